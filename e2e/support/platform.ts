@@ -1,0 +1,118 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+export const HOST = { email: 'host@example.com', password: 'A-quiet-stage-42' }
+
+async function freePort() {
+  return new Promise<number>((resolve, reject) => {
+    const probe = createServer()
+    probe.once('error', reject)
+    probe.listen(0, '127.0.0.1', () => {
+      const address = probe.address()
+      probe.close(() =>
+        address && typeof address === 'object' ? resolve(address.port) : reject(new Error('no port')),
+      )
+    })
+  })
+}
+
+async function untilReady(origin: string, child: ChildProcess, output: () => string) {
+  for (let attempt = 0; attempt < 300; attempt += 1) {
+    if (child.exitCode !== null) break
+    const ready = await fetch(`${origin}/health`).then(
+      (answer) => answer.ok,
+      () => false,
+    )
+    if (ready) return
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
+  throw new Error(`The local platform did not start.\n${output()}`)
+}
+
+/** One local platform of its own for a test worker: own port, own data, test controls on. */
+export class Platform {
+  #child: ChildProcess | undefined
+
+  readonly origin: string
+  readonly port: number
+  readonly dataFolder: string
+
+  private constructor(port: number, dataFolder: string) {
+    this.port = port
+    this.origin = `http://127.0.0.1:${port}`
+    this.dataFolder = dataFolder
+  }
+
+  static async start() {
+    const dataFolder = await mkdtemp(join(tmpdir(), 'halvo-test-'))
+    const platform = new Platform(await freePort(), dataFolder)
+    await platform.#launch()
+    return platform
+  }
+
+  async #launch() {
+    let text = ''
+    const child = spawn(process.execPath, ['--import', 'tsx', 'scripts/start.ts'], {
+      env: {
+        ...process.env,
+        PORT: String(this.port),
+        HALVO_DATA: this.dataFolder,
+        HALVO_LOCAL_CONTROLS: '1',
+        HALVO_DEMO_EMAIL: HOST.email,
+        HALVO_DEMO_PASSWORD: HOST.password,
+        HALVO_KEEP_BUILD: '1',
+      },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
+    child.stdout.on('data', (chunk) => (text += chunk))
+    child.stderr.on('data', (chunk) => (text += chunk))
+    this.#child = child
+    await untilReady(this.origin, child, () => text)
+  }
+
+  async #halt() {
+    const child = this.#child
+    if (!child || child.exitCode !== null) return
+    await new Promise<void>((resolve) => {
+      child.once('exit', () => resolve())
+      child.kill('SIGTERM')
+      setTimeout(() => child.kill('SIGKILL'), 3_000).unref()
+    })
+  }
+
+  /** As after a power cut and a new start: same data, same address. */
+  async restart() {
+    await this.#halt()
+    await this.#launch()
+  }
+
+  async stop() {
+    await this.#halt()
+    await rm(this.dataFolder, { recursive: true, force: true })
+  }
+
+  async call<T = unknown>(method: string, path: string, body?: unknown, token?: string): Promise<T> {
+    const answer = await fetch(`${this.origin}${path}`, {
+      method,
+      headers: {
+        ...(body === undefined ? {} : { 'Content-Type': 'application/json' }),
+        ...(token ? { Authorization: `Bearer ${token}` } : {}),
+      },
+      ...(body === undefined ? {} : { body: JSON.stringify(body) }),
+    })
+    const text = await answer.text()
+    if (!answer.ok) throw new Error(`${method} ${path}: ${answer.status} ${text.slice(0, 300)}`)
+    return (text ? JSON.parse(text) : undefined) as T
+  }
+
+  async signIn(email = HOST.email, password = HOST.password) {
+    return this.call<{ token: string; user: Record<string, unknown> }>('POST', '/api/auth/login', {
+      email,
+      password,
+      remember: true,
+    })
+  }
+}

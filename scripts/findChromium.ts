@@ -1,0 +1,47 @@
+import { execFileSync, spawnSync } from 'node:child_process'
+import { accessSync, constants, existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
+
+function isExecutable(path: string) {
+  try {
+    accessSync(path, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+function onPath() {
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
+  return NAMES.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable)
+}
+
+/** On a fresh Debian machine the tests bring their own browser; emoji need a font of their own. */
+function installOnDebian() {
+  const isRoot = process.getuid?.() === 0
+  if (!isRoot || !existsSync('/etc/debian_version')) return
+  console.log('No Chromium here: installing the package chromium.')
+  const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  spawnSync('apt-get', ['update', '-q'], { stdio: 'ignore', env: environment })
+  execFileSync('apt-get', ['install', '-yq', 'chromium', 'fonts-noto-color-emoji'], {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: environment,
+  })
+}
+
+/** The browser that tests, benches and the desktop stand-in drive. */
+export function findChromium(): string {
+  const wanted = process.env.CHROMIUM_PATH
+  if (wanted) {
+    if (isExecutable(wanted)) return wanted
+    throw new Error(`CHROMIUM_PATH names no program that can be run: ${wanted}`)
+  }
+  const found = onPath()
+  if (found) return found
+  installOnDebian()
+  const installed = onPath()
+  if (installed) return installed
+  throw new Error('The browser tests need Chromium: install it, or set CHROMIUM_PATH to the program.')
+}
