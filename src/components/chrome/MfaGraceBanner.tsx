@@ -1,0 +1,5 @@
+export interface MfaGraceBannerProps {
+  hidden?: boolean
+}
+
+export const MfaGraceBanner = ({ hidden: _hidden = false }: MfaGraceBannerProps) => null

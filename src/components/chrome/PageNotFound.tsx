@@ -1,0 +1,2 @@
+/** The page behind every address that nothing else answers. */
+export const PageNotFound = () => <main>404</main>

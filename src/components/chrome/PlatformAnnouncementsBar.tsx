@@ -1,0 +1,5 @@
+export interface PlatformAnnouncementsBarProps {
+  hidden?: boolean
+}
+
+export const PlatformAnnouncementsBar = ({ hidden: _hidden = false }: PlatformAnnouncementsBarProps) => null

@@ -1,0 +1,23 @@
+export interface LoaderColors {
+  readonly primary: string
+  readonly accent: string
+}
+
+const HEX = /^#(?:[0-9a-f]{3}|[0-9a-f]{6})$/i
+const HSL_TRIPLE = /^\d{1,3}(?:\.\d+)?\s+\d{1,3}(?:\.\d+)?%\s+\d{1,3}(?:\.\d+)?%$/
+
+/** A brand colour as CSS takes it, or null: only hex colours and "hue saturation% lightness%" are let through. */
+export const toLoaderColor = (value: unknown): string | null => {
+  if (typeof value !== 'string') return null
+  const color = value.trim()
+  if (HEX.test(color)) return color
+  return HSL_TRIPLE.test(color) ? `hsl(${color})` : null
+}
+
+/** The two loader colours of a brand's `colors` record; null when its primary colour is unusable. */
+export const toLoaderColors = (colors: unknown): LoaderColors | null => {
+  if (typeof colors !== 'object' || colors === null) return null
+  const record = colors as Record<string, unknown>
+  const primary = toLoaderColor(record['primary'])
+  return primary && { primary, accent: toLoaderColor(record['accent']) ?? primary }
+}
