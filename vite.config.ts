@@ -1,0 +1,47 @@
+import { execFileSync } from 'node:child_process'
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { defineConfig, type Plugin } from 'vite'
+import { pageShell } from './scripts/pageShell'
+
+const buildId = process.env.HALVO_BUILD_ID ?? currentCommit()
+const builtAt = new Date().toISOString()
+
+export default defineConfig({
+  plugins: [
+    react(),
+    tailwindcss(),
+    pageShell({ HALVO_BUILD_ID: buildId, HALVO_BUILD_TIME: builtAt }),
+    buildInfo(),
+  ],
+  resolve: { tsconfigPaths: true },
+  define: { __DEV_PAGES__: process.env.HALVO_DEV_PAGES === '1' },
+  build: {
+    outDir: process.env.HALVO_DIST ?? 'dist',
+    emptyOutDir: true,
+    target: 'es2022',
+  },
+})
+
+/** `/build-info.json` names the latest build, so that a tab opened on an older one can offer the new version. */
+function buildInfo(): Plugin {
+  return {
+    name: 'halvo-build-info',
+    apply: 'build',
+    generateBundle() {
+      this.emitFile({
+        type: 'asset',
+        fileName: 'build-info.json',
+        source: JSON.stringify({ id: buildId, builtAt }),
+      })
+    },
+  }
+}
+
+function currentCommit(): string {
+  try {
+    return execFileSync('git', ['rev-parse', 'HEAD'], { encoding: 'utf8', stdio: 'pipe' }).trim()
+  } catch {
+    return ''
+  }
+}
