@@ -1,0 +1,58 @@
+import { createHash } from 'node:crypto'
+import { stat } from 'node:fs/promises'
+import { join, normalize, sep } from 'node:path'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { type BuildSettings, withPageSettings } from '@protocol/buildSettings'
+import { inlineScriptsOf, pageHeaders } from '@protocol/contentPolicy'
+import type { PageSource } from './pageSource'
+
+/** Folders of the build. A missing file in them is told as missing: that is how a page notices a newer build. */
+const BUILD_FOLDERS = /^\/(assets|fonts)\//
+
+/** Serves the web application: its files, and the index page for every address that a page may have. */
+export function serveWebPages(
+  app: FastifyInstance,
+  { pages, settings }: { pages: PageSource; settings: BuildSettings },
+) {
+  const answerPage = async (request: FastifyRequest, reply: FastifyReply) => {
+    const pathname = request.url.split('?', 1)[0] ?? '/'
+    const file = pages.folder && (await fileInFolder(pages.folder, pathname))
+    if (file) return reply.headers(cachingOf(pathname)).sendFile(file, pages.folder)
+    if (BUILD_FOLDERS.test(pathname)) return reply.code(404).send({ message: 'There is no such file.' })
+    const html = await pages.indexPage(request.url)
+    if (html === null) {
+      return reply
+        .code(503)
+        .type('text/plain')
+        .send('The web application has not been built yet: run "npm start".')
+    }
+    const page = withPageSettings(html, settings)
+    return reply
+      .headers(pageHeaders({ pathname, inlineScriptHashes: inlineScriptsOf(page).map(hashOfScript) }))
+      .header('Cache-Control', 'no-cache')
+      .type('text/html; charset=utf-8')
+      .send(page)
+  }
+  app.route({ method: ['GET', 'HEAD'], url: '/', handler: answerPage })
+  app.route({ method: ['GET', 'HEAD'], url: '/*', handler: answerPage })
+}
+
+const hashOfScript = (script: string) => `sha256-${createHash('sha256').update(script).digest('base64')}`
+
+/** Files with a hash in their name never change; all others are asked for again. */
+const cachingOf = (pathname: string) => ({
+  'Cache-Control': pathname.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+  'X-Content-Type-Options': 'nosniff',
+})
+
+async function fileInFolder(folder: string, pathname: string): Promise<string | null> {
+  let path: string
+  try {
+    path = normalize(decodeURIComponent(pathname))
+  } catch {
+    return null
+  }
+  if (path === sep || path === '/index.html' || path.includes('\0') || path.includes('..')) return null
+  const found = await stat(join(folder, path)).catch(() => null)
+  return found?.isFile() ? path : null
+}
