@@ -1,0 +1,317 @@
+/**
+ * The shared state of one live room, as the room server keeps it and as pages hold it.
+ * Times are milliseconds since 1970; a media uid travels as text wherever it is a key.
+ */
+
+export type MeetingType = 'meeting' | 'webinar' | 'livestream'
+export type RecordingMode = string
+
+export interface RoomParticipant {
+  participantId: string | null
+  agoraUid: string
+  name: string
+  displayName: string
+  /** When the person was last renamed; 0 when never. The later name wins. */
+  nameUpdatedAt?: number
+  isHost: boolean
+  role: string | null
+  accountUserId: string | null
+  avatar: string | null
+  micMuted: boolean
+  callInterrupted: boolean
+  connectionState: 'connected' | 'disconnected'
+  disconnectedAt: number | null
+}
+
+export interface HostControls {
+  muteAll: boolean
+  meetingLocked: boolean
+  waitingRoomEnabled: boolean
+  autoAdmitRegistered: boolean
+  guestCanMute: boolean
+  allowGuestChat: boolean
+  chatDisabledForAll: boolean
+  allowGuestScreenShare: boolean
+  allowGuestRaiseHand: boolean
+  allowGuestReactions: boolean
+  allowGuestWhiteboard: boolean
+  allowGuestLaserPointer: boolean
+  allowGuestAnnotate: boolean
+  muteAttendees?: boolean
+  camerasOff?: boolean
+  transcriptionOff?: boolean
+  /** The versions grow with each such mute within a session. */
+  muteAllVersion?: number
+  muteAttendeesVersion?: number
+  forceMuteVersion?: number
+  /** Marks of the server's order: a copy replaces a held one only when it is newer. */
+  __policySessionId?: string
+  __policySessionStartedAt?: number
+  __policyRevision?: number
+  __waitingRoomPolicyRevision?: number
+}
+
+export const DEFAULT_HOST_CONTROLS: Readonly<HostControls> = Object.freeze({
+  muteAll: false,
+  meetingLocked: false,
+  waitingRoomEnabled: false,
+  autoAdmitRegistered: false,
+  guestCanMute: true,
+  allowGuestChat: true,
+  chatDisabledForAll: false,
+  allowGuestScreenShare: true,
+  allowGuestRaiseHand: true,
+  allowGuestReactions: true,
+  allowGuestWhiteboard: false,
+  allowGuestLaserPointer: true,
+  allowGuestAnnotate: true,
+})
+
+/** The settings a manager may change; marks and versions belong to the server. */
+export type HostControlChanges = Partial<
+  Omit<
+    HostControls,
+    | 'muteAllVersion'
+    | 'muteAttendeesVersion'
+    | 'forceMuteVersion'
+    | '__policySessionId'
+    | '__policySessionStartedAt'
+    | '__policyRevision'
+    | '__waitingRoomPolicyRevision'
+  >
+>
+
+/** An element on stage. `data` holds its settings; its keys that begin with "_" are what runs right now. */
+export interface StageElement {
+  id: string
+  type: string
+  name?: string
+  folder_id?: string | null
+  folderId?: string | null
+  data: Record<string, unknown>
+  config?: Record<string, unknown>
+  /** The press that put it there, so that its own page knows the echo. */
+  _pressId?: string
+  _presenterKey?: string
+  _notesVersion?: number
+  [field: string]: unknown
+}
+
+export interface ChatReaction {
+  emoji: string
+  count: number
+  users: string[]
+}
+
+export interface ChatMessage {
+  id: string
+  userId: string
+  userName?: string
+  recipientId?: string | null
+  /** "Everyone", or "dm:" with the other person's participant id. */
+  channel: string
+  message: string
+  mentions?: unknown[]
+  edited?: boolean
+  editedAt?: number | null
+  revision?: number
+  oxa?: boolean
+  reactions?: ChatReaction[]
+  reactionRevision?: number
+  isPinned?: boolean
+  isDeleted?: boolean
+  replyTo?: { id: string; isDeleted?: boolean; [field: string]: unknown } | null
+  /** Above 0 once the room has accepted the message. */
+  serverTs?: number
+  clientMsgId?: string
+  [field: string]: unknown
+}
+
+export interface RecordingState {
+  isRecording: boolean
+  recordingMode: RecordingMode | null
+  startedAt: number | null
+  sid?: string | null
+  recordingStatus?: 'starting' | 'paused' | 'stopping' | null
+  pausedMs?: number
+  pausedAt?: number | null
+  recordedAt?: number | null
+  updatedAt?: number | null
+}
+
+export interface ScreenShareState {
+  isSharing: boolean
+  audioOnly: boolean
+  isPaused: boolean
+  presenterId: string | null
+  presenterAgoraUid: string | null
+  screenShareAgoraUid: string | null
+  presenterName: string | null
+  startedAt: number | null
+}
+
+export interface LaserPointerState {
+  isActive: boolean
+  disabled: boolean
+  visible: boolean
+  ownerParticipantId: string | null
+  ownerAgoraUid: string | null
+  ownerName: string | null
+  target: 'contract' | 'screen' | null
+  targetShareId: string | null
+  page: number | null
+  x: number | null
+  y: number | null
+  color: string
+  startedAt: number | null
+  updatedAt: number | null
+}
+
+export interface AnnotationState {
+  shareId: string | null
+  strokes: AnnotationStroke[]
+}
+
+export interface AnnotationStroke {
+  id: string
+  participantId: string
+  color?: string
+  width?: number
+  points: unknown[]
+  [field: string]: unknown
+}
+
+export interface WhiteboardSession {
+  roomUUID: string | null
+  isOpen: boolean
+  interactive?: boolean
+  [field: string]: unknown
+}
+
+export type StageLayoutId = 'gallery' | 'speaker_top' | 'focus' | 'speaker_side'
+
+export interface SharedStageLayout {
+  layoutId: StageLayoutId | null
+  version: number
+  setByParticipantId: string | null
+  setAt: number | null
+}
+
+export interface RaisedHand {
+  participantId: string
+  agoraUid: string | null
+  name?: string
+  raisedAt: number
+  [field: string]: unknown
+}
+
+/** What one stage shows beside its elements; the main stage has the empty scope. */
+export interface StageSurface {
+  screenShare: ScreenShareState
+  contractShare: Record<string, unknown> | null
+  laserPointer: LaserPointerState
+  annotation: AnnotationState
+  whiteboardSession: WhiteboardSession
+}
+
+export interface BreakoutMember {
+  /** The person's media uid. */
+  odId: string
+  odName: string
+  role?: string
+  joinedAt?: number
+  helpRequestedAt?: number | null
+}
+
+export interface BreakoutRoom {
+  roomId: string
+  roomName: string
+  isActive: boolean
+  endsAt: number | null
+  timerDuration: number | null
+  sourceRoomId: string | null
+  moderatorId: string | null
+  visitingHostUids: string[]
+  participants: BreakoutMember[]
+}
+
+export interface BreakoutSettings {
+  timerEnabled?: boolean
+  timerMinutes?: number
+  useIndividualTimers?: boolean
+  autoCloseEnabled?: boolean
+  notifyBeforeEnd?: boolean
+  notifyMinutes?: number
+  [field: string]: unknown
+}
+
+export interface BreakoutSession {
+  meetingId: string
+  status: 'idle' | 'active' | 'closed'
+  startedAt: number | null
+  endsAt: number | null
+  settings: BreakoutSettings
+  rooms: BreakoutRoom[]
+}
+
+/** The room as one participant may see it. */
+export interface MeetingSnapshot extends StageSurface {
+  meetingId: string
+  sessionId: string
+  meetingStartedAt: number
+  sessionName: string
+  sessionType: MeetingType
+  webinarLaunchedAt: number | null
+  webinarEndedAt: number | null
+  lastWebinarEndedAt: number | null
+  participants: Record<string, RoomParticipant>
+  hostId: string | null
+  hostAgoraUid: string | null
+  hostName: string | null
+  cohostIds: string[]
+  roleAssignments: Record<string, string>
+  hostControls: HostControls
+  lockedParticipants: string[]
+  greenRoomParticipants: string[]
+  /** For those who run the room; others get an empty list. */
+  shadowBannedParticipants: string[]
+  bannedParticipants: string[]
+  categoryAssignments: Record<string, string>
+  raisedHands: RaisedHand[]
+  brbParticipants: Record<string, unknown>[]
+  spotlightedParticipants: Record<string, unknown>[]
+  activeSceneId: string | null
+  activeLayout: string
+  activeSceneCanvasItems: unknown[]
+  activeSceneBackgroundUrl: string
+  stageLayout: SharedStageLayout
+  activeElements: StageElement[]
+  roomStages: Record<string, StageElement[]>
+  chatMessages: ChatMessage[]
+  pinnedMessages: ChatMessage[]
+  featuredComment: ChatMessage | null
+  featuredCommentUpdatedAt: number
+  recording: RecordingState
+  isLiveStreaming: boolean
+  brandKit?: Record<string, unknown>
+  /** Whether the assistant is allowed here. */
+  oxa: boolean
+  reactionTotals: { total: number; boosted: number }
+  breakoutSession: BreakoutSession | null
+  breakoutAssignments: Record<string, { roomId: string; roomName: string }>
+}
+
+/** Answer of the snapshot request. */
+export interface SnapshotReply {
+  exists: boolean
+  snapshot?: MeetingSnapshot
+  serverNow: number
+  presenterKey?: string
+  controlEvent?: { type: string } | null
+  localScreenShareBlocked?: boolean
+}
+
+export const SESSION_ID_PATTERN = /^[A-Za-z0-9:_-]{1,128}$/
+
+/** The media channel of a breakout room. */
+export const breakoutChannelName = (meetingId: string, roomId: string) => `${meetingId}-breakout-${roomId}`
