@@ -1,0 +1,29 @@
+import { isRecorderMode } from './recorderMode'
+
+const markers = new Set<symbol>()
+const listeners = new Set<() => void>()
+
+function announce(): void {
+  for (const listener of [...listeners]) listener()
+}
+
+/** Says that a live session runs on this page, until the function it gives back is called. */
+export function markLiveSession(): () => void {
+  const marker = Symbol('live session')
+  markers.add(marker)
+  if (markers.size === 1) announce()
+  return () => {
+    if (markers.delete(marker) && markers.size === 0) announce()
+  }
+}
+
+/** Whether somebody is live on this page: then nothing may reload it, leave it or end its session. */
+export const isLiveSessionPage = (): boolean => markers.size > 0 || isRecorderMode()
+
+/** Tells of every change of `isLiveSessionPage`; gives back the function that ends it. */
+export function subscribeLiveSession(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => {
+    listeners.delete(listener)
+  }
+}

@@ -1,0 +1,154 @@
+import { readStorageItem, removeStorageItem, writeStorageItem, type StorageName } from '../storage'
+import type { User } from './user'
+
+const TOKEN_KEY = 'halvo.session.token'
+const USER_KEY = 'halvo.session.user'
+const REMEMBER_KEY = 'halvo.session.remember'
+const RESTORE_SUPPRESSED_KEY = 'halvo.session.restoreSuppressed'
+
+/** What to say when work needs a signed-in user and there is none. */
+export const SESSION_REQUIRED_MESSAGE = 'Please sign in to continue.'
+
+export interface RememberOptions {
+  readonly remember?: boolean
+}
+
+/** Values that no browser store took; they live as long as the page. */
+const memory = new Map<string, string>()
+
+function isHeldAfterWriting(storage: StorageName, key: string, value: string): boolean {
+  return writeStorageItem(storage, key, value) && readStorageItem(storage, key) === value
+}
+
+/**
+ * Keeps a value in at most one browser store: the persistent one, else this tab's. True when one of them holds it,
+ * so that it survives a navigation.
+ */
+export function writeAuthStore(key: string, value: string, { persistent = true } = {}): boolean {
+  const isPersistent = persistent && isHeldAfterWriting('localStorage', key, value)
+  // An older remembered copy must not outlive this write.
+  if (!isPersistent) removeStorageItem('localStorage', key)
+  if (isPersistent) removeStorageItem('sessionStorage', key)
+  const isHeld = isPersistent || isHeldAfterWriting('sessionStorage', key, value)
+  if (isHeld) memory.delete(key)
+  else memory.set(key, value)
+  return isHeld
+}
+
+function readAuthStore(key: string): string {
+  return (
+    memory.get(key) ?? readStorageItem('localStorage', key) ?? readStorageItem('sessionStorage', key) ?? ''
+  )
+}
+
+function removeFromAuthStore(key: string): void {
+  memory.delete(key)
+  removeStorageItem('localStorage', key)
+  removeStorageItem('sessionStorage', key)
+}
+
+/** The current session token; empty when signed out. */
+export function getAuthToken(): string {
+  return readAuthStore(TOKEN_KEY)
+}
+
+/** Whether this page signed out and has not signed in again. */
+let isSignedOut = false
+
+export const isSignedOutHere = (): boolean => isSignedOut
+
+/** Stores the token of a sign-in; true when it survives a navigation. */
+export function setAuthToken(token: string, { remember = true }: RememberOptions = {}): boolean {
+  isSignedOut = false
+  removeFromAuthStore(RESTORE_SUPPRESSED_KEY)
+  return writeAuthStore(TOKEN_KEY, token, { persistent: remember })
+}
+
+/** Keeps the signed-in user's record beside the token; true when it survives a navigation. */
+export function setUser(user: User, { remember = true }: RememberOptions = {}): boolean {
+  return writeAuthStore(USER_KEY, JSON.stringify(user), { persistent: remember })
+}
+
+/** The user record of the last sign-in, or null. */
+export function getStoredUser(): User | null {
+  try {
+    const user: unknown = JSON.parse(readAuthStore(USER_KEY) || 'null')
+    return typeof user === 'object' && user !== null && !Array.isArray(user) ? (user as User) : null
+  } catch {
+    return null
+  }
+}
+
+/** Forgets token and user in every store. */
+export function clearAuthStore(): void {
+  removeFromAuthStore(TOKEN_KEY)
+  removeFromAuthStore(USER_KEY)
+}
+
+/** The user id that a token names; empty when it names none. */
+export function getTokenUserId(token: string = getAuthToken()): string {
+  try {
+    const payload = (token.split('.')[1] ?? '').replaceAll('-', '+').replaceAll('_', '/')
+    const bytes = Uint8Array.from(atob(payload), (character) => character.charCodeAt(0))
+    const claims = JSON.parse(new TextDecoder().decode(bytes)) as { userId?: unknown } | null
+    return typeof claims?.userId === 'string' ? claims.userId : ''
+  } catch {
+    return ''
+  }
+}
+
+/** The user whose session this page was checked with. */
+let checkedUserId = ''
+
+export function setCheckedUserId(userId: string): void {
+  checkedUserId = userId
+}
+
+/**
+ * True while the stored token belongs to another user than the one this page shows: somebody switched accounts in
+ * another tab. Work that needs the session is then refused until the page is loaded again.
+ */
+export function isAuthSessionBlocked(): boolean {
+  const tokenUserId = getTokenUserId()
+  return checkedUserId !== '' && tokenUserId !== '' && tokenUserId !== checkedUserId
+}
+
+/** Whether the sign-in is known to survive a restart, so that nobody needs to ask the durable cookie. */
+export function isDurableSessionConfirmed(): boolean {
+  const token = getAuthToken()
+  return token !== '' && readStorageItem('localStorage', TOKEN_KEY) === token
+}
+
+function takesWrites(storage: StorageName): boolean {
+  const isTaken = isHeldAfterWriting(storage, 'halvo.session.probe', '1')
+  removeStorageItem(storage, 'halvo.session.probe')
+  return isTaken
+}
+
+/** Whether this browser lets the page keep a sign-in for this tab only. */
+export function isSignInConfinedToTab(): boolean {
+  return !takesWrites('localStorage') && takesWrites('sessionStorage')
+}
+
+/** The last saved answer to "Remember me"; on until somebody switched it off. */
+export function getSavedRememberChoice(): boolean {
+  return !isSignInConfinedToTab() && readStorageItem('localStorage', REMEMBER_KEY) !== '0'
+}
+
+export function saveRememberChoice(remember: boolean): void {
+  writeStorageItem('localStorage', REMEMBER_KEY, remember ? '1' : '0')
+}
+
+/** True after a sign-out: the durable cookie must not bring the session back. */
+export function isRestoreSuppressed(): boolean {
+  return readAuthStore(RESTORE_SUPPRESSED_KEY) !== ''
+}
+
+/** Keeps every tab from restoring the session until the next sign-in. */
+export function suppressRestore(): void {
+  writeAuthStore(RESTORE_SUPPRESSED_KEY, '1')
+}
+
+export function setSignedOutHere(): void {
+  isSignedOut = true
+}
