@@ -1,4 +1,9 @@
-import { useMemo } from 'react'
+import { useSyncExternalStore } from 'react'
+import { getUiLocale } from './activeLocale'
+import { findTranslation } from './catalogs'
+import { normalizeLocale, type InterfaceLocale } from './interfaceLocale'
+import { useUiLocale } from './LocaleScope'
+import { getTextsRevision, subscribeTextsRevision } from './textsRevision'
 
 /** Values for the placeholders of a sentence: `{ name: 'Ada' }` fills "{name}". */
 export type TranslationValues = Readonly<Record<string, string | number | null | undefined>>
@@ -7,7 +12,7 @@ export type TranslationValues = Readonly<Record<string, string | number | null |
 export type Translate = (sentence: string, values?: TranslationValues) => string
 
 /** Fills "{name}" placeholders; one without a value stays, so that callers can split the sentence around it. */
-export function fillPlaceholders(sentence: string, values?: TranslationValues): string {
+function fillPlaceholders(sentence: string, values?: TranslationValues): string {
   if (!values) return sentence
   return sentence.replace(/\{(\w+)\}/g, (placeholder, name: string) => {
     const value = Object.hasOwn(values, name) ? values[name] : undefined
@@ -19,14 +24,30 @@ export function fillPlaceholders(sentence: string, values?: TranslationValues): 
 export const text = <Sentence extends string>(sentence: Sentence): Sentence => sentence
 
 /** Translates outside components: errors, toasts, texts made by plain functions. */
-export const translate: Translate = (sentence, values) => fillPlaceholders(sentence, values)
+export const translate: Translate = (sentence, values) =>
+  fillPlaceholders(findTranslation(getUiLocale(), sentence), values)
 
-/** The sentence in a given language, whatever language is shown now. */
-export function translateForLocale(sentence: string, _locale: string, values?: TranslationValues): string {
-  return fillPlaceholders(sentence, values)
+/** The sentence in a given language, whatever language is shown now: a change of language is confirmed in the new one. */
+export function translateForLocale(sentence: string, locale: string, values?: TranslationValues): string {
+  return fillPlaceholders(findTranslation(normalizeLocale(locale), sentence), values)
+}
+
+const translators = new Map<InterfaceLocale, { revision: number; translator: Translate }>()
+
+/** One function for each language until its texts change; its identity tells React when to render them again. */
+function getTranslator(locale: InterfaceLocale): Translate {
+  const revision = getTextsRevision()
+  const known = translators.get(locale)
+  if (known?.revision === revision) return known.translator
+  const translator: Translate = (sentence, values) =>
+    fillPlaceholders(findTranslation(locale, sentence), values)
+  translators.set(locale, { revision, translator })
+  return translator
 }
 
 /** The translating function of the language around this component. */
 export function useTranslation(): Translate {
-  return useMemo<Translate>(() => (sentence, values) => fillPlaceholders(sentence, values), [])
+  const locale = useUiLocale()
+  const read = (): Translate => getTranslator(locale)
+  return useSyncExternalStore(subscribeTextsRevision, read, read)
 }
