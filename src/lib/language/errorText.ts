@@ -17,7 +17,7 @@ const FRIENDLY_SENTENCES: readonly (readonly [pattern: RegExp, sentence: string]
   [/^(the )?(request|operation|signal|connection)( has)? timed out$/, TOO_SLOW],
   [/^timeout( of \d+ ?ms)?( exceeded)?$/, TOO_SLOW],
   [/^(unauthori[sz]ed|not authenticated|authentication required|no token provided)$/, SIGNED_OUT],
-  [/^(jwt|token|invalid token|session)( has)?( expired| malformed)?$/, SIGNED_OUT],
+  [/^(jwt|session)( has)? expired$/, SIGNED_OUT],
   [/^(forbidden|access denied|permission denied)$/, text('You don’t have permission to do this.')],
   [/^not found$/, text('We couldn’t find this. It may have been moved or deleted.')],
   [/^(too many requests|rate limit exceeded)$/, text('Too many attempts. Wait a moment and try again.')],

@@ -1,22 +1,32 @@
-import type { ReactNode } from 'react'
-import { toast as view, type ExternalToast } from 'sonner'
+import { isValidElement, type ReactNode } from 'react'
+import { toast as view } from 'sonner'
+import { noticeText } from './noticeText'
+import { toastStore, type ToastId, type ToastOptions as StoreOptions, type ToastType } from './toastStore'
 
-export type ToastId = string | number
-export type ToastType = 'success' | 'info' | 'warning' | 'error' | 'loading'
+export { showToast, useToast, type ShowToastOptions, type ToastHandle } from './showToast'
+export {
+  getToastPlacement,
+  setToastPlacement,
+  subscribeToastPlacement,
+  useToastPlacement,
+  type ToastLane,
+  type ToastPlacement,
+} from './toastPlacement'
+export type { ToastId, ToastType } from './toastStore'
 
-export interface ToastOptions extends Omit<ExternalToast, 'toasterId'> {
-  type?: ToastType
+export interface ToastOptions extends StoreOptions {
+  /** "destructive" shows an error. */
+  variant?: string
 }
 
-/** A whole notice in one record; `variant` "destructive" makes it an error. */
+/** A whole notice in one record. */
 export interface ToastRecord extends ToastOptions {
   title?: ReactNode
-  variant?: string
 }
 
 export type ToastMessage = ReactNode | ToastRecord
 
-/** Shows a notice; answers its id, or nothing when the same notice is on screen already. */
+/** Shows a notice; answers its id, or nothing when the same notice has just been shown. */
 export type ShowNotice = (message: ToastMessage, options?: ToastOptions) => ToastId | undefined
 
 export interface Toast extends ShowNotice {
@@ -24,6 +34,7 @@ export interface Toast extends ShowNotice {
   info: ShowNotice
   warning: ShowNotice
   error: ShowNotice
+  /** Stays until it is replaced (same `id`) or dismissed. */
   loading: ShowNotice
   message: ShowNotice
   promise: typeof view.promise
@@ -31,10 +42,39 @@ export interface Toast extends ShowNotice {
   dismiss: (id?: ToastId) => ToastId | undefined
 }
 
+const isRecord = (message: ToastMessage): message is ToastRecord =>
+  typeof message === 'object' &&
+  message !== null &&
+  !isValidElement(message) &&
+  ('title' in message || 'description' in message)
+
+function splitMessage(message: ToastMessage, options?: ToastOptions): [ReactNode, ToastOptions] {
+  if (!isRecord(message)) return [message, { ...options }]
+  const { title, ...rest } = message
+  const all = { ...rest, ...options }
+  return title ? [title, all] : [all.description as ReactNode, { ...all, description: undefined }]
+}
+
+/** None for a notice without words: nothing tells it from another one. */
+function keyOf(title: ReactNode, description: unknown): string | undefined {
+  const words = [noticeText(title), typeof description === 'string' ? description : ''].filter(Boolean)
+  return words.length > 0 ? `toast:${words.join('::')}` : undefined
+}
+
 const show =
-  (type?: ToastType): ShowNotice =>
-  (message, options) =>
-    (type ? view[type] : view)(message as ReactNode, options)
+  (shownAs?: ToastType): ShowNotice =>
+  (message, given) => {
+    const [title, { variant, ...options }] = splitMessage(message, given)
+    const type = shownAs ?? options.type ?? (variant === 'destructive' ? 'error' : undefined)
+    const dedupKey = keyOf(title, options.description)
+    const isRepeat =
+      options.id !== undefined && toastStore.has(options.id)
+        ? toastStore.matchesActive(options.id, title, dedupKey, type, options)
+        : toastStore.hasDuplicate(dedupKey)
+    if (isRepeat) return undefined
+    const { onDismiss, onAutoClose } = options
+    return toastStore(title, { ...options, type, onDismiss, onAutoClose, dedupKey })
+  }
 
 /** Shows a short notice. The same notice twice in a row is shown once. */
 export const toast: Toast = Object.assign(show(), {
@@ -44,10 +84,10 @@ export const toast: Toast = Object.assign(show(), {
   error: show('error'),
   loading: show('loading'),
   message: show(),
-  promise: view.promise,
-  custom: view.custom,
-  dismiss: (id?: ToastId) => view.dismiss(id),
+  promise: toastStore.promise,
+  custom: toastStore.custom,
+  dismiss: toastStore.dismiss,
 })
 
-/** The same without the check for repeats: each call shows. */
-export const rawToast = toast
+/** The bare view: each call shows, without lanes and without a check for repeats. */
+export const rawToast = view

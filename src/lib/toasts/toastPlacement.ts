@@ -1,0 +1,54 @@
+import { useSyncExternalStore } from 'react'
+
+/** A strip of a live room's screen in which toasts may stand. */
+export interface ToastLane {
+  /** Pixels from the top of the window where the lane begins, and where it must end. */
+  edge: number
+  floor: number
+  compact: boolean
+}
+
+/** Where toasts keep clear of a live room's own controls. */
+export interface ToastPlacement {
+  left: number
+  width: number
+  answers: ToastLane
+  notes: ToastLane
+}
+
+const listeners = new Set<() => void>()
+let current: ToastPlacement | undefined
+
+const isSameLane = (a: ToastLane, b: ToastLane): boolean =>
+  a.edge === b.edge && a.floor === b.floor && a.compact === b.compact
+
+function isSamePlacement(a: ToastPlacement | undefined, b: ToastPlacement | undefined): boolean {
+  if (a === b) return true
+  if (!a || !b) return false
+  return (
+    a.left === b.left &&
+    a.width === b.width &&
+    isSameLane(a.answers, b.answers) &&
+    isSameLane(a.notes, b.notes)
+  )
+}
+
+export const hasLaneRoom = (lane: ToastLane): boolean => lane.floor > lane.edge
+
+export const getToastPlacement = (): ToastPlacement | undefined => current
+
+/** Set by a room page while it is shown; nothing gives toasts back to the whole window. */
+export function setToastPlacement(placement?: ToastPlacement | null): void {
+  const next = placement ?? undefined
+  if (isSamePlacement(current, next)) return
+  current = next
+  for (const listener of listeners) listener()
+}
+
+export function subscribeToastPlacement(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+export const useToastPlacement = (): ToastPlacement | undefined =>
+  useSyncExternalStore(subscribeToastPlacement, getToastPlacement, () => undefined)

@@ -1,0 +1,284 @@
+import type { ReactNode } from 'react'
+import { toast as sonner, type ExternalToast, type ToastT } from 'sonner'
+import {
+  getToastPlacement,
+  hasLaneRoom,
+  subscribeToastPlacement,
+  type ToastPlacement,
+} from './toastPlacement'
+
+export type ToastId = string | number
+export type ToastType = 'success' | 'info' | 'warning' | 'error' | 'loading'
+
+export interface ToastOptions extends Omit<ExternalToast, 'toasterId'> {
+  type?: ToastType
+}
+
+export interface StoredToastOptions extends ToastOptions {
+  /** Repeats of a notice are recognised by this. */
+  dedupKey?: string
+}
+
+type Lane = 'main' | 'answers' | 'held'
+
+/** The toaster of toasts that ask something, and one that no page mounts: what it holds is out of sight. */
+export const ANSWER_TOASTER_ID = 'hv-answers'
+const TOASTER_IDS: Record<Lane, string | undefined> = {
+  main: undefined,
+  answers: ANSWER_TOASTER_ID,
+  held: 'hv-held',
+}
+
+const DEFAULT_DURATION_MS = 4_000
+const SHORTEST_RETURN_MS = 3_000
+const REPEAT_WINDOW_MS = 2_000
+
+/** The view merges a toast into an earlier one of its id: whatever the new one lacks has to be taken away. */
+const NOTHING_LEFT_OVER = {
+  description: undefined,
+  action: undefined,
+  cancel: undefined,
+  className: undefined,
+  closeButton: undefined,
+  dismissible: undefined,
+  icon: undefined,
+  delete: false,
+}
+
+interface ToastContent {
+  message: ReactNode
+  data: ToastOptions
+  dedupKey?: string
+  /** When it came on screen, for recognising repeats; 0 while it is not there. */
+  dedupAt: number
+  /** It has a button: it waits for an answer. */
+  isAnswer: boolean
+  revision: number
+}
+
+interface ToastEntry extends ToastContent {
+  id: ToastId
+  lane?: Lane
+  shownAt: number
+  /** Milliseconds on screen before it was last held back. */
+  usedMs: number
+  /** Its content has not been shown yet. */
+  isFresh: boolean
+  /** What the view still shows while a replacement is handed over. */
+  previous?: ToastContent
+}
+
+const entries = new Map<ToastId, ToastEntry>()
+let noticeCount = 0
+let revisionCount = 0
+let isPassPending = false
+
+function scheduleLayout(): void {
+  if (isPassPending) return
+  isPassPending = true
+  queueMicrotask(() => {
+    isPassPending = false
+    layOut()
+  })
+}
+
+function layOut(): void {
+  const placement = getToastPlacement()
+  let isAnswerShown = false
+  for (const entry of entries.values()) {
+    const lane = chooseLane(entry, placement, isAnswerShown)
+    isAnswerShown ||= lane === 'answers'
+    showIn(entry, lane)
+  }
+}
+
+/** One question at a time: the others wait out of sight, as all toasts do while their lane has no room. */
+function chooseLane(entry: ToastEntry, placement: ToastPlacement | undefined, isAnswerShown: boolean): Lane {
+  if (!placement) return 'main'
+  if (!entry.isAnswer) return hasLaneRoom(placement.notes) ? 'main' : 'held'
+  return !isAnswerShown && hasLaneRoom(placement.answers) ? 'answers' : 'held'
+}
+
+function showIn(entry: ToastEntry, lane: Lane): void {
+  if (entry.lane === lane && !entry.isFresh) return
+  const now = Date.now()
+  const wasShown = entry.shownAt > 0
+  const usedMs = entry.isFresh ? 0 : entry.usedMs + (wasShown ? now - entry.shownAt : 0)
+  try {
+    handToView(entry, lane, usedMs)
+  } catch (error) {
+    takeBack(entry)
+    throw error
+  }
+  if (lane === 'held') entry.dedupAt = 0
+  else if (entry.isFresh || !wasShown) entry.dedupAt = now
+  Object.assign(entry, {
+    usedMs,
+    lane,
+    isFresh: false,
+    shownAt: lane === 'held' ? 0 : now,
+    previous: undefined,
+  })
+}
+
+function handToView(entry: ToastEntry, lane: Lane, usedMs: number): void {
+  const { id, data, revision } = entry
+  const wholeMs = data.duration || DEFAULT_DURATION_MS
+  const isWaiting = data.type === 'loading'
+  const closeFor = (callback: 'onDismiss' | 'onAutoClose') => (shown: ToastT) => {
+    if (entries.get(id) !== entry || entry.revision !== revision) return
+    removeEntry(id)
+    entry.data[callback]?.(shown)
+  }
+  const show = data.type ? sonner[data.type] : sonner.message
+  show(entry.message, {
+    ...NOTHING_LEFT_OVER,
+    ...data,
+    id,
+    toasterId: TOASTER_IDS[lane],
+    duration: isWaiting ? Infinity : Math.max(Math.min(wholeMs, SHORTEST_RETURN_MS), wholeMs - usedMs),
+    onDismiss: closeFor('onDismiss'),
+    onAutoClose: closeFor('onAutoClose'),
+  })
+}
+
+/** The view refused: what it showed before stands again; what it never showed is gone. */
+function takeBack(entry: ToastEntry): void {
+  if (!entry.lane) {
+    entries.delete(entry.id)
+    return
+  }
+  Object.assign(entry, entry.previous, { previous: undefined, isFresh: false })
+}
+
+function removeEntry(id: ToastId): ToastEntry | undefined {
+  const entry = entries.get(id)
+  if (entry) {
+    entries.delete(id)
+    scheduleLayout()
+  }
+  return entry
+}
+
+/** What stays from the old options when a toast is replaced: a finished wait does not leave its endless duration. */
+function mergeOptions(old: ToastOptions | undefined, options: ToastOptions, id: ToastId): ToastOptions {
+  const isWaitOver = old?.type === 'loading' && options.type !== 'loading'
+  return { ...old, ...(isWaitOver && { duration: undefined }), ...options, id }
+}
+
+function put(message: ReactNode, { dedupKey, ...options }: StoredToastOptions = {}): ToastId {
+  const id = options.id ?? `hv-notice-${++noticeCount}`
+  const old = entries.get(id)
+  const data = mergeOptions(old?.data, options, id)
+  const content = { message, data, dedupKey, isAnswer: Boolean(data.action || data.cancel) }
+  const revision = ++revisionCount
+  if (!old) {
+    entries.set(id, { id, ...content, revision, dedupAt: 0, shownAt: 0, usedMs: 0, isFresh: true })
+  } else {
+    if (old.lane && !old.previous) {
+      const {
+        message: shown,
+        data: oldData,
+        dedupKey: oldKey,
+        dedupAt,
+        isAnswer,
+        revision: oldRevision,
+      } = old
+      old.previous = {
+        message: shown,
+        data: oldData,
+        dedupKey: oldKey,
+        dedupAt,
+        isAnswer,
+        revision: oldRevision,
+      }
+    }
+    Object.assign(old, content, { revision, isFresh: true })
+  }
+  scheduleLayout()
+  return id
+}
+
+/** What a caller's `onDismiss` gets for a toast that the view does not show. */
+const describeUnseen = (entry: ToastEntry): ToastT =>
+  ({ ...entry.data, id: entry.id, title: entry.message }) as ToastT
+
+function dismissOne(id: ToastId): ToastId {
+  const entry = removeEntry(id)
+  if (!entry || entry.shownAt > 0) return sonner.dismiss(id)
+  if (entry.lane) sonner.dismiss(id)
+  entry.data.onDismiss?.(describeUnseen(entry))
+  return id
+}
+
+function dismissAll(): ToastId | undefined {
+  const unseen = [...entries.values()].filter((entry) => entry.shownAt === 0)
+  entries.clear()
+  const answer = sonner.dismiss()
+  for (const entry of unseen) {
+    try {
+      entry.data.onDismiss?.(describeUnseen(entry))
+    } catch {
+      // One caller's failure must not keep the others from hearing.
+    }
+  }
+  return answer
+}
+
+/** Still new on screen, or not there yet: a repeat would say the same thing twice. */
+const isRecent = (entry: ToastEntry, now: number): boolean =>
+  entry.isFresh || entry.dedupAt === 0 || now - entry.dedupAt < REPEAT_WINDOW_MS
+
+const COMPARED_OPTIONS = [
+  'description',
+  'duration',
+  'action',
+  'cancel',
+  'onDismiss',
+  'onAutoClose',
+  'dismissible',
+  'closeButton',
+] as const
+
+function hasDuplicate(key: string | undefined, now = Date.now()): boolean {
+  return Boolean(key) && [...entries.values()].some((entry) => entry.dedupKey === key && isRecent(entry, now))
+}
+
+/** Whether the toast of this id says exactly this already. */
+function matchesActive(
+  id: ToastId,
+  message: ReactNode,
+  key: string | undefined,
+  type: ToastType | undefined,
+  options: ToastOptions = {},
+  now = Date.now(),
+): boolean {
+  const entry = entries.get(id)
+  if (!entry || !isRecent(entry, now)) return false
+  const isSameContent =
+    entry.dedupKey === key && entry.message === message && entry.data.type === (type ?? options.type)
+  return isSameContent && COMPARED_OPTIONS.every((name) => entry.data[name] === options[name])
+}
+
+const putAs =
+  (type: ToastType) =>
+  (message: ReactNode, options?: StoredToastOptions): ToastId =>
+    put(message, { ...options, type })
+
+subscribeToastPlacement(scheduleLayout)
+
+/** All toasts of the page: one set of ids, replacement in place, and lanes that keep clear of a live room's controls. */
+export const toastStore = Object.assign(put, {
+  message: put,
+  success: putAs('success'),
+  info: putAs('info'),
+  warning: putAs('warning'),
+  error: putAs('error'),
+  loading: putAs('loading'),
+  promise: sonner.promise,
+  custom: sonner.custom,
+  dismiss: (id?: ToastId): ToastId | undefined => (id === undefined ? dismissAll() : dismissOne(id)),
+  has: (id: ToastId): boolean => entries.has(id),
+  hasDuplicate,
+  matchesActive,
+})
