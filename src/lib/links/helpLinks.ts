@@ -1,0 +1,10 @@
+import { BUILD_ENV } from '../settings/buildEnv'
+
+export const HELP_CENTER_BASE_URL = BUILD_ENV.HELP_CENTER_BASE_URL ?? ''
+
+function articleUrl(slug: string): string {
+  return `${HELP_CENTER_BASE_URL}#${encodeURIComponent(slug)}`
+}
+
+export const HELP_GETTING_STARTED_URL = articleUrl('getting-started')
+export const HELP_HOSTING_URL = articleUrl('hosting')

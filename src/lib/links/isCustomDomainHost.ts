@@ -1,0 +1,19 @@
+import { isNativeShellHost } from '../hostKind'
+import { isLoopbackHost } from '../ownLoopback'
+import { BUILD_ENV } from '../settings/buildEnv'
+import { isUnderDomain, readHostList } from '../settings/hostLists'
+
+function isOwnWebHost(host: string): boolean {
+  const { PRODUCTION_WEB_HOSTS, STAGING_WEB_HOSTS, OTHER_OWN_WEB_HOSTS, PREVIEW_HOSTING_DOMAIN } = BUILD_ENV
+  const ownHosts = [PRODUCTION_WEB_HOSTS, STAGING_WEB_HOSTS, OTHER_OWN_WEB_HOSTS].flatMap(readHostList)
+  const isPreview = !!PREVIEW_HOSTING_DOMAIN && isUnderDomain(host, PREVIEW_HOSTING_DOMAIN)
+  return isPreview || ownHosts.includes(host) || isLoopbackHost(host)
+}
+
+/** Whether this page is served under a customer's own domain, where their brand replaces ours. */
+export function isCustomDomainHost(): boolean {
+  if (typeof window === 'undefined' || isNativeShellHost()) return false
+  const { protocol, hostname } = window.location
+  if (!['http:', 'https:'].includes(protocol) || !hostname) return false
+  return !isOwnWebHost(hostname.toLowerCase())
+}

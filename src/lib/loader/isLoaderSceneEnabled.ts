@@ -1,0 +1,6 @@
+import { isRecorderMode } from '../recorderMode'
+
+/** Whether full-screen waiting shows a loader scene; a recording must not hold one. */
+export function isLoaderSceneEnabled(): boolean {
+  return !isRecorderMode()
+}
