@@ -1,0 +1,43 @@
+import { isRecord, unwrapRecord, type AnyRecord } from '@/lib/api/answers'
+import { apiRequest } from '@/lib/api/apiRequest'
+import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
+import type { User } from '@/lib/session/user'
+
+const readProfile = (answer: unknown): User => {
+  const profile = unwrapRecord<User>(answer, ['user', 'data'])
+  if (!profile) throw new Error('The profile could not be read. Please try again.')
+  return profile
+}
+
+/** The calls of the signed-in user's own account. */
+export const authApi = {
+  /** The signed-in user; with `authToken` the user of that token instead. */
+  async me({ authToken }: { authToken?: string } = {}): Promise<User> {
+    const options = authToken === undefined ? {} : { authToken }
+    return readProfile(await apiRequest('GET', '/auth/profile', null, options))
+  },
+
+  /** Changes the named fields of the profile and answers the whole of it. */
+  updateMe: async (changes: object): Promise<User> =>
+    readProfile(await apiRequest('PATCH', '/auth/profile', changes)),
+
+  /** Stores devices and room that this user prefers; what is not named stays. */
+  async updateDevicePreferences(preferences: object): Promise<AnyRecord> {
+    const answer = await apiRequest('PATCH', '/auth/device-preferences', preferences)
+    return unwrapRecord(answer, ['preferences', 'data']) ?? {}
+  },
+
+  /** How far the deletion of this account is. With a status token it can be asked after the session ended. */
+  async getAccountDeletionStatus(statusToken?: string): Promise<AccountDeletionStatus> {
+    const options = statusToken ? { authToken: statusToken } : {}
+    const answer = await apiRequest('GET', '/auth/account-deletion-status', null, options)
+    return isRecord(answer) && isRecord(answer.data) ? answer.data : (answer as AccountDeletionStatus)
+  },
+
+  /** Asks for the deletion of the account; `pending` true means that it was accepted and runs. */
+  deleteAccount: (password: string, confirmation: string): Promise<AccountDeletionStatus> =>
+    apiRequest<AccountDeletionStatus>('POST', '/auth/delete-account', { password, confirmation }),
+
+  changePassword: (oldPassword: string, newPassword: string): Promise<AnyRecord> =>
+    apiRequest<AnyRecord>('POST', '/auth/change-password', { oldPassword, newPassword }),
+}

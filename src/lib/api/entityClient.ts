@@ -1,0 +1,130 @@
+import { findList, isRecord, queryOf } from '@/lib/api/answers'
+import { apiRequest, sanitizeRequestBody, type RequestOptions } from '@/lib/api/apiRequest'
+import { logger } from '@/lib/logger'
+
+/** A stored record as far as every entity has it in common. */
+export interface EntityRecord {
+  id: string
+  [field: string]: unknown
+}
+
+/** Set on an answer when the id could not name a stored record, so nothing was sent and nothing was changed. */
+export interface Skippable {
+  skipped?: true
+}
+
+export interface DeleteAnswer extends Skippable {
+  success?: boolean
+}
+
+/**
+ * What every client of one kind of record offers. `sort` is a field name, with a leading "-" for the newest or
+ * highest first. The caller names the record's type.
+ */
+export interface EntityOperations {
+  list: <T = EntityRecord>(
+    sort?: string,
+    limit?: number,
+    skip?: number,
+    options?: RequestOptions,
+  ) => Promise<T[]>
+  filter: <T = EntityRecord>(
+    query?: object,
+    sort?: string,
+    limit?: number,
+    skip?: number,
+    options?: RequestOptions,
+  ) => Promise<T[]>
+  get: <T = EntityRecord>(id: string, options?: RequestOptions) => Promise<T | null>
+  create: <T = EntityRecord>(data: object, options?: RequestOptions) => Promise<T>
+  update: <T = EntityRecord>(id: string, data: object, options?: RequestOptions) => Promise<T & Skippable>
+  delete: (id: string, options?: RequestOptions) => Promise<DeleteAnswer>
+  /** Live updates are not offered; the answer ends nothing. */
+  subscribe: () => () => void
+}
+
+/** Ids of stored records; drafts and items of the page itself have others. */
+const RECORD_ID = /^[0-9a-f]{24}$/
+
+const pathSegmentOf = (entityName: string): string =>
+  entityName.replace(/(?<=[a-z0-9])(?=[A-Z])/g, '-').toLowerCase()
+
+/** An empty page comes without a list when the API only counts it. */
+const isEmptyPage = (answer: unknown): boolean => isRecord(answer) && answer.total === 0
+
+function describeShape(answer: unknown): string {
+  return isRecord(answer) ? `record (${Object.keys(answer).slice(0, 8).join(', ')})` : typeof answer
+}
+
+/** Reads and stores the records of one entity. */
+export class EntityClient implements EntityOperations {
+  readonly entityName: string
+  readonly #path: string
+
+  constructor(entityName: string) {
+    this.entityName = entityName
+    this.#path = `/entities/${pathSegmentOf(entityName)}`
+  }
+
+  async list<T = EntityRecord>(sort?: string, limit?: number, skip?: number, options?: RequestOptions) {
+    const answer = await apiRequest('GET', this.#path + queryOf({ sort, limit, skip }), null, options)
+    return this.#readList<T>(answer)
+  }
+
+  async filter<T = EntityRecord>(
+    query: object = {},
+    sort?: string,
+    limit?: number,
+    skip?: number,
+    options?: RequestOptions,
+  ) {
+    const conditions = sanitizeRequestBody(query) as object
+    const path = this.#path + queryOf({ ...conditions, sort, limit, skip })
+    return this.#readList<T>(await apiRequest('GET', path, null, options))
+  }
+
+  async get<T = EntityRecord>(id: string, options?: RequestOptions): Promise<T | null> {
+    if (!this.#isUsable('get', id)) return null
+    return apiRequest<T>('GET', `${this.#path}/${id}`, null, options)
+  }
+
+  create<T = EntityRecord>(data: object, options?: RequestOptions): Promise<T> {
+    return apiRequest<T>('POST', this.#path, data, options)
+  }
+
+  async update<T = EntityRecord>(id: string, data: object, options?: RequestOptions): Promise<T & Skippable> {
+    if (!this.#isUsable('update', id)) return { ...data, id, skipped: true } as unknown as T & Skippable
+    return apiRequest<T & Skippable>('PUT', `${this.#path}/${id}`, data, options)
+  }
+
+  async delete(id: string, options?: RequestOptions): Promise<DeleteAnswer> {
+    if (!this.#isUsable('delete', id)) return { success: true, skipped: true }
+    return apiRequest<DeleteAnswer>('DELETE', `${this.#path}/${id}`, null, options)
+  }
+
+  async upvote<T = EntityRecord>(id: string, voterId: string): Promise<Partial<T> & DeleteAnswer> {
+    if (!this.#isUsable('upvote', id)) return { success: true, skipped: true } as Partial<T> & DeleteAnswer
+    return apiRequest<Partial<T> & DeleteAnswer>('POST', `${this.#path}/${id}/upvote`, { voterId })
+  }
+
+  subscribe(): () => void {
+    return () => {}
+  }
+
+  #isUsable(operation: string, id: unknown): boolean {
+    const isUsable = typeof id === 'string' && RECORD_ID.test(id)
+    if (!isUsable) logger.warn(`[apiClient] ${this.entityName}.${operation}() skipped, unusable id:`, id)
+    return isUsable
+  }
+
+  #readList<T>(answer: unknown): T[] {
+    const list = findList<T>(answer)
+    if (list) return list
+    if (isEmptyPage(answer)) return []
+    logger.warn(`[apiClient] ${this.entityName}.list() received a malformed non-array response.`, {
+      shape: describeShape(answer),
+      hasRawBody: isRecord(answer) && typeof answer.raw === 'string',
+    })
+    throw new Error(`${this.entityName}.list() returned a malformed non-array response`)
+  }
+}
