@@ -1,0 +1,27 @@
+import type { ComponentProps } from 'react'
+
+import { cn } from '@/lib/classNames'
+
+import { FIELD_CLASSES } from './fieldClasses'
+
+export interface InputProps extends ComponentProps<'input'> {
+  /** Lets the field grow with what it holds instead of keeping its one height. */
+  autoHeight?: boolean
+}
+
+/** A one-line field. `aria-invalid` gives it the looks of a wrong one. */
+export function Input({ type, autoHeight = false, className, ...props }: InputProps) {
+  return (
+    <input
+      type={type}
+      className={cn(
+        FIELD_CLASSES,
+        'px-3 py-1 placeholder:text-muted-foreground pointer-coarse:min-h-11',
+        'file:mr-3 file:h-full file:border-0 file:bg-transparent file:text-sm file:font-medium file:text-foreground',
+        autoHeight ? 'min-h-9' : 'h-9',
+        className,
+      )}
+      {...props}
+    />
+  )
+}

@@ -1,0 +1,50 @@
+import { Tooltip as TooltipKit } from 'radix-ui'
+import { createContext, useContext, type ComponentProps } from 'react'
+
+import { cn } from '@/lib/classNames'
+import { LAYER_CLASSES } from '@/lib/layers'
+
+import { useFloatingContainer } from './FloatingLayer'
+
+const HasProvider = createContext(false)
+
+/** Shares the waiting time between tooltips: once one has shown, its neighbours show at once. */
+export function TooltipProvider({
+  delayDuration = 400,
+  ...props
+}: ComponentProps<typeof TooltipKit.Provider>) {
+  return (
+    <HasProvider value>
+      <TooltipKit.Provider delayDuration={delayDuration} {...props} />
+    </HasProvider>
+  )
+}
+
+/** A tooltip names what an icon does; it never holds the only copy of something, because touch has no hover. */
+export function Tooltip(props: ComponentProps<typeof TooltipKit.Root>) {
+  const root = <TooltipKit.Root {...props} />
+  return useContext(HasProvider) ? root : <TooltipProvider>{root}</TooltipProvider>
+}
+
+export const TooltipTrigger = TooltipKit.Trigger
+
+export function TooltipContent({
+  sideOffset = 4,
+  className,
+  ...props
+}: ComponentProps<typeof TooltipKit.Content>) {
+  return (
+    <TooltipKit.Portal container={useFloatingContainer()}>
+      <TooltipKit.Content
+        sideOffset={sideOffset}
+        collisionPadding={8}
+        className={cn(
+          LAYER_CLASSES.tooltip,
+          'max-w-64 rounded-md border border-white/12 bg-slate-800 px-2 py-1 text-[10px] leading-3.5 font-medium text-white shadow-float wrap-anywhere select-none motion-safe:floating-motion',
+          className,
+        )}
+        {...props}
+      />
+    </TooltipKit.Portal>
+  )
+}
