@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { PRODUCT_LOGO_URL, PRODUCT_NAME } from '@/lib/branding/whiteLabel'
+import { PRODUCT_LOGO_URL, PRODUCT_NAME } from '@/lib/branding/productBrand'
 
 export interface AppLogoProps extends Omit<ComponentProps<'img'>, 'src' | 'width' | 'height'> {
   size?: number

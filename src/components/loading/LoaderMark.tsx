@@ -1,17 +1,36 @@
 import type { CSSProperties } from 'react'
-import type { LoaderBrand } from './loaderBrand'
+import { cn } from '@/lib/classNames'
+import { isRecorderMode } from '@/lib/recorderMode'
+import { resolveLoaderBrand, type LoaderBrand } from './loaderBrand'
 import type { LoaderTone } from './LoaderScene'
+import { ScenePicture } from './ScenePicture'
+import { useLoaderScene } from './useLoaderScene'
 
 export interface LoaderMarkProps {
   /** A number of pixels, or any CSS length. */
   size?: number | string
   tone?: LoaderTone
-  brand?: LoaderBrand | 'neutral' | null
+  brand?: LoaderBrand | null
   className?: string
   style?: CSSProperties
 }
 
 /** The bare scene, for cards and players that bring their own words. */
-export const LoaderMark = ({ size = 56 }: LoaderMarkProps) => (
-  <span className="sl sl--bare" style={{ width: size }} />
-)
+export function LoaderMark({ size = 56, tone = 'dark', brand, className, style }: LoaderMarkProps) {
+  const { scene, rootRef } = useLoaderScene<HTMLSpanElement>()
+  if (isRecorderMode()) return null
+  const { isNeutral, vars } = resolveLoaderBrand(brand)
+  const sizeVar = { '--sl-size': typeof size === 'number' ? `${size}px` : size } as CSSProperties
+  return (
+    <span
+      ref={rootRef}
+      className={cn('sl sl--bare', className)}
+      data-sl-scene={scene.id}
+      data-sl-tone={tone}
+      data-sl-brand={isNeutral ? 'neutral' : undefined}
+      style={{ ...sizeVar, ...vars, ...style }}
+    >
+      <ScenePicture scene={scene} />
+    </span>
+  )
+}

@@ -1,20 +1,41 @@
+import type { CSSProperties } from 'react'
 import type { OwnerBrand } from '@/lib/branding/ownerBrand'
+import { readCachedBranding } from '@/lib/branding/whiteLabel'
+import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
 import { toLoaderColors, type LoaderColors } from '@/lib/loader/loaderColors'
 
-/** What a screen knows about the brand its loader stands for. */
-export interface LoaderBrand {
-  /** The owner's record is still on its way, so no colours may show yet. */
-  readonly isPending: boolean
-  readonly colors: LoaderColors | null
-}
+/** What a loader may show of the brand it stands for: its colours, greys, or the product's own look. */
+export type LoaderBrand = 'neutral' | 'product' | LoaderColors
 
 export interface LoaderBrandFacts {
   ownerBrand?: OwnerBrand | null
   brandKit?: { colors?: unknown } | null
+  /** The owner's record is still on its way. */
   pending?: boolean
 }
 
-export const buildLoaderBrand = ({ brandKit, pending = false }: LoaderBrandFacts): LoaderBrand => ({
-  isPending: pending,
-  colors: toLoaderColors(brandKit?.colors),
-})
+/** The loader brand of a room's or event's owner. A brand without colours stays grey: ours would not be theirs. */
+export function buildLoaderBrand({ ownerBrand, brandKit, pending = false }: LoaderBrandFacts): LoaderBrand {
+  if (pending) return 'neutral'
+  return toLoaderColors(brandKit?.colors) ?? (ownerBrand?.isCustom ? 'neutral' : 'product')
+}
+
+/** The brand of a page that names none, by the same rules as the splash before it. */
+function getPageLoaderBrand(): LoaderBrand {
+  if (document.documentElement.hasAttribute('data-boot-owner-page')) return 'neutral'
+  if (!isCustomDomainHost()) return 'product'
+  const branding = readCachedBranding()
+  return (branding?.isWhiteLabeled && toLoaderColors(branding.colors)) || 'neutral'
+}
+
+export interface ResolvedLoaderBrand {
+  isNeutral: boolean
+  vars: CSSProperties
+}
+
+export function resolveLoaderBrand(brand?: LoaderBrand | null): ResolvedLoaderBrand {
+  const resolved = brand ?? getPageLoaderBrand()
+  if (typeof resolved === 'string') return { isNeutral: resolved === 'neutral', vars: {} }
+  const vars = { '--sl-primary': resolved.primary, '--sl-accent': resolved.accent }
+  return { isNeutral: false, vars: vars as CSSProperties }
+}

@@ -1,19 +1,79 @@
-import { createContext, useContext, type ReactNode } from 'react'
-import { PRODUCT_NAME, type WhiteLabelBranding } from './whiteLabel'
+import {
+  createContext,
+  useCallback,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+  type ReactNode,
+} from 'react'
+import { isCustomDomainHost } from '../links/isCustomDomainHost'
+import { logger } from '../logger'
+import { createStillWanted, type StillWanted } from '../stillWanted'
+import { applyBrandStyles, removeBrandStyles } from './brandStyles'
+import { customBrandName, PRODUCT_NAME } from './productBrand'
+import { readCachedBranding, resolveWhiteLabel, type WhiteLabelBranding } from './whiteLabel'
 
-export interface BrandingContextValue {
+export type RefreshWhiteLabel = (options?: { timeoutMs?: number }) => Promise<WhiteLabelBranding | null>
+
+export interface BrandingState {
   branding: WhiteLabelBranding | null
   isResolving: boolean
   /** The host was asked and belongs to no brand. */
   isConfirmedInactiveDomain: boolean
-  refreshWhiteLabel: (options?: { timeoutMs?: number }) => Promise<WhiteLabelBranding | null>
+}
+
+export interface BrandingContextValue extends BrandingState {
+  refreshWhiteLabel: RefreshWhiteLabel
 }
 
 const BrandingContext = createContext<BrandingContextValue | null>(null)
 
-export const WhiteLabelBrandingProvider = ({ children }: { children: ReactNode }) => (
-  <BrandingContext value={null}>{children}</BrandingContext>
-)
+function startingState(): BrandingState {
+  const branding = readCachedBranding()
+  return { branding, isResolving: !branding && isCustomDomainHost(), isConfirmedInactiveDomain: false }
+}
+
+/** Finds the brand of a custom domain, dresses the document in it and offers it to every screen. */
+export function WhiteLabelBrandingProvider({ children }: { children: ReactNode }) {
+  const [state, setState] = useState(startingState)
+  /** Null while nothing is mounted that an answer could be applied to. */
+  const refreshes = useRef<StillWanted | null>(null)
+
+  const refreshWhiteLabel = useCallback<RefreshWhiteLabel>(async ({ timeoutMs } = {}) => {
+    if (!isCustomDomainHost()) return null
+    const signal = refreshes.current?.begin() ?? AbortSignal.abort()
+    try {
+      const branding = await resolveWhiteLabel({ force: true, timeoutMs })
+      if (signal.aborted) return branding
+      removeBrandStyles()
+      applyBrandStyles(branding)
+      setState({ branding, isResolving: false, isConfirmedInactiveDomain: branding === null })
+      return branding
+    } catch (error) {
+      if (!signal.aborted) setState((current) => ({ ...current, isResolving: false }))
+      throw error
+    }
+  }, [])
+
+  useEffect(() => {
+    const mounted = createStillWanted()
+    refreshes.current = mounted
+    applyBrandStyles(readCachedBranding())
+    refreshWhiteLabel().catch((error: unknown) =>
+      logger.warn('[Branding] The brand of this domain could not be asked for', error),
+    )
+    return () => {
+      mounted.end()
+      refreshes.current = null
+      removeBrandStyles()
+    }
+  }, [refreshWhiteLabel])
+
+  const value = useMemo(() => ({ ...state, refreshWhiteLabel }), [state, refreshWhiteLabel])
+  return <BrandingContext value={value}>{children}</BrandingContext>
+}
 
 export const useBrandingContext = (): BrandingContextValue | null => useContext(BrandingContext)
 
@@ -24,16 +84,32 @@ export interface Branding {
   logoUrl: string
   isWhiteLabeled: boolean
   isConfirmedInactiveDomain: boolean
-  refreshWhiteLabel: BrandingContextValue['refreshWhiteLabel'] | null
+  refreshWhiteLabel: RefreshWhiteLabel | null
 }
 
-export const useBranding = (): Branding => {
+/** Name and logo that this page runs under, and what is known about its domain. */
+export function useBranding(): Branding {
   const context = useBrandingContext()
+  const branding = context?.branding
   return {
-    name: context?.branding?.appName ?? PRODUCT_NAME,
-    logoUrl: context?.branding?.logoUrl ?? '',
-    isWhiteLabeled: context?.branding?.isWhiteLabeled === true,
+    name: branding?.appName || branding?.app_name || PRODUCT_NAME,
+    logoUrl: branding?.logoUrl || branding?.logo_url || '',
+    isWhiteLabeled: branding?.isWhiteLabeled === true,
     isConfirmedInactiveDomain: context?.isConfirmedInactiveDomain ?? false,
     refreshWhiteLabel: context?.refreshWhiteLabel ?? null,
   }
+}
+
+interface WhiteLabelRecord {
+  whiteLabel?: { appName?: string | null } | null
+}
+
+/** The name to sign texts with: the site's brand, else the one of the given record, else the product. */
+export function useBrandAppName(record?: WhiteLabelRecord | null): string {
+  const branding = useWhiteLabelBranding()
+  return (
+    customBrandName(branding?.appName || branding?.app_name) ||
+    customBrandName(record?.whiteLabel?.appName) ||
+    PRODUCT_NAME
+  )
 }

@@ -19,5 +19,5 @@ export const toLoaderColors = (colors: unknown): LoaderColors | null => {
   if (typeof colors !== 'object' || colors === null) return null
   const record = colors as Record<string, unknown>
   const primary = toLoaderColor(record['primary'])
-  return primary && { primary, accent: toLoaderColor(record['accent']) ?? primary }
+  return primary === null ? null : { primary, accent: toLoaderColor(record['accent']) ?? primary }
 }

@@ -1,6 +1,10 @@
-import { LOADER_SCENES, LOADER_SPLASH_ID, LOADER_STATUS_TEXT } from './loaderScenes'
+import { LOADER_STATUS_TEXT } from './loaderCopy'
+import { LOADER_SCENES, LOADER_SPLASH_ID } from './loaderScenes'
 
-/** What the root element holds before the application's first render. Goes beside `LOADER_STYLE` in the page shell. */
+/**
+ * What the root element holds before the application's first render. It carries all pictures; the boot script keeps
+ * one and marks the splash with its index, and until then none shows.
+ */
 export const renderLoaderSplash = (): string =>
   [
     `<div id="${LOADER_SPLASH_ID}" class="sl sl--screen sl--enter" data-sl-tone="dark">`,

@@ -1,0 +1,6 @@
+import type { LoaderSceneSource } from '@/lib/loader/loaderScenes'
+
+/** The drawing itself, from the same text as in the splash. */
+export const ScenePicture = ({ scene }: { scene: LoaderSceneSource }) => (
+  <span className="sl-scene" dangerouslySetInnerHTML={{ __html: scene.picture }} />
+)

@@ -1,0 +1,62 @@
+import { useLayoutEffect, useRef, useState, type RefObject } from 'react'
+import { loaderPhase } from '@/lib/loader/loaderClock'
+import {
+  LOADER_SCENES,
+  LOADER_SCENE_STORAGE_KEY,
+  LOADER_SPLASH_ID,
+  type LoaderSceneSource,
+} from '@/lib/loader/loaderScenes'
+import { isRecorderMode } from '@/lib/recorderMode'
+import { readStorageItem } from '@/lib/storage'
+
+/** A loader that appears this soon after another left stands in its place. */
+const TAKEOVER_MS = 200
+
+let pageScene: LoaderSceneSource | undefined
+let lastLoader: { root: Element; leftAtMs: number } | undefined
+
+const findSplash = (): HTMLElement | null => document.getElementById(LOADER_SPLASH_ID)
+
+const sceneAt = (index: string | null | undefined): LoaderSceneSource | undefined =>
+  index && /^\d$/.test(index) ? LOADER_SCENES[Number(index)] : undefined
+
+/** One scene for all loaders of a page: the one that the splash shows or showed. */
+const getPageScene = (): LoaderSceneSource =>
+  (pageScene ??=
+    sceneAt(findSplash()?.dataset['slPick']) ??
+    sceneAt(readStorageItem('localStorage', LOADER_SCENE_STORAGE_KEY)) ??
+    LOADER_SCENES[Math.floor(Math.random() * LOADER_SCENES.length)]!)
+
+const hasTakenOver = (): boolean =>
+  lastLoader !== undefined &&
+  !lastLoader.root.isConnected &&
+  performance.now() - lastLoader.leftAtMs < TAKEOVER_MS
+
+export interface PageLoader<Root extends HTMLElement> {
+  scene: LoaderSceneSource
+  /** The loader took the place of another or of the splash, so it must look as if nothing happened. */
+  isContinuing: boolean
+  rootRef: RefObject<Root | null>
+}
+
+/** Ties a loader to the other loaders of the page: same scene, same phase, no second entrance. */
+export function useLoaderScene<Root extends HTMLElement>(): PageLoader<Root> {
+  const [scene] = useState(getPageScene)
+  const [isContinuing, setIsContinuing] = useState(() => findSplash() !== null)
+  const rootRef = useRef<Root>(null)
+
+  useLayoutEffect(() => {
+    const root = rootRef.current
+    if (!root) return
+    root.style.setProperty('--sl-t', loaderPhase(performance.now()))
+    if (hasTakenOver()) setIsContinuing(true)
+    return () => {
+      lastLoader = { root, leftAtMs: performance.now() }
+    }
+  }, [])
+
+  return { scene, isContinuing, rootRef }
+}
+
+/** Whether loading shows as a scene at all; screens then leave out the words that would repeat it. */
+export const isLoaderSceneEnabled = (): boolean => !isRecorderMode()

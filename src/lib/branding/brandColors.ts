@@ -1,0 +1,36 @@
+const HEX = /^#([0-9a-f]{3,4}|[0-9a-f]{6}|[0-9a-f]{8})$/i
+const HSL_TRIPLE = /^\d{1,3}(?:\.\d+)?\s+\d{1,3}(?:\.\d+)?%\s+\d{1,3}(?:\.\d+)?%$/
+const MAX_LENGTH = 64
+
+function toHslTriple(red: number, green: number, blue: number): string {
+  const max = Math.max(red, green, blue)
+  const min = Math.min(red, green, blue)
+  const lightness = (max + min) / 2
+  const delta = max - min
+  if (delta === 0) return `0 0% ${Math.round(lightness * 100)}%`
+  const saturation = delta / (1 - Math.abs(2 * lightness - 1))
+  const sextant =
+    max === red
+      ? ((green - blue) / delta) % 6
+      : max === green
+        ? (blue - red) / delta + 2
+        : (red - green) / delta + 4
+  const hue = Math.round((sextant * 60 + 360) % 360)
+  return `${hue} ${Math.round(saturation * 100)}% ${Math.round(lightness * 100)}%`
+}
+
+/** A brand's colour in the form of the theme variables ("262 83% 58%"); empty for anything that is no colour. */
+export function parseBrandColor(value: unknown): string {
+  if (typeof value !== 'string') return ''
+  const color = value.trim()
+  if (!color || color.length > MAX_LENGTH) return ''
+  if (HSL_TRIPLE.test(color)) return color
+  const digits = HEX.exec(color)?.[1]
+  if (!digits) return ''
+  const isShort = digits.length < 6
+  const channel = (index: number) => {
+    const pair = isShort ? digits.charAt(index).repeat(2) : digits.slice(index * 2, index * 2 + 2)
+    return Number.parseInt(pair, 16) / 255
+  }
+  return toHslTriple(channel(0), channel(1), channel(2))
+}

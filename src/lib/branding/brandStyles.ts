@@ -1,0 +1,96 @@
+import { parseBrandColor } from './brandColors'
+import { sanitizeBrandUrl } from './sanitizeBrandUrl'
+import { sanitizeCustomCss } from './sanitizeCustomCss'
+import { setSiteTitle } from './tabTitle'
+import type { WhiteLabelBranding } from './whiteLabel'
+
+const THEME_VARIABLES = {
+  primary: '--primary',
+  primaryForeground: '--primary-foreground',
+  background: '--background',
+  foreground: '--foreground',
+  accent: '--accent',
+  accentForeground: '--accent-foreground',
+  sidebarBg: '--sidebar-background',
+} as const
+
+const BRAND_FONTS = ['DM Sans', 'Inter', 'Plus Jakarta Sans', 'Sora']
+const STYLE_MARK = 'data-halvo-whitelabel'
+const ICON_MARK = 'data-halvo-whitelabel-icon'
+const STYLE_NAMES = ['colors', 'font', 'custom-css'] as const
+
+/** The page's icon before a brand replaced it: its address, or that the brand had to create the link. */
+let formerIcon: { address: string | null; isCreated: boolean } | null = null
+
+function writeStyle(name: (typeof STYLE_NAMES)[number], css: string): void {
+  for (const old of document.head.querySelectorAll(`style[${STYLE_MARK}="${name}"]`)) old.remove()
+  if (!css) return
+  const style = document.createElement('style')
+  style.setAttribute(STYLE_MARK, name)
+  style.textContent = css
+  document.head.append(style)
+}
+
+function colorRules(colors: WhiteLabelBranding['colors']): string {
+  const lines = Object.entries(THEME_VARIABLES).flatMap(([key, variable]) => {
+    const color = parseBrandColor(colors?.[key])
+    return color ? [`  ${variable}: ${color};`] : []
+  })
+  return lines.length > 0 ? `:root {\n${lines.join('\n')}\n}` : ''
+}
+
+function fontRules({ fontFamily, font_family, fonts }: WhiteLabelBranding): string {
+  const font = fontFamily || font_family || fonts?.body || fonts?.heading
+  if (!font || !BRAND_FONTS.includes(font)) return ''
+  return (
+    `:root { --halvo-brand-font-family: "${font}", Inter, ui-sans-serif, system-ui, sans-serif; }\n` +
+    'body { font-family: var(--halvo-brand-font-family); }'
+  )
+}
+
+function createIconLink(): HTMLLinkElement {
+  const link = document.createElement('link')
+  link.rel = 'icon'
+  link.setAttribute(ICON_MARK, '1')
+  document.head.append(link)
+  return link
+}
+
+const findIconLink = () => document.head.querySelector<HTMLLinkElement>('link[rel~="icon"]')
+
+function applyIcon(address: string): void {
+  if (!address) return
+  const existing = findIconLink()
+  formerIcon ??= { address: existing?.getAttribute('href') ?? null, isCreated: !existing }
+  const link = existing ?? createIconLink()
+  link.setAttribute('href', address)
+}
+
+function restoreIcon(): void {
+  const link = findIconLink()
+  if (link && formerIcon?.isCreated) {
+    if (link.hasAttribute(ICON_MARK)) link.remove()
+  } else if (link && formerIcon) {
+    if (formerIcon.address === null) link.removeAttribute('href')
+    else link.setAttribute('href', formerIcon.address)
+  }
+  formerIcon = null
+}
+
+/** Dresses the document in an active brand: colours, font, own style sheet, tab title and tab icon. */
+export function applyBrandStyles(branding: WhiteLabelBranding | null): void {
+  if (!branding?.isWhiteLabeled) return
+  writeStyle('colors', colorRules(branding.colors))
+  writeStyle('font', fontRules(branding))
+  writeStyle('custom-css', sanitizeCustomCss(branding.customCss || branding.custom_css))
+  const appName = branding.appName || branding.app_name
+  if (appName) setSiteTitle(appName)
+  applyIcon(sanitizeBrandUrl(branding.faviconUrl || branding.favicon_url))
+}
+
+/** Gives the document its own look, title and icon back. */
+export function removeBrandStyles(): void {
+  for (const name of STYLE_NAMES) writeStyle(name, '')
+  setSiteTitle(null)
+  restoreIcon()
+}
