@@ -1,3 +1,5 @@
+import { createQuestionQueue } from './questionQueue'
+
 export type ConfirmTone = 'danger' | 'warning' | 'primary'
 export type ConfirmIcon =
   | 'trash'
@@ -11,7 +13,7 @@ export type ConfirmIcon =
   | 'sparkles'
 
 export interface ConfirmDialogConfig {
-  /** The question, as an English sentence: the dialog translates it. */
+  /** The question, as an English sentence: the dialog translates it, and the texts below it too. */
   title: string
   description?: string
   /** The name of the thing concerned; shown as it is. */
@@ -25,10 +27,12 @@ export interface ConfirmDialogConfig {
 
 export type ConfirmQuestion = ConfirmDialogConfig | string
 
-const waiting: { config: ConfirmDialogConfig; settle: (isConfirmed: boolean) => void }[] = []
+/** What waits to be confirmed; the `ConfirmDialogHost` shows it. */
+export const confirmQueue = createQuestionQueue<ConfirmDialogConfig, boolean>('scd')
 
 /** Asks "are you sure?": true when the person confirmed, false for every other way out. A text is the title. */
 export function confirmDialog(question: ConfirmQuestion): Promise<boolean> {
   const config = typeof question === 'string' ? { title: question } : question
-  return new Promise((settle) => waiting.push({ config, settle }))
+  const { title, subject = '', confirmLabel = 'Confirm' } = config
+  return confirmQueue.ask(config, [title.trim(), subject.trim(), confirmLabel].join('|'))
 }

@@ -1,0 +1,64 @@
+import type { CSSProperties } from 'react'
+import { Toaster as SonnerToaster, type ToasterProps as SonnerProps } from 'sonner'
+import { cn } from '@/lib/classNames'
+import { useTranslation } from '@/lib/language/translate'
+import { useToastPlacement, type ToastLane, type ToastPlacement } from '@/lib/toasts/toastPlacement'
+import { ANSWER_TOASTER_ID } from '@/lib/toasts/toastStore'
+import './toaster.css'
+
+export type ToasterProps = Omit<SonnerProps, 'id' | 'toastOptions'>
+
+const SCREEN_EDGE = {
+  top: 'max(1rem, env(safe-area-inset-top))',
+  bottom: 'max(1rem, env(safe-area-inset-bottom))',
+  left: 'max(1rem, env(safe-area-inset-left))',
+  right: 'max(1rem, env(safe-area-inset-right))',
+}
+
+/** How a toaster looks while a live room says where toasts may stand: always dark, like the stage around it. */
+function inRoom({ left, width }: ToastPlacement, lane: ToastLane): SonnerProps {
+  const style = {
+    '--hv-room-toast-edge': `${lane.edge}px`,
+    '--hv-room-toast-floor': `${lane.floor}px`,
+    '--hv-room-toast-left': `${left}px`,
+    '--width': `${width}px`,
+  } as CSSProperties
+  return {
+    theme: 'dark',
+    richColors: false,
+    className: cn('dark hv-room-toasts', lane.compact && 'hv-compact'),
+    style,
+  }
+}
+
+/** Draws all toasts of the page: one toaster for notices, one for toasts that ask something. Mounted once. */
+export function Toaster({
+  offset = SCREEN_EDGE,
+  mobileOffset = SCREEN_EDGE,
+  className,
+  ...props
+}: ToasterProps) {
+  const t = useTranslation()
+  const placement = useToastPlacement()
+  const shared: SonnerProps = {
+    theme: 'system',
+    ...props,
+    offset,
+    mobileOffset,
+    toastOptions: { closeButtonAriaLabel: t('Close notification') },
+    containerAriaLabel: t('Notifications'),
+  }
+  const notes = placement ? inRoom(placement, placement.notes) : undefined
+  const answers = placement ? inRoom(placement, placement.answers) : undefined
+  return (
+    <>
+      <SonnerToaster {...shared} {...notes} className={cn('toaster group', className, notes?.className)} />
+      <SonnerToaster
+        {...shared}
+        {...answers}
+        id={ANSWER_TOASTER_ID}
+        className={cn('toaster group hv-answers', className, answers?.className)}
+      />
+    </>
+  )
+}
