@@ -21,6 +21,10 @@ export const ROOM_TYPE_BY_LABEL: ReadonlyMap<string, RoomType> = new Map(
   Object.entries(ROOM_TYPE_LABELS).map(([type, label]) => [label, type as RoomType]),
 )
 
+function toText(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+}
+
 type LooseRecord = Readonly<Record<string, unknown>>
 
 const TYPE_FIELDS = ['roomType', 'type', 'session_type', 'sessionType', 'event_type', 'eventType'] as const
@@ -29,7 +33,7 @@ const LIVE_STREAM_NAMES = new Set(['live_stream', 'livestream', 'stream'])
 /** The type of any room, session or event record, whichever field and spelling it uses. */
 export function roomTypeOfRecord(record: object | null | undefined): RoomType {
   const fields = (record ?? {}) as LooseRecord
-  const name = String(TYPE_FIELDS.map((field) => fields[field]).find(Boolean) ?? 'meeting')
+  const name = TYPE_FIELDS.map((field) => toText(fields[field])).find(Boolean) ?? 'meeting'
   const type =
     ROOM_TYPE_BY_LABEL.get(name) ??
     name
@@ -59,7 +63,7 @@ interface RoomRecord {
 }
 
 function isSameId(id: unknown, other: unknown): boolean {
-  return !!id && !!other && String(id) === String(other)
+  return toText(id) !== '' && toText(id) === toText(other)
 }
 
 /** Whether a reference, by database id or by public id, means this room. */
