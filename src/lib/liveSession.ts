@@ -4,7 +4,7 @@ const markers = new Set<symbol>()
 const listeners = new Set<() => void>()
 
 function announce(): void {
-  for (const listener of [...listeners]) listener()
+  for (const listener of listeners) listener()
 }
 
 /** Says that a live session runs on this page, until the function it gives back is called. */

@@ -1,25 +1,14 @@
-import { createContext, useContext, type ReactNode } from 'react'
-import type { AccountDeletionStatus } from './accountDeletion'
-import type { User } from './user'
+import { createContext, useContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import type { ReactNode } from 'react'
+import { AuthSession, type AuthSnapshot } from './authSession'
+import { leaveForSignIn } from './leaveForSignIn'
 
+export type { AuthError } from './authSession'
 export type { TeamMembership } from './teamMembership'
 export type { User } from './user'
 
-export type AuthError =
-  | { readonly type: 'signed_out' | 'session_ended' }
-  | { readonly type: 'account_deletion'; readonly status: AccountDeletionStatus }
-  | {
-      readonly type: 'auth_required' | 'mfa_required' | 'profile_unavailable' | 'unknown'
-      readonly message: string
-    }
-
-/** Who is signed in on this page. */
-export interface AuthSessionState {
-  readonly user: User | null
-  readonly isAuthenticated: boolean
-  readonly isLoadingAuth: boolean
-  /** Why the session can't be used. */
-  readonly authError: AuthError | null
+/** Who is signed in on this page, and what can be done about it. */
+export interface AuthSessionState extends AuthSnapshot {
   /** Ends the session here and, unless told otherwise, goes to the sign-in page. */
   readonly logout: (redirect?: boolean) => Promise<void>
   readonly navigateToLogin: () => void
@@ -35,16 +24,19 @@ export function useAuth(): AuthSessionState {
   return session
 }
 
-const STARTING: AuthSessionState = {
-  user: null,
-  isAuthenticated: false,
-  isLoadingAuth: true,
-  authError: null,
-  logout: async () => {},
-  navigateToLogin: () => {},
-  checkAppState: async () => {},
-}
-
+/** Watches over the session of the page and tells everything inside it who is signed in. */
 export function AuthProvider({ children }: { readonly children: ReactNode }) {
-  return <AuthContext value={STARTING}>{children}</AuthContext>
+  const [session] = useState(() => new AuthSession())
+  const snapshot = useSyncExternalStore(session.subscribe, session.get)
+  useEffect(() => session.start(), [session])
+  const value = useMemo(
+    () => ({
+      ...snapshot,
+      logout: session.logout,
+      navigateToLogin: leaveForSignIn,
+      checkAppState: session.checkAppState,
+    }),
+    [session, snapshot],
+  )
+  return <AuthContext value={value}>{children}</AuthContext>
 }

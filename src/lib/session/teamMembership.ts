@@ -9,7 +9,7 @@ export interface TeamMembership {
 }
 
 function optionalText(value: unknown): string | undefined {
-  return value === null || value === undefined || value === '' ? undefined : String(value)
+  return typeof value === 'number' || (typeof value === 'string' && value) ? String(value) : undefined
 }
 
 /** Reads a membership from an answer or its `data`; null without an e-mail address. */
@@ -26,4 +26,30 @@ export function normalizeTeamMembership(answer: unknown): TeamMembership | null 
     teamRole: optionalText(record.teamRole || record.team_role),
     membershipStatus: optionalText(record.membershipStatus || record.membership_status),
   }
+}
+
+const TEAM_ROLES: readonly unknown[] = ['owner', 'admin', 'moderator', 'cohost']
+
+/** What GET "/team/me" says of the signed-in user. */
+export interface TeamAccess {
+  readonly role: string
+  readonly all_rooms: boolean
+  readonly room_ids: readonly string[]
+  readonly [field: string]: unknown
+}
+
+function isTeamAccess(value: unknown): value is TeamAccess {
+  if (typeof value !== 'object' || value === null) return false
+  const { role, all_rooms: allRooms, room_ids: roomIds } = value as Partial<TeamAccess>
+  return TEAM_ROLES.includes(role) && typeof allRooms === 'boolean' && Array.isArray(roomIds)
+}
+
+const failure = (message: string, status: number): Error => Object.assign(new Error(message), { status })
+
+/** Reads the answer of GET "/team/me"; null when the user is in no team. Anything but a sound answer is an error. */
+export async function parseTeamMembershipResponse(response: Response): Promise<TeamAccess | null> {
+  if (!response.ok) throw failure(`/team/me failed (${response.status})`, response.status)
+  const body = (await response.json().catch(() => null)) as { success?: unknown; data?: unknown } | null
+  if (body?.success === true && (body.data === null || isTeamAccess(body.data))) return body.data
+  throw failure('Invalid /team/me response', response.status)
 }

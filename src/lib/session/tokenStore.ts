@@ -1,4 +1,4 @@
-import { readStorageItem, removeStorageItem, writeStorageItem, type StorageName } from '../storage'
+import { readStorageItem, removeStorageItem, writeStorageItem, type StorageName } from '@/lib/storage'
 import type { User } from './user'
 
 const TOKEN_KEY = 'halvo.session.token'
@@ -57,6 +57,10 @@ let isSignedOut = false
 
 export const isSignedOutHere = (): boolean => isSignedOut
 
+export function markSignedOut(): void {
+  isSignedOut = true
+}
+
 /** Stores the token of a sign-in; true when it survives a navigation. */
 export function setAuthToken(token: string, { remember = true }: RememberOptions = {}): boolean {
   isSignedOut = false
@@ -97,11 +101,11 @@ export function getTokenUserId(token: string = getAuthToken()): string {
   }
 }
 
-/** The user whose session this page was checked with. */
-let checkedUserId = ''
+/** The user whom this page shows; empty while nobody is signed in. */
+let shownUserId = ''
 
-export function setCheckedUserId(userId: string): void {
-  checkedUserId = userId
+export function setShownUserId(userId: string): void {
+  shownUserId = userId
 }
 
 /**
@@ -110,7 +114,7 @@ export function setCheckedUserId(userId: string): void {
  */
 export function isAuthSessionBlocked(): boolean {
   const tokenUserId = getTokenUserId()
-  return checkedUserId !== '' && tokenUserId !== '' && tokenUserId !== checkedUserId
+  return shownUserId !== '' && tokenUserId !== '' && tokenUserId !== shownUserId
 }
 
 /** Whether the sign-in is known to survive a restart, so that nobody needs to ask the durable cookie. */
@@ -147,8 +151,4 @@ export function isRestoreSuppressed(): boolean {
 /** Keeps every tab from restoring the session until the next sign-in. */
 export function suppressRestore(): void {
   writeAuthStore(RESTORE_SUPPRESSED_KEY, '1')
-}
-
-export function setSignedOutHere(): void {
-  isSignedOut = true
 }

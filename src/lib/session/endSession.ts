@@ -1,0 +1,85 @@
+import { isPublicPath } from '@protocol/addressBook'
+import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
+import { isLiveSessionPage } from '@/lib/liveSession'
+import { isRecorderMode } from '@/lib/recorderMode'
+import { markAccountDeleted, type AccountDeletionStatus } from './accountDeletion'
+import { broadcastAuthNotice, SIGNED_OUT_NOTICE } from './authNotices'
+import { clearTokenCookie } from './authSessionRequests'
+import { clearAuthStore, getAuthToken, getTokenUserId, markSignedOut } from './tokenStore'
+
+/** Window event: the user signed out. Whoever holds media of the session lets go of it. */
+export const SIGNED_OUT_EVENT = 'halvo:signed-out'
+
+/** Window event: the session of this page ended without a sign-out. Its detail is a `SessionEnd`. */
+export const SESSION_ENDED_EVENT = 'halvo:session-ended'
+
+/** Why a session ended; nothing when a dead token was merely dropped on a page that works without one. */
+export interface SessionEnd {
+  readonly deletionStatus?: AccountDeletionStatus
+  readonly sessionRejected?: boolean
+}
+
+/** Whether this page works without a session, so that losing it sends nobody away. */
+export function canStaySignedOut(): boolean {
+  const { pathname } = window.location
+  return isPublicPath(pathname) || (pathname === '/' && isCustomDomainHost())
+}
+
+/** Whether a refused session is none of this page's business: the recorder works on until the server ends it. */
+export async function shouldIgnoreSessionRejection(): Promise<boolean> {
+  return isRecorderMode()
+}
+
+/** Whether this page may be sent to the sign-in page once the account is gone. */
+export function mayRedirectAfterSessionEnd(): boolean {
+  return !isLiveSessionPage() && !canStaySignedOut()
+}
+
+/** Nobody signed in again while the old session was being ended. */
+const isStillSignedOut = (): boolean => getAuthToken() === ''
+
+/**
+ * Forgets a session that the server no longer accepts and tells the page. Resolves to true when the page may leave
+ * for the sign-in page.
+ */
+export async function endLocalSession(end: SessionEnd = {}): Promise<boolean> {
+  const token = getAuthToken()
+  if (end.deletionStatus?.completed) markAccountDeleted(getTokenUserId(token))
+  clearAuthStore()
+  // Without a token another tab ended the session and clears the cookie. Not awaited: the request outlives the page.
+  if (token) void clearTokenCookie({ authToken: token })
+  window.dispatchEvent(new CustomEvent<SessionEnd>(SESSION_ENDED_EVENT, { detail: end }))
+  return isStillSignedOut()
+}
+
+function signOutHere(): void {
+  clearAuthStore()
+  markSignedOut()
+  window.dispatchEvent(new Event(SIGNED_OUT_EVENT))
+}
+
+/** Signs the user out, here, in the browser's other tabs and on the server. True when the page may leave. */
+export async function signOutCurrentUser(): Promise<boolean> {
+  const token = getAuthToken()
+  const cleared = clearTokenCookie({ authToken: token, signOut: true })
+  signOutHere()
+  if (token) broadcastAuthNotice({ reason: SIGNED_OUT_NOTICE, userId: getTokenUserId(token) })
+  await cleared
+  return isStillSignedOut()
+}
+
+/**
+ * Signs this page out because another tab did. It tells no other tab, or the notices would go round in circles; only
+ * a session of this tab's own still has to end on the server.
+ */
+export async function followSignOut(): Promise<boolean> {
+  const token = getAuthToken()
+  if (token) void clearTokenCookie({ authToken: token, signOut: true })
+  signOutHere()
+  return isStillSignedOut()
+}
+
+/** Ends the session here after the server said that it was signed out. */
+export async function handleServerSignOut(): Promise<void> {
+  await signOutCurrentUser()
+}
