@@ -5,6 +5,12 @@ export type AnyRecord = Record<string, unknown>
 export const isRecord = (value: unknown): value is AnyRecord =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** The first of the named fields that holds a text; empty when none does. */
+export function textField(record: AnyRecord, ...names: string[]): string {
+  const found = names.map((name) => record[name]).find((value) => typeof value === 'string' && value !== '')
+  return (found as string | undefined) ?? ''
+}
+
 /** The list of an answer: the answer itself, else the first named field that holds one; null when there is none. */
 export function findList<Item = AnyRecord>(
   answer: unknown,

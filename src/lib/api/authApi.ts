@@ -1,6 +1,7 @@
 import { isRecord, unwrapRecord, type AnyRecord } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
 import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
+import { signOutCurrentUser } from '@/lib/session/endSession'
 import type { User } from '@/lib/session/user'
 
 const readProfile = (answer: unknown): User => {
@@ -11,6 +12,9 @@ const readProfile = (answer: unknown): User => {
 
 /** The calls of the signed-in user's own account. */
 export const authApi = {
+  /** Signs the user out here, in the other tabs and on the server. True when the page may leave. */
+  logout: signOutCurrentUser,
+
   /** The signed-in user; with `authToken` the user of that token instead. */
   async me({ authToken }: { authToken?: string } = {}): Promise<User> {
     const options = authToken === undefined ? {} : { authToken }

@@ -110,7 +110,9 @@ async function addNativeListener(
 }
 
 /** A handle for a plugin of the phone app. Making one never fails; calling it does where the plugin is missing. */
-export function registerNativePlugin<Shape extends NativePluginShape>(pluginName: string): NativePlugin<Shape> {
+export function registerNativePlugin<Shape extends NativePluginShape>(
+  pluginName: string,
+): NativePlugin<Shape> {
   const members: Record<string, unknown> = {
     addListener: (eventName: string, listener: (event: never) => void) =>
       addNativeListener(pluginName, eventName, listener),

@@ -1,4 +1,4 @@
-import { queryOf, unwrapList, unwrapRecord, type AnyRecord } from '@/lib/api/answers'
+import { queryOf, textField, unwrapList, unwrapRecord, type AnyRecord } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
 import type { EntityOperations } from '@/lib/api/entityClient'
 import { sortRecords } from '@/lib/api/entities/sortRecords'
@@ -10,9 +10,8 @@ const toCamelCase = (key: string): string =>
 
 function matchesUser(user: AnyRecord, query: AnyRecord): boolean {
   const wanted = Object.entries(query).filter(([, value]) => value !== undefined)
-  const searched = query.email || query.name || query.full_name
-  const searchText = `${String(user.name ?? '')} ${String(user.email ?? '')}`.toLowerCase()
-  if (searched && !searchText.includes(String(searched).toLowerCase())) return false
+  const searched = textField(query, 'email', 'name', 'full_name').toLowerCase()
+  if (!`${textField(user, 'name')} ${textField(user, 'email')}`.toLowerCase().includes(searched)) return false
   return wanted.every(([key, value]) => {
     const sameMeaning = key === 'full_name' ? 'name' : toCamelCase(key)
     return user[sameMeaning] === value || user[key] === value

@@ -1,5 +1,5 @@
-import { isRecord, queryOf, type AnyRecord } from '@/lib/api/answers'
-import { formOf } from '@/lib/api/named/uploads'
+import { isRecord, queryOf, textField, type AnyRecord } from '@/lib/api/answers'
+import { formOf } from '@/lib/api/integrations/uploads'
 import { text } from '@/lib/language/translate'
 import { requestFile, requestJson, type JsonRequest } from '@/lib/requestJson'
 
@@ -48,7 +48,7 @@ async function uploadBrandAsset(file: Blob, kind = 'logo') {
     fallbackText: text('Upload failed: {status}'),
   })
   const record = isRecord(data) ? data : {}
-  const url = String(record.file_url || record.fileUrl || record.url || '')
+  const url = textField(record, 'file_url', 'fileUrl', 'url')
   return { ...record, url, file_url: url, fileUrl: url }
 }
 

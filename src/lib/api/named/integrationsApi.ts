@@ -1,7 +1,7 @@
 import type { AnyRecord } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
-import { readModelJson } from '@/lib/api/named/modelAnswer'
-import { uploadFile } from '@/lib/api/named/uploads'
+import { readModelJson } from '@/lib/api/integrations/modelAnswer'
+import { uploadFile } from '@/lib/api/integrations/uploads'
 import {
   deleteVirtualBackground,
   generateBackground,
@@ -9,7 +9,7 @@ import {
   listVirtualBackgrounds,
   uploadVirtualBackground,
   withImageUrl,
-} from '@/lib/api/named/virtualBackgrounds'
+} from '@/lib/api/integrations/virtualBackgrounds'
 
 export interface ModelRequest {
   prompt: string

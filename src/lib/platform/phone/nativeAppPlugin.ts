@@ -26,7 +26,9 @@ export const NativeAppPlugin = registerNativePlugin<{
 
 /** Whether the phone app can tell the page that it comes to the front or leaves it. */
 export function canListenToNativeAppEvents(): boolean {
-  return isNativeApp() && isNativePluginAvailable('App') && getNativePluginMethods('App').includes('addListener')
+  return (
+    isNativeApp() && isNativePluginAvailable('App') && getNativePluginMethods('App').includes('addListener')
+  )
 }
 
 async function readNativeAppVersion(): Promise<NativeAppVersion | null> {

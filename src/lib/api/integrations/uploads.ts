@@ -1,4 +1,4 @@
-import { isRecord, type AnyRecord } from '@/lib/api/answers'
+import { isRecord, textField, type AnyRecord } from '@/lib/api/answers'
 import { normalizeApiRecord } from '@/lib/api/apiRequest'
 import { text } from '@/lib/language/translate'
 import { RequestError, requestJson } from '@/lib/requestJson'
@@ -39,7 +39,8 @@ function describeUploadFailure(error: unknown, signal: AbortSignal | undefined):
     return new Error(text('Upload timed out or was cancelled. Please try again.'), { cause: error })
   }
   if (!(error instanceof RequestError) || error.status !== 401) return error
-  return new RequestError(SESSION_REQUIRED_MESSAGE, { ...error, cause: error })
+  const { status, path, method, payload } = error
+  return new RequestError(SESSION_REQUIRED_MESSAGE, { status, path, method, payload, cause: error })
 }
 
 /** Stores a file of the signed-in user; its public address is `file_url`. */
@@ -62,7 +63,7 @@ export async function uploadFile({
       fallbackText: text('Upload failed'),
     })
     const record = normalizeApiRecord(answer) as AnyRecord
-    return { ...record, file_url: String(record.file_url || record.fileUrl || record.url || '') }
+    return { ...record, file_url: textField(record, 'file_url', 'fileUrl', 'url') }
   } catch (error) {
     throw describeUploadFailure(error, signal)
   }

@@ -1,6 +1,6 @@
-import { isRecord, unwrapList, unwrapRecord, type AnyRecord } from '@/lib/api/answers'
+import { isRecord, textField, unwrapList, unwrapRecord, type AnyRecord } from '@/lib/api/answers'
 import { apiRequest, normalizeApiRecord } from '@/lib/api/apiRequest'
-import { formOf } from '@/lib/api/named/uploads'
+import { formOf } from '@/lib/api/integrations/uploads'
 import { handleRoomMoved } from '@/lib/api/roomMoved'
 import { text } from '@/lib/language/translate'
 import { RequestError, requestJson } from '@/lib/requestJson'
@@ -38,8 +38,7 @@ function withBothIds(record: AnyRecord): VirtualBackground {
 }
 
 /** The address of a picture that the server made, under whichever name it came. */
-export const imageUrlOf = (answer: AnyRecord): string =>
-  String(answer.image_url || answer.imageUrl || answer.url || '')
+export const imageUrlOf = (answer: AnyRecord): string => textField(answer, 'image_url', 'imageUrl', 'url')
 
 export const withImageUrl = (
   answer: AnyRecord,
@@ -55,7 +54,7 @@ export const withImageUrl = (
 export async function generateBackground(params: object) {
   const answer = await apiRequest<AnyRecord>('POST', '/openai/generate-background', params)
   const drawn = [answer.background, answer.data].find(isRecord) ?? {}
-  const url = String(drawn.url || imageUrlOf(answer))
+  const url = textField(drawn, 'url') || imageUrlOf(answer)
   const background = withBothIds({
     ...drawn,
     url: drawn.url || url,

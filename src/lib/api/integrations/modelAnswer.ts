@@ -1,4 +1,4 @@
-import { isRecord, type AnyRecord } from '@/lib/api/answers'
+import { isRecord, textField, type AnyRecord } from '@/lib/api/answers'
 import { text } from '@/lib/language/translate'
 import { logger } from '@/lib/logger'
 
@@ -19,9 +19,10 @@ function parseModelText(modelText: string): unknown {
 }
 
 function describeUnreadable(answer: AnyRecord, modelText: unknown): string {
+  const parseError = textField(answer, 'parse_error_message')
   const details = [
     answer.parse_error ? 'parsing failed' : '',
-    answer.parse_error_message ? `error: ${String(answer.parse_error_message)}` : '',
+    parseError ? `error: ${parseError}` : '',
     ...(typeof modelText === 'string'
       ? [`response length: ${modelText.length} chars`, `starts with: ${modelText.slice(0, 100)}...`]
       : []),
