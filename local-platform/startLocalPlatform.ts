@@ -1,50 +1,153 @@
-import { createServer } from 'node:http'
+import { createServer, type RequestListener, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { resolve } from 'node:path'
+import fastifyMultipart from '@fastify/multipart'
 import fastifyStatic from '@fastify/static'
-import fastify from 'fastify'
-import { settingsForDeployment } from '@protocol/buildSettings'
+import fastify, { type FastifyInstance } from 'fastify'
+import { type BuildSettings, settingsForDeployment } from '@protocol/buildSettings'
+import { controlRoutes } from './controls/routes'
+import { type DemoHost, type DemoHostSettings, prepareDemoHost, seedAgain } from './demoHost'
+import { FAMILIES } from './families'
+import { forgetData, StartProblem } from './ground/database'
+import { notFound } from './ground/refusal'
+import { allowOrigins } from './http/allowOrigins'
+import { answerErrors } from './http/answerErrors'
+import { logRequests } from './http/logRequests'
+import { playFaults } from './http/playFaults'
+import { repeatableRequests } from './http/repeatableRequests'
+import { openGround } from './openGround'
+import type { Platform } from './platform'
 import { openBuiltPages } from './web/builtPages'
-import type { OpenPageSource } from './web/pageSource'
+import type { OpenPageSource, PageSource } from './web/pageSource'
 import { serveWebPages } from './web/routes'
 
 export interface LocalPlatformOptions {
+  /** 0 takes any free one. */
   port?: number
   dataFolder: string
+  /** The finished build; not needed by whoever only talks to the API. */
   distFolder?: string
+  /** Opens `/local/` for tests. */
+  controls?: boolean
+  seed?: 'demo' | 'checks'
+  /** Forgets all data first. */
+  fresh?: boolean
+  demoHost?: DemoHostSettings
+  /** Settings of the pages, on top of those that follow from the address. */
+  settings?: BuildSettings
+  /** Where pages come from, if not from the build. */
   pages?: OpenPageSource
 }
 
-export async function startLocalPlatform(options: LocalPlatformOptions) {
-  let handle: Parameters<typeof createServer>[1] = () => undefined
-  const server = createServer((request, response) => handle?.(request, response))
-  const pages = await (options.pages ?? openBuiltPages(resolve(options.distFolder ?? 'dist')))(server)
-  const app = fastify({
-    forceCloseConnections: true,
-    serverFactory: (answer) => {
-      handle = (request, response) =>
-        pages.middleware && !/^\/(api|local|socket\.io|health)\b/.test(request.url ?? '')
-          ? pages.middleware(request, response, () => answer(request, response))
-          : answer(request, response)
-      return server
-    },
-  })
-  await app.register(fastifyStatic, { root: resolve('.'), serve: false })
-  app.get('/health', () => ({ status: 'OK' }))
-  app.all('/api/*', (_, reply) => reply.code(404).send({ message: 'There is no such address.' }))
-  const port = options.port ?? 3000
-  serveWebPages(app, {
-    pages,
-    settings: {
-      ...settingsForDeployment(`http://127.0.0.1:${port}`, '/api'),
-      STUDIO_SIGNUP_DISABLED: '',
-    },
-  })
-  const origin = await app.listen({ port, host: '127.0.0.1' })
-  return {
-    origin,
-    close: async () => {
-      await pages.close?.()
-      await app.close()
-    },
+export interface LocalPlatform {
+  origin: string
+  /** Null when somebody has deleted that account. */
+  demoHost: DemoHost | null
+  close: () => Promise<void>
+}
+
+const LARGEST_JSON = 32 * 2 ** 20
+const LARGEST_FILE = 8 * 2 ** 30
+/** Addresses of the platform itself; all others are pages. */
+const OWN_ADDRESS = /^\/(api|local|socket\.io|health)(\/|\?|$)/
+
+/** Starts API, sockets and pages on one loopback address. */
+export async function startLocalPlatform(options: LocalPlatformOptions): Promise<LocalPlatform> {
+  const dataFolder = resolve(options.dataFolder)
+  if (options.fresh) forgetData(dataFolder)
+  const server = createServer()
+  const ground = openGround(server, dataFolder)
+  const { platform } = ground
+  const isForChecks = options.seed === 'checks'
+  try {
+    const pages = await (options.pages ?? openBuiltPages(resolve(options.distFolder ?? 'dist')))(server)
+    const app = await createApp(server, platform, pages)
+    if (options.controls) controlRoutes(app, platform, () => reset(platform, isForChecks))
+    serveWebPages(app, {
+      pages,
+      settings: () => ({
+        ...settingsForDeployment(platform.origin, '/api'),
+        STUDIO_SIGNUP_DISABLED: '',
+        ...options.settings,
+      }),
+    })
+    await app.ready()
+    await listen(server, options.port ?? 3000)
+    ground.setOrigin(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
+    const demoHost = await prepareDemoHost(platform, options.demoHost ?? {}, isForChecks)
+    return {
+      origin: platform.origin,
+      demoHost,
+      close: async () => {
+        await pages.close?.()
+        await platform.sockets.close()
+        await app.close()
+        ground.close()
+      },
+    }
+  } catch (error) {
+    server.close()
+    ground.close()
+    throw error
   }
+}
+
+async function createApp(server: Server, platform: Platform, pages: PageSource): Promise<FastifyInstance> {
+  const app = fastify({
+    bodyLimit: LARGEST_JSON,
+    forceCloseConnections: true,
+    serverFactory: (answer) => server.on('request', withPageMiddleware(pages, answer)),
+  })
+  await app.register(fastifyStatic, { root: platform.files.folder, serve: false })
+  await app.register(fastifyMultipart, { limits: { fileSize: LARGEST_FILE } })
+  answerErrors(app)
+  logRequests(app, platform)
+  allowOrigins(app)
+  playFaults(app, platform)
+  repeatableRequests(app, platform)
+
+  app.get('/health', () => ({ status: 'OK' }))
+  await app.register(
+    async (api) => {
+      api.get('/ready', (_, reply) => reply.type('text/plain').send('ready'))
+      for (const family of FAMILIES) family.routes?.(api, platform)
+    },
+    { prefix: '/api' },
+  )
+  const refuse = () => {
+    throw notFound('There is no such address.')
+  }
+  for (const address of ['/api', '/api/*', '/local/*']) app.all(address, refuse)
+  app.setNotFoundHandler(refuse)
+  return app
+}
+
+/** While pages are developed, their files are answered before the platform looks at a request. */
+function withPageMiddleware({ middleware }: PageSource, answer: RequestListener): RequestListener {
+  if (!middleware) return answer
+  return (request, response) => {
+    if (OWN_ADDRESS.test(request.url ?? '')) return answer(request, response)
+    middleware(request, response, () => answer(request, response))
+  }
+}
+
+function listen(server: Server, port: number): Promise<void> {
+  return new Promise((resolveListening, reject) => {
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      const isTaken = error.code === 'EADDRINUSE'
+      const advice = `Port ${port} is in use. End the other server, or choose another port: PORT=${port + 1} npm start`
+      reject(isTaken ? new StartProblem(advice) : error)
+    })
+    server.listen(port, '127.0.0.1', resolveListening)
+  })
+}
+
+async function reset(platform: Platform, isForChecks: boolean) {
+  platform.clock.reset()
+  platform.faults.clear()
+  platform.log.clear()
+  platform.files.removeAll()
+  platform.events.announce('platform.reset', '')
+  platform.sockets.disconnectSockets(true)
+  await seedAgain(platform, isForChecks)
 }

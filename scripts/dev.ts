@@ -1,11 +1,6 @@
 import { join, resolve } from 'node:path'
-import { startLocalPlatform } from '../local-platform/startLocalPlatform'
+import { dataFolder, explainAndExit, runFromCommandLine } from '../local-platform/runFromCommandLine'
 import { openVitePages } from '../local-platform/web/vitePages'
 
-const dataFolder = resolve(process.env.HALVO_DATA ?? '.local-platform')
-const platform = await startLocalPlatform({
-  port: Number(process.env.PORT ?? 3000),
-  dataFolder,
-  pages: openVitePages(resolve('.'), join(dataFolder, 'vite')),
-})
-console.log(`Halvo Studio: ${platform.origin}`)
+const pages = openVitePages(resolve('.'), join(dataFolder(), 'vite'))
+await runFromCommandLine({ pages }).catch(explainAndExit)

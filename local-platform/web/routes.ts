@@ -6,19 +6,19 @@ import { type BuildSettings, withPageSettings } from '@protocol/buildSettings'
 import { inlineScriptsOf, pageHeaders } from '@protocol/contentPolicy'
 import type { PageSource } from './pageSource'
 
-/** Folders of the build. A missing file in them is told as missing: that is how a page notices a newer build. */
-const BUILD_FOLDERS = /^\/(assets|fonts)\//
+/** Addresses of files, never of pages. A missing one is told as missing: that is how a page notices a newer build. */
+const FILE_ADDRESS = /^\/(assets|fonts|static)\/|\.(js|css|json|map|png|ico|svg|wasm|woff2|webmanifest)$/
 
 /** Serves the web application: its files, and the index page for every address that a page may have. */
 export function serveWebPages(
   app: FastifyInstance,
-  { pages, settings }: { pages: PageSource; settings: BuildSettings },
+  { pages, settings }: { pages: PageSource; settings: () => BuildSettings },
 ) {
   const answerPage = async (request: FastifyRequest, reply: FastifyReply) => {
     const pathname = request.url.split('?', 1)[0] ?? '/'
     const file = pages.folder && (await fileInFolder(pages.folder, pathname))
     if (file) return reply.headers(cachingOf(pathname)).sendFile(file, pages.folder)
-    if (BUILD_FOLDERS.test(pathname)) return reply.code(404).send({ message: 'There is no such file.' })
+    if (FILE_ADDRESS.test(pathname)) return reply.code(404).send({ message: 'There is no such file.' })
     const html = await pages.indexPage(request.url)
     if (html === null) {
       return reply
@@ -26,7 +26,7 @@ export function serveWebPages(
         .type('text/plain')
         .send('The web application has not been built yet: run "npm start".')
     }
-    const page = withPageSettings(html, settings)
+    const page = withPageSettings(html, settings())
     return reply
       .headers(pageHeaders({ pathname, inlineScriptHashes: inlineScriptsOf(page).map(hashOfScript) }))
       .header('Cache-Control', 'no-cache')

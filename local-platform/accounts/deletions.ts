@@ -1,0 +1,59 @@
+import { randomBytes } from 'node:crypto'
+import type { Platform } from '../platform'
+import type { TeamMember, User } from './users'
+
+interface Deletion {
+  userId: string
+  isCompleted: boolean
+  /** Lets the page ask how far it is after the sign-ins have ended. */
+  statusToken: string
+}
+
+/** Long enough that a person sees it run. */
+const DELETION_TAKES_MS = 5_000
+
+/** Deletes accounts with all that they own. The sign-ins end at once, the records a moment later. */
+export function openDeletions(platform: Platform) {
+  const { records, signIns, clock, events, files } = platform
+  const deletions = records.of<Deletion>('account-deletion')
+
+  const complete = (deletionId: string) => {
+    const deletion = deletions.get(deletionId)
+    if (!deletion || deletion.isCompleted) return
+    const { userId } = deletion
+    files.removeOwnedBy(userId)
+    records.together(() => {
+      const memberships = records.of<TeamMember>('team-member')
+      for (const { id } of memberships.list({ userId })) memberships.update(id, { status: 'removed' })
+      records.removeOwnedBy(userId)
+      records.of<User>('user').remove(userId)
+      signIns.forget(userId)
+      deletions.update(deletionId, { isCompleted: true })
+    })
+    events.announce('account.deleted', userId)
+  }
+  // A restart must not leave an accepted deletion half done.
+  for (const { id } of deletions.list({ isCompleted: false }))
+    clock.after(DELETION_TAKES_MS, () => complete(id))
+
+  const statusOf = (deletion: Deletion | null) =>
+    deletion && {
+      pending: !deletion.isCompleted,
+      completed: deletion.isCompleted,
+      deletionStatusToken: deletion.statusToken,
+    }
+  return {
+    start(userId: string) {
+      const statusToken = randomBytes(32).toString('base64url')
+      const deletion =
+        deletions.find({ userId }) ?? deletions.create({ userId, statusToken, isCompleted: false })
+      signIns.endAllOf(userId, 'account_deletion')
+      clock.after(DELETION_TAKES_MS, () => complete(deletion.id))
+      return statusOf(deletion)
+    },
+    of: (userId: string) => statusOf(deletions.find({ userId })),
+    byStatusToken: (statusToken: string) => statusOf(deletions.find({ statusToken })),
+  }
+}
+
+export type Deletions = ReturnType<typeof openDeletions>

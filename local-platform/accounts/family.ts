@@ -1,0 +1,58 @@
+import { randomUUID } from 'node:crypto'
+import type { Family, Platform } from '../platform'
+import { deletionRoutes } from './deletionRoutes'
+import { openDeletions } from './deletions'
+import { hashPassword } from './passwords'
+import { profileRoutes } from './profileRoutes'
+import { signInRoutes } from './signInRoutes'
+import type { TeamMember, User } from './users'
+
+export const accounts: Family = {
+  routes(api, platform) {
+    const deletions = openDeletions(platform)
+    signInRoutes(api, platform, deletions)
+    profileRoutes(api, platform)
+    deletionRoutes(api, platform, deletions)
+  },
+  async seed(platform, { hostId, isForChecks }) {
+    if (isForChecks) await seedTeam(platform, hostId)
+  },
+}
+
+/** People in every place that a workspace knows. They share the demo host's password. */
+async function seedTeam({ records }: Platform, hostId: string) {
+  const users = records.of<User>('user')
+  const { passwordHash } = users.need(hostId)
+  const person = (name: string, more: Partial<User> = {}) =>
+    users.create({
+      name,
+      email: `${name.split(' ', 1)[0]?.toLowerCase()}@example.com`,
+      passwordHash,
+      ownsWorkspace: false,
+      ...more,
+    })
+  const members = records.of<TeamMember>('team-member')
+  const join = (name: string, place: Pick<TeamMember, 'role' | 'allRooms'> & Partial<TeamMember>) => {
+    const user = person(name)
+    members.create({
+      ownerId: hostId,
+      userId: user.id,
+      email: user.email,
+      name,
+      status: 'active',
+      roomIds: [],
+      ...place,
+    })
+  }
+  join('Ada Admin', { role: 'admin', allRooms: true })
+  join('Rosa Roomadmin', { role: 'admin', allRooms: false })
+  join('Cole Cohost', { role: 'cohost', allRooms: false })
+  join('Sasha Suspended', { role: 'cohost', allRooms: false, status: 'suspended' })
+  join('Remy Removed', { role: 'cohost', allRooms: false, status: 'removed' })
+  person('Nora Norole')
+  person('Other Owner', { ownsWorkspace: true })
+  person('Stella Staff', { adminRole: 'super_admin', ownsWorkspace: true })
+  person('Vera Viewer', { adminRole: 'viewer', ownsWorkspace: true })
+  // Nobody can sign in without knowing a password.
+  person('Paula Passwordless', { passwordHash: await hashPassword(randomUUID()) })
+}

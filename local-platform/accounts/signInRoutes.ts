@@ -1,0 +1,86 @@
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { bodyOf, normalizeEmail, queryOf } from '../ground/fields'
+import { badRequest, Refusal, tooManyTries } from '../ground/refusal'
+import type { Stored } from '../ground/records'
+import { TryLimit } from '../ground/tryLimit'
+import type { Platform } from '../platform'
+import { tokenOf } from './callers'
+import type { Deletions } from './deletions'
+import { isPassword } from './passwords'
+import { clearSessionCookie, readSessionCookie, setSessionCookie } from './sessionCookie'
+import { profileOf, type User } from './users'
+
+const MINUTE_MS = 60_000
+
+export function signInRoutes(api: FastifyInstance, platform: Platform, deletions: Deletions) {
+  const { records, signIns, clock, events } = platform
+  const tries = new TryLimit(clock.now, { allowed: 10, windowMs: 15 * MINUTE_MS })
+  events.on('platform.reset', () => tries.clear())
+
+  // The human check is off while no site key is answered.
+  api.get('/auth/turnstile', () => ({ success: true }))
+
+  api.post('/auth/login', async (request, reply) => {
+    const body = bodyOf(request)
+    const email = normalizeEmail(body.text('email'))
+    const source = `${request.ip} ${email}`
+    const waitSeconds = tries.waitSeconds(source)
+    if (waitSeconds > 0) {
+      throw tooManyTries(waitSeconds, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
+    }
+    const user = records.of<User>('user').find({ email })
+    if (!(await isPassword(body.text('password'), user?.passwordHash)) || !user) {
+      tries.failed(source)
+      throw badRequest('Incorrect email or password')
+    }
+    tries.succeeded(source)
+    const deletion = deletions.of(user.id)
+    if (deletion) {
+      const code = 'ACCOUNT_DELETION_IN_PROGRESS'
+      throw new Refusal(409, 'This account is being deleted.', { code, ...deletion })
+    }
+    return answerSignIn(platform, request, reply, {
+      user,
+      method: 'password',
+      isRemembered: body.flag('remember'),
+    })
+  })
+
+  api.get('/auth/restore-token', (request, reply) => {
+    void reply.header('Cache-Control', 'no-store')
+    const token = readSessionCookie(request)
+    return signIns.find(token) ? { success: true, token } : { success: false }
+  })
+
+  api.post('/auth/clear-token', (request, reply) => {
+    if (queryOf(request).text('reason') === 'signed-out') {
+      for (const token of [tokenOf(request), readSessionCookie(request)]) {
+        const signIn = signIns.find(token)
+        if (signIn) signIns.end(signIn.id, 'signed_out')
+      }
+    }
+    clearSessionCookie(reply)
+    return { success: true }
+  })
+
+  api.post('/auth/logout', (request, reply) => {
+    signIns.end(platform.callers.need(request).signIn.id, 'signed_out')
+    clearSessionCookie(reply)
+    return { success: true }
+  })
+}
+
+/** Ends every door: whoever has proved who they are gets a session, and a cookie when this browser is to remember it. */
+export function answerSignIn(
+  { signIns, callers }: Platform,
+  request: FastifyRequest,
+  reply: FastifyReply,
+  { user, method, isRemembered }: { user: Stored<User>; method: string; isRemembered: boolean },
+) {
+  const userAgent = request.headers['user-agent'] ?? ''
+  const { token, signIn } = signIns.start(user, { method, isRemembered, userAgent, ip: request.ip })
+  if (isRemembered) setSessionCookie(reply, token, signIn.expiresAt)
+  else clearSessionCookie(reply)
+  const { accountId, member } = callers.describe(user, signIn)
+  return { success: true, token, user: profileOf(user, accountId, member) }
+}

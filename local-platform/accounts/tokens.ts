@@ -1,0 +1,44 @@
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { isRecord } from '../ground/spellings'
+
+export interface TokenContent {
+  userId: string
+  /** The sign-in that the token belongs to; the token dies with it. */
+  sessionId: string
+}
+
+const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url')
+const HEADER = encode({ alg: 'HS256', typ: 'JWT' })
+
+/** Signs session tokens with a secret of this installation. */
+export class Tokens {
+  readonly #secret: Buffer
+
+  constructor(dataFolder: string) {
+    const file = join(dataFolder, 'token-secret')
+    if (!existsSync(file)) writeFileSync(file, randomBytes(32).toString('hex'), { mode: 0o600 })
+    this.#secret = Buffer.from(readFileSync(file, 'utf8').trim(), 'hex')
+  }
+
+  sign(content: TokenContent): string {
+    const text = `${HEADER}.${encode(content)}`
+    return `${text}.${this.#signatureOf(text).toString('base64url')}`
+  }
+
+  /** What a token says, or null when this installation did not sign it. */
+  read(token: string): TokenContent | null {
+    const [header, payload, signature, ...rest] = token.split('.')
+    if (header !== HEADER || !payload || !signature || rest.length > 0) return null
+    const given = Buffer.from(signature, 'base64url')
+    const expected = this.#signatureOf(`${header}.${payload}`)
+    if (given.length !== expected.length || !timingSafeEqual(given, expected)) return null
+    const content: unknown = JSON.parse(Buffer.from(payload, 'base64url').toString('utf8'))
+    if (!isRecord(content)) return null
+    const { userId, sessionId } = content
+    return typeof userId === 'string' && typeof sessionId === 'string' ? { userId, sessionId } : null
+  }
+
+  #signatureOf = (text: string) => createHmac('sha256', this.#secret).update(text).digest()
+}

@@ -1,0 +1,44 @@
+import { extname } from 'node:path'
+
+const TYPES: Readonly<Record<string, string>> = {
+  '.avif': 'image/avif',
+  '.gif': 'image/gif',
+  '.jpeg': 'image/jpeg',
+  '.jpg': 'image/jpeg',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.webp': 'image/webp',
+  '.aac': 'audio/aac',
+  '.m4a': 'audio/mp4',
+  '.mp3': 'audio/mpeg',
+  '.ogg': 'audio/ogg',
+  '.wav': 'audio/wav',
+  '.weba': 'audio/webm',
+  '.m4v': 'video/mp4',
+  '.mov': 'video/quicktime',
+  '.mp4': 'video/mp4',
+  '.webm': 'video/webm',
+  '.pdf': 'application/pdf',
+}
+
+/** The type follows from the name, never from what the uploader claims. */
+export const contentTypeOf = (name: string) =>
+  TYPES[extname(name).toLowerCase()] ?? 'application/octet-stream'
+
+/**
+ * Uploaded files lie on the pages' own origin, so none of them may run there: whatever is no picture, sound, video
+ * or PDF is only ever downloaded, and a drawing is shown without its scripts.
+ */
+export function headersOfFile(name: string): Record<string, string> {
+  const type = contentTypeOf(name)
+  return {
+    'Content-Type': type,
+    'X-Content-Type-Options': 'nosniff',
+    'Access-Control-Allow-Origin': '*',
+    'Cache-Control': 'public, max-age=31536000, immutable',
+    ...(type === 'image/svg+xml' && {
+      'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:",
+    }),
+    ...(type === 'application/octet-stream' && { 'Content-Disposition': 'attachment' }),
+  }
+}

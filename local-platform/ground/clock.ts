@@ -1,0 +1,64 @@
+/** The platform's time. Tests move it ahead, and everything that waits for a time then happens. */
+export class Clock {
+  #aheadMs = 0
+  readonly #waiting = new Set<Appointment>()
+
+  get aheadMs() {
+    return this.#aheadMs
+  }
+
+  now = () => Date.now() + this.#aheadMs
+
+  isoNow = () => new Date(this.now()).toISOString()
+
+  moveTo(aheadMs: number) {
+    this.#aheadMs = aheadMs
+    for (const appointment of this.#waiting) this.#arrange(appointment)
+  }
+
+  /** Runs once that much platform time has passed; the answer calls it off. */
+  after(delayMs: number, run: () => void): () => void {
+    const appointment: Appointment = { dueMs: this.now() + delayMs, run }
+    this.#waiting.add(appointment)
+    this.#arrange(appointment)
+    return () => this.#drop(appointment)
+  }
+
+  /** Back to real time, with nothing left to wait for. */
+  reset() {
+    this.stop()
+    this.#aheadMs = 0
+  }
+
+  stop() {
+    for (const appointment of this.#waiting) this.#drop(appointment)
+  }
+
+  #arrange(appointment: Appointment) {
+    clearTimeout(appointment.timer)
+    const waitMs = Math.max(0, appointment.dueMs - this.now())
+    appointment.timer = setTimeout(
+      () => {
+        // A timer holds at most some 24 days: a longer wait goes on from here.
+        if (appointment.dueMs > this.now()) return this.#arrange(appointment)
+        this.#drop(appointment)
+        appointment.run()
+      },
+      Math.min(waitMs, LONGEST_TIMER_MS),
+    )
+    appointment.timer.unref()
+  }
+
+  #drop(appointment: Appointment) {
+    clearTimeout(appointment.timer)
+    this.#waiting.delete(appointment)
+  }
+}
+
+interface Appointment {
+  dueMs: number
+  run: () => void
+  timer?: NodeJS.Timeout
+}
+
+const LONGEST_TIMER_MS = 2 ** 31 - 1

@@ -1,0 +1,70 @@
+/** What families tell each other. Webhooks, integrations, rewards and notifications live on these. */
+export const EVENT_NAMES = [
+  'meeting.scheduled',
+  'webinar.scheduled',
+  'room.created',
+  'room.started',
+  'room.ended',
+  'participant.joined',
+  'participant.left',
+  'recording.started',
+  'recording.completed',
+  'meeting.registrant.created',
+  'webinar.registrant.created',
+  'attendance.recorded',
+  'replay.viewed',
+  'engagement.updated',
+  'registration.created',
+  'registration.approved',
+  // Between families only; no webhook carries them.
+  'account.created',
+  'account.deleted',
+  'sign-in.started',
+  'sign-in.ended',
+  'record.created',
+  'record.updated',
+  'record.deleted',
+  /** A test asked for the seed again: forget what is only in memory. */
+  'platform.reset',
+] as const
+
+export type EventName = (typeof EVENT_NAMES)[number]
+
+export interface PlatformEvent {
+  name: EventName
+  /** The account that it happened to: the id of the workspace's owner. */
+  ownerId: string
+  at: string
+  data: Readonly<Record<string, unknown>>
+}
+
+type Listener = (event: PlatformEvent) => void
+
+export class EventBus {
+  readonly #listeners = new Set<{ names: readonly EventName[]; listener: Listener }>()
+  readonly #isoNow: () => string
+
+  constructor(isoNow: () => string) {
+    this.#isoNow = isoNow
+  }
+
+  /** Hears the named events, or all of them when none is named; the answer ends it. */
+  on(names: EventName | readonly EventName[] | 'all', listener: Listener): () => void {
+    const entry = { names: names === 'all' ? EVENT_NAMES : [names].flat(), listener }
+    this.#listeners.add(entry)
+    return () => this.#listeners.delete(entry)
+  }
+
+  /** Tells what happened, after it is stored. A listener that fails never undoes it. */
+  announce(name: EventName, ownerId: string, data: Readonly<Record<string, unknown>> = {}) {
+    const event: PlatformEvent = { name, ownerId, at: this.#isoNow(), data }
+    for (const { names, listener } of this.#listeners) {
+      if (!names.includes(name)) continue
+      try {
+        listener(event)
+      } catch (error) {
+        console.error(`A listener of "${name}" failed:`, error)
+      }
+    }
+  }
+}

@@ -1,0 +1,26 @@
+import { randomBytes } from 'node:crypto'
+
+const ID = /^[0-9a-f]{24}$/
+
+export const isId = (value: unknown): value is string => typeof value === 'string' && ID.test(value)
+
+/**
+ * Makes ids that grow with time, so that the newer of two records is the one with the greater id: seconds, a count
+ * within the second, chance. A clock that is set back does not make them smaller.
+ */
+export function createIds(now: () => number): () => string {
+  let second = 0
+  let count = 0
+  return () => {
+    const current = Math.floor(now() / 1000)
+    if (current > second) {
+      second = current
+      count = 0
+    } else {
+      count += 1
+    }
+    return hex(second, 8) + hex(count, 6) + randomBytes(5).toString('hex')
+  }
+}
+
+const hex = (value: number, length: number) => value.toString(16).padStart(length, '0')

@@ -1,0 +1,22 @@
+/** Thrown by a route to refuse a request: people read the message, the page tells cases apart by the code. */
+export class Refusal extends Error {
+  readonly status: number
+  /** Fields beside the message: `code`, `retryAfterSeconds`, … */
+  readonly details: Readonly<Record<string, unknown>>
+
+  constructor(status: number, message: string, details: Readonly<Record<string, unknown>> = {}) {
+    super(message)
+    this.status = status
+    this.details = details
+  }
+}
+
+export const badRequest = (message: string, details?: Record<string, unknown>) =>
+  new Refusal(400, message, details)
+export const notSignedIn = () => new Refusal(401, 'Please sign in to continue.')
+export const forbidden = (message = 'You may not do this.') => new Refusal(403, message)
+/** Also for records that somebody may not know of. */
+export const notFound = (message = 'This does not exist, or you have no access to it.') =>
+  new Refusal(404, message)
+export const tooManyTries = (retryAfterSeconds: number, message: string, code: string) =>
+  new Refusal(429, message, { code, retryAfterSeconds })

@@ -1,0 +1,39 @@
+import type { FastifyInstance } from 'fastify'
+
+/** The desktop shell's pages come from its own scheme when installed, and from the usual port while developed. */
+const DESKTOP_ORIGINS = ['halvo-studio://app', 'http://127.0.0.1:3000']
+
+export const isAllowedOrigin = (origin: string | undefined, host: string | undefined) =>
+  origin !== undefined && (DESKTOP_ORIGINS.includes(origin) || origin.replace(/^https?:\/\//, '') === host)
+
+/** Lets the desktop shell's pages call the API with their session; pages of other origins read nothing. */
+export function allowOrigins(app: FastifyInstance) {
+  app.addHook('onRequest', async (request, reply) => {
+    const { origin, host } = request.headers
+    if (isAllowedOrigin(origin, host)) {
+      void reply.headers({
+        'Access-Control-Allow-Origin': origin,
+        'Access-Control-Allow-Credentials': 'true',
+        'Access-Control-Expose-Headers': 'Retry-After, Date, Content-Disposition',
+        Vary: 'Origin',
+      })
+    }
+    if (request.method !== 'OPTIONS') return
+    void reply.headers({
+      'Access-Control-Allow-Methods': 'GET, HEAD, POST, PUT, PATCH, DELETE',
+      'Access-Control-Allow-Headers': allowedHeaders(request.headers['access-control-request-headers']),
+      'Access-Control-Max-Age': '600',
+    })
+    return reply.code(204).send()
+  })
+}
+
+const ALLOWED_HEADER =
+  /^(authorization|content-type|idempotency-key|halvo-token|x-turnstile-[a-z-]+|x-halvo-[a-z-]+|x-support-[a-z-]+)$/i
+
+const allowedHeaders = (asked = '') =>
+  asked
+    .split(',')
+    .map((name) => name.trim())
+    .filter((name) => ALLOWED_HEADER.test(name))
+    .join(', ')

@@ -1,0 +1,57 @@
+import type { Server } from 'node:http'
+import { Callers } from './accounts/callers'
+import { SignIns } from './accounts/signIns'
+import { Tokens } from './accounts/tokens'
+import { FileStore } from './files/fileStore'
+import { ActivityLog } from './ground/activityLog'
+import { Clock } from './ground/clock'
+import { openDatabase } from './ground/database'
+import { EventBus } from './ground/events'
+import { Faults } from './ground/faults'
+import { Outbox } from './ground/outbox'
+import { Records } from './ground/records'
+import { Repeats } from './ground/repeats'
+import type { Platform } from './platform'
+import { openSockets } from './sockets/openSockets'
+
+/** Opens what all families stand on, in one data folder. */
+export function openGround(server: Server, dataFolder: string) {
+  const database = openDatabase(dataFolder)
+  const clock = new Clock()
+  const records = new Records(database, clock)
+  const events = new EventBus(clock.isoNow)
+  const faults = new Faults()
+  const log = new ActivityLog()
+  const signIns = new SignIns({ records, clock, events, tokens: new Tokens(dataFolder) })
+  let origin = ''
+  const platform: Platform = {
+    get origin() {
+      return origin
+    },
+    clock,
+    records,
+    events,
+    faults,
+    log,
+    signIns,
+    outbox: new Outbox(records),
+    repeats: new Repeats(database),
+    callers: new Callers(records, signIns),
+    files: new FileStore({ dataFolder, records, origin: () => origin }),
+    sockets: openSockets(server, { signIns, events, log, faults, clock }),
+  }
+  return {
+    platform,
+    /** Records hold whole addresses of files, so they follow when the server moves. */
+    setOrigin(current: string) {
+      const former = records.fact('origin')
+      if (former && former !== current) records.moveAddresses(`${former}/api/files/`, `${current}/api/files/`)
+      records.setFact('origin', current)
+      origin = current
+    },
+    close() {
+      clock.stop()
+      database.close()
+    },
+  }
+}

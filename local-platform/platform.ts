@@ -1,0 +1,42 @@
+import type { FastifyInstance } from 'fastify'
+import type { Server as SocketServer } from 'socket.io'
+import type { Callers } from './accounts/callers'
+import type { SignIns } from './accounts/signIns'
+import type { FileStore } from './files/fileStore'
+import type { ActivityLog } from './ground/activityLog'
+import type { Clock } from './ground/clock'
+import type { EventBus } from './ground/events'
+import type { Faults } from './ground/faults'
+import type { Outbox } from './ground/outbox'
+import type { Records } from './ground/records'
+import type { Repeats } from './ground/repeats'
+
+/** What every family stands on. */
+export interface Platform {
+  /** Where pages, API and sockets are reached; known once the server listens. */
+  readonly origin: string
+  readonly clock: Clock
+  readonly records: Records
+  readonly events: EventBus
+  readonly outbox: Outbox
+  readonly repeats: Repeats
+  readonly faults: Faults
+  readonly log: ActivityLog
+  readonly signIns: SignIns
+  readonly callers: Callers
+  readonly files: FileStore
+  readonly sockets: SocketServer
+}
+
+export interface Seed {
+  /** The owner of all that is seeded. */
+  hostId: string
+  /** Also the many records that checks by hand need. */
+  isForChecks: boolean
+}
+
+/** One subject of the platform: its routes below `/api`, and what a new installation holds of it. */
+export interface Family {
+  routes?: (api: FastifyInstance, platform: Platform) => void
+  seed?: (platform: Platform, seed: Seed) => void | Promise<void>
+}

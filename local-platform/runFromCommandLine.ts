@@ -1,0 +1,54 @@
+import { resolve } from 'node:path'
+import { parseArgs } from 'node:util'
+import { StartProblem } from './ground/database'
+import { type LocalPlatformOptions, startLocalPlatform } from './startLocalPlatform'
+
+/** Starts the platform with the settings of the environment, and says where it is. */
+export async function runFromCommandLine(pages: Pick<LocalPlatformOptions, 'distFolder' | 'pages'>) {
+  const { env } = process
+  const { values } = parseArgs({ options: { fresh: { type: 'boolean' }, seed: { type: 'string' } } })
+  if (values.seed !== undefined && values.seed !== 'checks') {
+    throw new StartProblem('The only other seed is "checks": npm start -- --fresh --seed checks')
+  }
+  const platform = await startLocalPlatform({
+    ...pages,
+    port: readPort(env.PORT),
+    dataFolder: dataFolder(),
+    controls: env.HALVO_LOCAL_CONTROLS === '1',
+    demoHost: { email: env.HALVO_DEMO_EMAIL, password: env.HALVO_DEMO_PASSWORD },
+    fresh: values.fresh,
+    seed: values.seed,
+  })
+  const stop = () => void platform.close().finally(() => process.exit(0))
+  process.once('SIGINT', stop)
+  process.once('SIGTERM', stop)
+  console.log(describe(platform))
+}
+
+export const dataFolder = () => resolve(process.env.HALVO_DATA || '.local-platform')
+
+/** Ends with a sentence for the person at the keyboard; a fault of the program keeps its trace. */
+export function explainAndExit(error: unknown): never {
+  console.error(error instanceof StartProblem ? `\n${error.message}\n` : error)
+  process.exit(1)
+}
+
+function readPort(text: string | undefined): number {
+  const port = Number(text || 3000)
+  if (Number.isInteger(port) && port >= 0 && port < 65_536) return port
+  throw new StartProblem(`PORT must be a number below 65536, not "${text}".`)
+}
+
+function describe({ origin, demoHost }: Awaited<ReturnType<typeof startLocalPlatform>>): string {
+  const lines = [`Halvo Studio runs at  ${origin}`, `A room to try         ${origin}/demo`]
+  if (!demoHost) return [...lines, 'The demo host was deleted; --fresh starts anew.'].join('\n')
+  lines.push(`Demo host             ${demoHost.email}`)
+  lines.push(`Password              ${describePassword(demoHost.newPassword)}`)
+  return `\n${lines.join('\n')}\n`
+}
+
+function describePassword(newPassword: string | undefined): string {
+  if (newPassword) return `${newPassword}   (shown this once)`
+  if (process.env.HALVO_DEMO_PASSWORD) return 'the one in HALVO_DEMO_PASSWORD'
+  return 'as before; HALVO_DEMO_PASSWORD=… npm start sets a new one'
+}
