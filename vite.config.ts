@@ -1,19 +1,13 @@
 import { execFileSync } from 'node:child_process'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig, type Plugin } from 'vite'
-import { pageShell } from './scripts/pageShell'
+import { defineConfig, runnerImport, type Plugin } from 'vite'
 
 const buildId = process.env.HALVO_BUILD_ID ?? currentCommit()
 const builtAt = new Date().toISOString()
 
 export default defineConfig({
-  plugins: [
-    react(),
-    tailwindcss(),
-    pageShell({ HALVO_BUILD_ID: buildId, HALVO_BUILD_TIME: builtAt }),
-    buildInfo(),
-  ],
+  plugins: [react(), tailwindcss(), pageShell(), buildInfo()],
   resolve: { tsconfigPaths: true },
   define: { __DEV_PAGES__: process.env.HALVO_DEV_PAGES === '1' },
   build: {
@@ -22,6 +16,20 @@ export default defineConfig({
     target: 'es2022',
   },
 })
+
+/** Boot scripts and splash are read anew for each page, so that their changes show at the next reload. */
+function pageShell(): Plugin {
+  return {
+    name: 'halvo-page-shell',
+    transformIndexHtml: {
+      order: 'post',
+      async handler(html) {
+        const { module } = await runnerImport<typeof import('./scripts/pageShell')>('./scripts/pageShell.ts')
+        return module.completePage(html, { HALVO_BUILD_ID: buildId, HALVO_BUILD_TIME: builtAt })
+      },
+    },
+  }
+}
 
 /** `/build-info.json` names the latest build, so that a tab opened on an older one can offer the new version. */
 function buildInfo(): Plugin {

@@ -1,48 +1,35 @@
-import { build, type Plugin } from 'vite'
+import { build } from 'vite'
 import { withPageSettings, type BuildSettings } from '../protocol/buildSettings'
 import { renderLoaderSplash } from '../src/lib/loader/loaderSplash'
 import { LOADER_STYLE } from '../src/lib/loader/loaderStyle'
 
 const SCRIPT_PLACE = /<script data-boot="(\w+)"><\/script>/g
-const BOOT_SOURCES = /\/(src\/boot|src\/lib|protocol)\//
+const STYLE_PLACE = '<style data-studio-boot-splash></style>'
+const ROOT_PLACE = '<div id="root"></div>'
 
 /**
  * Completes the index page: the build's identity, the boot splash with its style, and the boot scripts.
  * `<script data-boot="name"></script>` becomes the bundled text of `src/boot/name.ts`, a classic script that runs
  * while the page is parsed, before the application.
  */
-export function pageShell(identity: BuildSettings): Plugin {
-  const bundled = new Map<string, Promise<string>>()
-  const bootScript = (name: string) => {
-    const text = bundled.get(name) ?? bundleBootScript(name)
-    bundled.set(name, text)
-    return text
-  }
-  return {
-    name: 'halvo-page-shell',
-    configureServer(server) {
-      server.watcher.on('change', (file) => {
-        if (BOOT_SOURCES.test(file.replaceAll('\\', '/'))) bundled.clear()
-      })
-    },
-    transformIndexHtml: {
-      order: 'post',
-      async handler(html) {
-        const names = [...html.matchAll(SCRIPT_PLACE)].map(([, name = '']) => name)
-        const texts = new Map(
-          await Promise.all(names.map(async (name) => [name, await bootScript(name)] as const)),
-        )
-        const page = html
-          .replace(SCRIPT_PLACE, (_, name: string) => `<script>${texts.get(name)}</script>`)
-          .replace(
-            '<style data-studio-boot-splash></style>',
-            () => `<style data-studio-boot-splash>${LOADER_STYLE}</style>`,
-          )
-          .replace('<div id="root"></div>', () => `<div id="root">${renderLoaderSplash()}</div>`)
-        return withPageSettings(page, identity)
-      },
-    },
-  }
+export async function completePage(html: string, identity: BuildSettings): Promise<string> {
+  const names = [...html.matchAll(SCRIPT_PLACE)].map(([, name = '']) => name)
+  const texts = await Promise.all(names.map(bundleBootScript))
+  const page = html
+    .replace(SCRIPT_PLACE, (_, name: string) => `<script>${texts[names.indexOf(name)]}</script>`)
+    .replace(STYLE_PLACE, () => STYLE_PLACE.replace('><', () => `>${LOADER_STYLE}<`))
+    .replace(ROOT_PLACE, () => ROOT_PLACE.replace('><', () => `>${renderLoaderSplash()}<`))
+  return withPageSettings(paintBeforeStyles(page), identity)
+}
+
+/**
+ * Moves the application's style sheet behind the splash: in the head it would hold back the first picture. The
+ * application's script still waits for it.
+ */
+function paintBeforeStyles(html: string): string {
+  const links = html.match(/<link rel="stylesheet"[^>]*>/g) ?? []
+  const page = links.reduce((rest, link) => rest.replace(link, ''), html)
+  return page.replace('</body>', () => `${links.join('')}</body>`)
 }
 
 async function bundleBootScript(name: string): Promise<string> {

@@ -2,6 +2,8 @@ import '@/lib/trustedTypes'
 import './styles.css'
 import { createRoot } from 'react-dom/client'
 import { AppRoot } from '@/app/AppRoot'
+import { startUp } from '@/app/startUp'
 
+startUp()
 const root = document.getElementById('root')
 if (root) createRoot(root).render(<AppRoot />)

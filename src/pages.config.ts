@@ -1,17 +1,90 @@
+import { MAIN_PAGE, type PageKey } from '@protocol/addressBook'
 import { createElement, type ComponentType } from 'react'
-import { MAIN_PAGE, PAGE_KEYS, type PageKey } from '@protocol/addressBook'
+import { lazyPage } from '@/app/staleBuild/lazyPage'
+import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { PlaceholderPage } from '@/pages/PlaceholderPage'
 
-/** Pages that stand, by their key. Add a page: one entry here and one folder. */
-const BUILT_PAGES: Partial<Record<PageKey, ComponentType>> = {}
-
-const placeholderOf = (key: PageKey): ComponentType => {
-  const Placeholder = () => createElement(PlaceholderPage, { name: key })
-  return Placeholder
+/** A page that is still to come: replace its entry by `lazyPage(() => import('…'), { pageEntry: true })`. */
+function comingPage<Props extends object = object>(name: string): ComponentType<Props> {
+  return function ComingPage() {
+    return createElement(PlaceholderPage, { name })
+  }
 }
 
-export const PAGES = Object.fromEntries(
-  PAGE_KEYS.map((key) => [key, BUILT_PAGES[key] ?? placeholderOf(key)]),
-) as Record<PageKey, ComponentType>
+/** The pages whose address is their key. */
+export const PAGES = {
+  Login: comingPage('Login'),
+  SignUp: comingPage('SignUp'),
+  ForgotPassword: comingPage('ForgotPassword'),
+  ResetPassword: comingPage('ResetPassword'),
+  Admin: comingPage<{ hasTail?: boolean }>('Admin'),
+  Dashboard: comingPage('Dashboard'),
+  AdminAffiliates: comingPage('AdminAffiliates'),
+  AffiliateDashboard: comingPage('AffiliateDashboard'),
+  CoHostDashboard: comingPage('CoHostDashboard'),
+  ConversionTracking: comingPage('ConversionTracking'),
+  EventLanding: comingPage('EventLanding'),
+  ExitPage: comingPage('ExitPage'),
+  Home: comingPage('Home'),
+  Landing: comingPage('Landing'),
+  MeetingNotes: comingPage('MeetingNotes'),
+  Members: comingPage('Members'),
+  NewEvent: comingPage('NewEvent'),
+  Onboarding: comingPage('Onboarding'),
+  Register: comingPage('Register'),
+  Replay: comingPage('Replay'),
+  RewardsAdmin: comingPage('RewardsAdmin'),
+  Setup: comingPage('Setup'),
+  SharedClip: comingPage('SharedClip'),
+  SharedPresentation: comingPage('SharedPresentation'),
+  Studio: comingPage('Studio'),
+  UserEvents: comingPage('UserEvents'),
+  Viewer: comingPage('Viewer'),
+  WaitingRoom: comingPage('WaitingRoom'),
+  WebinarLanding: comingPage('WebinarLanding'),
+  WebinarPublicLanding: comingPage('WebinarPublicLanding'),
+  PostEventReplay: comingPage('PostEventReplay'),
+  Checkout: comingPage('Checkout'),
+  CheckoutSuccess: comingPage('CheckoutSuccess'),
+  PromoLanding: comingPage('PromoLanding'),
+  WhitelabelReferralRedirect: comingPage('WhitelabelReferralRedirect'),
+} satisfies Record<PageKey, ComponentType>
 
-export const PAGE_REGISTRY = { Pages: PAGES, mainPage: MAIN_PAGE }
+export const PAGE_REGISTRY = { Pages: PAGES, mainPage: MAIN_PAGE } as const
+
+/** The pages that the route table gives an address of their own. */
+export const OTHER_PAGES = {
+  Agency: comingPage('Agency'),
+  /** On an agency's own site the account is given; elsewhere it stands in the address. */
+  AgencySalesPage: comingPage<{ accountId?: string }>('AgencySalesPage'),
+  AccountView: comingPage('AccountView'),
+  BrandKitEditor: comingPage('BrandKitEditor'),
+  AdminRecording: comingPage('AdminRecording'),
+  TextUpdatesSignup: comingPage('TextUpdatesSignup'),
+  AcceptInvite: comingPage('AcceptInvite'),
+  WarmHandoffClaim: comingPage('WarmHandoffClaim'),
+  WarmHandoffThanks: comingPage('WarmHandoffThanks'),
+  PartnerCheckoutReturn: comingPage<{ outcome: 'success' | 'cancel' }>('PartnerCheckoutReturn'),
+  ZapOAuthAuthorize: comingPage('ZapOAuthAuthorize'),
+  ContractSigner: comingPage('ContractSigner'),
+  WebinarEvent: comingPage('WebinarEvent'),
+}
+
+/** The whole page in documents of their own, without session, query cache or branding around them. */
+export const DOCUMENT_PAGES = {
+  ContractSignerV1: comingPage('ContractSignerV1'),
+  ContractSignerUnavailable: comingPage('ContractSignerUnavailable'),
+  RecordingRender: comingPage('RecordingRender'),
+  MfaRecoveryAction: comingPage('MfaRecoveryAction'),
+}
+
+/** What the route gate shows in place of a page. */
+export const GATE_PAGES = {
+  AccountDeletionScreen: comingPage<{ initialStatus?: AccountDeletionStatus }>('AccountDeletionScreen'),
+  MfaEnrollmentGate: comingPage<{ onVerified: () => void; onSignOut: () => void }>('MfaEnrollmentGate'),
+}
+
+/** Pages for those who build the application. They are no part of a shipped build. */
+export const DEV_PAGES: readonly { path: string; Page: ComponentType }[] = __DEV_PAGES__
+  ? [{ path: '/__kit', Page: lazyPage(() => import('@/kit/KitPage')) }]
+  : []

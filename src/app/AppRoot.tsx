@@ -1,23 +1,45 @@
-import { lazy, Suspense } from 'react'
-import { BrowserRouter, Navigate, Route, Routes } from 'react-router'
-import { createPageUrl } from '@/lib/pageUrl'
-import { PAGE_REGISTRY, PAGES } from '@/pages.config'
+import { Suspense, type ReactNode } from 'react'
+import { BrowserRouter, Route, Routes } from 'react-router'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { DOCUMENT_PAGES } from '@/pages.config'
+import { findDocumentKind, type DocumentKind } from './documentKind'
+import { RecoveryPageUnavailable } from './gate/SessionScreens'
+import { MainDocument } from './MainDocument'
+import { PageErrorBoundary } from './PageErrorBoundary'
 
-const KitPage = __DEV_PAGES__ ? lazy(() => import('@/kit/KitPage')) : undefined
-
-/** Root of the web application. */
-export function AppRoot() {
+/** A document for one purpose: its page, and what shows on every other address. */
+function SmallDocument({ name, children }: { name: string; children: ReactNode }) {
   return (
     <BrowserRouter>
-      <Suspense>
-        <Routes>
-          <Route path="/" element={<Navigate to={createPageUrl(PAGE_REGISTRY.mainPage)} replace />} />
-          {KitPage && <Route path="/__kit" element={<KitPage />} />}
-          {Object.entries(PAGES).map(([key, Page]) => (
-            <Route key={key} path={createPageUrl(key)} element={<Page />} />
-          ))}
-        </Routes>
-      </Suspense>
+      <PageErrorBoundary resetKey={name}>
+        <Suspense fallback={<LoaderScene variant="screen" />}>
+          <Routes>{children}</Routes>
+        </Suspense>
+      </PageErrorBoundary>
     </BrowserRouter>
   )
 }
+
+const DOCUMENTS: Record<DocumentKind, () => ReactNode> = {
+  'contract-signing': () => (
+    <SmallDocument name="contract-signing">
+      <Route path="/contracts/v1/sign/:copyId" element={<DOCUMENT_PAGES.ContractSignerV1 />} />
+      <Route path="*" element={<DOCUMENT_PAGES.ContractSignerUnavailable />} />
+    </SmallDocument>
+  ),
+  'recording-render': () => (
+    <Suspense>
+      <DOCUMENT_PAGES.RecordingRender />
+    </Suspense>
+  ),
+  'mfa-recovery': () => (
+    <SmallDocument name="mfa-recovery">
+      <Route path="/mfa/recovery" element={<DOCUMENT_PAGES.MfaRecoveryAction />} />
+      <Route path="*" element={<RecoveryPageUnavailable />} />
+    </SmallDocument>
+  ),
+  main: () => <MainDocument />,
+}
+
+/** A page load keeps its purpose: another one needs a new document. */
+export const AppRoot = DOCUMENTS[findDocumentKind()]

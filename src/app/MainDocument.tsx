@@ -1,0 +1,43 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { lazy, Suspense } from 'react'
+import { BrowserRouter } from 'react-router'
+import { WhiteLabelBrandingProvider } from '@/lib/branding/WhiteLabelBrandingProvider'
+import { AppLocaleProvider } from '@/lib/language/AppLocaleProvider'
+import { isNativeApp } from '@/lib/platform/device'
+import { AuthProvider } from '@/lib/session/AuthProvider'
+import { RouteGate } from './gate/RouteGate'
+import { AppUsageTracker } from './listeners/AppUsageTracker'
+import { OwnerPageMark } from './listeners/OwnerPageMark'
+import { SessionSideEffects } from './listeners/SessionSideEffects'
+import { queryClient } from './queryClient'
+import { BuildUpdateNotifier } from './staleBuild/BuildUpdateNotifier'
+
+/** Toasts and questions: nothing shows them before a page has something to say. */
+const Overlays = lazy(() => import('./Overlays'))
+
+const NativeDeepLinkListener = lazy(() => import('./listeners/NativeDeepLinkListener'))
+
+/** The application itself, with everything that its pages rely on. */
+export function MainDocument() {
+  return (
+    <AuthProvider>
+      <QueryClientProvider client={queryClient}>
+        <BrowserRouter>
+          <Suspense>{isNativeApp() && <NativeDeepLinkListener />}</Suspense>
+          <WhiteLabelBrandingProvider>
+            <AppLocaleProvider>
+              <AppUsageTracker />
+              <BuildUpdateNotifier />
+              <OwnerPageMark />
+              <RouteGate />
+              <Suspense>
+                <Overlays />
+              </Suspense>
+            </AppLocaleProvider>
+          </WhiteLabelBrandingProvider>
+        </BrowserRouter>
+        <SessionSideEffects />
+      </QueryClientProvider>
+    </AuthProvider>
+  )
+}

@@ -1,0 +1,29 @@
+import { useSyncExternalStore } from 'react'
+import { MfaGraceBanner } from '@/components/chrome/MfaGraceBanner'
+import { NativeUpdateBanner } from '@/components/chrome/NativeUpdateBanner'
+import { PlatformAnnouncementsBar } from '@/components/chrome/PlatformAnnouncementsBar'
+import { isLiveSessionPage, subscribeLiveSession } from '@/lib/liveSession'
+import type { RouteClass } from './classifyRoutePath'
+
+interface PageBannersProps {
+  pathname: string
+  route: RouteClass
+}
+
+const PAGES_WITHOUT_BANNERS = ['setup', 'presentationviewer']
+
+/** What everybody signed in should know, above the page; never over somebody's live picture. */
+export default function PageBanners({ pathname, route }: PageBannersProps) {
+  const isLive = useSyncExternalStore(subscribeLiveSession, isLiveSessionPage)
+  const isQuietPage =
+    route.isPublicPage ||
+    /^\/dashboard\/view-as\//i.test(pathname) ||
+    PAGES_WITHOUT_BANNERS.includes(route.currentPageKey)
+  return (
+    <>
+      <PlatformAnnouncementsBar hidden={isQuietPage} />
+      <MfaGraceBanner hidden={isQuietPage || isLive} />
+      <NativeUpdateBanner hidden={isLive} />
+    </>
+  )
+}

@@ -1,0 +1,107 @@
+import { lazy, Suspense, useEffect, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { useBrandingContext } from '@/lib/branding/WhiteLabelBrandingProvider'
+import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
+import { createPageUrl } from '@/lib/pageUrl'
+import { ACCOUNT_DELETION_STATUS_EVENT, type AccountDeletionStatus } from '@/lib/session/accountDeletion'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { getUserId, type User } from '@/lib/session/user'
+import { GATE_PAGES } from '@/pages.config'
+import { PageErrorBoundary } from '../PageErrorBoundary'
+import { RouteTable } from '../RouteTable'
+import { classifyRoutePath } from './classifyRoutePath'
+import { decideGateView } from './gateView'
+import { SessionEndedScreen, SessionVerifyFailedScreen, SignedOutScreen } from './SessionScreens'
+
+/** Not part of the first load: the page comes first. */
+const PageBanners = lazy(() => import('./PageBanners'))
+
+/** What the page heard about the deletion of this user's account; a notice for somebody else does not count. */
+function useDeletionNotice(user: User | null): AccountDeletionStatus | null {
+  const userId = getUserId(user)
+  const [notice, setNotice] = useState<{ userId: string; status: AccountDeletionStatus } | null>(null)
+  useEffect(() => {
+    const onStatus = (event: Event) => {
+      const status = (event as CustomEvent<AccountDeletionStatus | null>).detail
+      if (status) setNotice({ userId, status })
+    }
+    window.addEventListener(ACCOUNT_DELETION_STATUS_EVENT, onStatus)
+    return () => window.removeEventListener(ACCOUNT_DELETION_STATUS_EVENT, onStatus)
+  }, [userId])
+  return notice?.userId === userId ? notice.status : null
+}
+
+/** Leads to the sign-in page, once for each address, and back here afterwards. */
+function SignInRedirect({ returnTo }: { returnTo: string }) {
+  const navigate = useNavigate()
+  useEffect(() => {
+    void navigate(`${createPageUrl('Login')}?returnTo=${encodeURIComponent(returnTo)}`, { replace: true })
+  }, [navigate, returnTo])
+  return <LoaderScene variant="screen" />
+}
+
+/** Stands between the visitor and the pages: shows the page, or what has to happen first. */
+export function RouteGate() {
+  const { user, isAuthenticated, isLoadingAuth, authError, checkAppState, logout, navigateToLogin } =
+    useAuth()
+  const { pathname, search, hash } = useLocation()
+  const brand = useBrandingContext()
+  const deletionNotice = useDeletionNotice(user)
+  const address = pathname + search + hash
+  const route = classifyRoutePath(pathname, !!brand?.branding?.accountId)
+  const view = decideGateView({
+    pathname,
+    route,
+    user,
+    isAuthenticated,
+    isLoadingAuth,
+    authError,
+    deletionNotice,
+    isBrandPending: !!brand?.isResolving && isCustomDomainHost(),
+  })
+  const loading = <LoaderScene variant="screen" />
+
+  switch (view.show) {
+    case 'account-deletion':
+      return (
+        <Suspense fallback={loading}>
+          <GATE_PAGES.AccountDeletionScreen initialStatus={view.status} />
+        </Suspense>
+      )
+    case 'signed-out':
+      return <SignedOutScreen />
+    case 'session-ended':
+      return <SessionEndedScreen onSignIn={navigateToLogin} />
+    case 'loading':
+      return loading
+    case 'mfa-enrollment':
+      return (
+        <Suspense fallback={loading}>
+          <GATE_PAGES.MfaEnrollmentGate
+            onVerified={() => void checkAppState()}
+            onSignOut={() => void logout()}
+          />
+        </Suspense>
+      )
+    case 'profile-unavailable':
+      return (
+        <SessionVerifyFailedScreen onRetry={() => void checkAppState()} onSignOut={() => void logout()} />
+      )
+    case 'sign-in':
+      return <SignInRedirect returnTo={address} />
+    case 'page':
+      return (
+        <>
+          <Suspense>
+            <PageBanners pathname={pathname} route={route} />
+          </Suspense>
+          <PageErrorBoundary resetKey={address}>
+            <Suspense fallback={loading}>
+              <RouteTable />
+            </Suspense>
+          </PageErrorBoundary>
+        </>
+      )
+  }
+}

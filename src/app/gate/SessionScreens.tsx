@@ -1,0 +1,75 @@
+import { useLocation } from 'react-router'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
+import { buildSignInLink } from '@/lib/links/returnPath'
+import { createPageUrl } from '@/lib/pageUrl'
+import { SessionScreen } from './SessionScreen'
+
+const SIGN_IN_PAGE = createPageUrl('Login')
+
+/** Links leave by a full load: the signed-out state lives in this page's memory only. */
+export function SignedOutScreen() {
+  const t = useTranslation()
+  const { pathname, search, hash } = useLocation()
+  return (
+    <SessionScreen
+      title={t("You're signed out")}
+      message={t(
+        "See you soon. Sign in again whenever you like, and we'll bring you right back to this page.",
+      )}
+    >
+      <Button asChild size="lg">
+        <a href={buildSignInLink(SIGN_IN_PAGE, { returnTo: pathname + search + hash })}>{t('Sign in')}</a>
+      </Button>
+    </SessionScreen>
+  )
+}
+
+/** In English only: it may show before any language is known. */
+export function SessionEndedScreen({ onSignIn }: { onSignIn: () => void }) {
+  return (
+    <SessionScreen title="Your session has ended.">
+      <Button size="lg" onClick={onSignIn}>
+        Back to sign in
+      </Button>
+    </SessionScreen>
+  )
+}
+
+interface SessionVerifyFailedScreenProps {
+  onRetry: () => void
+  onSignOut: () => void
+}
+
+export function SessionVerifyFailedScreen({ onRetry, onSignOut }: SessionVerifyFailedScreenProps) {
+  const t = useTranslation()
+  return (
+    <SessionScreen
+      isAlert
+      title={t("Couldn't verify your session")}
+      message={t('Your login is still saved. Please try again to open your dashboard.')}
+    >
+      <Button size="lg" onClick={onRetry}>
+        {t('Try again')}
+      </Button>
+      <Button size="lg" variant="ghost" onClick={onSignOut}>
+        {t('Sign out / use another account')}
+      </Button>
+    </SessionScreen>
+  )
+}
+
+export function RecoveryPageUnavailable() {
+  const t = useTranslation()
+  return (
+    <SessionScreen
+      isAlert
+      title={t("This recovery page isn't available")}
+      message={t('Open the recovery link in your email again, or return to sign in.')}
+    >
+      <Button asChild size="lg">
+        <a href={SIGN_IN_PAGE}>{t('Back to sign in')}</a>
+      </Button>
+    </SessionScreen>
+  )
+}

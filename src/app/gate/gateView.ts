@@ -1,0 +1,56 @@
+import { isDoorPath } from '@protocol/addressBook'
+import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
+import type { AuthError } from '@/lib/session/AuthProvider'
+import type { User } from '@/lib/session/user'
+import type { RouteClass } from './classifyRoutePath'
+
+export interface GateFacts {
+  pathname: string
+  route: RouteClass
+  user: User | null
+  isAuthenticated: boolean
+  isLoadingAuth: boolean
+  authError: AuthError | null
+  /** What the page heard about the deletion of this user's account. */
+  deletionNotice: AccountDeletionStatus | null
+  /** The host is a customer's own domain, and whose it is is not known yet. */
+  isBrandPending: boolean
+}
+
+export type GateView =
+  | { show: 'account-deletion'; status?: AccountDeletionStatus }
+  | {
+      show:
+        | 'signed-out'
+        | 'session-ended'
+        | 'loading'
+        | 'mfa-enrollment'
+        | 'profile-unavailable'
+        | 'sign-in'
+        | 'page'
+    }
+
+function deletionOf({ deletionNotice, user, route }: GateFacts): GateView | null {
+  const isAnnounced = deletionNotice?.pending || deletionNotice?.completed
+  if (!isAnnounced && (!user?.deletionPending || route.isPublicPage)) return null
+  return { show: 'account-deletion', status: deletionNotice ?? user?.deletionStatus }
+}
+
+/** What stands between the visitor and the page, if anything. The first rule that fits wins. */
+export function decideGateView(facts: GateFacts): GateView {
+  const { authError, isLoadingAuth, isAuthenticated, route } = facts
+  if (authError?.type === 'account_deletion') return { show: 'account-deletion', status: authError.status }
+  // The doors stay open: whoever was signed out needs them most.
+  if (!isDoorPath(facts.pathname)) {
+    if (authError?.type === 'signed_out') return { show: 'signed-out' }
+    if (authError?.type === 'session_ended') return { show: 'session-ended' }
+  }
+  const deletion = !isLoadingAuth && isAuthenticated ? deletionOf(facts) : null
+  if (deletion) return deletion
+  if (route.isRootPath && facts.isBrandPending) return { show: 'loading' }
+  if (route.isPublicPage) return { show: 'page' }
+  if (isLoadingAuth) return { show: 'loading' }
+  if (authError?.type === 'mfa_required') return { show: 'mfa-enrollment' }
+  if (authError?.type === 'profile_unavailable') return { show: 'profile-unavailable' }
+  return { show: isAuthenticated ? 'page' : 'sign-in' }
+}

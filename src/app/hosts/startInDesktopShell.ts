@@ -1,0 +1,3 @@
+import { installDesktopClipboardFallback } from '@/lib/platform/clipboard'
+
+installDesktopClipboardFallback()

@@ -1,0 +1,4 @@
+import { hideSplashWhenReady, installNativeAppShell } from '@/lib/platform/phone/nativeAppShell'
+
+installNativeAppShell()
+void hideSplashWhenReady()

@@ -1,0 +1,34 @@
+let isReloading = false
+
+/** Whether the page is on its way out: what fails now fails because of that. */
+export const isReloadUnderWay = (): boolean => isReloading
+
+function freshAddress(page: Window, now: number): string | null {
+  try {
+    const address = new URL(page.location.href)
+    address.searchParams.delete('_hv')
+    address.searchParams.set('_hv', String(now))
+    return address.href === page.location.href ? null : address.href
+  } catch {
+    return null
+  }
+}
+
+/** Loads the page anew under an address that no cache has an answer for. */
+export function reloadWithCacheBust(page: Window = window, now = Date.now()): void {
+  const address = freshAddress(page, now)
+  isReloading = true
+  try {
+    if (address) {
+      page.location.replace(address)
+      return
+    }
+  } catch {
+    // The plain reload below is still worth a try.
+  }
+  try {
+    page.location.reload()
+  } catch {
+    isReloading = false
+  }
+}

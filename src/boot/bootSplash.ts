@@ -1,0 +1,102 @@
+import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
+import {
+  LOADER_LOOP_MS,
+  LOADER_SCENE_STORAGE_KEY,
+  LOADER_SPLASH_ID,
+  loaderLineIndex,
+  loaderPhase,
+  msToNextLoaderLine,
+} from '@/lib/loader/loaderClock'
+import { toLoaderColors, type LoaderColors } from '@/lib/loader/loaderColors'
+import { LOADER_LINES, LOADER_STATUS_TEXT } from '@/lib/loader/loaderCopy'
+import { readStorageItem, writeStorageItem } from '@/lib/storage'
+import { chooseSplashLocale, SPLASH_WORDS } from './splashLanguage'
+
+/** The next scene after the one shown last time, so that a person who reloads sees another. */
+function pickScene(): number {
+  const stored = readStorageItem('localStorage', LOADER_SCENE_STORAGE_KEY) ?? ''
+  const count = LOADER_LINES.length
+  const isKnown = /^\d+$/.test(stored) && Number(stored) < count
+  const scene = isKnown ? (Number(stored) + 1) % count : Math.floor(Math.random() * count)
+  writeStorageItem('localStorage', LOADER_SCENE_STORAGE_KEY, String(scene))
+  return scene
+}
+
+function readBrandColors(): LoaderColors | null {
+  try {
+    const cached: unknown = JSON.parse(
+      readStorageItem('sessionStorage', `halvo:white-label:v2:${location.hostname.toLowerCase()}`) ?? 'null',
+    )
+    const brand = cached as { isWhiteLabeled?: unknown; colors?: unknown } | null
+    return brand?.isWhiteLabeled ? toLoaderColors(brand.colors) : null
+  } catch {
+    return null
+  }
+}
+
+function applyBrand(splash: HTMLElement): void {
+  const isOwnerPage = document.documentElement.hasAttribute('data-boot-owner-page')
+  if (!isOwnerPage && !isCustomDomainHost()) return
+  const colors = isOwnerPage ? null : readBrandColors()
+  if (!colors) {
+    splash.dataset.slBrand = 'neutral'
+    return
+  }
+  splash.style.setProperty('--sl-primary', colors.primary)
+  splash.style.setProperty('--sl-accent', colors.accent)
+}
+
+function chooseTranslator(): (sentence: string) => string {
+  const languages = navigator.languages?.length ? navigator.languages : [navigator.language]
+  const locale = chooseSplashLocale(readStorageItem('localStorage', 'halvo.uiLocale'), languages)
+  const words = SPLASH_WORDS[locale]
+  if (words) Object.assign(window, { __halvoLoaderWords: { locale, words } })
+  return (sentence) => words?.[sentence] ?? sentence
+}
+
+/** Shows the line of the moment, and the next ones until the application has taken the splash's place. */
+function rotateLines(splash: HTMLElement, lines: readonly string[]): void {
+  const showLine = (previous: Element | null): void => {
+    if (!previous || !splash.isConnected) return
+    const line = previous.cloneNode() as Element
+    line.textContent = lines[loaderLineIndex(performance.now(), lines.length)] ?? ''
+    previous.replaceWith(line)
+    setTimeout(() => {
+      // A new element plays the entry animation; only the first line stands still.
+      line.classList.remove('sl-copy--still')
+      showLine(line)
+    }, msToNextLoaderLine(performance.now()))
+  }
+  showLine(splash.querySelector('.sl-copy'))
+}
+
+function paintSplash(splash: HTMLElement): void {
+  const scene = pickScene()
+  splash.querySelectorAll('.sl-scene').forEach((picture, index) => {
+    if (index !== scene) picture.remove()
+  })
+  splash.style.setProperty('--sl-t', loaderPhase(performance.now() % LOADER_LOOP_MS))
+  splash.dataset.slPick = String(scene)
+  applyBrand(splash)
+
+  const say = chooseTranslator()
+  const detail = splash.querySelector('.sl-detail')
+  if (detail) detail.textContent = say(LOADER_STATUS_TEXT)
+  // Screen readers announce a text that arrives, not one that was there from the start.
+  setTimeout(() => {
+    const status = splash.isConnected && splash.querySelector('[role=status]')
+    if (status) status.textContent = say(LOADER_STATUS_TEXT)
+  }, 600)
+  rotateLines(splash, (LOADER_LINES[scene] ?? []).map(say))
+}
+
+const splash = document.getElementById(LOADER_SPLASH_ID)
+const isRecorder = /[?&]recorder=true(&|$)/.test(location.search)
+if (splash && isRecorder) splash.remove()
+else if (splash) {
+  try {
+    paintSplash(splash)
+  } catch {
+    splash.remove()
+  }
+}
