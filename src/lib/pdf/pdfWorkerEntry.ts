@@ -1,0 +1,2 @@
+import './pdfWorkerPolyfill'
+import 'pdfjs-dist/legacy/build/pdf.worker.mjs'
