@@ -1,0 +1,87 @@
+import { useEffect, useRef } from 'react'
+import { cn } from '@/lib/classNames'
+import { useTranslation } from '@/lib/language/translate'
+import {
+  chooseTime,
+  getHour,
+  getPeriod,
+  HOURS,
+  isHourDisabled,
+  isMinuteDisabled,
+  isPeriodDisabled,
+  listMinutes,
+  type Period,
+  type TimeWindow,
+} from './timeChoices'
+import { WHEEL_CHOSEN_CLASSES, WHEEL_OPTION_CLASSES, WheelList } from './WheelList'
+
+const HOUR_OPTIONS = HOURS.map((hour) => ({ value: hour as number, label: String(hour) }))
+const PERIODS: readonly Period[] = ['AM', 'PM']
+
+/** Brings an option to the middle of its column. */
+function centreOption(option: HTMLElement | null): void {
+  const column = option?.parentElement
+  if (!option || !column) return
+  const [optionBox, columnBox] = [option.getBoundingClientRect(), column.getBoundingClientRect()]
+  const distance = optionBox.top - columnBox.top - columnBox.height / 2 + optionBox.height / 2
+  column.scrollTop = Math.max(0, column.scrollTop + distance)
+}
+
+/** Hour, minute and half of the day side by side. */
+export function TimeWheels({ window, onChange }: { window: TimeWindow; onChange: (time: string) => void }) {
+  const t = useTranslation()
+  const hourRef = useRef<HTMLButtonElement>(null)
+  const minuteRef = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => {
+      centreOption(hourRef.current)
+      centreOption(minuteRef.current)
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [])
+
+  const minutes = listMinutes(window).map((minute) => ({
+    value: minute,
+    label: String(minute).padStart(2, '0'),
+  }))
+  return (
+    <div className="flex gap-1">
+      <WheelList
+        label={t('Hour')}
+        options={HOUR_OPTIONS}
+        isSelected={(hour) => hour === getHour(window)}
+        isDisabled={(hour) => isHourDisabled(window, hour)}
+        onSelect={(hour) => onChange(chooseTime(window, { hour }))}
+        scrollRefForSelected={hourRef}
+      />
+      <WheelList
+        label={t('Min')}
+        options={minutes}
+        isSelected={(minute) => window.value !== undefined && minute === window.value % 60}
+        isDisabled={(minute) => isMinuteDisabled(window, minute)}
+        onSelect={(minute) => onChange(chooseTime(window, { minute }))}
+        scrollRefForSelected={minuteRef}
+      />
+      <fieldset aria-label={t('AM/PM')} className="flex min-w-0 flex-1 flex-col gap-1">
+        <span aria-hidden className="text-center text-xs text-muted-foreground">
+          {t('AM/PM')}
+        </span>
+        {PERIODS.map((period) => {
+          const isChosen = period === getPeriod(window)
+          return (
+            <button
+              key={period}
+              type="button"
+              aria-pressed={isChosen}
+              disabled={isPeriodDisabled(window, period)}
+              onClick={() => onChange(chooseTime(window, { period }))}
+              className={cn(WHEEL_OPTION_CLASSES, isChosen && WHEEL_CHOSEN_CLASSES)}
+            >
+              {period === 'AM' ? t('AM') : t('PM')}
+            </button>
+          )
+        })}
+      </fieldset>
+    </div>
+  )
+}

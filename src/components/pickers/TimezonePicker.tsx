@@ -1,0 +1,154 @@
+import { ChevronsUpDown, Globe } from 'lucide-react'
+import { useEffect, useRef, useState, type ComponentProps } from 'react'
+import { Drawer, DrawerContent, DrawerDescription, DrawerTitle, DrawerTrigger } from '@/components/ui/Drawer'
+import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
+import { cn } from '@/lib/classNames'
+import { useTranslation } from '@/lib/language/translate'
+import { useIsNarrowViewport } from '@/lib/mediaQueries'
+import { describeTimeZone, type TimeZoneEntry } from '@/lib/time/describeTimeZone'
+import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
+import { formatZoneClockTime } from '@/lib/time/zoneClock'
+import { getHalfHour, toHalfHourStart } from '@/lib/time/zoneList'
+import { PICKER_TRIGGER_CLASSES } from './pickerTrigger'
+import { TimezonePanel } from './TimezonePanel'
+
+const FLASH_MS = 700
+
+export interface TimezonePickerProps {
+  id?: string
+  /** Name of the chosen zone, or empty. */
+  value?: string | null
+  onChange: (zone: string) => void
+  disabled?: boolean
+  label?: string
+  className?: string
+}
+
+/** A short "got it" after a pick. */
+function useFlash(): [isFlashing: boolean, flash: () => void] {
+  const [isFlashing, setIsFlashing] = useState(false)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  const flash = (): void => {
+    clearTimeout(timer.current)
+    setIsFlashing(true)
+    timer.current = setTimeout(() => setIsFlashing(false), FLASH_MS)
+  }
+  return [isFlashing, flash]
+}
+
+/** Finds a time zone by city, country or offset. */
+export function TimezonePicker({
+  id,
+  value,
+  onChange,
+  disabled = false,
+  label,
+  className,
+}: TimezonePickerProps) {
+  const t = useTranslation()
+  const now = useMinuteBoundaryClock()
+  const describedAt = toHalfHourStart(getHalfHour(now))
+  const selected = value ? describeTimeZone(value, describedAt) : undefined
+  const [isOpen, setIsOpen] = useState(false)
+  const [isFlashing, flash] = useFlash()
+  const isNarrow = useIsNarrowViewport()
+
+  const pick = (zone: string): void => {
+    setIsOpen(false)
+    if (zone === value) return
+    onChange(zone)
+    flash()
+  }
+  const trigger = (
+    <ZoneTrigger
+      id={id}
+      disabled={disabled}
+      label={label}
+      className={className}
+      {...{ selected, now, isFlashing }}
+    />
+  )
+  const panel = (
+    <TimezonePanel
+      selectedKey={selected?.key}
+      now={now}
+      describedAt={describedAt}
+      isLarge={isNarrow}
+      onPick={pick}
+    />
+  )
+
+  if (isNarrow) {
+    return (
+      <Drawer open={isOpen} onOpenChange={setIsOpen}>
+        <DrawerTrigger asChild>{trigger}</DrawerTrigger>
+        <DrawerContent className="h-[85dvh]">
+          <DrawerTitle>{t('Choose your timezone')}</DrawerTitle>
+          <DrawerDescription className="pb-3">{t('Start typing to find it fast.')}</DrawerDescription>
+          {panel}
+        </DrawerContent>
+      </Drawer>
+    )
+  }
+  return (
+    <Popover open={isOpen} onOpenChange={setIsOpen}>
+      <PopoverTrigger asChild>{trigger}</PopoverTrigger>
+      <PopoverContent
+        align="start"
+        aria-label={label || t('Timezone')}
+        className="w-(--radix-popover-trigger-width) min-w-[340px] overflow-hidden p-0"
+      >
+        {panel}
+      </PopoverContent>
+    </Popover>
+  )
+}
+
+interface ZoneTriggerProps extends ComponentProps<'button'> {
+  selected?: TimeZoneEntry
+  now: Date
+  label?: string
+  isFlashing: boolean
+}
+
+function ZoneTrigger({ selected, now, label, isFlashing, className, disabled, ...props }: ZoneTriggerProps) {
+  const t = useTranslation()
+  const name = selected ? `${selected.city}, ${selected.offset}` : t('Not set')
+  return (
+    <button
+      {...props}
+      type="button"
+      disabled={disabled}
+      aria-haspopup="dialog"
+      aria-label={`${label || t('Timezone')}: ${name}`}
+      className={cn(
+        PICKER_TRIGGER_CLASSES,
+        'gap-3 py-2 transition-all',
+        isFlashing && 'border-highlight ring-2 ring-highlight/40',
+        className,
+      )}
+    >
+      <Globe
+        aria-hidden
+        className={cn(isFlashing && 'text-highlight! motion-safe:animate-[spin_0.7s_var(--ease-out)]')}
+      />
+      <span className="flex min-w-0 flex-1 flex-col">
+        <span className={cn('truncate', !selected && 'text-muted-foreground')}>
+          {selected?.city ?? t('Choose a timezone')}
+        </span>
+        <span className="truncate text-xs text-muted-foreground">
+          {selected
+            ? `${selected.offset} · ${selected.longName || selected.region}`
+            : t('Type a city, country or offset')}
+        </span>
+      </span>
+      {selected && (
+        <time className="shrink-0 text-sm text-muted-foreground">
+          {formatZoneClockTime(selected.id, now)}
+        </time>
+      )}
+      {!disabled && <ChevronsUpDown aria-hidden />}
+    </button>
+  )
+}

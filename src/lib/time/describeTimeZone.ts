@@ -1,0 +1,94 @@
+import { getZoneCountries } from './zoneCountries'
+import { LEGACY_TIME_ZONE_NAMES, TIME_ZONE_ALIASES } from './zoneNames'
+
+const UTC_NAME = 'Coordinated Universal Time'
+
+/** A zone as people read, compare and search it. */
+export interface TimeZoneEntry {
+  /** The name that was asked for; a pick gives this one. */
+  id: string
+  /** Its current name. */
+  key: string
+  city: string
+  region: string
+  /** "GMT+5:30" at the given date. */
+  offset: string
+  /** "India Standard Time" at the given date; may be empty. */
+  longName: string
+  /** The offset in minutes. */
+  minutes: number
+  search: string
+  cityKey: string
+  aliasKey: string
+}
+
+/** One spelling for what is searched and what is typed: "UTC+05:30", "gmt +5:30", "São Paulo", "sao_paulo". */
+export function normalizeZoneSearch(text?: string | null): string {
+  return (text ?? '')
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .toLowerCase()
+    .replace(/[_/]+/g, ' ')
+    .replace(/\butc\b/g, 'gmt')
+    .replace(/[−–]/g, '-')
+    .replace(/([+-])0(?=\d)/g, '$1')
+    .trim()
+}
+
+type ZoneNameStyle = 'shortOffset' | 'long' | 'short'
+
+function getZoneName(timeZone: string, date: Date, timeZoneName: ZoneNameStyle): string {
+  try {
+    const parts = new Intl.DateTimeFormat('en-US', { timeZone, timeZoneName }).formatToParts(date)
+    return parts.find((part) => part.type === 'timeZoneName')?.value ?? ''
+  } catch {
+    return ''
+  }
+}
+
+let regionNames: Intl.DisplayNames | undefined
+
+function getCountryNames(zone: string): string[] {
+  try {
+    const names = (regionNames ??= new Intl.DisplayNames(['en'], { type: 'region' }))
+    return getZoneCountries(zone).map((country) => names.of(country) ?? '')
+  } catch {
+    return []
+  }
+}
+
+function parseOffsetMinutes(offset: string): number {
+  const match = /^GMT([+-])(\d{1,2})(?::(\d{2}))?$/.exec(offset)
+  if (!match) return 0
+  const minutes = Number(match[2]) * 60 + Number(match[3] ?? 0)
+  return match[1] === '-' ? -minutes : minutes
+}
+
+function getPlace(key: string): Pick<TimeZoneEntry, 'city' | 'region'> {
+  if (key === 'UTC') return { city: 'UTC', region: UTC_NAME }
+  const segments = key.replaceAll('_', ' ').split('/')
+  return { city: segments.at(-1) ?? key, region: segments.slice(0, -1).join(' / ') }
+}
+
+/** Everything the interface says about a zone at a date (default: now). */
+export function describeTimeZone(id: string, date = new Date()): TimeZoneEntry {
+  const key = LEGACY_TIME_ZONE_NAMES[id] ?? id
+  const { city, region } = getPlace(key)
+  const offset = getZoneName(id, date, 'shortOffset') || 'GMT'
+  const longName = key === 'UTC' ? UTC_NAME : getZoneName(id, date, 'long')
+  const shortName = getZoneName(id, date, 'short')
+  const aliases = TIME_ZONE_ALIASES[key] ?? ''
+  const words = [id, key, city, region, offset, longName, shortName, ...getCountryNames(key), aliases]
+  return {
+    id,
+    key,
+    city,
+    region,
+    offset,
+    longName,
+    minutes: parseOffsetMinutes(offset),
+    search: normalizeZoneSearch(words.join(' ')),
+    cityKey: normalizeZoneSearch(city),
+    aliasKey: ` ${normalizeZoneSearch(aliases)} `,
+  }
+}
