@@ -40,6 +40,8 @@ export interface BuildSettings {
   readonly HELP_CENTER_BASE_URL?: string
   readonly PRIVACY_POLICY_URL?: string
   readonly TERMS_OF_SERVICE_URL?: string
+  readonly IOS_APP_STORE_URL?: string
+  readonly ANDROID_APP_STORE_URL?: string
 
   /** Which API a preview or feature deployment talks to. */
   readonly STAGING_API_URL?: string

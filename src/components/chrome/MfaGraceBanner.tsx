@@ -1,5 +1,89 @@
+import { ShieldCheck } from 'lucide-react'
+import { useCallback, useRef, useState, type ComponentType } from 'react'
+import { Button } from '@/components/ui/Button'
+import { useUiLocale } from '@/lib/language/LocaleScope'
+import { useTranslation } from '@/lib/language/translate'
+import { logger } from '@/lib/logger'
+import { ChromeBar } from './ChromeBar'
+import { loadMfaEnrollmentGate, type MfaEnrollmentGateProps } from './mfaGrace/loadMfaEnrollmentGate'
+import { OpenMfaGate } from './mfaGrace/OpenMfaGate'
+import { useMfaGrace } from './mfaGrace/useMfaGrace'
+import { SlideDown } from './SlideDown'
+
+type GateState =
+  | { at: 'closed' }
+  | { at: 'loading' }
+  | { at: 'failed' }
+  | { at: 'open'; key: string; Gate: ComponentType<MfaEnrollmentGateProps> }
+
+const formatDeadline = (untilMs: number, locale: string): string =>
+  Number.isNaN(untilMs)
+    ? ''
+    : new Intl.DateTimeFormat(locale, { dateStyle: 'long', timeStyle: 'short' }).format(untilMs)
+
 export interface MfaGraceBannerProps {
   hidden?: boolean
 }
 
-export const MfaGraceBanner = ({ hidden: _hidden = false }: MfaGraceBannerProps) => null
+/** Asks for a verified phone while the account still works without one. */
+export function MfaGraceBanner({ hidden = false }: MfaGraceBannerProps) {
+  const t = useTranslation()
+  const locale = useUiLocale()
+  const [gate, setGate] = useState<GateState>({ at: 'closed' })
+  const verifyButton = useRef<HTMLButtonElement>(null)
+  const { key, untilMs, isDue, postpone } = useMfaGrace({
+    isHidden: hidden,
+    openKey: gate.at === 'open' ? gate.key : null,
+  })
+
+  const openGate = async () => {
+    if (!key) return
+    setGate({ at: 'loading' })
+    try {
+      setGate({ at: 'open', key, Gate: await loadMfaEnrollmentGate() })
+    } catch (error) {
+      logger.warn('[MFA] The phone verification gate did not load', error)
+      setGate({ at: 'failed' })
+    }
+  }
+  const focusVerifyButton = useCallback(() => verifyButton.current?.focus(), [])
+
+  const isLoading = gate.at === 'loading'
+  return (
+    <>
+      <SlideDown isOpen={isDue && !hidden}>
+        <ChromeBar
+          icon={ShieldCheck}
+          tone="warning"
+          actions={
+            <>
+              <Button size="sm" variant="ghost" disabled={isLoading} onClick={postpone}>
+                {t('Later')}
+              </Button>
+              <Button
+                ref={verifyButton}
+                size="sm"
+                variant="outline"
+                disabled={isLoading}
+                onClick={() => void openGate()}
+              >
+                {isLoading ? t('Opening...') : t('Verify now')}
+              </Button>
+            </>
+          }
+        >
+          <span role="status">
+            {gate.at === 'failed'
+              ? t("Couldn't open phone verification. Refresh the page to try again.")
+              : t('Verify your phone by {date} to keep your account open.', {
+                  date: formatDeadline(untilMs, locale),
+                })}
+          </span>
+        </ChromeBar>
+      </SlideDown>
+      {gate.at === 'open' && gate.key === key && (
+        <OpenMfaGate Gate={gate.Gate} onClose={() => setGate({ at: 'closed' })} onGone={focusVerifyButton} />
+      )}
+    </>
+  )
+}

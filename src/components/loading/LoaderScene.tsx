@@ -27,8 +27,15 @@ export function LoaderScene(props: LoaderSceneProps) {
 }
 
 /** Keeps the place of a loader in recordings, which never show one. */
-function EmptyLoader(props: LoaderSceneProps) {
-  const { variant = 'panel', tone = 'dark', className, label, brand, children, ...rest } = props
+function EmptyLoader({
+  variant = 'panel',
+  tone = 'dark',
+  className,
+  label: _label,
+  brand: _brand,
+  children: _children,
+  ...rest
+}: LoaderSceneProps) {
   return (
     <div
       {...rest}

@@ -1,11 +1,6 @@
 import { useLayoutEffect, useRef, useState, type RefObject } from 'react'
-import { loaderPhase } from '@/lib/loader/loaderClock'
-import {
-  LOADER_SCENES,
-  LOADER_SCENE_STORAGE_KEY,
-  LOADER_SPLASH_ID,
-  type LoaderSceneSource,
-} from '@/lib/loader/loaderScenes'
+import { LOADER_SCENE_STORAGE_KEY, LOADER_SPLASH_ID, loaderPhase } from '@/lib/loader/loaderClock'
+import { LOADER_SCENES, type LoaderSceneSource } from '@/lib/loader/loaderScenes'
 import { isRecorderMode } from '@/lib/recorderMode'
 import { readStorageItem } from '@/lib/storage'
 

@@ -1,5 +1,9 @@
-// Splash and application read the same page clock, so a loader that takes over from another is at the same picture,
-// the same phase and the same line.
+// What splash and application agree on, so that a loader that takes over from another shows the same picture at the
+// same phase with the same line. The splash script is part of every page: keep this file small.
+
+export const LOADER_SPLASH_ID = 'sl-boot'
+/** Where the splash keeps the index of the scene it showed last. */
+export const LOADER_SCENE_STORAGE_KEY = 'halvo:loader-scene'
 
 /** Every scene animation fits a whole number of times into this loop. */
 export const LOADER_LOOP_MS = 12_000

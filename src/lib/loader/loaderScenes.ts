@@ -8,10 +8,6 @@ export interface LoaderSceneSource {
   readonly lines: readonly string[]
 }
 
-/** Where the splash keeps the index of the scene it showed last. */
-export const LOADER_SCENE_STORAGE_KEY = 'halvo:loader-scene'
-export const LOADER_SPLASH_ID = 'sl-boot'
-
 const scene = (id: string, index: number, picture: string): LoaderSceneSource => ({
   id,
   picture,

@@ -1,5 +1,6 @@
+import { LOADER_SPLASH_ID } from './loaderClock'
 import { LOADER_STATUS_TEXT } from './loaderCopy'
-import { LOADER_SCENES, LOADER_SPLASH_ID } from './loaderScenes'
+import { LOADER_SCENES } from './loaderScenes'
 
 /**
  * What the root element holds before the application's first render. It carries all pictures; the boot script keeps

@@ -24,7 +24,7 @@ const LAYOUTS = `
 .sl{
   --sl-size:132px;box-sizing:border-box;display:flex;flex-direction:column;align-items:center;justify-content:center;
   color:var(--sl-text);text-align:center;
-  font-family:var(--halvo-brand-font-family,"Inter Variable",Inter,ui-sans-serif,system-ui,sans-serif);
+  font-family:var(--halvo-brand-font-family,Inter,ui-sans-serif,system-ui,sans-serif);
 }
 .sl-scene{display:block;flex:none;width:var(--sl-size);line-height:0}
 .sl-svg{display:block;width:100%;height:auto;aspect-ratio:4/3;overflow:visible}

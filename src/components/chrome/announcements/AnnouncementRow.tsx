@@ -1,0 +1,63 @@
+import { CircleAlert, CircleCheck, Megaphone, TriangleAlert, X, type LucideIcon } from 'lucide-react'
+import { useTranslation } from '@/lib/language/translate'
+import { safeLink } from '@/lib/safeLink'
+import { ChromeBar, type ChromeBarTone } from '../ChromeBar'
+import type { PlatformAnnouncement } from './announcements'
+
+interface Look {
+  tone: ChromeBarTone
+  icon: LucideIcon
+}
+
+const INFO: Look = { tone: 'info', icon: Megaphone }
+const LOOKS = new Map<string, Look>([
+  ['success', { tone: 'success', icon: CircleCheck }],
+  ['warning', { tone: 'warning', icon: TriangleAlert }],
+  ['error', { tone: 'error', icon: CircleAlert }],
+  ['critical', { tone: 'error', icon: CircleAlert }],
+])
+
+export interface AnnouncementRowProps {
+  announcement: PlatformAnnouncement
+  onClose: () => void
+}
+
+export function AnnouncementRow({ announcement, onClose }: AnnouncementRowProps) {
+  const t = useTranslation()
+  const { message, link_url, link_label, variant, dismissible } = announcement
+  const { tone, icon } = LOOKS.get(variant ?? '') ?? INFO
+  const link = safeLink(link_url)
+  return (
+    <ChromeBar
+      tone={tone}
+      icon={icon}
+      isOneLine
+      actions={
+        <button
+          type="button"
+          onClick={onClose}
+          aria-label={
+            dismissible === false ? t('Hide announcement for this session') : t('Dismiss announcement')
+          }
+          className="focus-ring -mr-3.5 grid size-11 place-items-center rounded-lg text-muted-foreground transition-colors hover:text-foreground"
+        >
+          <X aria-hidden className="size-4" />
+        </button>
+      }
+    >
+      <span className="min-w-0 truncate" title={message}>
+        {message}
+      </span>
+      {link && (
+        <a
+          href={link}
+          target="_blank"
+          rel="noopener noreferrer"
+          className="focus-ring max-w-[40%] shrink-0 truncate rounded-sm py-3 font-medium underline underline-offset-4 hover:no-underline"
+        >
+          {link_label || t('Learn more')}
+        </a>
+      )}
+    </ChromeBar>
+  )
+}
