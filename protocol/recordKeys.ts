@@ -1,7 +1,13 @@
 /** How the page and the platform spell the keys of records. Both sides must convert alike, so the rules stand here. */
 
 /** Maps whose keys are data that somebody typed in: they never get a second spelling. */
-const DATA_MAPS: ReadonlySet<string> = new Set(['customFields', 'formData', 'fieldValues', 'mergeFields'])
+const DATA_MAPS: ReadonlySet<string> = new Set([
+  'customFields',
+  'formData',
+  'fieldValues',
+  'mergeFields',
+  'responseJsonSchema',
+])
 
 export const isDataMapKey = (key: string) => DATA_MAPS.has(toCamelCase(key))
 

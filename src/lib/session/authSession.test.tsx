@@ -1,0 +1,236 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { markLiveSession } from '@/lib/liveSession'
+import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
+import { markAccountDeleted } from './accountDeletion'
+import { AUTH_NOTICE_KEY, type AuthNotice } from './authNotices'
+import { AuthSession } from './authSession'
+import { leaveForSignIn } from './leaveForSignIn'
+import { clearAuthStore, getAuthToken, isAuthSessionBlocked, setAuthToken, setUser } from './tokenStore'
+
+vi.mock('./leaveForSignIn', () => ({ leaveForSignIn: vi.fn() }))
+
+const ADA = tokenOf('ada')
+const PROFILE = 'GET /auth/profile'
+const STATUS = 'GET /auth/account-deletion-status'
+
+const quietRoutes = { 'POST /auth/clear-token': () => ({}), [STATUS]: () => ({}) }
+
+/** The API knows whoever the token names. */
+const profileOf = ({ headers }: { headers: Headers }) => {
+  const payload = headers.get('Authorization')?.split('.')[1] ?? ''
+  return { success: true, user: { id: (JSON.parse(atob(payload)) as { userId: string }).userId } }
+}
+
+let session: AuthSession
+let stop: () => void = () => {}
+let endLive: () => void = () => {}
+
+function open(): AuthSession {
+  session = new AuthSession()
+  stop = session.start()
+  return session
+}
+
+const settled = () => vi.waitFor(() => expect(session.get().isLoadingAuth).toBe(false))
+
+async function openSignedIn(): Promise<void> {
+  fakeApi({ ...quietRoutes, [PROFILE]: profileOf })
+  open()
+  await vi.waitFor(() => expect(session.get().isAuthenticated).toBe(true))
+}
+
+/** What the browser does when another tab has written a notice. */
+function hearFromOtherTab({ reason, userId = '' }: AuthNotice): void {
+  const newValue = `${reason}:1:${userId}`
+  window.dispatchEvent(Object.assign(new Event('storage'), { key: AUTH_NOTICE_KEY, newValue }))
+}
+
+beforeEach(() => {
+  vi.mocked(leaveForSignIn).mockClear()
+  vi.stubGlobal('BroadcastChannel', undefined)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  clearAuthStore()
+  localStorage.clear()
+  sessionStorage.clear()
+  history.replaceState(null, '', '/Dashboard')
+  setAuthToken(ADA)
+})
+
+afterEach(() => {
+  endLive()
+  stop()
+  vi.useRealTimers()
+})
+
+describe('opening a page', () => {
+  test('with a stored token shows its user', async () => {
+    await openSignedIn()
+    expect(session.get()).toMatchObject({ user: { id: 'ada' }, authError: null, isLoadingAuth: false })
+  })
+
+  test('without one takes the session from the durable cookie, and remembers it', async () => {
+    clearAuthStore()
+    fakeApi({ [PROFILE]: profileOf, 'GET /auth/restore-token': () => ({ success: true, token: ADA }) })
+    open()
+    await vi.waitFor(() => expect(session.get().user?.id).toBe('ada'))
+    expect(localStorage.getItem('halvo.session.token')).toBe(ADA)
+  })
+
+  test('without any session is simply signed out', async () => {
+    clearAuthStore()
+    fakeApi({ 'GET /auth/restore-token': () => refusal(404) })
+    open()
+    await settled()
+    expect(session.get()).toEqual({
+      user: null,
+      isAuthenticated: false,
+      isLoadingAuth: false,
+      authError: null,
+    })
+  })
+
+  test('never shows the user of a token that was replaced meanwhile', async () => {
+    const shown: unknown[] = []
+    fakeApi({
+      [PROFILE]: (request) => {
+        setAuthToken(tokenOf('bob'))
+        return profileOf(request)
+      },
+    })
+    open().subscribe(() => shown.push(session.get().user?.id))
+    await vi.waitFor(() => expect(session.get().user?.id).toBe('bob'))
+    expect(shown).not.toContain('ada')
+  })
+})
+
+describe('a profile that cannot be read', () => {
+  test('leaves the user of the last sign-in in place, and is asked for again', async () => {
+    vi.useFakeTimers()
+    setUser({ id: 'ada', name: 'Kept' })
+    let isDown = true
+    const sent = fakeApi({ [PROFILE]: (request) => (isDown ? refusal(503) : profileOf(request)) })
+    open()
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(session.get()).toMatchObject({ user: { name: 'Kept' }, isAuthenticated: true })
+    expect(sent).toHaveLength(5)
+    isDown = false
+    await session.checkAppState()
+    expect(session.get().user).not.toHaveProperty('name')
+  })
+
+  test("is an error where only somebody else's record is kept", async () => {
+    setUser({ id: 'bob' })
+    fakeApi({})
+    open()
+    await settled()
+    expect(session.get()).toMatchObject({ user: null, authError: { type: 'profile_unavailable' } })
+  })
+
+  test('a missing second factor closes the page, but not a live session', async () => {
+    await openSignedIn()
+    fakeApi({ [PROFILE]: () => refusal(403, { code: 'MFA_REQUIRED' }) })
+    endLive = markLiveSession()
+    await session.checkAppState()
+    expect(session.get()).toMatchObject({ isAuthenticated: true, authError: { type: 'mfa_required' } })
+    endLive()
+    await session.checkAppState()
+    expect(session.get()).toMatchObject({ user: null, authError: { type: 'mfa_required' } })
+  })
+
+  test.each([
+    ['/Dashboard', { type: 'session_ended' }, 1],
+    ['/my-room', null, 0],
+  ])('a dead token on %s gives the error %j', async (path, authError, departures) => {
+    history.replaceState(null, '', path)
+    fakeApi({ ...quietRoutes, [PROFILE]: () => refusal(401) })
+    open()
+    await settled()
+    expect(session.get()).toMatchObject({ user: null, isAuthenticated: false, authError })
+    await vi.waitFor(() => expect(leaveForSignIn).toHaveBeenCalledTimes(departures))
+  })
+})
+
+describe('word from another tab', () => {
+  beforeEach(openSignedIn)
+
+  const isSignedIn = () => session.get().isAuthenticated
+  const signOutElsewhere = (userId: string) => {
+    clearAuthStore()
+    hearFromOtherTab({ reason: 'signed-out', userId })
+  }
+
+  test('that this user signed out leads to the sign-in page', async () => {
+    signOutElsewhere('ada')
+    await vi.waitFor(() => expect(leaveForSignIn).toHaveBeenCalledOnce())
+    expect(session.get()).toMatchObject({ user: null, authError: { type: 'auth_required' } })
+  })
+
+  test('leaves a public page where it is', async () => {
+    history.replaceState(null, '', '/my-room')
+    signOutElsewhere('ada')
+    await vi.waitFor(() => expect(isSignedIn()).toBe(false))
+    expect(session.get().authError).toBeNull()
+    expect(leaveForSignIn).not.toHaveBeenCalled()
+  })
+
+  test('that this user signed out ends a live session without leaving the page', async () => {
+    endLive = markLiveSession()
+    signOutElsewhere('ada')
+    await vi.waitFor(() => expect(session.get().authError).toEqual({ type: 'signed_out' }))
+    expect(leaveForSignIn).not.toHaveBeenCalled()
+  })
+
+  test.each<[string, AuthNotice, () => void]>([
+    ['a sign-out of somebody else', { reason: 'signed-out', userId: 'bob' }, clearAuthStore],
+    ['the deletion of another account', { reason: 'account-deleted', userId: 'bob' }, () => {}],
+    [
+      'an old sign-out after a new sign-in',
+      { reason: 'signed-out', userId: 'ada' },
+      () => setAuthToken(tokenOf('ada', '2')),
+    ],
+    [
+      'a refused session while live',
+      { reason: 'session-rejected', userId: 'ada' },
+      () => {
+        endLive = markLiveSession()
+      },
+    ],
+  ])('does not count: %s', async (_case, notice, prepare) => {
+    prepare()
+    const token = getAuthToken()
+    hearFromOtherTab(notice)
+    await new Promise((resolve) => setTimeout(resolve, 10))
+    expect([isSignedIn(), getAuthToken()]).toEqual([true, token])
+  })
+
+  test('of a deleted account is also noticed on return, and told once', async () => {
+    markAccountDeleted('ada')
+    window.dispatchEvent(new Event('focus'))
+    window.dispatchEvent(new Event('focus'))
+    await vi.waitFor(() => expect(leaveForSignIn).toHaveBeenCalledOnce())
+    expect(session.get().authError).toEqual({ type: 'account_deletion', status: { completed: true } })
+  })
+})
+
+test('a page never turns into the page of the user who signed in elsewhere', async () => {
+  vi.useFakeTimers()
+  setUser({ id: 'ada' })
+  const sent = fakeApi({ [PROFILE]: () => refusal(503) })
+  open()
+  await vi.advanceTimersByTimeAsync(100)
+  setAuthToken(tokenOf('bob'))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(session.get().user?.id).toBe('ada')
+  expect(isAuthSessionBlocked()).toBe(true)
+  expect(sent).toHaveLength(1)
+})
+
+test('signing out ends the session everywhere and leaves the page', async () => {
+  await openSignedIn()
+  const sent = fakeApi(quietRoutes)
+  await session.logout()
+  expect(getAuthToken()).toBe('')
+  expect(sent[0]?.path).toBe('/auth/clear-token?reason=signed-out')
+  expect(localStorage.getItem(AUTH_NOTICE_KEY)).toMatch(/^signed-out:.+:ada$/)
+  expect(leaveForSignIn).toHaveBeenCalledOnce()
+})
