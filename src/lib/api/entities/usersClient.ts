@@ -1,12 +1,10 @@
+import { toCamelCase } from '@protocol/recordKeys'
 import { queryOf, textField, unwrapList, unwrapRecord, type AnyRecord } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
 import type { EntityOperations } from '@/lib/api/entityClient'
 import { sortRecords } from '@/lib/api/entities/sortRecords'
 
 const SEARCHED_USERS = 200
-
-const toCamelCase = (key: string): string =>
-  key.replace(/_([a-z0-9])/g, (_match, next: string) => next.toUpperCase())
 
 function matchesUser(user: AnyRecord, query: AnyRecord): boolean {
   const wanted = Object.entries(query).filter(([, value]) => value !== undefined)
