@@ -17,13 +17,13 @@ export interface LoaderMarkProps {
 
 /** The bare scene, for cards and players that bring their own words. */
 export function LoaderMark({ size = 56, tone = 'dark', brand, className, style }: LoaderMarkProps) {
-  const { scene, rootRef } = useLoaderScene<HTMLSpanElement>()
+  const { scene, attach } = useLoaderScene<HTMLSpanElement>()
   if (isRecorderMode()) return null
   const { isNeutral, vars } = resolveLoaderBrand(brand)
   const sizeVar = { '--sl-size': typeof size === 'number' ? `${size}px` : size } as CSSProperties
   return (
     <span
-      ref={rootRef}
+      ref={attach}
       className={cn('sl sl--bare', className)}
       data-sl-scene={scene.id}
       data-sl-tone={tone}

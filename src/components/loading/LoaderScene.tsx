@@ -48,13 +48,13 @@ function EmptyLoader({
 
 function AnimatedLoader(props: LoaderSceneProps) {
   const { variant = 'panel', tone = 'dark', label = '', brand, className, style, children, ...rest } = props
-  const { scene, isContinuing, rootRef } = useLoaderScene<HTMLDivElement>()
+  const { scene, isContinuing, attach, rootRef } = useLoaderScene<HTMLDivElement>()
   useWindowCentre(rootRef, variant === 'page')
   const { isNeutral, vars } = resolveLoaderBrand(brand)
   return (
     <div
       {...rest}
-      ref={rootRef}
+      ref={attach}
       role="status"
       className={cn(`sl sl--${variant}`, !isContinuing && 'sl--enter', className)}
       data-sl-scene={scene.id}

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState, type RefObject } from 'react'
+import { useCallback, useRef, useState, type RefCallback, type RefObject } from 'react'
 import { LOADER_SCENE_STORAGE_KEY, LOADER_SPLASH_ID, loaderPhase } from '@/lib/loader/loaderClock'
 import { LOADER_SCENES, type LoaderSceneSource } from '@/lib/loader/loaderScenes'
 import { isRecorderMode } from '@/lib/recorderMode'
@@ -31,6 +31,8 @@ export interface PageLoader<Root extends HTMLElement> {
   scene: LoaderSceneSource
   /** The loader took the place of another or of the splash, so it must look as if nothing happened. */
   isContinuing: boolean
+  /** Goes on the loader's root. */
+  attach: RefCallback<Root>
   rootRef: RefObject<Root | null>
 }
 
@@ -40,17 +42,19 @@ export function useLoaderScene<Root extends HTMLElement>(): PageLoader<Root> {
   const [isContinuing, setIsContinuing] = useState(() => findSplash() !== null)
   const rootRef = useRef<Root>(null)
 
-  useLayoutEffect(() => {
-    const root = rootRef.current
+  // What the new loader replaces has left the page when this runs, and nothing has been painted yet.
+  const attach = useCallback((root: Root | null) => {
+    rootRef.current = root
     if (!root) return
     root.style.setProperty('--sl-t', loaderPhase(performance.now()))
     if (hasTakenOver()) setIsContinuing(true)
     return () => {
+      rootRef.current = null
       lastLoader = { root, leftAtMs: performance.now() }
     }
   }, [])
 
-  return { scene, isContinuing, rootRef }
+  return { scene, isContinuing, attach, rootRef }
 }
 
 /** Whether loading shows as a scene at all; screens then leave out the words that would repeat it. */

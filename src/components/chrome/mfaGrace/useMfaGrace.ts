@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { getUserId } from '@/lib/session/user'
 
@@ -20,7 +20,8 @@ export interface MfaGrace {
 /** Waits for the deadline in steps; gives the key whose deadline has passed. */
 function useExpiredKey(key: string | null, untilMs: number): string | null {
   const [expiredKey, setExpiredKey] = useState<string | null>(null)
-  useEffect(() => {
+  // Before the first paint: a banner whose time is over must not flash.
+  useLayoutEffect(() => {
     if (!key) return
     let timer: ReturnType<typeof setTimeout>
     const step = () => {
@@ -64,7 +65,7 @@ export function useMfaGrace({ isHidden, openKey }: MfaGraceView): MfaGrace {
   return {
     key,
     untilMs,
-    isDue: key !== null && !isExpired && !isPostponed && untilMs > Date.now(),
+    isDue: key !== null && !isExpired && !isPostponed,
     postpone: () => {
       if (!key) return
       postponedKeys.add(key)

@@ -1,0 +1,65 @@
+import { useCallback, useRef, useState, type MouseEvent } from 'react'
+import { prefersReducedMotion } from './reducedMotion'
+
+export interface BurstParticle {
+  id: number
+  x: number
+  y: number
+  emoji: string
+  color: string
+}
+
+export interface ClickBurstOptions {
+  emojis?: readonly string[]
+  colors?: readonly string[]
+}
+
+export interface ClickBurst {
+  particles: readonly BurstParticle[]
+  handleClick: (event: MouseEvent) => void
+  removeParticle: (id: number) => void
+}
+
+const EMOJIS = ['✨', '🎉', '🚀', '💜', '🎬', '🎤', '⭐']
+const COLORS = ['#6a1fbf', '#00c853', '#7c3aed', '#06b6d4', '#f59e0b', '#ec4899', '#10b981']
+const MOST_ALIVE = 50
+
+/** A click on one of these is meant for it, not for the background. */
+const CONTROLS =
+  'a, button, input, textarea, select, label, video, [role=button], [role=option], [role^=menuitem], [role=combobox]'
+
+const pick = (choices: readonly string[]): string => choices[Math.floor(Math.random() * choices.length)] ?? ''
+
+const makeParticles = (
+  x: number,
+  y: number,
+  firstId: number,
+  emojis: readonly string[],
+  colors: readonly string[],
+) =>
+  Array.from({ length: 3 + Math.floor(Math.random() * 5) }, (_, index): BurstParticle => ({
+    id: firstId + index,
+    x,
+    y,
+    emoji: pick(emojis),
+    color: pick(colors),
+  }))
+
+/** Lets a click on the empty background of a page throw a handful of small symbols. Draw each with `ClickBurstParticle`. */
+export function useClickBurst({ emojis = EMOJIS, colors = COLORS }: ClickBurstOptions = {}): ClickBurst {
+  const [particles, setParticles] = useState<readonly BurstParticle[]>([])
+  const nextId = useRef(0)
+
+  const handleClick = ({ target, clientX, clientY }: MouseEvent) => {
+    if (prefersReducedMotion() || particles.length > MOST_ALIVE) return
+    if (target instanceof Element && target.closest(CONTROLS)) return
+    const thrown = makeParticles(clientX, clientY, nextId.current, emojis, colors)
+    nextId.current += thrown.length
+    setParticles((current) => [...current, ...thrown])
+  }
+  const removeParticle = useCallback((id: number) => {
+    setParticles((current) => current.filter((particle) => particle.id !== id))
+  }, [])
+
+  return { particles, handleClick, removeParticle }
+}
