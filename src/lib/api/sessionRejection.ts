@@ -54,8 +54,16 @@ async function endRejectedSession(token: string): Promise<void> {
   return endDeadSession(userId)
 }
 
-/** One refused token usually fails several requests at once; only the first of them starts the flow. */
-let isRunning = false
+async function endSafely(token: string): Promise<void> {
+  try {
+    await endRejectedSession(token)
+  } catch (error) {
+    logger.error('[Session] The refused session could not be ended:', error)
+  }
+}
+
+/** One refused token usually fails several requests at once: the first starts the flow, the others wait for its end. */
+let running: Promise<void> | null = null
 
 /**
  * What the page does when the API refuses its session token: shows the deletion of the account, signs out, or goes to
@@ -64,15 +72,11 @@ let isRunning = false
 export async function handleSessionRejected(path = '', token = getAuthToken()): Promise<void> {
   // Somebody who deletes the account must learn how it ends, on every page.
   if (path !== '/auth/delete-account' && (await shouldIgnoreSessionRejection())) return
-  if (isRunning || token !== getAuthToken()) return
-  isRunning = true
-  try {
-    await endRejectedSession(token)
-  } catch (error) {
-    logger.error('[Session] The refused session could not be ended:', error)
-  } finally {
-    isRunning = false
-  }
+  if (token !== getAuthToken()) return
+  running ??= endSafely(token).finally(() => {
+    running = null
+  })
+  await running
 }
 
 function readBearerToken(input: RequestInfo | URL, init?: RequestInit): string {

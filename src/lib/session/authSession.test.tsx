@@ -203,6 +203,25 @@ describe('word from another tab', () => {
     expect([isSignedIn(), getAuthToken()]).toEqual([true, token])
   })
 
+  test('missed while live is made up for: a sign-out ends the session here, but not the next sign-in', async () => {
+    endLive = markLiveSession()
+    fakeApi({ ...quietRoutes, [STATUS]: () => ({ signedOut: true }) })
+    const next = tokenOf('bob')
+    setAuthToken(next)
+    window.dispatchEvent(new Event('focus'))
+    await vi.waitFor(() => expect(session.get().authError).toEqual({ type: 'signed_out' }))
+    expect(getAuthToken()).toBe(next)
+  })
+
+  test('that was left alone for the sake of a live session counts when it is over', async () => {
+    endLive = markLiveSession()
+    clearAuthStore()
+    hearFromOtherTab({ reason: 'session-rejected', userId: 'ada' })
+    expect(isSignedIn()).toBe(true)
+    endLive()
+    await vi.waitFor(() => expect(isSignedIn()).toBe(false))
+  })
+
   test('of a deleted account is also noticed on return, and told once', async () => {
     markAccountDeleted('ada')
     window.dispatchEvent(new Event('focus'))

@@ -1,40 +1,23 @@
 import { installSessionRejectionFetchHook, handleSessionRejected } from '@/lib/api/apiRequest'
 import { authApi } from '@/lib/api/authApi'
 import { addDiagnosticBreadcrumb } from '@/lib/diagnostics'
-import { isLiveSessionPage } from '@/lib/liveSession'
+import { isLiveSessionPage, subscribeLiveSession } from '@/lib/liveSession'
 import { logger } from '@/lib/logger'
 import { createStillWanted } from '@/lib/stillWanted'
-import {
-  announceAccountDeletionStatus,
-  fetchAccountDeletionStatus,
-  isAccountDeletedLocally,
-  type AccountDeletionStatus,
-} from './accountDeletion'
-import {
-  ACCOUNT_DELETED_NOTICE,
-  AUTH_NOTICE_KEY,
-  parseAuthNotice,
-  SESSION_REJECTED_NOTICE,
-  SIGNED_OUT_NOTICE,
-  type AuthNotice,
-} from './authNotices'
+import { isAccountDeletedLocally, type AccountDeletionStatus } from './accountDeletion'
 import { restoreTokenFromCookie } from './authSessionRequests'
 import {
   canStaySignedOut,
   endLocalSession,
-  followSignOut,
-  handleServerSignOut,
-  mayRedirectAfterSessionEnd,
   SESSION_ENDED_EVENT,
-  shouldIgnoreSessionRejection,
   SIGNED_OUT_EVENT,
   signOutCurrentUser,
   type SessionEnd,
 } from './endSession'
 import { getErrorStatus, isUnauthorizedError } from './isUnauthorizedError'
 import { leaveForSignIn } from './leaveForSignIn'
+import { SessionWatch } from './sessionWatch'
 import { answerSiblingTabs, probeSiblingTabSession } from './siblingTabs'
-import { noteSessionRejectedForSignIn } from './signInNotice'
 import {
   getAuthToken,
   getStoredUser,
@@ -42,7 +25,6 @@ import {
   isAuthSessionBlocked,
   isDurableSessionConfirmed,
   isSignedOutHere,
-  isSignInConfinedToTab,
   setAuthToken,
   setShownUserId,
   setUser,
@@ -77,6 +59,11 @@ const PROFILE_UNAVAILABLE: AuthError = {
   message: 'Could not verify your session. Please try again.',
 }
 
+const SIGNED_OUT_ELSEWHERE: AuthError = {
+  type: 'auth_required',
+  message: 'You were signed out in another tab.',
+}
+
 const RETRY_DELAYS_MS = [2_000, 5_000, 15_000, 30_000]
 
 /**
@@ -89,14 +76,11 @@ export class AuthSession {
   private readonly work = createStillWanted()
   private retryTimer: ReturnType<typeof setTimeout> | undefined
   private retries = 0
-  /** The token last checked, and its user. */
   private checkedToken = ''
+  /** The user of the token last checked. */
   private userId = ''
   /** The token that was last refused the profile: no kept record may stand in for it. */
   private forbiddenToken = ''
-  /** A token that is gone from the store, but whose session was found to be no sign-out. */
-  private confirmedToken = ''
-  private isConfirming = false
 
   readonly get = (): AuthSnapshot => this.snapshot
 
@@ -115,18 +99,20 @@ export class AuthSession {
     const stopAnswering = answerSiblingTabs()
     window.addEventListener(SESSION_ENDED_EVENT, this.onSessionEnded, { signal })
     window.addEventListener(SIGNED_OUT_EVENT, this.onSignedOut, { signal })
-    window.addEventListener('storage', this.onStorage, { signal })
-    window.addEventListener('focus', this.onReturn, { signal })
-    window.addEventListener('pageshow', this.onReturn, { signal })
-    document.addEventListener('visibilitychange', this.onReturn, { signal })
+    const stopWatchingLive = subscribeLiveSession(this.onLiveSessionChange)
     queueMicrotask(() => {
       if (!signal.aborted) void this.checkAppState()
     })
-    this.onReturn()
+    new SessionWatch({
+      getUserId: () => getTokenUserId() || this.userId,
+      getCheckedToken: () => this.checkedToken,
+      onSignedOutElsewhere: () => this.set({ ...SIGNED_OUT, authError: SIGNED_OUT_ELSEWHERE }),
+    }).start(signal)
     return () => {
       life.abort()
       uninstallHook()
       stopAnswering()
+      stopWatchingLive()
       this.dropPendingWork()
     }
   }
@@ -287,77 +273,9 @@ export class AuthSession {
     addDiagnosticBreadcrumb({ category: 'auth', message: 'signedOut', data: { isLive: isLiveSessionPage() } })
   }
 
-  /** The user this page stands for, even after another tab took the token away. */
-  private getPageUserId(): string {
-    return getTokenUserId() || this.userId
-  }
-
-  private readonly onStorage = (event: StorageEvent): void => {
-    if (event.key !== AUTH_NOTICE_KEY || !event.newValue) return
-    const notice = parseAuthNotice(event.newValue)
-    if (notice) void this.followNotice(notice)
-  }
-
-  private async isForThisPage({ reason, userId = '' }: AuthNotice): Promise<boolean> {
-    if (reason === ACCOUNT_DELETED_NOTICE) return userId === this.getPageUserId()
-    // A tab that slept may hear of an old sign-out after a new sign-in.
-    const token = getAuthToken()
-    if (token && token !== this.checkedToken) return false
-    if (reason === SIGNED_OUT_NOTICE) return userId !== '' && userId === this.getPageUserId()
-    return !isLiveSessionPage() && !isSignInConfinedToTab() && !(await shouldIgnoreSessionRejection())
-  }
-
-  /** Another tab says that its session ended; this page usually had the same one. */
-  private async followNotice(notice: AuthNotice): Promise<void> {
-    if (!(await this.isForThisPage(notice))) return
-    if (notice.reason === ACCOUNT_DELETED_NOTICE) return this.followAccountDeletion()
-    addDiagnosticBreadcrumb({
-      category: 'auth',
-      message: 'siblingTab',
-      data: { reason: notice.reason, isLive: isLiveSessionPage() },
-    })
-    if (isLiveSessionPage()) {
-      await followSignOut()
-    } else if (canStaySignedOut()) {
-      await endLocalSession()
-    } else {
-      await this.followToSignIn(notice)
-    }
-  }
-
-  private async followToSignIn({ reason }: AuthNotice): Promise<void> {
-    const isRejected = reason === SESSION_REJECTED_NOTICE
-    const ended = isRejected ? endLocalSession({ sessionRejected: true }) : followSignOut()
-    const message = 'You were signed out in another tab.'
-    this.set({ ...SIGNED_OUT, authError: { type: 'auth_required', message } })
-    if (!(await ended)) return
-    if (isRejected) noteSessionRejectedForSignIn()
-    leaveForSignIn()
-  }
-
-  private async followAccountDeletion(): Promise<void> {
-    const mayRedirect = mayRedirectAfterSessionEnd()
-    announceAccountDeletionStatus({ completed: true })
-    const isEnded = await endLocalSession({ deletionStatus: { completed: true } })
-    if (isEnded && mayRedirect) leaveForSignIn()
-  }
-
-  /** A page that comes back into view may have missed what happened to its session. */
-  private readonly onReturn = (): void => {
-    if (isAccountDeletedLocally(this.getPageUserId())) void this.followAccountDeletion()
-    else void this.confirmLostToken()
-  }
-
-  /** Somebody live whose token vanished from the store: was it a sign-out, which ends the session here too? */
-  private async confirmLostToken(): Promise<void> {
-    const token = this.checkedToken
-    const isLost = token !== '' && token !== this.confirmedToken && token !== getAuthToken()
-    if (!isLost || this.isConfirming || !isLiveSessionPage() || document.visibilityState !== 'visible') return
-    this.isConfirming = true
-    const status = await fetchAccountDeletionStatus(token)
-    this.isConfirming = false
-    if (token !== this.checkedToken || !status) return
-    if (status.signedOut) await handleServerSignOut()
-    else this.confirmedToken = token
+  private readonly onLiveSessionChange = (): void => {
+    // What happened to the session meanwhile was left alone for the sake of those live.
+    const isChanged = this.snapshot.isAuthenticated && getAuthToken() !== this.checkedToken
+    if (isChanged && !isLiveSessionPage()) void this.checkChangedToken()
   }
 }

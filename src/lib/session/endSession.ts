@@ -52,8 +52,7 @@ export async function endLocalSession(end: SessionEnd = {}): Promise<boolean> {
   return isStillSignedOut()
 }
 
-function signOutHere(): void {
-  clearAuthStore()
+function showSignedOut(): void {
   markSignedOut()
   window.dispatchEvent(new Event(SIGNED_OUT_EVENT))
 }
@@ -62,20 +61,23 @@ function signOutHere(): void {
 export async function signOutCurrentUser(): Promise<boolean> {
   const token = getAuthToken()
   const cleared = clearTokenCookie({ authToken: token, signOut: true })
-  signOutHere()
+  clearAuthStore()
+  showSignedOut()
   if (token) broadcastAuthNotice({ reason: SIGNED_OUT_NOTICE, userId: getTokenUserId(token) })
   await cleared
   return isStillSignedOut()
 }
 
 /**
- * Signs this page out because another tab did. It tells no other tab, or the notices would go round in circles; only
- * a session of this tab's own still has to end on the server.
+ * Signs this page out because its session was signed out elsewhere. A session that somebody began since then stays in
+ * the store. It tells no other tab, or the notices would go round in circles.
  */
-export async function followSignOut(): Promise<boolean> {
+export async function followSignOut(endedToken: string): Promise<boolean> {
   const token = getAuthToken()
-  if (token) void clearTokenCookie({ authToken: token, signOut: true })
-  signOutHere()
+  if (!token || token === endedToken) clearAuthStore()
+  // Only a sign-in that this tab keeps to itself is still there; the server has not heard of its end.
+  if (token && token === endedToken) void clearTokenCookie({ authToken: token, signOut: true })
+  showSignedOut()
   return isStillSignedOut()
 }
 

@@ -1,0 +1,116 @@
+import { addDiagnosticBreadcrumb } from '@/lib/diagnostics'
+import { isLiveSessionPage } from '@/lib/liveSession'
+import {
+  announceAccountDeletionStatus,
+  fetchAccountDeletionStatus,
+  isAccountDeletedLocally,
+} from './accountDeletion'
+import {
+  ACCOUNT_DELETED_NOTICE,
+  AUTH_NOTICE_KEY,
+  parseAuthNotice,
+  SESSION_REJECTED_NOTICE,
+  type AuthNotice,
+} from './authNotices'
+import {
+  canStaySignedOut,
+  endLocalSession,
+  followSignOut,
+  mayRedirectAfterSessionEnd,
+  shouldIgnoreSessionRejection,
+} from './endSession'
+import { leaveForSignIn } from './leaveForSignIn'
+import { noteSessionRejectedForSignIn } from './signInNotice'
+import { getAuthToken } from './tokenStore'
+
+/** What the watch has to know of the session it looks after. */
+export interface WatchedSession {
+  /** The user this page stands for, even after another tab took the token away. */
+  readonly getUserId: () => string
+  /** The token that the page last had checked. */
+  readonly getCheckedToken: () => string
+  readonly onSignedOutElsewhere: () => void
+}
+
+/** Notices when the session of this page ends somewhere else, in another tab or while the page slept. */
+export class SessionWatch {
+  private readonly session: WatchedSession
+  /** A token that is gone from the store although its session was not signed out. */
+  private confirmedToken = ''
+  private isConfirming = false
+
+  constructor(session: WatchedSession) {
+    this.session = session
+  }
+
+  /** Watches until the signal aborts. */
+  start(signal: AbortSignal): void {
+    window.addEventListener('storage', this.onStorage, { signal })
+    window.addEventListener('focus', this.onReturn, { signal })
+    window.addEventListener('pageshow', this.onReturn, { signal })
+    document.addEventListener('visibilitychange', this.onReturn, { signal })
+    this.onReturn()
+  }
+
+  private readonly onStorage = ({ key, newValue }: StorageEvent): void => {
+    const notice = key === AUTH_NOTICE_KEY && newValue ? parseAuthNotice(newValue) : null
+    if (notice) void this.follow(notice)
+  }
+
+  private async isForThisPage({ reason, userId }: AuthNotice): Promise<boolean> {
+    if (!userId || userId !== this.session.getUserId()) return false
+    if (reason === ACCOUNT_DELETED_NOTICE) return true
+    const token = getAuthToken()
+    // A tab that slept may hear of an old sign-out after a new sign-in.
+    if (reason !== SESSION_REJECTED_NOTICE) return !token || token === this.session.getCheckedToken()
+    // A tab that still holds a token has a sign-in of its own, which nobody refused.
+    return !token && !isLiveSessionPage() && !(await shouldIgnoreSessionRejection())
+  }
+
+  private async follow(notice: AuthNotice): Promise<void> {
+    if (!(await this.isForThisPage(notice))) return
+    if (notice.reason === ACCOUNT_DELETED_NOTICE) return this.followAccountDeletion()
+    const isLive = isLiveSessionPage()
+    const data = { reason: notice.reason, isLive }
+    addDiagnosticBreadcrumb({ category: 'auth', message: 'siblingTab', data })
+    if (isLive) await followSignOut(this.session.getCheckedToken())
+    else if (canStaySignedOut()) await endLocalSession()
+    else await this.followToSignIn(notice.reason === SESSION_REJECTED_NOTICE)
+  }
+
+  private async followToSignIn(isRejected: boolean): Promise<void> {
+    const ended = isRejected
+      ? endLocalSession({ sessionRejected: true })
+      : followSignOut(this.session.getCheckedToken())
+    this.session.onSignedOutElsewhere()
+    if (!(await ended)) return
+    if (isRejected) noteSessionRejectedForSignIn()
+    leaveForSignIn()
+  }
+
+  private async followAccountDeletion(): Promise<void> {
+    const mayRedirect = mayRedirectAfterSessionEnd()
+    announceAccountDeletionStatus({ completed: true })
+    const isEnded = await endLocalSession({ deletionStatus: { completed: true } })
+    if (isEnded && mayRedirect) leaveForSignIn()
+  }
+
+  /** A page that comes back into view may have missed what happened to its session. */
+  private readonly onReturn = (): void => {
+    if (isAccountDeletedLocally(this.session.getUserId())) void this.followAccountDeletion()
+    else void this.confirmLostToken()
+  }
+
+  /** Somebody is live and their token vanished from the store: a sign-out ends the session here too. */
+  private async confirmLostToken(): Promise<void> {
+    const token = this.session.getCheckedToken()
+    const isLost = token !== '' && token !== this.confirmedToken && token !== getAuthToken()
+    if (!isLost || this.isConfirming || !isLiveSessionPage() || document.visibilityState !== 'visible') return
+    this.isConfirming = true
+    const status = await fetchAccountDeletionStatus(token)
+    this.isConfirming = false
+    if (token !== this.session.getCheckedToken() || !status) return
+    if (status.signedOut) await followSignOut(token)
+    else this.confirmedToken = token
+  }
+}
