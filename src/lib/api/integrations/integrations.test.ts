@@ -78,7 +78,7 @@ describe('UploadFile', () => {
       converted: true,
     })
     expect(sent[0]?.headers.get('Authorization')).toBe('Bearer token')
-    expect((sent[0]?.body as FormData).get('file')).toBeInstanceOf(File)
+    expect(sent.map(({ body }) => (body as FormData).get('file'))).toEqual([expect.any(File)])
   })
 
   it.each([
