@@ -3,11 +3,19 @@ import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, runnerImport, type Plugin } from 'vite'
 
+/** Vite itself loads our modules: Node, which reads this file, wants file extensions in their imports. */
+async function load<Module>(file: string): Promise<Module> {
+  return (await runnerImport<Module>(file)).module
+}
+
+const { pdfEngineFiles } = await load<typeof import('./scripts/pdfEngineFiles')>(
+  './scripts/pdfEngineFiles.ts',
+)
 const buildId = process.env.HALVO_BUILD_ID ?? currentCommit()
 const builtAt = new Date().toISOString()
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), pageShell(), buildInfo()],
+  plugins: [react(), tailwindcss(), pageShell(), buildInfo(), pdfEngineFiles()],
   resolve: { tsconfigPaths: true },
   define: { __DEV_PAGES__: process.env.HALVO_DEV_PAGES === '1' },
   build: {
@@ -24,8 +32,8 @@ function pageShell(): Plugin {
     transformIndexHtml: {
       order: 'post',
       async handler(html) {
-        const { module } = await runnerImport<typeof import('./scripts/pageShell')>('./scripts/pageShell.ts')
-        return module.completePage(html, { HALVO_BUILD_ID: buildId, HALVO_BUILD_TIME: builtAt })
+        const { completePage } = await load<typeof import('./scripts/pageShell')>('./scripts/pageShell.ts')
+        return completePage(html, { HALVO_BUILD_ID: buildId, HALVO_BUILD_TIME: builtAt })
       },
     },
   }

@@ -32,6 +32,7 @@ export interface BuildSettings {
   readonly INTERFACE_LOCALES?: string
 
   /** Keys and addresses of outside services. */
+  readonly WEB_FONTS_URL?: string
   readonly AGORA_APP_ID?: string
   readonly AGORA_CHAT_APP_KEY?: string
   readonly STRIPE_PUBLIC_KEY?: string
@@ -87,6 +88,8 @@ export const SHIPPED_SETTINGS: BuildSettings = {
   STUDIO_PASSWORD_RESET_NOTICE: '1',
   STUDIO_SIGNUP_DISABLED: '1',
   INTERFACE_LOCALES: '1',
+  WEB_FONTS_URL:
+    'https://fonts.googleapis.com/css2?family=DM+Sans:wght@400..700&family=Open+Sans:wght@400;600;700&family=Plus+Jakarta+Sans:wght@400..700&family=Raleway:wght@600..800&family=Sora:wght@400..700&display=swap',
   SIGNUP_URL: 'https://halvo.example/signup',
   HELP_CENTER_BASE_URL: 'https://help.halvo.example/',
   PRIVACY_POLICY_URL: 'https://halvo.example/privacy-policy',

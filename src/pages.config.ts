@@ -1,7 +1,6 @@
 import { MAIN_PAGE, type PageKey } from '@protocol/addressBook'
 import { createElement, type ComponentType } from 'react'
 import { lazyPage } from '@/app/staleBuild/lazyPage'
-import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { PlaceholderPage } from '@/pages/PlaceholderPage'
 
 /** A page that is still to come: replace its entry by `lazyPage(() => import('…'), { pageEntry: true })`. */
@@ -76,12 +75,6 @@ export const DOCUMENT_PAGES = {
   ContractSignerUnavailable: comingPage('ContractSignerUnavailable'),
   RecordingRender: comingPage('RecordingRender'),
   MfaRecoveryAction: comingPage('MfaRecoveryAction'),
-}
-
-/** What the route gate shows in place of a page. */
-export const GATE_PAGES = {
-  AccountDeletionScreen: comingPage<{ initialStatus?: AccountDeletionStatus }>('AccountDeletionScreen'),
-  MfaEnrollmentGate: comingPage<{ onVerified: () => void; onSignOut: () => void }>('MfaEnrollmentGate'),
 }
 
 /** Pages for those who build the application. They are no part of a shipped build. */

@@ -1,5 +1,5 @@
 import { QueryClientProvider } from '@tanstack/react-query'
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { BrowserRouter } from 'react-router'
 import { WhiteLabelBrandingProvider } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { AppLocaleProvider } from '@/lib/language/AppLocaleProvider'
@@ -11,11 +11,12 @@ import { OwnerPageMark } from './listeners/OwnerPageMark'
 import { SessionSideEffects } from './listeners/SessionSideEffects'
 import { queryClient } from './queryClient'
 import { BuildUpdateNotifier } from './staleBuild/BuildUpdateNotifier'
+import { lazyExtra } from './staleBuild/lazyPage'
 
 /** Toasts and questions: nothing shows them before a page has something to say. */
-const Overlays = lazy(() => import('./Overlays'))
+const Overlays = lazyExtra(() => import('./Overlays'))
 
-const NativeDeepLinkListener = lazy(() => import('./listeners/NativeDeepLinkListener'))
+const NativeDeepLinkListener = lazyExtra(() => import('./listeners/NativeDeepLinkListener'))
 
 /** The application itself, with everything that its pages rely on. */
 export function MainDocument() {

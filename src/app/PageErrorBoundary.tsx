@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { captureDiagnosticError } from '@/lib/diagnostics'
 import { useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logger'
+import { NoticeScreen } from './NoticeScreen'
 import { forgetFailedPages } from './staleBuild/lazyPage'
 import { isReloadUnderWay, reloadWithCacheBust } from './staleBuild/reloadPage'
 
@@ -71,44 +72,37 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, PageErr
 
 const KeyedChildren = ({ children }: { children: ReactNode }) => children
 
-const SCREEN = 'flex min-h-dvh flex-col items-center justify-center gap-3 px-6 py-12 text-center'
-
 function UpdatingScreen() {
   const t = useTranslation()
   return (
-    // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- an output element cannot hold a heading
-    <div role="status" className={SCREEN}>
-      <LoaderMark size={148} />
-      <h1 className="mt-3 text-2xl font-semibold tracking-tight">{t('Updating Halvo Studio')}</h1>
-      <p className="text-muted-foreground">{t('A new version is ready. Taking you there now.')}</p>
-    </div>
+    <NoticeScreen
+      picture={<LoaderMark size={148} />}
+      title={t('Updating Halvo Studio')}
+      message={t('A new version is ready. Taking you there now.')}
+    />
   )
 }
 
 function PageFailedScreen({ onRetry }: { onRetry: () => void }) {
   const t = useTranslation()
   return (
-    <div role="alert" className={SCREEN}>
-      <h1 className="max-w-lg text-2xl font-semibold tracking-tight text-balance">
-        {t('This page hit a snag and could not load.')}
-      </h1>
-      <p className="max-w-md text-pretty text-muted-foreground">
-        {t(
-          'Something went wrong while rendering this view. Head back to the home page, or reload to try again.',
-        )}
-      </p>
-      <div className="mt-5 flex flex-wrap justify-center gap-3">
-        {/* oxlint-disable-next-line jsx-a11y/no-autofocus -- the page that had the focus is gone */}
-        <Button autoFocus onClick={() => location.assign('/')}>
-          {t('Go to home')}
-        </Button>
-        <Button variant="outline" onClick={() => reloadWithCacheBust()}>
-          {t('Reload page')}
-        </Button>
-        <Button variant="ghost" onClick={onRetry}>
-          {t('Retry')}
-        </Button>
-      </div>
-    </div>
+    <NoticeScreen
+      role="alert"
+      title={t('This page hit a snag and could not load.')}
+      message={t(
+        'Something went wrong while rendering this view. Head back to the home page, or reload to try again.',
+      )}
+    >
+      {/* oxlint-disable-next-line jsx-a11y/no-autofocus -- what had the focus is gone */}
+      <Button autoFocus size="lg" onClick={() => location.assign('/')}>
+        {t('Go to home')}
+      </Button>
+      <Button size="lg" variant="outline" onClick={() => reloadWithCacheBust()}>
+        {t('Reload page')}
+      </Button>
+      <Button size="lg" variant="ghost" onClick={onRetry}>
+        {t('Retry')}
+      </Button>
+    </NoticeScreen>
   )
 }

@@ -1,6 +1,9 @@
+import { enableInlineVideoPlayback } from '@/components/chrome/enableInlineVideoPlayback'
+import { silenceMediaStatistics } from '@/lib/guards/mediaStatistics'
 import { installSafeDomMutations } from '@/lib/guards/safeDomMutations'
 import { installTouchTapFix } from '@/lib/guards/touchTapFix'
 import { isDesktopShellHost, isPhoneShellHost } from '@/lib/hostKind'
+import { loadWebFonts } from './loadWebFonts'
 import { installStaleBuildGuard } from './staleBuild/staleBuildGuard'
 
 /** What every document needs before its first render. Called once. */
@@ -8,6 +11,9 @@ export function startUp(): void {
   installStaleBuildGuard()
   installSafeDomMutations()
   installTouchTapFix()
+  silenceMediaStatistics()
+  enableInlineVideoPlayback()
+  loadWebFonts()
   if (isPhoneShellHost()) void import('./hosts/startInPhoneApp')
   if (isDesktopShellHost()) void import('./hosts/startInDesktopShell')
 }

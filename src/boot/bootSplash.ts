@@ -9,7 +9,7 @@ import {
 } from '@/lib/loader/loaderClock'
 import { toLoaderColors, type LoaderColors } from '@/lib/loader/loaderColors'
 import { LOADER_LINES, LOADER_STATUS_TEXT } from '@/lib/loader/loaderCopy'
-import { readStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, STORAGE_KEYS, writeStorageItem } from '@/lib/storage'
 import { chooseSplashLocale, SPLASH_WORDS } from './splashLanguage'
 
 /** The next scene after the one shown last time, so that a person who reloads sees another. */
@@ -25,7 +25,7 @@ function pickScene(): number {
 function readBrandColors(): LoaderColors | null {
   try {
     const cached: unknown = JSON.parse(
-      readStorageItem('sessionStorage', `halvo:white-label:v2:${location.hostname.toLowerCase()}`) ?? 'null',
+      readStorageItem('sessionStorage', STORAGE_KEYS.whiteLabelPrefix + location.hostname.toLowerCase()) ?? 'null',
     )
     const brand = cached as { isWhiteLabeled?: unknown; colors?: unknown } | null
     return brand?.isWhiteLabeled ? toLoaderColors(brand.colors) : null
@@ -48,7 +48,7 @@ function applyBrand(splash: HTMLElement): void {
 
 function chooseTranslator(): (sentence: string) => string {
   const languages = navigator.languages?.length ? navigator.languages : [navigator.language]
-  const locale = chooseSplashLocale(readStorageItem('localStorage', 'halvo.uiLocale'), languages)
+  const locale = chooseSplashLocale(readStorageItem('localStorage', STORAGE_KEYS.interfaceLocale), languages)
   const words = SPLASH_WORDS[locale]
   if (words) Object.assign(window, { __halvoLoaderWords: { locale, words } })
   return (sentence) => words?.[sentence] ?? sentence

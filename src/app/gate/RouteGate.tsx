@@ -1,5 +1,6 @@
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { Suspense, useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
+import { loadMfaEnrollmentGate } from '@/components/chrome/mfaGrace/loadMfaEnrollmentGate'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { useBrandingContext } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
@@ -7,15 +8,20 @@ import { createPageUrl } from '@/lib/pageUrl'
 import { ACCOUNT_DELETION_STATUS_EVENT, type AccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { getUserId, type User } from '@/lib/session/user'
-import { GATE_PAGES } from '@/pages.config'
 import { PageErrorBoundary } from '../PageErrorBoundary'
 import { RouteTable } from '../RouteTable'
+import { lazyExtra, lazyPage } from '../staleBuild/lazyPage'
 import { classifyRoutePath } from './classifyRoutePath'
 import { decideGateView } from './gateView'
 import { SessionEndedScreen, SessionVerifyFailedScreen, SignedOutScreen } from './SessionScreens'
 
+const AccountDeletionScreen = lazyPage(async () => ({
+  default: (await import('@/components/session/AccountDeletionScreen')).AccountDeletionScreen,
+}))
+const MfaEnrollmentGate = lazyPage(async () => ({ default: await loadMfaEnrollmentGate() }))
+
 /** Not part of the first load: the page comes first. */
-const PageBanners = lazy(() => import('./PageBanners'))
+const PageBanners = lazyExtra(() => import('./PageBanners'))
 
 /** What the page heard about the deletion of this user's account; a notice for somebody else does not count. */
 function useDeletionNotice(user: User | null): AccountDeletionStatus | null {
@@ -66,7 +72,7 @@ export function RouteGate() {
     case 'account-deletion':
       return (
         <Suspense fallback={loading}>
-          <GATE_PAGES.AccountDeletionScreen initialStatus={view.status} />
+          <AccountDeletionScreen initialStatus={view.status} />
         </Suspense>
       )
     case 'signed-out':
@@ -78,10 +84,7 @@ export function RouteGate() {
     case 'mfa-enrollment':
       return (
         <Suspense fallback={loading}>
-          <GATE_PAGES.MfaEnrollmentGate
-            onVerified={() => void checkAppState()}
-            onSignOut={() => void logout()}
-          />
+          <MfaEnrollmentGate onVerified={() => void checkAppState()} onSignOut={() => void logout()} />
         </Suspense>
       )
     case 'profile-unavailable':

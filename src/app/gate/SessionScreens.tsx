@@ -3,7 +3,7 @@ import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { buildSignInLink } from '@/lib/links/returnPath'
 import { createPageUrl } from '@/lib/pageUrl'
-import { SessionScreen } from './SessionScreen'
+import { NoticeScreen } from '../NoticeScreen'
 
 const SIGN_IN_PAGE = createPageUrl('Login')
 
@@ -12,7 +12,7 @@ export function SignedOutScreen() {
   const t = useTranslation()
   const { pathname, search, hash } = useLocation()
   return (
-    <SessionScreen
+    <NoticeScreen
       title={t("You're signed out")}
       message={t(
         "See you soon. Sign in again whenever you like, and we'll bring you right back to this page.",
@@ -21,18 +21,18 @@ export function SignedOutScreen() {
       <Button asChild size="lg">
         <a href={buildSignInLink(SIGN_IN_PAGE, { returnTo: pathname + search + hash })}>{t('Sign in')}</a>
       </Button>
-    </SessionScreen>
+    </NoticeScreen>
   )
 }
 
 /** In English only: it may show before any language is known. */
 export function SessionEndedScreen({ onSignIn }: { onSignIn: () => void }) {
   return (
-    <SessionScreen title="Your session has ended.">
+    <NoticeScreen title="Your session has ended.">
       <Button size="lg" onClick={onSignIn}>
         Back to sign in
       </Button>
-    </SessionScreen>
+    </NoticeScreen>
   )
 }
 
@@ -44,8 +44,8 @@ interface SessionVerifyFailedScreenProps {
 export function SessionVerifyFailedScreen({ onRetry, onSignOut }: SessionVerifyFailedScreenProps) {
   const t = useTranslation()
   return (
-    <SessionScreen
-      isAlert
+    <NoticeScreen
+      role="alert"
       title={t("Couldn't verify your session")}
       message={t('Your login is still saved. Please try again to open your dashboard.')}
     >
@@ -55,21 +55,21 @@ export function SessionVerifyFailedScreen({ onRetry, onSignOut }: SessionVerifyF
       <Button size="lg" variant="ghost" onClick={onSignOut}>
         {t('Sign out / use another account')}
       </Button>
-    </SessionScreen>
+    </NoticeScreen>
   )
 }
 
 export function RecoveryPageUnavailable() {
   const t = useTranslation()
   return (
-    <SessionScreen
-      isAlert
+    <NoticeScreen
+      role="alert"
       title={t("This recovery page isn't available")}
       message={t('Open the recovery link in your email again, or return to sign in.')}
     >
       <Button asChild size="lg">
         <a href={SIGN_IN_PAGE}>{t('Back to sign in')}</a>
       </Button>
-    </SessionScreen>
+    </NoticeScreen>
   )
 }

@@ -80,3 +80,16 @@ export function lazyPage<Props extends object>(
     return createElement(Page as ComponentType<Props>, props)
   }
 }
+
+const Nothing = () => null
+
+/** Something beside the page, without which the page still works: when it cannot be loaded, it is left out. */
+export function lazyExtra<Props extends object>(importExtra: ImportPage<Props>): ComponentType<Props> {
+  return lazy<ComponentType<Props>>(async () => {
+    // A failure that the stale-build guard took care of arrives here as no module at all.
+    const module: Partial<Awaited<ReturnType<ImportPage<Props>>>> | undefined = await importExtra().catch(
+      () => undefined,
+    )
+    return { default: module?.default ?? Nothing }
+  })
+}

@@ -1,0 +1,18 @@
+import { BUILD_ENV } from '@/lib/settings/buildEnv'
+
+/**
+ * Brings the fonts that brands and designs may choose. They come from an outside service that can be slow or absent,
+ * so they are asked for once the page stands; until then, and without them, it speaks Inter.
+ */
+export function loadWebFonts(): void {
+  const address = BUILD_ENV.WEB_FONTS_URL
+  if (!address) return
+  const addStyles = () => {
+    const link = document.createElement('link')
+    link.rel = 'stylesheet'
+    link.href = address
+    document.head.append(link)
+  }
+  if (document.readyState === 'complete') addStyles()
+  else window.addEventListener('load', addStyles, { once: true })
+}
