@@ -25,7 +25,8 @@ function pickScene(): number {
 function readBrandColors(): LoaderColors | null {
   try {
     const cached: unknown = JSON.parse(
-      readStorageItem('sessionStorage', STORAGE_KEYS.whiteLabelPrefix + location.hostname.toLowerCase()) ?? 'null',
+      readStorageItem('sessionStorage', STORAGE_KEYS.whiteLabelPrefix + location.hostname.toLowerCase()) ??
+        'null',
     )
     const brand = cached as { isWhiteLabeled?: unknown; colors?: unknown } | null
     return brand?.isWhiteLabeled ? toLoaderColors(brand.colors) : null

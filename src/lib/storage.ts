@@ -1,5 +1,16 @@
 export type StorageName = 'localStorage' | 'sessionStorage'
 
+/**
+ * The keys that several areas read, so that they cannot drift apart. A key of one module alone stands in that
+ * module. All begin with "halvo".
+ */
+export const STORAGE_KEYS = {
+  /** localStorage: the interface language chosen last on this device. */
+  interfaceLocale: 'halvo.uiLocale',
+  /** sessionStorage, followed by the host name: the brand of a customer's domain. */
+  whiteLabelPrefix: 'halvo:white-label:v2:',
+} as const
+
 /** Reads a stored text; null when there is none or when the browser refuses its storage. */
 export function readStorageItem(storage: StorageName, key: string): string | null {
   try {

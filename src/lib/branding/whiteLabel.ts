@@ -1,7 +1,7 @@
 import { isCustomDomainHost } from '../links/isCustomDomainHost'
 import { normalizeApiBase } from '../settings/apiBase'
 import { BUILD_ENV } from '../settings/buildEnv'
-import { readStorageItem, removeStorageItem, writeStorageItem } from '../storage'
+import { readStorageItem, removeStorageItem, STORAGE_KEYS, writeStorageItem } from '../storage'
 
 /** The brand that an agency runs the application under on its own domain, as the server answers it. */
 export interface WhiteLabelBranding {
@@ -27,7 +27,6 @@ export interface ResolveWhiteLabelOptions {
   timeoutMs?: number
 }
 
-const CACHE_KEY_PREFIX = 'halvo:white-label:v2:'
 /** Of two overlapping requests for a host, only the later one is remembered. */
 const latestRequests = new Map<string, number>()
 
@@ -39,7 +38,7 @@ const isPlainRecord = (value: unknown): value is Record<string, unknown> =>
 /** The brand that this tab remembers for the host; null off a custom domain. */
 export function readCachedBranding(): WhiteLabelBranding | null {
   if (!isCustomDomainHost()) return null
-  const key = CACHE_KEY_PREFIX + currentHost()
+  const key = STORAGE_KEYS.whiteLabelPrefix + currentHost()
   const cached = readStorageItem('sessionStorage', key)
   if (!cached) return null
   try {
@@ -53,7 +52,7 @@ export function readCachedBranding(): WhiteLabelBranding | null {
 }
 
 function cacheBranding(host: string, branding: WhiteLabelBranding | null): void {
-  const key = CACHE_KEY_PREFIX + host
+  const key = STORAGE_KEYS.whiteLabelPrefix + host
   if (branding) writeStorageItem('sessionStorage', key, JSON.stringify(branding))
   else removeStorageItem('sessionStorage', key)
 }

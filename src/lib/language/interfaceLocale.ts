@@ -1,11 +1,8 @@
 import { INTERFACE_LOCALES_ENABLED } from '@/lib/settings/buildEnv'
-import { readStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, STORAGE_KEYS, writeStorageItem } from '@/lib/storage'
 
 /** The languages of the interface. English is the source and needs no catalog. */
 export type InterfaceLocale = 'en' | 'es' | 'pt-BR'
-
-/** The boot splash reads the same key before the application starts. */
-const STORED_LOCALE_KEY = 'halvo.uiLocale'
 
 const LOCALE_BY_LANGUAGE: Record<string, InterfaceLocale> = { en: 'en', es: 'es', pt: 'pt-BR' }
 
@@ -31,9 +28,9 @@ export function detectBrowserLocale(): InterfaceLocale {
 
 /** The language before any account says otherwise: this device's last choice, else the browser's. */
 export function getDefaultLocale(): InterfaceLocale {
-  return matchLocale(readStorageItem('localStorage', STORED_LOCALE_KEY)) ?? detectBrowserLocale()
+  return matchLocale(readStorageItem('localStorage', STORAGE_KEYS.interfaceLocale)) ?? detectBrowserLocale()
 }
 
 export function rememberLocale(locale: InterfaceLocale): void {
-  if (INTERFACE_LOCALES_ENABLED) writeStorageItem('localStorage', STORED_LOCALE_KEY, locale)
+  if (INTERFACE_LOCALES_ENABLED) writeStorageItem('localStorage', STORAGE_KEYS.interfaceLocale, locale)
 }

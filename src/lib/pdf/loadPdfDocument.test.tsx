@@ -31,7 +31,7 @@ vi.mock('pdfjs-dist/legacy/build/pdf.mjs', () => ({
   PDFWorker: { create: () => ({ destroy: () => {} }) },
   getDocument: (source: { data?: Uint8Array }) => {
     engine.opened.push(source)
-    let close = (_: Error) => {}
+    let close: (reason: Error) => void = () => {}
     const closed = new Promise((_, reject) => {
       close = reject
     })
