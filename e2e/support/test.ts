@@ -24,20 +24,20 @@ function watch(page: Page, faults: string[]) {
 export const test = base.extend<TestTools, WorkerTools>({
   platform: [
     // oxlint-disable-next-line no-empty-pattern
-    async ({}, use) => {
+    async ({}, provide) => {
       const platform = await Platform.start()
-      await use(platform)
+      await provide(platform)
       await platform.stop()
     },
     { scope: 'worker' },
   ],
-  baseURL: async ({ platform }, use) => use(platform.origin),
+  baseURL: async ({ platform }, provide) => provide(platform.origin),
   expectedFaults: [[], { option: true }],
   watchPages: [
-    async ({ context, expectedFaults }, use) => {
+    async ({ context, expectedFaults }, provide) => {
       const faults: string[] = []
       context.on('page', (page) => watch(page, faults))
-      await use()
+      await provide()
       const unexpected = faults.filter((fault) => !expectedFaults.some((pattern) => pattern.test(fault)))
       if (unexpected.length > 0) throw new Error(`The page reported faults:\n${unexpected.join('\n')}`)
     },
