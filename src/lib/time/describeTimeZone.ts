@@ -74,7 +74,8 @@ function getPlace(key: string): Pick<TimeZoneEntry, 'city' | 'region'> {
 export function describeTimeZone(id: string, date = new Date()): TimeZoneEntry {
   const key = LEGACY_TIME_ZONE_NAMES[id] ?? id
   const { city, region } = getPlace(key)
-  const offset = getZoneName(id, date, 'shortOffset') || 'GMT'
+  // Some browsers write the zero.
+  const offset = getZoneName(id, date, 'shortOffset').replace(/^GMT[+-]0$/, 'GMT') || 'GMT'
   const longName = key === 'UTC' ? UTC_NAME : getZoneName(id, date, 'long')
   const shortName = getZoneName(id, date, 'short')
   const aliases = TIME_ZONE_ALIASES[key] ?? ''
