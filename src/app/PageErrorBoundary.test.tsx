@@ -1,0 +1,64 @@
+import { act, cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { Suspense } from 'react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { logger } from '@/lib/logger'
+import { PageErrorBoundary } from './PageErrorBoundary'
+import { lazyPage } from './staleBuild/lazyPage'
+
+const SNAG = 'This page hit a snag and could not load.'
+const captureException = vi.fn()
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(logger, 'error').mockImplementation(() => {})
+  window.halvoCrashReporter = { captureException }
+})
+afterEach(() => {
+  cleanup()
+  captureException.mockClear()
+  delete window.halvoCrashReporter
+})
+
+const Broken = ({ isBroken }: { isBroken: boolean }) => {
+  if (isBroken) throw new Error('broken')
+  return 'all well'
+}
+
+const pageAt = (address: string, isBroken: boolean) => (
+  <PageErrorBoundary resetKey={address}>
+    <Broken isBroken={isBroken} />
+  </PageErrorBoundary>
+)
+
+it('gives the next address a fresh try, and reports the same failure at one address once', async () => {
+  const { rerender } = render(pageAt('/a', true))
+  expect(screen.getByText(SNAG)).toBeTruthy()
+  await userEvent.click(screen.getByRole('button', { name: 'Retry' }))
+  expect(captureException).toHaveBeenCalledTimes(1)
+  rerender(pageAt('/b', true))
+  expect(captureException).toHaveBeenCalledTimes(2)
+  rerender(pageAt('/c', false))
+  expect(screen.getByText('all well')).toBeTruthy()
+})
+
+it('asks for a page’s script again when the person retries', async () => {
+  const importPage = vi
+    .fn<() => Promise<{ default: () => string }>>()
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockResolvedValue({ default: () => 'here it is' })
+  const Page = lazyPage(importPage)
+  await act(async () =>
+    render(
+      <PageErrorBoundary resetKey="/a">
+        <Suspense>
+          <Page />
+        </Suspense>
+      </PageErrorBoundary>,
+    ),
+  )
+  expect(screen.getByText(SNAG)).toBeTruthy()
+  await userEvent.click(screen.getByRole('button', { name: 'Retry' }))
+  expect(await screen.findByText('here it is')).toBeTruthy()
+  expect(importPage).toHaveBeenCalledTimes(2)
+})
