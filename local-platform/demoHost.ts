@@ -19,49 +19,52 @@ export interface DemoHost {
 const DEFAULT_EMAIL = 'host@example.com'
 const HOST_FACT = 'demo-host'
 
+/** As seeded or set at a start: what a new seed begins with, whatever happened to the account since. */
+type SeededHost = Pick<User, 'email' | 'passwordHash'> & { id?: string }
+
+const readHost = ({ records }: Platform) => JSON.parse(records.fact(HOST_FACT) ?? 'null') as SeededHost | null
+const keepHost = ({ records }: Platform, { id, email, passwordHash }: SeededHost) =>
+  records.setFact(HOST_FACT, JSON.stringify({ id, email, passwordHash }))
+
 /** Fills a new installation; in an older one it only applies an e-mail address or password that was asked for. */
 export async function prepareDemoHost(
   platform: Platform,
   settings: DemoHostSettings,
   isForChecks: boolean,
 ): Promise<DemoHost | null> {
-  const knownId = platform.records.fact(HOST_FACT)
-  if (!knownId) {
+  const seeded = readHost(platform)
+  if (!seeded) {
     const password = settings.password || generatePassword()
     const email = normalizeEmail(settings.email || DEFAULT_EMAIL)
     await seed(platform, { email, passwordHash: await hashPassword(password) }, isForChecks)
     return settings.password ? { email } : { email, newPassword: password }
   }
-  const host = platform.records.of<User>('user').get(knownId)
+  const host = platform.records.of<User>('user').get(seeded.id ?? '')
   return host && { email: (await applySettings(platform, host, settings)).email }
 }
 
-async function applySettings(
-  { records }: Platform,
-  host: Stored<User>,
-  { email, password }: DemoHostSettings,
-) {
+async function applySettings(platform: Platform, host: Stored<User>, { email, password }: DemoHostSettings) {
   const changes: Partial<User> = {}
   if (email && normalizeEmail(email) !== host.email) changes.email = normalizeEmail(email)
-  if (password && !(await isPassword(password, host.passwordHash)))
+  if (password && !(await isPassword(password, host.passwordHash))) {
     changes.passwordHash = await hashPassword(password)
-  return Object.keys(changes).length > 0 ? records.of<User>('user').update(host.id, changes) : host
+  }
+  if (Object.keys(changes).length === 0) return host
+  const changed = platform.records.of<User>('user').update(host.id, changes)
+  keepHost(platform, changed)
+  return changed
 }
 
-/** Removes all records and seeds anew; the demo host signs in as before. */
+/** Removes all records and seeds anew; the demo host signs in as after the start. */
 export async function seedAgain(platform: Platform, isForChecks: boolean) {
-  const { records } = platform
-  const host = records.of<User>('user').get(records.fact(HOST_FACT) ?? '')
-  records.removeAll()
-  const { email = DEFAULT_EMAIL, passwordHash = null } = host ?? {}
-  await seed(platform, { email, passwordHash }, isForChecks)
+  platform.records.removeAll()
+  await seed(platform, readHost(platform) ?? { email: DEFAULT_EMAIL, passwordHash: null }, isForChecks)
 }
 
-async function seed(platform: Platform, host: Pick<User, 'email' | 'passwordHash'>, isForChecks: boolean) {
-  const { id: hostId } = platform.records
-    .of<User>('user')
-    .create({ ...host, name: 'Demo Host', ownsWorkspace: true })
-  for (const family of FAMILIES) await family.seed?.(platform, { hostId, isForChecks })
+async function seed(platform: Platform, { email, passwordHash }: SeededHost, isForChecks: boolean) {
+  const users = platform.records.of<User>('user')
+  const host = users.create({ email, passwordHash, name: 'Demo Host', ownsWorkspace: true })
+  for (const family of FAMILIES) await family.seed?.(platform, { hostId: host.id, isForChecks })
   // Last, so that a seed which broke off is not taken for a finished one.
-  platform.records.setFact(HOST_FACT, hostId)
+  keepHost(platform, host)
 }

@@ -51,6 +51,8 @@ export function openGround(server: Server, dataFolder: string) {
     },
     close() {
       clock.stop()
+      // The file alone then holds everything, so that it can be copied.
+      database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
       database.close()
     },
   }

@@ -9,6 +9,7 @@ import { controlRoutes } from './controls/routes'
 import { type DemoHost, type DemoHostSettings, prepareDemoHost, seedAgain } from './demoHost'
 import { FAMILIES } from './families'
 import { forgetData, StartProblem } from './ground/database'
+import { lockFolder } from './ground/folderLock'
 import { notFound } from './ground/refusal'
 import { allowOrigins } from './http/allowOrigins'
 import { answerErrors } from './http/answerErrors'
@@ -49,11 +50,25 @@ export interface LocalPlatform {
 const LARGEST_JSON = 32 * 2 ** 20
 const LARGEST_FILE = 8 * 2 ** 30
 /** Addresses of the platform itself; all others are pages. */
-const OWN_ADDRESS = /^\/(api|local|socket\.io|health)(\/|\?|$)/
+const OWN_ADDRESS = /^\/(api|local|health)(\/|\?|$)/
 
 /** Starts API, sockets and pages on one loopback address. */
 export async function startLocalPlatform(options: LocalPlatformOptions): Promise<LocalPlatform> {
   const dataFolder = resolve(options.dataFolder)
+  const unlock = await lockFolder(dataFolder)
+  try {
+    return await startIn(dataFolder, options, unlock)
+  } catch (error) {
+    unlock()
+    throw error
+  }
+}
+
+async function startIn(
+  dataFolder: string,
+  options: LocalPlatformOptions,
+  unlock: () => void,
+): Promise<LocalPlatform> {
   if (options.fresh) forgetData(dataFolder)
   const server = createServer()
   const ground = openGround(server, dataFolder)
@@ -83,6 +98,7 @@ export async function startLocalPlatform(options: LocalPlatformOptions): Promise
         await platform.sockets.close()
         await app.close()
         ground.close()
+        unlock()
       },
     }
   } catch (error) {
@@ -96,7 +112,7 @@ async function createApp(server: Server, platform: Platform, pages: PageSource):
   const app = fastify({
     bodyLimit: LARGEST_JSON,
     forceCloseConnections: true,
-    serverFactory: (answer) => server.on('request', withPageMiddleware(pages, answer)),
+    serverFactory: (answer) => server.on('request', answerRequests(pages, answer)),
   })
   await app.register(fastifyStatic, { root: platform.files.folder, serve: false })
   await app.register(fastifyMultipart, { limits: { fileSize: LARGEST_FILE } })
@@ -122,11 +138,12 @@ async function createApp(server: Server, platform: Platform, pages: PageSource):
   return app
 }
 
-/** While pages are developed, their files are answered before the platform looks at a request. */
-function withPageMiddleware({ middleware }: PageSource, answer: RequestListener): RequestListener {
-  if (!middleware) return answer
+/** The socket server answers its own requests; while pages are developed, their files come before everything else. */
+function answerRequests({ middleware }: PageSource, answer: RequestListener): RequestListener {
   return (request, response) => {
-    if (OWN_ADDRESS.test(request.url ?? '')) return answer(request, response)
+    const address = request.url ?? ''
+    if (address.startsWith('/socket.io/')) return
+    if (!middleware || OWN_ADDRESS.test(address)) return answer(request, response)
     middleware(request, response, () => answer(request, response))
   }
 }

@@ -1,8 +1,6 @@
-import { randomUUID } from 'node:crypto'
 import type { Family, Platform } from '../platform'
 import { deletionRoutes } from './deletionRoutes'
 import { openDeletions } from './deletions'
-import { hashPassword } from './passwords'
 import { profileRoutes } from './profileRoutes'
 import { signInRoutes } from './signInRoutes'
 import type { TeamMember, User } from './users'
@@ -14,13 +12,13 @@ export const accounts: Family = {
     profileRoutes(api, platform)
     deletionRoutes(api, platform, deletions)
   },
-  async seed(platform, { hostId, isForChecks }) {
-    if (isForChecks) await seedTeam(platform, hostId)
+  seed(platform, { hostId, isForChecks }) {
+    if (isForChecks) seedTeam(platform, hostId)
   },
 }
 
 /** People in every place that a workspace knows. They share the demo host's password. */
-async function seedTeam({ records }: Platform, hostId: string) {
+function seedTeam({ records }: Platform, hostId: string) {
   const users = records.of<User>('user')
   const { passwordHash } = users.need(hostId)
   const person = (name: string, more: Partial<User> = {}) =>
@@ -53,6 +51,5 @@ async function seedTeam({ records }: Platform, hostId: string) {
   person('Other Owner', { ownsWorkspace: true })
   person('Stella Staff', { adminRole: 'super_admin', ownsWorkspace: true })
   person('Vera Viewer', { adminRole: 'viewer', ownsWorkspace: true })
-  // Nobody can sign in without knowing a password.
-  person('Paula Passwordless', { passwordHash: await hashPassword(randomUUID()) })
+  person('Paula Passwordless', { passwordHash: null })
 }

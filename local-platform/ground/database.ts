@@ -23,9 +23,9 @@ export function openDatabase(dataFolder: string): Connection {
   try {
     mkdirSync(dataFolder, { recursive: true })
     const database = new Database(file)
-    // A restarted server may overlap with the one it replaces for a moment.
-    database.exec('PRAGMA busy_timeout = 4000; PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL;')
-    database.exec(`PRAGMA synchronous = NORMAL;${TABLES}`)
+    database.exec(
+      `PRAGMA busy_timeout = 4000; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;${TABLES}`,
+    )
     return database
   } catch (error) {
     throw new StartProblem(explain(error, file), { cause: error })
@@ -43,9 +43,6 @@ function explain(error: unknown, file: string): string {
   const reason = error instanceof Error ? error.message : String(error)
   if (/not a database|malformed/i.test(reason)) {
     return `${file} is no database of this platform, or it is damaged. Move it away, or name another folder with HALVO_DATA. It was left as it is.`
-  }
-  if (/locked|busy/i.test(reason)) {
-    return `Another server is using ${file}. End it, or name another data folder with HALVO_DATA.`
   }
   if (isDiskFull(error)) return `The disk is full: ${file} cannot be written.`
   return `The data folder cannot be used (${file}): ${reason}`

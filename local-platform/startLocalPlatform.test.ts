@@ -1,0 +1,52 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterEach, expect, it } from 'vitest'
+import { startLocalPlatform } from './startLocalPlatform'
+import { PASSWORD, startTestPlatform, type TestPlatform } from './testing'
+
+let platform: TestPlatform | undefined
+afterEach(() => platform?.stop())
+
+it('keeps people, sessions and records over a restart, and forgets them when asked to', async () => {
+  platform = await startTestPlatform()
+  const token = await platform.signIn()
+  await platform.call('POST', '/api/entities/element', { token, body: { name: 'Poll' } })
+  await platform.restart()
+  expect((await platform.call('GET', '/api/entities/element', { token })).body).toHaveLength(1)
+  await platform.restart({ fresh: true })
+  expect((await platform.call('GET', '/api/entities/element', { token })).status).toBe(401)
+  expect(
+    (await platform.call('GET', '/api/entities/element', { token: await platform.signIn() })).body,
+  ).toEqual([])
+})
+
+it('makes up a password once, and takes a new one at a later start', async () => {
+  platform = await startTestPlatform({ demoHost: {} })
+  await expect(platform.signIn()).rejects.toThrow('Incorrect')
+  await platform.restart({ demoHost: { password: PASSWORD, email: 'Me@Example.com' } })
+  expect(await platform.signIn('me@example.com')).toBeTruthy()
+})
+
+it('shows no test controls unless asked', async () => {
+  platform = await startTestPlatform({ controls: false })
+  for (const path of ['outbox', 'log', 'faults']) {
+    expect((await platform.call('GET', `/local/${path}`)).status).toBe(404)
+  }
+})
+
+it('tells in a sentence why it cannot start, and leaves everything as it was', async () => {
+  platform = await startTestPlatform()
+  const { dataFolder, origin } = platform
+  const port = Number(new URL(origin).port)
+  await expect(startLocalPlatform({ dataFolder: join(dataFolder, 'other'), port })).rejects.toThrow(
+    `Port ${port} is in use`,
+  )
+  const strange = join(dataFolder, 'strange')
+  await mkdir(strange)
+  const text = 'My holiday notes. '.repeat(500)
+  await writeFile(join(strange, 'platform.db'), text)
+  await expect(startLocalPlatform({ dataFolder: strange, port: 0 })).rejects.toThrow(
+    'is no database of this platform',
+  )
+  expect(await readFile(join(strange, 'platform.db'), 'utf8')).toBe(text)
+})

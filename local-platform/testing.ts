@@ -1,0 +1,82 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type LocalPlatformOptions, startLocalPlatform } from './startLocalPlatform'
+
+export const PASSWORD = 'correct horse battery'
+
+interface Answer {
+  status: number
+  headers: Headers
+  // The tests look into answers of many shapes.
+  // oxlint-disable-next-line typescript/no-explicit-any
+  body: any
+}
+
+type Options = Partial<LocalPlatformOptions>
+
+/** A platform of its own for a test, in a data folder that goes with it. */
+export async function startTestPlatform(options: Options = {}) {
+  const dataFolder = options.dataFolder ?? (await mkdtemp(join(tmpdir(), 'halvo-platform-')))
+  const start = (more: Options = {}) =>
+    startLocalPlatform({
+      port: 0,
+      controls: true,
+      demoHost: { password: PASSWORD },
+      distFolder: join(dataFolder, 'no-build'),
+      ...options,
+      ...more,
+      dataFolder,
+    })
+  let platform = await start()
+
+  async function call(
+    method: string,
+    path: string,
+    { token, body, headers }: CallDetails = {},
+  ): Promise<Answer> {
+    const isForm = body instanceof FormData
+    const answer = await fetch(platform.origin + path, {
+      method,
+      headers: {
+        ...(token && { Authorization: `Bearer ${token}` }),
+        ...(body !== undefined && !isForm && { 'Content-Type': 'application/json' }),
+        ...headers,
+      },
+      ...(body !== undefined && { body: isForm || typeof body === 'string' ? body : JSON.stringify(body) }),
+    })
+    const text = await answer.text()
+    const isJson = answer.headers.get('content-type')?.includes('json')
+    return { status: answer.status, headers: answer.headers, body: isJson ? JSON.parse(text) : text }
+  }
+
+  return {
+    dataFolder,
+    call,
+    get origin() {
+      return platform.origin
+    },
+    async signIn(email = 'host@example.com', remember = true): Promise<string> {
+      const answer = await call('POST', '/api/auth/login', { body: { email, password: PASSWORD, remember } })
+      if (answer.status !== 200) throw new Error(`${email} could not sign in: ${JSON.stringify(answer.body)}`)
+      return answer.body.token
+    },
+    async restart(more?: Options) {
+      await platform.close()
+      platform = await start(more)
+    },
+    async stop() {
+      await platform.close()
+      await rm(dataFolder, { recursive: true, force: true })
+    },
+  }
+}
+
+interface CallDetails {
+  token?: string
+  /** A record, a form, or a text that is sent as it stands. */
+  body?: unknown
+  headers?: Record<string, string>
+}
+
+export type TestPlatform = Awaited<ReturnType<typeof startTestPlatform>>

@@ -1,0 +1,51 @@
+import { createHash } from 'node:crypto'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../testing'
+
+const BOOT = 'document.documentElement.className = "dark"'
+let folder: string
+let platform: TestPlatform
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'halvo-dist-'))
+  await mkdir(join(folder, 'assets'))
+  await writeFile(join(folder, 'assets', 'main-abc.js'), 'export {}')
+  await writeFile(
+    join(folder, 'index.html'),
+    `<html><head><script>${BOOT}</script></head><body>Studio</body></html>`,
+  )
+  platform = await startTestPlatform({ distFolder: folder })
+})
+afterAll(async () => {
+  await platform.stop()
+  await rm(folder, { recursive: true })
+})
+
+it('answers any page address with the index page, whose own scripts alone may run', async () => {
+  const page = await platform.call('GET', '/demo?x=1')
+  expect(page.body).toContain('Studio')
+  expect(page.body).toContain(`"PUBLIC_APP_ORIGIN":"${platform.origin}"`)
+  const hash = createHash('sha256').update(BOOT).digest('base64')
+  expect(page.headers.get('content-security-policy')).toContain(`'sha256-${hash}'`)
+})
+
+it.each([
+  ['/assets/main-abc.js', 200, 'export {}'],
+  ['/assets/main-old.js', 404, 'no such file'],
+  ['/api/unknown', 404, 'no such address'],
+  ['/local/unknown', 404, 'no such address'],
+  ['/..%2f..%2fplatform.db', 200, 'Studio'],
+  ['/%E0%A4%A', 400, ''],
+])('answers %s with %i', async (path, status, text) => {
+  const answer = await platform.call('GET', path)
+  expect(answer.status).toBe(status)
+  expect(JSON.stringify(answer.body)).toContain(text)
+})
+
+it('notices a new build without a restart', async () => {
+  await writeFile(join(folder, 'index.html'), '<html><head></head><body>Newer</body></html>')
+  expect((await platform.call('GET', '/')).body).toContain('Newer')
+})
