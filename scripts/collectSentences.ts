@@ -1,0 +1,104 @@
+import { parseSync } from 'vite'
+import { formatConfirmTitle } from '../src/lib/dialogs/confirmTitle'
+
+/** Calls whose first argument is a sentence for the catalogs. */
+const TRANSLATING_CALLS = new Set(['t', 'text', 'translate', 'translateForLocale'])
+
+/** Calls and components that translate the texts of their record themselves. */
+const ASKING_NAMES = new Set(['confirmDialog', 'askText', 'SafetyCheckDialog'])
+const ASKING_FIELDS = new Set([
+  'title',
+  'description',
+  'badge',
+  'confirmLabel',
+  'cancelLabel',
+  'label',
+  'placeholder',
+])
+
+/** Stands for a value that only a running page knows, such as the name of a folder. */
+const UNKNOWN = '\u0000'
+
+interface SyntaxNode {
+  type: string
+  [field: string]: unknown
+}
+
+const isNode = (value: unknown): value is SyntaxNode =>
+  typeof value === 'object' && value !== null && typeof (value as SyntaxNode).type === 'string'
+
+const nodesIn = (value: unknown): SyntaxNode[] =>
+  (Array.isArray(value) ? value : [value]).filter((child) => isNode(child))
+
+/** All texts that an expression can give: `isOpen ? 'Close' : 'Open'` gives two. */
+function textsOf(node: unknown): string[] {
+  if (!isNode(node)) return []
+  switch (node.type) {
+    case 'Literal':
+      return typeof node.value === 'string' ? [node.value] : []
+    case 'TemplateLiteral':
+      return [nodesIn(node.quasis).map(cookedText).join(UNKNOWN)]
+    case 'ConditionalExpression':
+      return [...textsOf(node.consequent), ...textsOf(node.alternate)]
+    case 'LogicalExpression':
+      return [...textsOf(node.left), ...textsOf(node.right)]
+    case 'TSAsExpression':
+    case 'TSSatisfiesExpression':
+    case 'ParenthesizedExpression':
+    case 'JSXExpressionContainer':
+      return textsOf(node.expression)
+    default:
+      return []
+  }
+}
+
+const cookedText = (quasi: SyntaxNode): string => (quasi.value as { cooked?: string }).cooked ?? ''
+
+const nameOf = (node: unknown): string => {
+  if (!isNode(node)) return ''
+  if (node.type === 'MemberExpression') return nameOf(node.property)
+  return typeof node.name === 'string' ? node.name : nameOf(node.key ?? node.name)
+}
+
+/** The texts of a question, as the dialog shows them: a title loses the name of its subject. */
+function textsOfQuestion(fields: SyntaxNode[]): string[] {
+  const hasSubject = fields.some((field) => nameOf(field) === 'subject')
+  return fields.flatMap((field) => {
+    const name = nameOf(field)
+    if (!ASKING_FIELDS.has(name)) return []
+    const texts = textsOf(field.value)
+    return name === 'title'
+      ? texts.map((title) => formatConfirmTitle(title, hasSubject ? UNKNOWN : ''))
+      : texts
+  })
+}
+
+function sentencesOfCall(node: SyntaxNode): string[] {
+  const name = nameOf(node.callee)
+  const [first] = nodesIn(node.arguments)
+  if (TRANSLATING_CALLS.has(name)) return textsOf(first)
+  if (!ASKING_NAMES.has(name) || !first) return []
+  if (first.type === 'ObjectExpression') return textsOfQuestion(nodesIn(first.properties))
+  return textsOf(first).map((title) => formatConfirmTitle(title))
+}
+
+function sentencesOf(node: SyntaxNode): string[] {
+  if (node.type === 'CallExpression') return sentencesOfCall(node)
+  if (node.type === 'JSXOpeningElement' && ASKING_NAMES.has(nameOf(node.name))) {
+    return textsOfQuestion(nodesIn(node.attributes))
+  }
+  return []
+}
+
+/** The English sentences that a source file shows to people. */
+export function collectSentences(fileName: string, source: string): string[] {
+  const found = new Set<string>()
+  const visit = (node: SyntaxNode): void => {
+    for (const sentence of sentencesOf(node)) {
+      if (sentence && !sentence.includes(UNKNOWN)) found.add(sentence)
+    }
+    for (const value of Object.values(node)) nodesIn(value).forEach(visit)
+  }
+  visit(parseSync(fileName, source).program as unknown as SyntaxNode)
+  return [...found]
+}
