@@ -100,6 +100,19 @@ describe('requests without an answer', () => {
     })
   })
 
+  test.each([
+    ['/rooms', {}, [60_000]],
+    ['/integrations/invoke-llm', {}, [180_000]],
+    ['/integrations/invoke-llm', { timeoutMs: 5_000 }, [5_000]],
+    ['/virtual-backgrounds/upload', {}, []],
+    ['/rooms', { keepalive: true }, []],
+  ])('%s with %j waits for %j ms', async (path, options, limits) => {
+    const timeout = vi.spyOn(AbortSignal, 'timeout')
+    fakeApi({ [`POST ${path}`]: () => ({}) })
+    await apiRequest('POST', path, null, options)
+    expect(timeout.mock.calls.flat()).toEqual(limits)
+  })
+
   test('an abort of the caller stays an abort', async () => {
     const caller = new AbortController()
     fakeApi({ 'GET /x': ({ init }) => silence(init.signal) })

@@ -1,3 +1,4 @@
+import { limitSignal } from '@/lib/limitSignal'
 import { announceAccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { getAuthToken, isAuthSessionBlocked } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
@@ -46,10 +47,6 @@ interface SentRequest {
 function buildRequest(method: string, path: string, body: unknown, options: RequestOptions): SentRequest {
   const { signal, skipAuth, authToken = getAuthToken(), keepalive, headers } = options
   const token = skipAuth ? '' : (authToken ?? '')
-  const timeoutMs = timeoutFor(path, options)
-  const limits = [signal, timeoutMs === null ? undefined : AbortSignal.timeout(timeoutMs)].filter(
-    (limit) => limit !== undefined,
-  )
   const init: RequestInit = {
     method,
     headers: {
@@ -58,7 +55,7 @@ function buildRequest(method: string, path: string, body: unknown, options: Requ
       ...headers,
     },
     ...(body && method !== 'GET' ? { body: JSON.stringify(sanitizeRequestBody(body)) } : {}),
-    ...(limits.length > 0 && { signal: AbortSignal.any(limits) }),
+    signal: limitSignal(signal, timeoutFor(path, options)),
     ...(keepalive && { keepalive }),
   }
   return { path, token, init, signal }

@@ -18,7 +18,11 @@ export interface AuthNotice {
 /** Tells the browser's other tabs how the session ended. */
 export function broadcastAuthNotice({ reason, userId = '' }: AuthNotice): void {
   // Tabs hear of a changed value only, so two equal notices need a part that differs.
-  writeStorageItem('localStorage', AUTH_NOTICE_KEY, `${reason}:${crypto.randomUUID()}:${userId}`)
+  writeStorageItem(
+    'localStorage',
+    AUTH_NOTICE_KEY,
+    `${reason}:${Math.random().toString(36).slice(2)}:${userId}`,
+  )
 }
 
 export function parseAuthNotice(value: string): AuthNotice | null {
