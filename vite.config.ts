@@ -25,14 +25,21 @@ export default defineConfig({
   },
 })
 
-/** Boot scripts and splash are read anew for each page, so that their changes show at the next reload. */
+/** Completes the index page; while developing, anew whenever something that it may be made of has changed. */
 function pageShell(): Plugin {
+  let shell: Promise<typeof import('./scripts/pageShell')> | undefined
   return {
     name: 'halvo-page-shell',
+    configureServer(server) {
+      server.watcher.on('change', (file) => {
+        if (/[\\/](boot|lib|protocol)[\\/]/.test(file)) shell = undefined
+      })
+    },
     transformIndexHtml: {
       order: 'post',
       async handler(html) {
-        const { completePage } = await load<typeof import('./scripts/pageShell')>('./scripts/pageShell.ts')
+        shell ??= load('./scripts/pageShell.ts')
+        const { completePage } = await shell
         return completePage(html, { HALVO_BUILD_ID: buildId, HALVO_BUILD_TIME: builtAt })
       },
     },

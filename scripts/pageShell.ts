@@ -14,7 +14,7 @@ const ROOT_PLACE = '<div id="root"></div>'
  */
 export async function completePage(html: string, identity: BuildSettings): Promise<string> {
   const names = [...html.matchAll(SCRIPT_PLACE)].map(([, name = '']) => name)
-  const texts = await Promise.all(names.map(bundleBootScript))
+  const texts = await Promise.all(names.map(getBootScript))
   const page = html
     .replace(SCRIPT_PLACE, (_, name: string) => `<script>${texts[names.indexOf(name)]}</script>`)
     .replace(STYLE_PLACE, () => STYLE_PLACE.replace('><', () => `>${LOADER_STYLE}<`))
@@ -30,6 +30,14 @@ function paintBeforeStyles(html: string): string {
   const links = html.match(/<link rel="stylesheet"[^>]*>/g) ?? []
   const page = links.reduce((rest, link) => rest.replace(link, ''), html)
   return page.replace('</body>', () => `${links.join('')}</body>`)
+}
+
+const bundled = new Map<string, Promise<string>>()
+
+function getBootScript(name: string): Promise<string> {
+  const text = bundled.get(name) ?? bundleBootScript(name)
+  bundled.set(name, text)
+  return text
 }
 
 async function bundleBootScript(name: string): Promise<string> {

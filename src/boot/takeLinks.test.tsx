@@ -30,7 +30,7 @@ beforeEach(() => {
   delete page.__takeContractSignerLink
   // The marks cannot be taken back, by design; each script sets its own only once in a document's life.
   vi.spyOn(Object, 'defineProperty').mockImplementation((target, name, descriptor) => {
-    Reflect.defineProperty(target, name, { ...descriptor, configurable: true })
+    Reflect.defineProperty(target as object, name, { ...descriptor, configurable: true })
     return target
   })
 })
