@@ -18,6 +18,8 @@ export const normalizeLocale = (tag: unknown): InterfaceLocale => matchLocale(ta
 
 /** The first of the browser's preferred languages that the interface speaks. */
 export function detectBrowserLocale(): InterfaceLocale {
+  // Rules that translate also run where there is no browser.
+  if (typeof navigator === 'undefined') return 'en'
   const preferred = navigator.languages?.length ? navigator.languages : [navigator.language]
   for (const tag of preferred) {
     const locale = matchLocale(tag)
