@@ -61,11 +61,15 @@ export function StreamKeyInput({
           className={cn(
             'px-3 py-1 text-base md:text-sm',
             className,
-            'pointer-events-none absolute inset-0 flex h-auto items-center overflow-hidden border border-transparent bg-transparent font-mono whitespace-pre shadow-none',
+            'pointer-events-none absolute inset-0 flex h-auto items-center border border-transparent bg-transparent font-mono whitespace-pre shadow-none',
             disabled && 'opacity-50',
           )}
         >
-          <span style={{ transform: `translateX(${-scrolledPx}px)` }}>{dotsFor(value)}</span>
+          <div className="min-w-0 flex-1 overflow-hidden">
+            <span className="inline-block" style={{ transform: `translateX(${-scrolledPx}px)` }}>
+              {dotsFor(value)}
+            </span>
+          </div>
         </div>
       )}
     </div>

@@ -14,26 +14,26 @@ function createMeetingWakeLock() {
   const web = createWebWakeLock({ isNeeded: () => isActive() && !native.isOn() })
   const native = createNativeKeepAwake({
     isActive,
-    onUnconfirmed: () => void web.request(),
+    onUnconfirmed: () => void web.requestWebWakeLock(),
     onConfirmed() {
       web.stopRetries()
-      web.release()
+      web.releaseWebWakeLock()
     },
   })
 
   function keepOn(): void {
-    if (native.isUsable()) native.set(true)
-    else void web.request()
+    if (native.isUsable()) native.setNativeKeepAwake(true)
+    else void web.requestWebWakeLock()
   }
 
   function letGo(): void {
     stopFollowingVisibility()
     native.stopRetries()
     web.stopRetries()
-    web.release()
+    web.releaseWebWakeLock()
     if (!native.isUsable() || native.isOff()) return
     followPage()
-    native.set(false)
+    native.setNativeKeepAwake(false)
   }
 
   function resume(): void {
@@ -105,7 +105,7 @@ function createMeetingWakeLock() {
     endEarlier(): void {
       if (isWanted || !native.isUsable() || native.isOff()) return
       followPage()
-      native.set(false)
+      native.setNativeKeepAwake(false)
     },
   }
 }

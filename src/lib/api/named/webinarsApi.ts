@@ -1,6 +1,7 @@
 import { isRecord, queryOf, unwrapList, unwrapRecord, type AnyRecord } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
 import { functionsApi } from '@/lib/api/functionsApi'
+import { text } from '@/lib/language/translate'
 
 const PUBLIC = { skipAuth: true } as const
 
@@ -40,10 +41,8 @@ function reminderOf(request: WebinarRegistrationRequest): AnyRecord {
   return { smsReminderConsent: true, smsReminderPhone, smsReminderConsentVersion }
 }
 
-function readQuestions<Question>(answer: unknown, listName: string): WebinarQuestions<Question> {
-  if (!isRecord(answer) || !Array.isArray(answer.questions)) {
-    throw new Error(`Q&A ${listName} list returned a malformed response`)
-  }
+function readQuestions<Question>(answer: unknown, malformedText: string): WebinarQuestions<Question> {
+  if (!isRecord(answer) || !Array.isArray(answer.questions)) throw new Error(malformedText)
   const { sessionStartedAt } = answer
   return {
     sessionStartedAt: typeof sessionStartedAt === 'string' ? sessionStartedAt : null,
@@ -143,7 +142,7 @@ const questionCalls = {
     const options = { ...PUBLIC, ...(signal && { signal }) }
     return readQuestions(
       await apiRequest('GET', `/entities/webinar-question/audience${query}`, null, options),
-      'audience',
+      text('Q&A audience list returned a malformed response'),
     )
   },
 
@@ -152,7 +151,10 @@ const questionCalls = {
     options: { signal?: AbortSignal; headers?: Record<string, string> } = {},
   ): Promise<WebinarQuestions<Question>> {
     const path = `/entities/webinar-question/session${queryOf({ folder_id: folderId })}`
-    return readQuestions(await apiRequest('GET', path, null, options), 'session')
+    return readQuestions(
+      await apiRequest('GET', path, null, options),
+      text('Q&A session list returned a malformed response'),
+    )
   },
 }
 

@@ -125,10 +125,10 @@ export function createNativeKeepAwake({ isActive, onUnconfirmed, onConfirmed }: 
   const isUsable = () => !isUnusable && isNativeKeepAwakeAvailable()
 
   const enableRetries = createRetrySchedule(ENABLE_RETRIES_MS, () => {
-    if (isActive() && state !== 'on') set(true)
+    if (isActive() && state !== 'on') setNativeKeepAwake(true)
   })
   const disableRetries = createRetrySchedule(DISABLE_RETRIES_MS, () => {
-    if (!isActive() && state !== 'off') set(false)
+    if (!isActive() && state !== 'off') setNativeKeepAwake(false)
   })
 
   /** What to do while nobody knows whether the phone did as it was told. */
@@ -163,7 +163,7 @@ export function createNativeKeepAwake({ isActive, onUnconfirmed, onConfirmed }: 
   }
 
   /** Tells the phone to keep the screen on, or to stop. The request leaves at once, also while the page closes. */
-  function set(enabled: boolean): void {
+  function setNativeKeepAwake(enabled: boolean): void {
     if (!isUsable()) return
     seq += 1
     const request: KeepAwakeRequest = { enabled, token, seq }
@@ -203,7 +203,7 @@ export function createNativeKeepAwake({ isActive, onUnconfirmed, onConfirmed }: 
   }
 
   return {
-    set,
+    setNativeKeepAwake,
     isUsable,
     isOn: () => state === 'on',
     isOff: () => state === 'off',

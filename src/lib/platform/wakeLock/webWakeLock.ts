@@ -28,7 +28,7 @@ export function createWebWakeLock({ isNeeded }: WebWakeLockOptions) {
     // Browsers with this record say which touches count; the others take each of these events.
     if ((navigator.userActivation as UserActivation | undefined)?.isActive === false) return
     stopWaitingForGesture()
-    void request({ fromUserGesture: true })
+    void requestWebWakeLock({ fromUserGesture: true })
   }
 
   function waitForGesture(): void {
@@ -40,7 +40,7 @@ export function createWebWakeLock({ isNeeded }: WebWakeLockOptions) {
     if (timedRetries >= MAX_TIMED_RETRIES) return
     timedRetries += 1
     timer = setTimeout(() => {
-      if (isVisible()) void request()
+      if (isVisible()) void requestWebWakeLock()
     }, RETRY_MS)
   }
 
@@ -55,7 +55,7 @@ export function createWebWakeLock({ isNeeded }: WebWakeLockOptions) {
   }
 
   /** Asks the browser to keep the screen on. A refusal after a touch is not tried at every further touch. */
-  async function request({ fromUserGesture = false } = {}): Promise<void> {
+  async function requestWebWakeLock({ fromUserGesture = false } = {}): Promise<void> {
     const wakeLock = navigator.wakeLock as WakeLock | undefined
     if (!wakeLock || lock || isRequesting || !isNeeded() || !isVisible()) return
     isRequesting = true
@@ -79,11 +79,11 @@ export function createWebWakeLock({ isNeeded }: WebWakeLockOptions) {
   }
 
   return {
-    request,
+    requestWebWakeLock,
     stopRetries,
     /** A new start or a return to the page: the retries count from zero. */
     renewRetries: () => void (timedRetries = 0),
-    release(): void {
+    releaseWebWakeLock(): void {
       const held = lock
       lock = null
       held?.release().catch(() => {})
