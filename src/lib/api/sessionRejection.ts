@@ -9,7 +9,7 @@ import {
   ACCOUNT_DELETED_NOTICE,
   broadcastAuthNotice,
   SESSION_REJECTED_NOTICE,
-} from '@/lib/session/authNotices'
+} from '@/lib/session/tabs/authNotices'
 import {
   canStaySignedOut,
   endLocalSession,

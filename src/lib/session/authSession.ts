@@ -16,8 +16,8 @@ import {
 } from './endSession'
 import { getErrorStatus, isUnauthorizedError } from './isUnauthorizedError'
 import { leaveForSignIn } from './leaveForSignIn'
-import { SessionWatch } from './sessionWatch'
-import { answerSiblingTabs, probeSiblingTabSession } from './siblingTabs'
+import { SessionWatch } from './tabs/sessionWatch'
+import { answerSiblingTabs, probeSiblingTabSession } from './tabs/siblingTabs'
 import {
   getAuthToken,
   getStoredUser,

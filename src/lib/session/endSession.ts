@@ -3,7 +3,7 @@ import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
 import { isLiveSessionPage } from '@/lib/liveSession'
 import { isRecorderMode } from '@/lib/recorderMode'
 import { markAccountDeleted, type AccountDeletionStatus } from './accountDeletion'
-import { broadcastAuthNotice, SIGNED_OUT_NOTICE } from './authNotices'
+import { broadcastAuthNotice, SIGNED_OUT_NOTICE } from './tabs/authNotices'
 import { clearTokenCookie } from './authSessionRequests'
 import { clearAuthStore, getAuthToken, getTokenUserId, markSignedOut } from './tokenStore'
 

@@ -5,7 +5,7 @@ import {
   isAuthSessionBlocked,
   isRestoreSuppressed,
   setAuthToken,
-} from './tokenStore'
+} from '../tokenStore'
 
 const CHANNEL_NAME = 'halvo.session'
 const FIRST_ANSWER_MS = 250

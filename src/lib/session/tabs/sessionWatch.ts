@@ -4,7 +4,7 @@ import {
   announceAccountDeletionStatus,
   fetchAccountDeletionStatus,
   isAccountDeletedLocally,
-} from './accountDeletion'
+} from '../accountDeletion'
 import {
   ACCOUNT_DELETED_NOTICE,
   AUTH_NOTICE_KEY,
@@ -18,10 +18,10 @@ import {
   followSignOut,
   mayRedirectAfterSessionEnd,
   shouldIgnoreSessionRejection,
-} from './endSession'
-import { leaveForSignIn } from './leaveForSignIn'
-import { noteSessionRejectedForSignIn } from './signInNotice'
-import { getAuthToken } from './tokenStore'
+} from '../endSession'
+import { leaveForSignIn } from '../leaveForSignIn'
+import { noteSessionRejectedForSignIn } from '../signInNotice'
+import { getAuthToken } from '../tokenStore'
 
 /** What the watch has to know of the session it looks after. */
 export interface WatchedSession {
