@@ -1,4 +1,5 @@
 import { text } from '@/lib/language/translate'
+import { limitSignal } from '@/lib/limitSignal'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 
@@ -80,11 +81,6 @@ function buildInit({
   }
 }
 
-function signalOf({ signal, timeoutMs = DEFAULT_TIMEOUT_MS }: JsonRequest): AbortSignal | undefined {
-  const limit = timeoutMs === null ? null : AbortSignal.timeout(timeoutMs)
-  return signal && limit ? AbortSignal.any([signal, limit]) : (signal ?? limit ?? undefined)
-}
-
 /** A page in place of an answer: a proxy or the web host spoke, not the API. */
 const isWebPage = (response: Response): boolean =>
   /^text\/html/i.test(response.headers.get('Content-Type') ?? '')
@@ -97,9 +93,10 @@ async function exchange<Body>(
   request: JsonRequest,
   readBody: (response: Response) => Promise<Body>,
 ): Promise<{ response: Response; body: Body }> {
-  const { method = 'GET', base = API_BASE_URL } = request
+  const { method = 'GET', base = API_BASE_URL, timeoutMs = DEFAULT_TIMEOUT_MS } = request
+  const signal = limitSignal(request.signal ?? undefined, timeoutMs)
   try {
-    const response = await fetch(base + path, { ...buildInit(request), signal: signalOf(request) })
+    const response = await fetch(base + path, { ...buildInit(request), signal })
     return { response, body: await readBody(response) }
   } catch (cause) {
     if (request.signal?.aborted) throw cause

@@ -42,12 +42,17 @@ export function unwrapRecord<Item = AnyRecord>(
   return isReportOnly ? null : (answer as Item)
 }
 
-/** The query of an address, with its "?"; empty when nothing is asked. Absent values are left out. */
+/**
+ * The query of an address, with its "?"; empty when nothing is asked. Absent values are left out, a list repeats its
+ * name for each entry.
+ */
 export function queryOf(values: object): string {
   const query = new URLSearchParams()
   for (const [name, value] of Object.entries(values)) {
-    if (value === undefined || value === null) continue
-    query.set(name, typeof value === 'object' ? JSON.stringify(value) : String(value))
+    for (const entry of Array.isArray(value) ? (value as unknown[]) : [value as unknown]) {
+      if (entry === undefined || entry === null) continue
+      query.append(name, typeof entry === 'string' ? entry : JSON.stringify(entry))
+    }
   }
   const text = query.toString()
   return text && `?${text}`
