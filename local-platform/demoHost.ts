@@ -1,9 +1,10 @@
 import { generatePassword, hashPassword, isPassword } from './accounts/passwords'
 import type { User } from './accounts/users'
 import { FAMILIES } from './families'
-import { normalizeEmail } from './ground/fields'
-import type { Stored } from './ground/records'
+import { normalizeEmail } from './http/fields'
+import type { Stored } from './storage/records'
 import type { Platform } from './platform'
+import { StartProblem } from './storage/database'
 
 export interface DemoHostSettings {
   email?: string
@@ -20,11 +21,14 @@ const DEFAULT_EMAIL = 'host@example.com'
 const HOST_FACT = 'demo-host'
 
 /** As seeded or set at a start: what a new seed begins with, whatever happened to the account since. */
-type SeededHost = Pick<User, 'email' | 'passwordHash'> & { id?: string }
+interface SeededHost extends Pick<User, 'email' | 'passwordHash'> {
+  id: string
+  isForChecks: boolean
+}
 
 const readHost = ({ records }: Platform) => JSON.parse(records.fact(HOST_FACT) ?? 'null') as SeededHost | null
-const keepHost = ({ records }: Platform, { id, email, passwordHash }: SeededHost) =>
-  records.setFact(HOST_FACT, JSON.stringify({ id, email, passwordHash }))
+const keepHost = ({ records }: Platform, { id, email, passwordHash }: Stored<User>, isForChecks: boolean) =>
+  records.setFact(HOST_FACT, JSON.stringify({ id, email, passwordHash, isForChecks } satisfies SeededHost))
 
 /** Fills a new installation; in an older one it only applies an e-mail address or password that was asked for. */
 export async function prepareDemoHost(
@@ -39,32 +43,45 @@ export async function prepareDemoHost(
     await seed(platform, { email, passwordHash: await hashPassword(password) }, isForChecks)
     return settings.password ? { email } : { email, newPassword: password }
   }
-  const host = platform.records.of<User>('user').get(seeded.id ?? '')
-  return host && { email: (await applySettings(platform, host, settings)).email }
+  if (isForChecks && !seeded.isForChecks) {
+    throw new StartProblem(
+      'This data folder holds other data. Add --fresh to replace it, or name another with HALVO_DATA.',
+    )
+  }
+  const host = platform.records.of<User>('user').get(seeded.id)
+  if (!host) return null
+  const changes = await changesFor(host, settings)
+  if (Object.keys(changes).length === 0) return { email: host.email }
+  const changed = platform.records.of<User>('user').update(host.id, changes)
+  keepHost(platform, changed, seeded.isForChecks)
+  return { email: changed.email }
 }
 
-async function applySettings(platform: Platform, host: Stored<User>, { email, password }: DemoHostSettings) {
+async function changesFor(host: Stored<User>, { email, password }: DemoHostSettings): Promise<Partial<User>> {
   const changes: Partial<User> = {}
   if (email && normalizeEmail(email) !== host.email) changes.email = normalizeEmail(email)
   if (password && !(await isPassword(password, host.passwordHash))) {
     changes.passwordHash = await hashPassword(password)
   }
-  if (Object.keys(changes).length === 0) return host
-  const changed = platform.records.of<User>('user').update(host.id, changes)
-  keepHost(platform, changed)
-  return changed
+  return changes
 }
 
 /** Removes all records and seeds anew; the demo host signs in as after the start. */
-export async function seedAgain(platform: Platform, isForChecks: boolean) {
+export async function seedAgain(platform: Platform) {
+  const seeded = readHost(platform)
+  if (!seeded) return
   platform.records.removeAll()
-  await seed(platform, readHost(platform) ?? { email: DEFAULT_EMAIL, passwordHash: null }, isForChecks)
+  await seed(platform, seeded, seeded.isForChecks)
 }
 
-async function seed(platform: Platform, { email, passwordHash }: SeededHost, isForChecks: boolean) {
+async function seed(
+  platform: Platform,
+  { email, passwordHash }: Pick<User, 'email' | 'passwordHash'>,
+  isForChecks: boolean,
+) {
   const users = platform.records.of<User>('user')
   const host = users.create({ email, passwordHash, name: 'Demo Host', ownsWorkspace: true })
   for (const family of FAMILIES) await family.seed?.(platform, { hostId: host.id, isForChecks })
   // Last, so that a seed which broke off is not taken for a finished one.
-  keepHost(platform, host)
+  keepHost(platform, host, isForChecks)
 }

@@ -1,10 +1,17 @@
-import { accounts } from './accounts/family'
-import { announcements } from './announcements/family'
-import { entities } from './entities/family'
-import { files } from './files/family'
-import { integrations } from './integrations/family'
+import { accountsFamily } from './accounts/accountsFamily'
+import { announcementsFamily } from './announcements/announcementsFamily'
+import { entitiesFamily } from './entities/entitiesFamily'
+import { filesFamily } from './files/filesFamily'
+import { integrationsFamily } from './integrations/integrationsFamily'
 import type { Family } from './platform'
-import { rooms } from './rooms/family'
+import { roomsFamily } from './rooms/roomsFamily'
 
 /** Everything that the platform answers. They are seeded in this order. */
-export const FAMILIES: readonly Family[] = [accounts, announcements, rooms, files, integrations, entities]
+export const FAMILIES: readonly Family[] = [
+  accountsFamily,
+  announcementsFamily,
+  roomsFamily,
+  filesFamily,
+  integrationsFamily,
+  entitiesFamily,
+]

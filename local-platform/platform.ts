@@ -8,8 +8,8 @@ import type { Clock } from './ground/clock'
 import type { EventBus } from './ground/events'
 import type { Faults } from './ground/faults'
 import type { Outbox } from './ground/outbox'
-import type { Records } from './ground/records'
-import type { Repeats } from './ground/repeats'
+import type { Records } from './storage/records'
+import type { Repeats } from './storage/repeats'
 
 /** What every family stands on. */
 export interface Platform {

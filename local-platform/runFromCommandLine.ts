@@ -1,6 +1,7 @@
 import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
-import { StartProblem } from './ground/database'
+import { type BuildSettings, mergeSettings } from '@protocol/buildSettings'
+import { StartProblem } from './storage/database'
 import { type LocalPlatformOptions, startLocalPlatform } from './startLocalPlatform'
 
 /** Starts the platform with the settings of the environment, and says where it is. */
@@ -16,6 +17,7 @@ export async function runFromCommandLine(pages: Pick<LocalPlatformOptions, 'dist
     dataFolder: dataFolder(),
     controls: env.HALVO_LOCAL_CONTROLS === '1',
     demoHost: { email: env.HALVO_DEMO_EMAIL, password: env.HALVO_DEMO_PASSWORD },
+    settings: readSettings(env.HALVO_SETTINGS),
     fresh: values.fresh,
     seed: values.seed,
   })
@@ -37,6 +39,15 @@ function readPort(text: string | undefined): number {
   const port = Number(text || 3000)
   if (Number.isInteger(port) && port >= 0 && port < 65_536) return port
   throw new StartProblem(`PORT must be a number below 65536, not "${text}".`)
+}
+
+/** Settings of the pages as a JSON record, so that one build can be tried with others. */
+function readSettings(text: string | undefined): BuildSettings {
+  try {
+    return mergeSettings(JSON.parse(text || '{}'))
+  } catch {
+    throw new StartProblem(`HALVO_SETTINGS must be a JSON record such as {"STUDIO_SIGNUP_DISABLED":""}.`)
+  }
 }
 
 function describe({ origin, demoHost }: Awaited<ReturnType<typeof startLocalPlatform>>): string {

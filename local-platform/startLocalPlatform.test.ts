@@ -2,7 +2,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, expect, it } from 'vitest'
 import { startLocalPlatform } from './startLocalPlatform'
-import { PASSWORD, startTestPlatform, type TestPlatform } from './testing'
+import { PASSWORD, startTestPlatform, type TestPlatform } from './startTestPlatform'
 
 let platform: TestPlatform | undefined
 afterEach(() => platform?.stop())

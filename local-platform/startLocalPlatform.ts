@@ -5,11 +5,11 @@ import fastifyMultipart from '@fastify/multipart'
 import fastifyStatic from '@fastify/static'
 import fastify, { type FastifyInstance } from 'fastify'
 import { type BuildSettings, settingsForDeployment } from '@protocol/buildSettings'
-import { controlRoutes } from './controls/routes'
+import { controlRoutes } from './controls/controlRoutes'
 import { type DemoHost, type DemoHostSettings, prepareDemoHost, seedAgain } from './demoHost'
 import { FAMILIES } from './families'
-import { forgetData, StartProblem } from './ground/database'
-import { lockFolder } from './ground/folderLock'
+import { forgetData, StartProblem } from './storage/database'
+import { lockFolder } from './storage/folderLock'
 import { notFound } from './ground/refusal'
 import { allowOrigins } from './http/allowOrigins'
 import { answerErrors } from './http/answerErrors'
@@ -18,9 +18,9 @@ import { playFaults } from './http/playFaults'
 import { repeatableRequests } from './http/repeatableRequests'
 import { openGround } from './openGround'
 import type { Platform } from './platform'
-import { openBuiltPages } from './web/builtPages'
+import { openBuiltPages } from './web/openBuiltPages'
 import type { OpenPageSource, PageSource } from './web/pageSource'
-import { serveWebPages } from './web/routes'
+import { serveWebPages } from './web/serveWebPages'
 
 export interface LocalPlatformOptions {
   /** 0 takes any free one. */
@@ -70,26 +70,23 @@ async function startIn(
   unlock: () => void,
 ): Promise<LocalPlatform> {
   if (options.fresh) forgetData(dataFolder)
-  const server = createServer()
+  // An upload may take as long as it takes.
+  const server = createServer({ requestTimeout: 0 })
   const ground = openGround(server, dataFolder)
   const { platform } = ground
-  const isForChecks = options.seed === 'checks'
   try {
     const pages = await (options.pages ?? openBuiltPages(resolve(options.distFolder ?? 'dist')))(server)
     const app = await createApp(server, platform, pages)
-    if (options.controls) controlRoutes(app, platform, () => reset(platform, isForChecks))
+    if (options.controls) controlRoutes(app, platform, () => reset(platform))
     serveWebPages(app, {
       pages,
-      settings: () => ({
-        ...settingsForDeployment(platform.origin, '/api'),
-        STUDIO_SIGNUP_DISABLED: '',
-        ...options.settings,
-      }),
+      origin: () => platform.origin,
+      settings: () => ({ ...settingsForDeployment(platform.origin, '/api'), ...options.settings }),
     })
     await app.ready()
     await listen(server, options.port ?? 3000)
     ground.setOrigin(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
-    const demoHost = await prepareDemoHost(platform, options.demoHost ?? {}, isForChecks)
+    const demoHost = await prepareDemoHost(platform, options.demoHost ?? {}, options.seed === 'checks')
     return {
       origin: platform.origin,
       demoHost,
@@ -159,12 +156,12 @@ function listen(server: Server, port: number): Promise<void> {
   })
 }
 
-async function reset(platform: Platform, isForChecks: boolean) {
+async function reset(platform: Platform) {
   platform.clock.reset()
   platform.faults.clear()
   platform.log.clear()
   platform.files.removeAll()
   platform.events.announce('platform.reset', '')
   platform.sockets.disconnectSockets(true)
-  await seedAgain(platform, isForChecks)
+  await seedAgain(platform)
 }

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { PASSWORD, startTestPlatform, type TestPlatform } from '../testing'
+import { PASSWORD, startTestPlatform, type TestPlatform } from '../startTestPlatform'
 
 let platform: TestPlatform
 beforeAll(async () => {

@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import type { Records, Stored } from '../ground/records'
+import type { Records, Stored } from '../storage/records'
 import { forbidden, notSignedIn } from '../ground/refusal'
 import type { SignIn, SignIns } from './signIns'
 import type { TeamMember, TeamRole, User } from './users'

@@ -1,6 +1,7 @@
 import type { Clock } from '../ground/clock'
 import type { EventBus } from '../ground/events'
-import type { Records, RecordsOf, Stored } from '../ground/records'
+import { isDiskFull } from '../storage/database'
+import type { Records, RecordsOf, Stored } from '../storage/records'
 import type { Tokens } from './tokens'
 
 export interface SignIn {
@@ -74,8 +75,17 @@ export class SignIns {
   find(token: string): Stored<SignIn> | null {
     const signIn = this.findAny(token)
     if (!signIn || signIn.endedAt || Date.parse(signIn.expiresAt) <= this.#clock.now()) return null
-    if (this.#clock.now() - Date.parse(signIn.lastSeenAt) < LAST_SEEN_STEP_MS) return signIn
-    return this.#records.update(signIn.id, { lastSeenAt: this.#clock.isoNow() })
+    if (this.#clock.now() - Date.parse(signIn.lastSeenAt) >= LAST_SEEN_STEP_MS) this.#noteUse(signIn.id)
+    return signIn
+  }
+
+  #noteUse(id: string) {
+    try {
+      this.#records.update(id, { lastSeenAt: this.#clock.isoNow() })
+    } catch (error) {
+      // A full disk stops saving; it must not keep people from reading what they have.
+      if (!isDiskFull(error)) throw error
+    }
   }
 
   /** Also one that has ended: it still says how. */

@@ -1,7 +1,7 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isRecord } from '../ground/spellings'
+import { isRecord } from '../storage/spellings'
 
 export interface TokenContent {
   userId: string

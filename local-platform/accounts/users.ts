@@ -1,5 +1,5 @@
-import type { AnyRecord } from '../ground/spellings'
-import type { Stored } from '../ground/records'
+import type { AnyRecord } from '../storage/spellings'
+import type { Stored } from '../storage/records'
 
 export interface User {
   email: string

@@ -4,7 +4,7 @@ import { rm, stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import type { Records, RecordsOf, Stored } from '../ground/records'
+import type { Records, RecordsOf, Stored } from '../storage/records'
 
 export interface StoredFile {
   /** Name on disk and in the address: chance, so that nobody guesses it, and the ending of the first name. */

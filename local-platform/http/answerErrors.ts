@@ -1,5 +1,5 @@
 import type { FastifyError, FastifyInstance } from 'fastify'
-import { isDiskFull } from '../ground/database'
+import { isDiskFull } from '../storage/database'
 import { Refusal } from '../ground/refusal'
 
 /** Turns everything that goes wrong into a status, a sentence for people and a code for the page. */

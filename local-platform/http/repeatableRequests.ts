@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest, RouteHandlerMethod } from 'fastify'
-import { isRecord } from '../ground/spellings'
+import { isRecord } from '../storage/spellings'
 import type { Platform } from '../platform'
 
 /** Requests with a key run once: a repeat gets the first answer, before anything else is looked at. */

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
-import { startTestPlatform, type TestPlatform } from '../testing'
+import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 
 let platform: TestPlatform
 let token: string

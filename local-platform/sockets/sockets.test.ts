@@ -1,6 +1,6 @@
 import { io, type Socket } from 'socket.io-client'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
-import { startTestPlatform, type TestPlatform } from '../testing'
+import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 
 let platform: TestPlatform
 const open: Socket[] = []
@@ -33,4 +33,15 @@ it('puts out exactly the sockets of a sign-in that ends', async () => {
 
   const refusal = await once(connect(leaving), 'connect_error')
   expect(refusal.data).toEqual({ code: 'SOCKET_SESSION_REVOKED' })
+})
+
+it('refuses a socket event as a test asked, and the next one no more', async () => {
+  const event = 'meeting-state:chat-message'
+  await platform.call('POST', '/local/faults', { body: { on: event, code: 'throttled', times: 1 } })
+  const socket = connect()
+  await once(socket, 'connect')
+  expect(await socket.emitWithAck(event, { message: 'Hi' })).toMatchObject({ ok: false, code: 'throttled' })
+  await expect(socket.timeout(100).emitWithAck(event, {})).rejects.toThrow('timed out')
+  const log = await platform.call('GET', '/local/log')
+  expect(log.body).toContainEqual(expect.objectContaining({ on: event, content: [{ message: 'Hi' }] }))
 })

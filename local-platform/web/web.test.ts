@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { get, type IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startTestPlatform, type TestPlatform } from '../testing'
+import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 
 const BOOT = 'document.documentElement.className = "dark"'
 let folder: string
@@ -43,6 +44,15 @@ it.each([
   const answer = await platform.call('GET', path)
   expect(answer.status).toBe(status)
   expect(JSON.stringify(answer.body)).toContain(text)
+})
+
+it('leads the other name of this machine to the one address that files and sessions have', async () => {
+  const port = new URL(platform.origin).port
+  // A request by hand: fetch may not choose its host.
+  const answer = await new Promise<IncomingMessage>((resolve) =>
+    get({ host: '127.0.0.1', port, path: '/demo?a=1', headers: { host: `localhost:${port}` } }, resolve),
+  )
+  expect([answer.statusCode, answer.headers.location]).toEqual([302, `${platform.origin}/demo?a=1`])
 })
 
 it('notices a new build without a restart', async () => {

@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import type { Stored } from '../ground/records'
+import type { Stored } from '../storage/records'
 import { badRequest } from '../ground/refusal'
 import type { FileStore, StoredFile } from './fileStore'
 

@@ -1,4 +1,4 @@
-import { type AnyRecord, isRecord } from '../ground/spellings'
+import { type AnyRecord, isRecord } from '../storage/spellings'
 
 export interface ModelRequest {
   prompt: string

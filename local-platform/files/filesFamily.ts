@@ -2,9 +2,9 @@ import type { FastifyRequest } from 'fastify'
 import { notFound } from '../ground/refusal'
 import type { Family } from '../platform'
 import { contentTypeOf, headersOfFile } from './fileTypes'
-import { receiveUpload } from './uploads'
+import { receiveUpload } from './receiveUpload'
 
-export const files: Family = {
+export const filesFamily: Family = {
   routes(api, { callers, files: store }) {
     api.post('/upload/single', async (request) => {
       const { accountId } = callers.need(request)

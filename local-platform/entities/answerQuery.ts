@@ -1,4 +1,4 @@
-import { type AnyRecord, fieldName } from '../ground/spellings'
+import { type AnyRecord, fieldName } from '../storage/spellings'
 
 /** What a list request asks for: fields to match, an order, and a part of the whole. */
 export function answerQuery<T extends AnyRecord>(records: readonly T[], query: AnyRecord): T[] {

@@ -5,7 +5,7 @@ import { profileRoutes } from './profileRoutes'
 import { signInRoutes } from './signInRoutes'
 import type { TeamMember, User } from './users'
 
-export const accounts: Family = {
+export const accountsFamily: Family = {
   routes(api, platform) {
     const deletions = openDeletions(platform)
     signInRoutes(api, platform, deletions)

@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
-import { badRequest } from './refusal'
-import { type AnyRecord, isRecord, settleBody } from './spellings'
+import { badRequest } from '../ground/refusal'
+import { type AnyRecord, isRecord, settleBody } from '../storage/spellings'
 
 /** The fields of a request, under their camelCase names, read with the type that a route needs. */
 export class Fields {

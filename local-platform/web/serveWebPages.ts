@@ -9,16 +9,21 @@ import type { PageSource } from './pageSource'
 /** Addresses of files, never of pages. A missing one is told as missing: that is how a page notices a newer build. */
 const FILE_ADDRESS = /^\/(assets|fonts|static)\/|\.(js|css|json|map|png|ico|svg|wasm|woff2|webmanifest)$/
 
+interface WebPages {
+  pages: PageSource
+  origin: () => string
+  settings: () => BuildSettings
+}
+
 /** Serves the web application: its files, and the index page for every address that a page may have. */
-export function serveWebPages(
-  app: FastifyInstance,
-  { pages, settings }: { pages: PageSource; settings: () => BuildSettings },
-) {
+export function serveWebPages(app: FastifyInstance, { pages, origin, settings }: WebPages) {
   const answerPage = async (request: FastifyRequest, reply: FastifyReply) => {
     const pathname = request.url.split('?', 1)[0] ?? '/'
     const file = pages.folder && (await fileInFolder(pages.folder, pathname))
     if (file) return reply.headers(cachingOf(pathname)).sendFile(file, pages.folder)
     if (FILE_ADDRESS.test(pathname)) return reply.code(404).send({ message: 'There is no such file.' })
+    // Sessions, files and links belong to one address, so the other name of this machine leads there.
+    if (request.hostname === 'localhost') return reply.redirect(origin() + request.url)
     const html = await pages.indexPage(request.url)
     if (html === null) {
       return reply

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { bodyOf } from '../ground/fields'
+import { bodyOf } from '../http/fields'
 import { badRequest } from '../ground/refusal'
 import type { Platform } from '../platform'
 

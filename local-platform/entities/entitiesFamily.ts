@@ -1,13 +1,13 @@
 import type { FastifyRequest } from 'fastify'
 import type { Caller } from '../accounts/callers'
-import { bodyOf } from '../ground/fields'
-import { isId } from '../ground/ids'
-import type { Stored } from '../ground/records'
+import { bodyOf } from '../http/fields'
+import { isId } from '../storage/ids'
+import type { Stored } from '../storage/records'
 import { badRequest, forbidden, notFound } from '../ground/refusal'
-import { type AnyRecord, settleBody } from '../ground/spellings'
+import { type AnyRecord, settleBody } from '../storage/spellings'
 import type { Family } from '../platform'
 import { ENTITY_RULES, type EntityRule } from './entityRules'
-import { answerQuery } from './queries'
+import { answerQuery } from './answerQuery'
 
 type EntityRequest = FastifyRequest<{ Params: { name: string; id: string } }>
 
@@ -15,7 +15,7 @@ type EntityRequest = FastifyRequest<{ Params: { name: string; id: string } }>
 const OWN_FIELDS = ['id', 'ownerId', 'createdAt', 'updatedAt', 'createdBy'] as const
 
 /** Stores and gives back the records of all kinds that need nothing more. */
-export const entities: Family = {
+export const entitiesFamily: Family = {
   routes(api, { callers, records, events }) {
     const open = (request: EntityRequest) => {
       const { name } = request.params

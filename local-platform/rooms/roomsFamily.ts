@@ -6,7 +6,7 @@ export interface Room {
   roomPermalink: string
 }
 
-export const rooms: Family = {
+export const roomsFamily: Family = {
   seed({ records }, { hostId }) {
     records.of<Room>('room').create({ ownerId: hostId, name: 'demo', roomPermalink: 'demo' })
   },

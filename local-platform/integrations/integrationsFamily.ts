@@ -1,11 +1,11 @@
-import { bodyOf } from '../ground/fields'
+import { bodyOf } from '../http/fields'
 import { Refusal } from '../ground/refusal'
 import type { Family } from '../platform'
 import { drawPicture } from './drawPicture'
-import { answerModelRequest } from './modelAnswers'
+import { answerModelRequest } from './answerModelRequest'
 
 /** Stands in for the services that a workspace uses from elsewhere. */
-export const integrations: Family = {
+export const integrationsFamily: Family = {
   routes(api, { callers, outbox, faults, files }) {
     api.post('/integrations/invoke-llm', (request) => {
       callers.need(request)

@@ -1,8 +1,8 @@
 import type { Connection } from './database'
 import { createIds } from './ids'
-import { notFound } from './refusal'
+import { notFound } from '../ground/refusal'
 import type { AnyRecord } from './spellings'
-import type { Clock } from './clock'
+import type { Clock } from '../ground/clock'
 
 export interface RecordMarks {
   id: string

@@ -13,7 +13,7 @@ export interface Announcement {
 }
 
 /** Messages of the platform's staff to everybody who is signed in. */
-export const announcements: Family = {
+export const announcementsFamily: Family = {
   routes(api, { callers, records, clock }) {
     // Also those that start later: pages open them on time by themselves.
     api.get('/platform-announcements/active', (request) => {
