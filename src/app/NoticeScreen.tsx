@@ -19,7 +19,7 @@ export function NoticeScreen({ title, message, role = 'status', picture, childre
       {picture ?? <BrandLogo size={56} />}
       <div role={role} className="mt-7 flex flex-col items-center gap-2">
         <h1 className="max-w-lg text-2xl font-semibold tracking-tight text-balance">{title}</h1>
-        {message && <p className="max-w-sm text-base text-pretty text-muted-foreground">{message}</p>}
+        {message && <p className="max-w-md text-base text-pretty text-muted-foreground">{message}</p>}
       </div>
       {children && <div className="mt-7 flex w-full max-w-xs flex-col gap-2">{children}</div>}
     </main>

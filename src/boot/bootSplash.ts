@@ -1,10 +1,9 @@
 import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
 import {
-  LOADER_LOOP_MS,
+  keepPageTime,
   LOADER_SCENE_STORAGE_KEY,
   LOADER_SPLASH_ID,
   loaderLineIndex,
-  loaderPhase,
   msToNextLoaderLine,
 } from '@/lib/loader/loaderClock'
 import { toLoaderColors, type LoaderColors } from '@/lib/loader/loaderColors'
@@ -76,8 +75,8 @@ function paintSplash(splash: HTMLElement): void {
   splash.querySelectorAll('.sl-scene').forEach((picture, index) => {
     if (index !== scene) picture.remove()
   })
-  splash.style.setProperty('--sl-t', loaderPhase(performance.now() % LOADER_LOOP_MS))
   splash.dataset.slPick = String(scene)
+  keepPageTime(splash)
   applyBrand(splash)
 
   const say = chooseTranslator()

@@ -15,14 +15,12 @@ const loadToasts = () => import('@/lib/toasts/toast')
 async function showNotice({ onLater }: { onLater: () => void }): Promise<void> {
   logger.info('[BuildUpdateNotifier] shown')
   const { rawToast } = await loadToasts()
-  rawToast.info(translate('A new version of Halvo Studio is ready'), {
+  rawToast.info(translate('A new version is ready'), {
     id: NOTICE_ID,
-    description: translate('Reload when it suits you. It only takes a moment.'),
     duration: Infinity,
-    dismissible: false,
-    closeButton: false,
     action: { label: translate('Reload'), onClick: () => reloadWithCacheBust() },
     cancel: { label: translate('Later'), onClick: onLater },
+    onDismiss: onLater,
   })
 }
 
