@@ -18,7 +18,7 @@ export interface DemoHost {
 }
 
 const DEFAULT_EMAIL = 'host@example.com'
-const HOST_FACT = 'demo-host'
+const HOST_FACT = 'seeded-host'
 
 /** As seeded or set at a start: what a new seed begins with, whatever happened to the account since. */
 interface SeededHost extends Pick<User, 'email' | 'passwordHash'> {
