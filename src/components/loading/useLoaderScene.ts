@@ -1,5 +1,5 @@
 import { useCallback, useRef, useState, type RefCallback, type RefObject } from 'react'
-import { LOADER_SCENE_STORAGE_KEY, LOADER_SPLASH_ID, loaderPhase } from '@/lib/loader/loaderClock'
+import { LOADER_SCENE_STORAGE_KEY, LOADER_SPLASH_ID, keepPageTime } from '@/lib/loader/loaderClock'
 import { LOADER_SCENES, type LoaderSceneSource } from '@/lib/loader/loaderScenes'
 import { isRecorderMode } from '@/lib/recorderMode'
 import { readStorageItem } from '@/lib/storage'
@@ -46,7 +46,7 @@ export function useLoaderScene<Root extends HTMLElement>(): PageLoader<Root> {
   const attach = useCallback((root: Root | null) => {
     rootRef.current = root
     if (!root) return
-    root.style.setProperty('--sl-t', loaderPhase(performance.now()))
+    keepPageTime(root)
     if (hasTakenOver()) setIsContinuing(true)
     return () => {
       rootRef.current = null

@@ -9,8 +9,16 @@ export const LOADER_SCENE_STORAGE_KEY = 'halvo:loader-scene'
 export const LOADER_LOOP_MS = 12_000
 export const LOADER_LINE_MS = 3_200
 
-/** The value of `--sl-t` that puts every animation of a loader at the phase of the page clock. */
-export const loaderPhase = (pageClockMs: number): string => `${-Math.round(pageClockMs % LOADER_LOOP_MS)}ms`
+/**
+ * Puts every endless animation of a loader at the phase of the page clock. The delay alone isn't enough: an animation
+ * starts with the next frame that is painted, which on a busy page comes late.
+ */
+export function keepPageTime(loader: HTMLElement, pageClockMs = performance.now()): void {
+  loader.style.setProperty('--sl-t', `${-(pageClockMs % LOADER_LOOP_MS)}ms`)
+  for (const animation of loader.getAnimations?.({ subtree: true }) ?? []) {
+    if (animation.effect?.getTiming().iterations === Infinity) animation.startTime = pageClockMs
+  }
+}
 
 /** Which line of a scene shows at a time of the page clock. */
 export const loaderLineIndex = (pageClockMs: number, lineCount = 4): number =>
