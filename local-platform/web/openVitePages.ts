@@ -2,6 +2,12 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OpenPageSource } from './pageSource'
 
+/**
+ * After a restart of the server Vite's client waits for it in a shared worker made from text, which the content
+ * policy refuses. Without such workers the page itself waits, and reloads.
+ */
+const WAIT_IN_PAGE = '<script>delete window.SharedWorker</script>'
+
 /** Pages straight from the source, with hot reload, on the platform's own server. */
 export const openVitePages =
   (projectFolder: string, cacheFolder: string): OpenPageSource =>
@@ -18,7 +24,11 @@ export const openVitePages =
     return {
       indexPage: async (url) => {
         const template = await readFile(join(projectFolder, 'index.html'), 'utf8').catch(() => null)
-        return template === null ? null : vite.transformIndexHtml(url, template)
+        if (template === null) return null
+        return (await vite.transformIndexHtml(url, template)).replace(
+          /<head[^>]*>/,
+          (head) => head + WAIT_IN_PAGE,
+        )
       },
       middleware: (request, response, next) => vite.middlewares(request, response, next),
       close: () => vite.close(),
