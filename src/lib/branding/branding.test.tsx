@@ -49,7 +49,7 @@ describe('resolveWhiteLabel', () => {
   })
 
   it('remembers only the later of two overlapping answers', async () => {
-    let answerFirst = (_: Response) => {}
+    let answerFirst: (response: Response) => void = () => {}
     answers
       .mockReturnValueOnce(new Promise((resolve) => (answerFirst = resolve)))
       .mockReturnValueOnce(answer(null))

@@ -42,6 +42,7 @@ describe('useClickBurst', () => {
   const Page = () => {
     const { particles, handleClick } = useClickBurst()
     return (
+      // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-noninteractive-element-interactions -- decoration
       <main onClick={handleClick} data-testid="page" data-count={particles.length}>
         <button type="button">
           <b>Go</b>

@@ -1,0 +1,122 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { MemoryRouter, useLocation } from 'react-router'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { isSafariLike } from '@/lib/platform/isSafariLike'
+import { PageLayout } from './PageLayout'
+import { PageNotFound } from './PageNotFound'
+import { useViewportHeightVariables } from './useViewportHeightVariables'
+
+const phone = vi.hoisted(() => ({ isApp: false }))
+vi.mock('./isPhoneAppRuntime', () => ({ isPhoneAppRuntime: () => phone.isApp }))
+const profile = vi.hoisted(() => ({ me: vi.fn() }))
+vi.mock('@/lib/api/authApi', () => ({ authApi: profile }))
+
+afterEach(() => {
+  cleanup()
+  phone.isApp = false
+  window.history.replaceState(null, '')
+})
+
+describe('PageLayout', () => {
+  const Address = () => <p data-testid="address">{useLocation().pathname}</p>
+  const open = (page: string) =>
+    render(
+      <MemoryRouter initialEntries={['/Home', '/Replay']}>
+        <PageLayout currentPageName={page}>
+          <Address />
+        </PageLayout>
+      </MemoryRouter>,
+    )
+  const address = () => screen.getByTestId('address').textContent
+
+  it.each([
+    { page: 'Studio', isApp: true, isFramed: false, hasBar: false },
+    { page: 'Replay', isApp: false, isFramed: false, hasBar: false },
+    { page: 'Replay', isApp: true, isFramed: true, hasBar: true },
+    { page: 'Members', isApp: false, isFramed: true, hasBar: false },
+  ])('$page, phone app $isApp', ({ page, isApp, isFramed, hasBar }) => {
+    phone.isApp = isApp
+    const { container } = open(page)
+    const frame = container.querySelector<HTMLElement>('.native-safe-page')
+    expect(frame !== null).toBe(isFramed)
+    expect(frame?.style.getPropertyValue('--hv-native-app-bar') ?? '').toBe(hasBar ? '3rem' : '')
+    expect(screen.queryByRole('navigation', { name: 'Back' }) !== null).toBe(hasBar)
+  })
+
+  it('goes back one page, or to the dashboard when the page was opened directly', () => {
+    phone.isApp = true
+    open('Replay')
+    window.history.replaceState({ idx: 1 }, '')
+    fireEvent.click(screen.getByRole('button', { name: 'Back' }))
+    expect(address()).toBe('/Home')
+
+    vi.stubGlobal('navigation', { canGoBack: false })
+    window.history.replaceState(null, '')
+    fireEvent.click(screen.getByRole('button', { name: 'Back' }))
+    expect(address()).toBe('/Dashboard')
+  })
+})
+
+it.each([
+  ['admin', true],
+  ['user', false],
+])('PageNotFound names the address; a user with role %s sees the note: %s', async (role, isNoted) => {
+  profile.me.mockResolvedValue({ role })
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MemoryRouter initialEntries={['/old/page']}>
+        <PageNotFound />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  expect(screen.getByText('The page "old/page" could not be found in this application.')).toBeTruthy()
+  await vi.waitFor(() => expect(profile.me).toHaveBeenCalled())
+  if (isNoted) expect(await screen.findByText('Admin Note')).toBeTruthy()
+  else expect(screen.queryByText('Admin Note')).toBeNull()
+})
+
+it('useViewportHeightVariables follows the keyboard but not a pinch', () => {
+  const viewport = Object.assign(new EventTarget(), { scale: 1, height: 800, offsetTop: 0 })
+  vi.stubGlobal('visualViewport', viewport)
+  const page = document.createElement('div')
+  const Page = () => {
+    useViewportHeightVariables(page, true)
+    return null
+  }
+  const change = (values: object) => {
+    Object.assign(viewport, values)
+    viewport.dispatchEvent(new Event('resize'))
+    return [page.style.getPropertyValue('--studio-viewport-height'), ...page.getAttributeNames().slice(1)]
+  }
+  const { unmount } = render(<Page />)
+  expect(change({})).toEqual(['800px'])
+  expect(change({ height: 500 })).toEqual(['500px', 'data-studio-compact-viewport'])
+  expect(change({ height: 250, scale: 2 })).toEqual(['500px', 'data-studio-compact-viewport'])
+  expect(change({ scale: 1 })).toEqual([
+    '250px',
+    'data-studio-compact-viewport',
+    'data-studio-short-viewport',
+  ])
+  unmount()
+  expect(page.style.length + page.getAttributeNames().filter((name) => name !== 'style').length).toBe(0)
+})
+
+describe('isSafariLike', () => {
+  const webKit = 'AppleWebKit/605.1.15 (KHTML, like Gecko)'
+  it.each([
+    [
+      'iPhone with another browser',
+      `(iPhone; CPU iPhone OS 18_0) ${webKit} CriOS/130 Safari/604.1`,
+      'iPhone',
+      5,
+      true,
+    ],
+    ['iPad as a Mac', `(Macintosh) ${webKit} Version/18.0 Safari/605.1.15`, 'MacIntel', 5, true],
+    ['Safari on a Mac', `(Macintosh) ${webKit} Version/18.0 Safari/605.1.15`, 'MacIntel', 0, true],
+    ['Chrome on a Mac', `(Macintosh) ${webKit} Chrome/130.0 Safari/537.36`, 'MacIntel', 0, false],
+    ['Firefox', '(X11; Linux x86_64; rv:130.0) Gecko/20100101 Firefox/130.0', 'Linux', 0, false],
+  ])('%s', (_name, userAgent, platform, maxTouchPoints, expected) => {
+    expect(isSafariLike({ userAgent, platform, maxTouchPoints })).toBe(expected)
+  })
+})
