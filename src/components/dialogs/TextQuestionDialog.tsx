@@ -45,6 +45,7 @@ export function TextQuestionDialog({ open, onAnswer, ...question }: TextQuestion
       <AlertDialogContent
         onOpenAutoFocus={(event) => {
           event.preventDefault()
+          fieldRef.current?.focus()
           fieldRef.current?.select()
         }}
       >

@@ -24,6 +24,13 @@ export interface DatePickerButtonProps {
 
 const PLACEHOLDER = text('Pick a date')
 
+/** Arrow keys work from the first moment, instead of after a walk past the month buttons. */
+function focusDay(event: Event): void {
+  event.preventDefault()
+  const popover = event.currentTarget as HTMLElement
+  popover.querySelector<HTMLElement>('td [tabindex="0"]')?.focus()
+}
+
 /** A field for a day: a button that opens a month. */
 export function DatePickerButton({
   value,
@@ -60,7 +67,12 @@ export function DatePickerButton({
         <CalendarDays aria-hidden />
         <span className={cn('min-w-0 flex-1', !day && 'text-muted-foreground')}>{shown}</span>
       </PopoverTrigger>
-      <PopoverContent align="start" className="w-auto p-0" aria-label={label ?? t(placeholder)}>
+      <PopoverContent
+        align="start"
+        className="w-auto p-0"
+        aria-label={label ?? t(placeholder)}
+        onOpenAutoFocus={focusDay}
+      >
         <MonthCalendar selected={day} min={parseDateText(min)} max={parseDateText(max)} onSelect={choose} />
       </PopoverContent>
     </Popover>

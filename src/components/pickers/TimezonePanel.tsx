@@ -1,5 +1,5 @@
 import { Check, LocateFixed } from 'lucide-react'
-import { useEffect, useMemo, useRef, useState, type ReactNode } from 'react'
+import { useDeferredValue, useEffect, useMemo, useRef, useState, type ReactNode } from 'react'
 import {
   Command,
   CommandEmpty,
@@ -26,6 +26,9 @@ interface TimezonePanelProps {
   onPick: (zone: string) => void
 }
 
+/** More rows than fit when the list opens; the others follow a moment later. */
+const FIRST_ROWS = 24
+
 /** The searchable list of zones. It lives as long as it is open, so each opening starts with an empty search. */
 export function TimezonePanel({ selectedKey, now, describedAt, isLarge, onPick }: TimezonePanelProps) {
   const t = useTranslation()
@@ -35,8 +38,10 @@ export function TimezonePanel({ selectedKey, now, describedAt, isLarge, onPick }
   const [browserKey] = useState(() => describeTimeZone(getBrowserTimeZone()).key)
   const describedMs = describedAt.getTime()
   const zones = useMemo(() => listTimeZones(new Date(describedMs)), [describedMs])
-  const shown = useMemo(() => searchTimeZones(query, zones), [query, zones])
   const isSearching = query.trim() !== ''
+  const isAllShown = useDeferredValue(true, false) || isSearching
+  const found = useMemo(() => searchTimeZones(query, zones), [query, zones])
+  const shown = isAllShown ? found : found.slice(0, FIRST_ROWS)
   const here = browserKey === selectedKey ? undefined : zones.find(({ key }) => key === browserKey)
   const rowProps = { selectedKey, now, isLarge, onPick }
 

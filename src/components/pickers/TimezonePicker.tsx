@@ -8,7 +8,7 @@ import { useIsNarrowViewport } from '@/lib/mediaQueries'
 import { describeTimeZone, type TimeZoneEntry } from '@/lib/time/describeTimeZone'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { formatZoneClockTime } from '@/lib/time/zoneClock'
-import { getHalfHour, toHalfHourStart } from '@/lib/time/zoneList'
+import { getHalfHour, prepareTimeZones, toHalfHourStart } from '@/lib/time/zoneList'
 import { PICKER_TRIGGER_CLASSES } from './pickerTrigger'
 import { TimezonePanel } from './TimezonePanel'
 
@@ -53,6 +53,8 @@ export function TimezonePicker({
   const [isOpen, setIsOpen] = useState(false)
   const [isFlashing, flash] = useFlash()
   const isNarrow = useIsNarrowViewport()
+  const describedMs = describedAt.getTime()
+  useEffect(() => (disabled ? undefined : prepareTimeZones(new Date(describedMs))), [disabled, describedMs])
 
   const pick = (zone: string): void => {
     setIsOpen(false)

@@ -6,6 +6,7 @@ import { getIntlLocale, getUiLocale } from './activeLocale'
 import { AppLocaleProvider } from './AppLocaleProvider'
 import { detectBrowserLocale } from './interfaceLocale'
 import { LocaleScope } from './LocaleScope'
+import { refreshInterfaceLocale } from './refreshInterfaceLocale'
 import { translate, translateForLocale, useTranslation } from './translate'
 
 const CATALOGS: Record<string, Record<string, string>> = {
@@ -16,7 +17,9 @@ const CATALOGS: Record<string, Record<string, string>> = {
 beforeEach(() => {
   localStorage.clear()
   vi.stubGlobal('fetch', async (address: string) =>
-    Response.json(CATALOGS[address.includes('pt-BR') ? 'pt-BR' : 'es']),
+    address.includes('/team/account')
+      ? Response.json({ success: true, data: { locale: 'pt-BR' } })
+      : Response.json(CATALOGS[address.includes('pt-BR') ? 'pt-BR' : 'es']),
   )
 })
 afterEach(cleanup)
@@ -78,9 +81,12 @@ it('follows the account at once and remembers its language for the next start', 
   expect(localStorage.getItem('halvo.uiLocale')).toBeNull()
   expect(getIntlLocale('en-US')).toBe('en-US')
 
-  act(() => client.setQueryData(['account', 'other'], { locale: 'pt-BR' }))
-  act(() => client.setQueryData(['account'], { locale: 'es-ES' }))
+  act(() => void client.setQueryData(['account', 'other'], { locale: 'pt-BR' }))
+  act(() => void client.setQueryData(['account'], { locale: 'es-ES' }))
   expect(await screen.findByText('Hola, Ada')).toBeTruthy()
   expect(localStorage.getItem('halvo.uiLocale')).toBe('es')
   expect(document.documentElement.lang).toBe('es')
+
+  await act(() => refreshInterfaceLocale(client))
+  expect(await screen.findByText('Olá, Ada')).toBeTruthy()
 })

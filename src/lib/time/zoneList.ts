@@ -8,7 +8,24 @@ export const getHalfHour = (date: Date): number => Math.floor(date.getTime() / H
 
 export const toHalfHourStart = (halfHour: number): Date => new Date(halfHour * HALF_HOUR_MS)
 
-let latest: { halfHour: number; entries: readonly TimeZoneEntry[] } | undefined
+/** What was described within the latest half hour; describing all of some 400 zones takes a moment. */
+const latest = {
+  halfHour: NaN,
+  described: new Map<string, TimeZoneEntry>(),
+  list: [] as readonly TimeZoneEntry[],
+}
+
+function startHalfHour(date: Date): void {
+  const halfHour = getHalfHour(date)
+  if (latest.halfHour !== halfHour) Object.assign(latest, { halfHour, described: new Map(), list: [] })
+}
+
+function describeOnce(name: string, date: Date): TimeZoneEntry {
+  const known = latest.described.get(name)
+  const entry = known ?? describeTimeZone(name, date)
+  if (!known) latest.described.set(name, entry)
+  return entry
+}
 
 function getZoneNames(): readonly string[] {
   try {
@@ -21,18 +38,35 @@ function getZoneNames(): readonly string[] {
 function makeList(date: Date): readonly TimeZoneEntry[] {
   const byKey = new Map<string, TimeZoneEntry>()
   for (const name of getZoneNames()) {
-    const entry = describeTimeZone(name, date)
+    const entry = describeOnce(name, date)
     if (!byKey.has(entry.key)) byKey.set(entry.key, entry)
   }
   const { compare } = new Intl.Collator()
   return [...byKey.values()].sort((a, b) => a.minutes - b.minutes || compare(a.city, b.city))
 }
 
-/** All zones from west to east. Describing some 400 of them takes a moment, so all pickers share one list. */
+/** All zones from west to east; one list for all pickers. */
 export function listTimeZones(date = new Date()): readonly TimeZoneEntry[] {
-  const halfHour = getHalfHour(date)
-  if (latest?.halfHour !== halfHour) latest = { halfHour, entries: makeList(date) }
-  return latest.entries
+  startHalfHour(date)
+  if (latest.list.length === 0) latest.list = makeList(date)
+  return latest.list
+}
+
+/** Describes the zones while the page has nothing else to do, so that their list opens at once. Answers how to stop. */
+export function prepareTimeZones(date: Date): () => void {
+  if (typeof requestIdleCallback !== 'function') return () => {}
+  const names = getZoneNames().values()
+  const run: IdleRequestCallback = (deadline) => {
+    startHalfHour(date)
+    while (deadline.timeRemaining() > 2) {
+      const next = names.next()
+      if (next.done) return
+      describeOnce(next.value, date)
+    }
+    handle = requestIdleCallback(run)
+  }
+  let handle = requestIdleCallback(run)
+  return () => cancelIdleCallback(handle)
 }
 
 function getTier({ cityKey, aliasKey }: TimeZoneEntry, query: string): number {

@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest'
+import { collectSentences } from './collectSentences'
+
+it.each([
+  [
+    `t('Save'); translate("It's live", { a: 1 }); text(\`Plain\`); i18n.t('Member')`,
+    "Save, It's live, Plain, Member",
+  ],
+  [
+    `t(isOpen ? 'Close' : 'Open'); t(label || 'Cancel'); t((kind as Kind) ?? 'None')`,
+    'Close, Open, Cancel, None',
+  ],
+  [
+    `const a = <p title={t('Hint')}>{count > 1 && t('{count} people', { count })}</p>`,
+    'Hint, {count} people',
+  ],
+  [
+    `confirmDialog('Leave?'); askText({ title: 'Why?', placeholder: 'Reason', maxLength: 9 })`,
+    'Leave?, Why?, Reason',
+  ],
+  [
+    'confirmDialog({ title: `Delete folder "${name}"?`, subject: name, icon: "folder" })',
+    'Delete this folder?',
+  ],
+  [
+    `<SafetyCheckDialog title="Remove?" subject={name} confirmLabel={busy ? 'Wait' : 'Go'} />`,
+    'Remove this item?, Wait, Go',
+  ],
+  ['t(sentence); t(`Hello ${name}`); format("Not a sentence"); confirmDialog(question)', ''],
+])('finds in %s: %s', (source, expected) => {
+  expect(collectSentences('screen.tsx', source).join(', ')).toBe(expected)
+})
