@@ -1,0 +1,21 @@
+import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/events'
+import { io } from 'socket.io-client'
+import { API_BASE_URL } from '@/lib/settings/appParams'
+import type { SocketAuthSource } from './createSocketAuthSource'
+import { socketHandshakeOptions } from './handshake'
+import type { Connection, SocketEvents } from './HandoffSocket'
+
+/** The socket server stands beside the API. */
+const roomServerOrigin = (): string => API_BASE_URL.replace(/\/api$/, '') || window.location.origin
+
+/**
+ * Makes a connection of its own to the room server, not connected yet: what `createHandoffSocket` opens. Without an
+ * auth source it carries no credentials.
+ */
+export function openRoomConnection<
+  Heard extends SocketEvents = ServerToClientEvents,
+  Sent extends SocketEvents = ClientToServerEvents,
+>(authSource?: SocketAuthSource): Connection<Heard, Sent> {
+  const options = { ...socketHandshakeOptions(authSource), autoConnect: false, forceNew: true }
+  return io(roomServerOrigin(), options) as unknown as Connection<Heard, Sent>
+}
