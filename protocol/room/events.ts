@@ -63,8 +63,8 @@ export interface JoinPayload {
   authToken: string | null
   registrationToken: string | null
   registrationDevice?: string
-  registrationSwitch?: boolean
-  registrationSwitchBack?: boolean
+  registrationSwitch?: string
+  registrationSwitchBack?: string
   seenRemovalIds: string[]
   roomSplit?: unknown
   admissionGrant: string | null
