@@ -47,7 +47,9 @@ export function openDeletions(platform: Platform) {
       const statusToken = randomBytes(32).toString('base64url')
       const deletion =
         deletions.find({ userId }) ?? deletions.create({ userId, statusToken, isCompleted: false })
-      signIns.endAllOf(userId, 'account_deletion')
+      signIns.endAllOf(userId, 'account_deletion', {
+        details: { deletionStatusToken: deletion.statusToken },
+      })
       clock.after(DELETION_TAKES_MS, () => complete(deletion.id))
       return statusOf(deletion)
     },

@@ -51,7 +51,7 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
       throw badRequest(`The new password needs at least ${SHORTEST_PASSWORD} characters.`)
     }
     users.update(user.id, { passwordHash: await hashPassword(password) })
-    signIns.endAllOf(user.id, 'revoked', signIn.id)
+    signIns.endAllOf(user.id, 'revoked', { exceptId: signIn.id })
     return { success: true }
   })
 

@@ -2,6 +2,7 @@ import type { Clock } from '../ground/clock'
 import type { EventBus } from '../ground/events'
 import { isDiskFull } from '../storage/database'
 import type { Records, RecordsOf, Stored } from '../storage/records'
+import type { AnyRecord } from '../storage/spellings'
 import type { Tokens } from './tokens'
 
 export interface SignIn {
@@ -104,12 +105,12 @@ export class SignIns {
     return this.#records.list({ userId, endedAt: null })
   }
 
-  /** Kills the token at once, in requests and on sockets. */
-  end(id: string, endReason: SignInEnd) {
+  /** Kills the token at once, in requests and on sockets; the page there learns the details. */
+  end(id: string, endReason: SignInEnd, details: AnyRecord = {}) {
     const signIn = this.#records.get(id)
     if (!signIn || signIn.endedAt) return
     this.#records.update(id, { endedAt: this.#clock.isoNow(), endReason })
-    this.#events.announce('sign-in.ended', signIn.userId, { signInId: id, reason: endReason })
+    this.#events.announce('sign-in.ended', signIn.userId, { signInId: id, reason: endReason, details })
   }
 
   /** Leaves nothing of a deleted person's visits. */
@@ -117,7 +118,7 @@ export class SignIns {
     for (const { id } of this.#records.list({ userId })) this.#records.remove(id)
   }
 
-  endAllOf(userId: string, endReason: SignInEnd, exceptId?: string) {
-    for (const { id } of this.listOf(userId)) if (id !== exceptId) this.end(id, endReason)
+  endAllOf(userId: string, endReason: SignInEnd, { exceptId = '', details = {} } = {}) {
+    for (const { id } of this.listOf(userId)) if (id !== exceptId) this.end(id, endReason, details)
   }
 }

@@ -54,6 +54,13 @@ describe('records', () => {
     expect(await orders('is_on=true&sort=-created_date')).toEqual([30, 9, 10])
   })
 
+  it('deletes on a request that says it is JSON and holds nothing', async () => {
+    const { id } = await create('event-folder', { name: 'Old' })
+    const headers = { 'Content-Type': 'application/json' }
+    const remove = () => platform.call('DELETE', `/api/entities/event-folder/${id}`, { token: host, headers })
+    expect([(await remove()).status, (await remove()).status]).toEqual([200, 404])
+  })
+
   it.each([
     ['an id that is none', 'GET', '/api/entities/element/undefined', undefined, 400],
     ['a kind that does not exist', 'GET', '/api/entities/user', undefined, 404],

@@ -1,3 +1,4 @@
+import { LOCAL_MEDIA_APP_ID } from '@protocol/mediaSignalling'
 import type { Platform } from '../platform'
 
 /** What a media token says; the media network lets nobody in without one that fits. */
@@ -10,8 +11,6 @@ export interface MediaTokenContent {
   expiresAt: number
 }
 
-/** The App ID by which pages know that the media network of this machine answers. */
-export const LOCAL_MEDIA_APP_ID = 'halvo-local-media'
 
 const LIFETIME_MS = 60 * 60_000
 

@@ -68,7 +68,11 @@ export function openSockets(
   events.on('sign-in.ended', ({ ownerId, data }) => {
     const room = roomOfSignIn(String(data.signInId))
     const reason = data.reason === 'account_deletion' ? 'account_deletion' : 'signed_out'
-    sockets.to(room).emit('meeting-state:force-disconnect', { reason, userId: ownerId })
+    sockets.to(room).emit('meeting-state:force-disconnect', {
+      reason,
+      userId: ownerId,
+      ...(data.details as object),
+    })
     sockets.in(room).disconnectSockets(true)
   })
   return sockets

@@ -1,0 +1,72 @@
+import type { RequestListener, Server } from 'node:http'
+import fastifyMultipart from '@fastify/multipart'
+import fastifyStatic from '@fastify/static'
+import fastify, { type FastifyInstance } from 'fastify'
+import { FAMILIES } from './families'
+import { notFound } from './ground/refusal'
+import { allowOrigins } from './http/allowOrigins'
+import { answerErrors } from './http/answerErrors'
+import { logRequests } from './http/logRequests'
+import { playFaults } from './http/playFaults'
+import { readJson } from './http/readJson'
+import { repeatableRequests } from './http/repeatableRequests'
+import type { Platform } from './platform'
+import type { PageSource } from './web/pageSource'
+
+const LARGEST_JSON = 32 * 2 ** 20
+const LARGEST_FILE = 8 * 2 ** 30
+/** Addresses of the platform itself; all others are pages. */
+const OWN_ADDRESS = /^\/(api|local|health)(\/|\?|$)/
+
+interface AppParts {
+  server: Server
+  platform: Platform
+  pages: PageSource
+  /** Whoever comes earlier waits for a complete platform. */
+  isPrepared: Promise<void>
+}
+
+/** The web server with what holds for every request, and the routes of all families below `/api`. */
+export async function createApp({ server, platform, pages, isPrepared }: AppParts): Promise<FastifyInstance> {
+  const app = fastify({
+    bodyLimit: LARGEST_JSON,
+    forceCloseConnections: true,
+    serverFactory: (answer) => {
+      const answerAll = answerRequests(pages, answer)
+      return server.on('request', (...exchange) => void isPrepared.then(() => answerAll(...exchange)))
+    },
+  })
+  await app.register(fastifyStatic, { root: platform.files.folder, serve: false })
+  await app.register(fastifyMultipart, { limits: { fileSize: LARGEST_FILE } })
+  readJson(app)
+  answerErrors(app)
+  logRequests(app, platform)
+  allowOrigins(app)
+  playFaults(app, platform)
+  repeatableRequests(app, platform)
+
+  app.get('/health', () => ({ status: 'OK' }))
+  await app.register(
+    async (api) => {
+      api.get('/ready', (_, reply) => reply.type('text/plain').send('ready'))
+      for (const family of FAMILIES) family.routes?.(api, platform)
+    },
+    { prefix: '/api' },
+  )
+  const refuse = () => {
+    throw notFound('There is no such address.')
+  }
+  for (const address of ['/api', '/api/*', '/local/*']) app.all(address, refuse)
+  app.setNotFoundHandler(refuse)
+  return app
+}
+
+/** The socket server answers its own requests; while pages are developed, their files come before everything else. */
+function answerRequests({ middleware }: PageSource, answer: RequestListener): RequestListener {
+  return (request, response) => {
+    const address = request.url ?? ''
+    if (address.startsWith('/socket.io/')) return
+    if (!middleware || OWN_ADDRESS.test(address)) return answer(request, response)
+    middleware(request, response, () => answer(request, response))
+  }
+}

@@ -1,0 +1,18 @@
+import type { Platform } from '../../platform'
+
+/** Proves that a page was let in: as this participant, with this media uid, into this sitting of the room. */
+export interface AdmissionGrant {
+  id: string
+  roomId: string
+  participantId: string
+  agoraUid: string
+  accountUserId: string | null
+  /** Null when a manager got it to open the room. */
+  sittingId: string | null
+}
+
+type Ground = Pick<Platform, 'seals'>
+
+export const sealGrant = ({ seals }: Ground, grant: AdmissionGrant) => seals.seal('admission', grant)
+
+export const readGrant = ({ seals }: Ground, grant: unknown) => seals.open<AdmissionGrant>('admission', grant)

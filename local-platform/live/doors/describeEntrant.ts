@@ -1,0 +1,43 @@
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { roleOf } from '../rooms/roles'
+import type { Standing } from '../rooms/roomRecords'
+import type { Door, Entrant } from './entryRefusal'
+
+export const REMOVED_FOR_MS = 5 * 60_000
+
+interface Person {
+  participantId: string
+  accountUserId: string | null
+  standing: Standing
+}
+
+/** The person as the room knows them, whichever way they come: media token or room socket. */
+export function describeEntrant(
+  { platform }: Live,
+  { state }: LiveRoom,
+  { participantId, accountUserId, standing }: Person,
+): Omit<Entrant, 'isIdentityInUse' | 'knowsPassword'> {
+  const isThem = (other: { participantId: string; accountUserId: string | null }) =>
+    other.participantId === participantId ||
+    (accountUserId !== null && other.accountUserId === accountUserId)
+  // The owner cannot be kept out of the own room.
+  const removals = standing === 'owner' ? [] : (state?.removals.filter(isThem) ?? [])
+  const since = platform.clock.now() - REMOVED_FOR_MS
+  const role = state && roleOf(state, participantId)
+  return {
+    isBanned: removals.some(({ reason }) => reason === 'banned_by_host'),
+    wasRemovedLately: removals.some(({ at }) => at > since),
+    isManager: standing !== null || role === 'owner' || role === 'admin',
+    isAdmitted: state?.admittedIds.includes(participantId) ?? false,
+  }
+}
+
+export function describeDoor({ state }: LiveRoom): Door {
+  return {
+    isOpen: state !== null,
+    isLocked: state?.hostControls.meetingLocked ?? false,
+    hasWaitingRoom: state?.hostControls.waitingRoomEnabled ?? false,
+    isBeforeBroadcast: state?.sessionType === 'webinar' && state.webinarLaunchedAt === null,
+  }
+}

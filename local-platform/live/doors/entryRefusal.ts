@@ -1,0 +1,56 @@
+/** What the door knows of somebody who wants in. */
+export interface Entrant {
+  isBanned: boolean
+  wasRemovedLately: boolean
+  /** Another page is in the room under this identity. */
+  isIdentityInUse: boolean
+  /** Runs the room by account, or was made host or co-host in it. */
+  isManager: boolean
+  /** Was inside during this sitting, or was let in from the waiting room. */
+  isAdmitted: boolean
+  knowsPassword: boolean
+}
+
+export interface Door {
+  isOpen: boolean
+  isLocked: boolean
+  hasWaitingRoom: boolean
+  /** An attendee of a webinar that has not been launched waits, too. */
+  isBeforeBroadcast: boolean
+}
+
+export type EntryRefusal =
+  | 'PARTICIPANT_BANNED'
+  | 'PARTICIPANT_RECENTLY_REMOVED'
+  | 'PARTICIPANT_ID_IN_USE'
+  | 'ROOM_PASSWORD_REQUIRED'
+  | 'ROOM_NOT_STARTED'
+  | 'MEETING_LOCKED'
+  | 'WAITING_ROOM_REQUIRED'
+  | 'WEBINAR_BROADCAST_NOT_LIVE'
+
+/** Why somebody may not come in now; null when the door is open for them. */
+export function entryRefusal(entrant: Entrant, door: Door): EntryRefusal | null {
+  if (entrant.isIdentityInUse) return 'PARTICIPANT_ID_IN_USE'
+  if (entrant.isBanned) return 'PARTICIPANT_BANNED'
+  if (entrant.wasRemovedLately) return 'PARTICIPANT_RECENTLY_REMOVED'
+  if (entrant.isManager) return null
+  if (!door.isOpen) return entrant.knowsPassword ? 'ROOM_NOT_STARTED' : 'ROOM_PASSWORD_REQUIRED'
+  if (entrant.isAdmitted) return null
+  if (!entrant.knowsPassword) return 'ROOM_PASSWORD_REQUIRED'
+  if (door.isLocked) return 'MEETING_LOCKED'
+  if (door.isBeforeBroadcast) return 'WEBINAR_BROADCAST_NOT_LIVE'
+  return door.hasWaitingRoom ? 'WAITING_ROOM_REQUIRED' : null
+}
+
+/** What people read when the page has no sentence of its own. */
+export const REFUSAL_TEXTS: Record<EntryRefusal, string> = {
+  PARTICIPANT_BANNED: 'The host has banned you from this room.',
+  PARTICIPANT_RECENTLY_REMOVED: 'The host has removed you from this room. Try again in a few minutes.',
+  PARTICIPANT_ID_IN_USE: 'You are already in this room on another page.',
+  ROOM_PASSWORD_REQUIRED: 'This room needs a password.',
+  ROOM_NOT_STARTED: 'The host has not started this room yet.',
+  MEETING_LOCKED: 'The host has locked this room.',
+  WAITING_ROOM_REQUIRED: 'The host lets people in from the waiting room.',
+  WEBINAR_BROADCAST_NOT_LIVE: 'The webinar has not started yet.',
+}

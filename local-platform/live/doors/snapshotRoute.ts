@@ -1,0 +1,51 @@
+import type { FastifyInstance } from 'fastify'
+import type { SnapshotReply } from '@protocol/room/records'
+import { forbidden, notFound } from '../../ground/refusal'
+import { queryOf } from '../../http/fields'
+import type { Live } from '../live'
+import { roleOf } from '../rooms/roles'
+import { standingOf } from '../rooms/roomRecords'
+import { snapshotFor } from '../rooms/snapshot'
+import { readGrant } from './admissionGrants'
+import { grantIn } from './tokenRoutes'
+
+/** The whole state, as whoever asks may see it: who they are is proven by grant or account, never by a query. */
+export function snapshotRoute(api: FastifyInstance, live: Live) {
+  api.get<{ Params: { name: string } }>('/agora/meeting-state/:name', (request): SnapshotReply => {
+    const { platform, rooms } = live
+    const found = rooms.find(request.params.name)
+    if (!found) throw notFound()
+    const { room, record } = found
+    const { state } = room
+    const serverNow = platform.clock.now()
+    const caller = platform.callers.find(request)
+    const standing = standingOf(caller, record)
+
+    const held = readGrant(platform, grantIn(request))
+    const grant = held?.roomId === room.id ? held : null
+    const isOver = grant !== null && grant.sittingId !== null && grant.sittingId !== state?.sittingId
+    if (isOver && !standing)
+      return { exists: false, serverNow, controlEvent: { type: 'meeting_ended' } }
+
+    const asked = queryOf(request).text('participantId')
+    const own = [...room.places.values()].find(
+      ({ person }) =>
+        (grant !== null && person.participantId === grant.participantId) ||
+        (caller !== null && person.participantId === asked && person.accountUserId === caller.user.id),
+    )
+    if (!own && !standing && !grant) throw forbidden()
+    if (!state) return { exists: false, serverNow }
+
+    const participantId = own?.person.participantId ?? grant?.participantId ?? null
+    const role = participantId === null ? null : roleOf(state, participantId)
+    const runsRoom = standing !== null || role === 'owner' || role === 'admin'
+    return {
+      exists: true,
+      snapshot: snapshotFor(room, state, { participantId, runsRoom }),
+      serverNow,
+      presenterKey: own?.presenterKey,
+      controlEvent: null,
+      localScreenShareBlocked: participantId !== null && participantId in state.shareBlocks,
+    }
+  })
+}

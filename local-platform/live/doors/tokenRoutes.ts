@@ -1,0 +1,207 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { isServiceUid, personUidFor, screenShareUidFor, toCompanionUid } from '@protocol/mediaUids'
+import { tokenOf } from '../../accounts/callers'
+import { Refusal } from '../../ground/refusal'
+import { bodyOf, type Fields } from '../../http/fields'
+import { issueMediaToken } from '../../media/tokens'
+import type { Room } from '../../rooms/roomsFamily'
+import type { Stored } from '../../storage/records'
+import type { Live } from '../live'
+import { type LiveRoom, textOf } from '../rooms/liveRoom'
+import { maySend, shareRefusal } from '../rooms/rights'
+import { standingOf } from '../rooms/roomRecords'
+import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
+import { describeDoor, describeEntrant } from './describeEntrant'
+import { entryRefusal, REFUSAL_TEXTS } from './entryRefusal'
+import { opensWithPassword } from './roomPassword'
+
+export const doorRefusal = (code: string, error: string, more: Record<string, unknown> = {}, status = 403) =>
+  new Refusal(status, error, { code, error, ...more })
+
+/** The doors into a room's media: a first token with the admission, its renewals, and the phone's voice. */
+export function tokenRoutes(api: FastifyInstance, live: Live) {
+  api.post('/agora/rtc-token', (request) => {
+    const body = bodyOf(request)
+    needService(live)
+    if (body.text('parentChannelName')) return enterBreakout(live, request, body)
+    const { room, record } = needRoom(live, body.text('channelName'))
+    const grant = admit(live, room, record, request, body)
+    return answerWith(live, room, grant, { channel: room.key, wish: body.text('role') })
+  })
+
+  api.post('/agora/rtc-token/renew', (request) => {
+    const body = bodyOf(request)
+    needService(live)
+    const { room, grant } = needGrant(live, request, body)
+    const uid = textOf(body.all.uid) || grant.agoraUid
+    needOwnUid(room, grant, uid)
+    const { token, appId, mediaChannel, expiresAt, admissionGrant } = answerWith(live, room, grant, {
+      channel: channelFor(room, grant, body),
+      uid,
+    })
+    return { token, appId, mediaChannel, expiresAt, admissionGrant }
+  })
+
+  api.post('/agora/rtc-token/voice', (request) => {
+    const body = bodyOf(request)
+    needService(live)
+    const { room, grant } = needGrant(live, request, body)
+    return answerWith(live, room, grant, { channel: channelFor(room, grant, body) })
+  })
+}
+
+/** While the room service is down the door keeps people asking instead of turning them away. */
+function needService({ isPaused }: Live) {
+  if (!isPaused) return
+  throw doorRefusal('ROOM_DOOR_UNAVAILABLE', 'The room is not available right now.', {}, 503)
+}
+
+export function needRoom(live: Live, name: string): { room: LiveRoom; record: Stored<Room> } {
+  const found = live.rooms.find(name)
+  if (!found) throw doorRefusal('ROOM_DELETED', 'This room no longer exists.', {}, 404)
+  return found
+}
+
+export const grantIn = (request: FastifyRequest, body?: Fields) =>
+  body?.text('admissionGrant') || textOf(request.headers['x-halvo-admission'])
+
+/** Lets a person in, or says why not. A grant that still holds is enough. */
+function admit(
+  live: Live,
+  room: LiveRoom,
+  record: Stored<Room>,
+  request: FastifyRequest,
+  body: Fields,
+): AdmissionGrant {
+  const { platform } = live
+  const caller = platform.callers.find(request)
+  if (!caller && tokenOf(request)) {
+    throw doorRefusal('ACCOUNT_SESSION_ENDED', 'Your session has ended. Please sign in again.')
+  }
+  const standing = standingOf(caller, record)
+  const accountUserId = caller?.user.id ?? null
+  const wishedUid = textOf(body.all.uid)
+  const participantId = body.text('participantId') || `guest-${wishedUid || platform.records.nextId()}`
+  const held = checkHeldGrant(live, room, { participantId, request, body })
+  const owner = room.state?.identities[participantId]
+  const isTheirs = owner !== null && owner !== undefined && owner === accountUserId
+  const refusal = entryRefusal(
+    {
+      ...describeEntrant(live, room, { participantId, accountUserId, standing }),
+      isIdentityInUse: owner !== undefined && !held && !isTheirs,
+      knowsPassword: opensWithPassword(platform, record, body.text('roomPasswordToken')),
+    },
+    describeDoor(room),
+  )
+  if (refusal) throw doorRefusal(refusal, REFUSAL_TEXTS[refusal])
+  return {
+    id: held?.id ?? platform.records.nextId(),
+    roomId: room.id,
+    participantId,
+    agoraUid: freeUid(room, participantId, wishedUid),
+    accountUserId,
+    sittingId: room.state?.sittingId ?? null,
+  }
+}
+
+/** The grant that a page came with, if it still holds for this person. */
+function checkHeldGrant(
+  live: Live,
+  room: LiveRoom,
+  { participantId, request, body }: { participantId: string; request: FastifyRequest; body: Fields },
+): AdmissionGrant | null {
+  const sent = grantIn(request, body)
+  if (!sent) return null
+  const grant = readGrant(live.platform, sent)
+  if (!grant || grant.roomId !== room.id || grant.participantId !== participantId) {
+    throw grantRefusal('place_expired')
+  }
+  if (grant.sittingId === null || grant.sittingId === room.state?.sittingId) return grant
+  // Nobody slips from one meeting into the next: that takes an entry of its own.
+  if (!body.flag('freshRoomEntry')) throw grantRefusal('meeting_ended')
+  return null
+}
+
+const grantRefusal = (reason: 'place_expired' | 'meeting_ended') =>
+  doorRefusal(
+    'ADMISSION_GRANT_REQUIRED',
+    reason === 'meeting_ended' ? 'This meeting has ended.' : 'Your place in this room has expired.',
+    { reason },
+  )
+
+/** Two people may hash to one media uid, and the media network knows people by nothing else. */
+function freeUid(room: LiveRoom, participantId: string, wished: string): string {
+  const isUsable = Number.isSafeInteger(Number(wished)) && Number(wished) > 0 && !isServiceUid(wished)
+  let uid = isUsable ? Number(wished) : personUidFor(participantId)
+  for (;;) {
+    const holder = room.places.get(String(uid))
+    if (!holder || holder.person.participantId === participantId) return String(uid)
+    uid = personUidFor(`${participantId}:${uid}`)
+  }
+}
+
+/** Renewals and everything after the door need a grant of the running sitting. */
+export function needGrant(live: Live, request: FastifyRequest, body?: Fields) {
+  const grant = readGrant(live.platform, grantIn(request, body))
+  const room = grant && live.rooms.byId(grant.roomId)
+  if (!grant || !room) throw grantRefusal('place_expired')
+  if (grant.sittingId !== null && grant.sittingId !== room.state?.sittingId)
+    throw grantRefusal('meeting_ended')
+  if (describeEntrant(live, room, { ...grant, standing: null }).wasRemovedLately)
+    throw grantRefusal('place_expired')
+  return { room, grant }
+}
+
+/** One grant serves a person's own clients: camera and microphone, companion, and screen share. */
+function needOwnUid(room: LiveRoom, { agoraUid, participantId }: AdmissionGrant, uid: string) {
+  if (uid === String(screenShareUidFor(agoraUid))) {
+    const reason = room.state && shareRefusal(room.state, participantId)
+    if (!reason) return
+    throw doorRefusal('SCREEN_SHARE_BLOCKED', 'Screen sharing is disabled for you in this session.', {
+      reason,
+    })
+  }
+  if (uid !== agoraUid && uid !== String(toCompanionUid(agoraUid))) throw grantRefusal('place_expired')
+}
+
+const BREAKOUT = /^(.+)-breakout-(.+)$/
+
+function channelFor(room: LiveRoom, grant: AdmissionGrant, body: Fields): string {
+  const [, , breakoutId] = BREAKOUT.exec(body.text('channelName')) ?? []
+  if (!breakoutId) return room.key
+  needBreakoutPlace(room, grant, breakoutId)
+  return `${room.key}-breakout-${breakoutId}`
+}
+
+function enterBreakout(live: Live, request: FastifyRequest, body: Fields) {
+  const grant = readGrant(live.platform, body.text('parentAdmissionGrant'))
+  const room = grant && live.rooms.byId(grant.roomId)
+  if (!grant || !room?.state || grant.sittingId !== room.state.sittingId) throw grantRefusal('place_expired')
+  return answerWith(live, room, grant, { channel: channelFor(room, grant, body), wish: body.text('role') })
+}
+
+/** A breakout room is open to the people in it, and to those who run the meeting. */
+function needBreakoutPlace(room: LiveRoom, { agoraUid, participantId }: AdmissionGrant, breakoutId: string) {
+  const breakout = room.state?.breakouts?.rooms.find(({ roomId }) => roomId === breakoutId)
+  const isThere = breakout?.participants.some(({ odId }) => odId === agoraUid || odId === participantId)
+  const place = room.placeOf(participantId)
+  if (breakout && (isThere || place?.person.role === 'owner' || place?.person.role === 'admin')) return
+  throw doorRefusal('BREAKOUT_ROOM_CLOSED', 'This breakout room is not open to you.')
+}
+
+function answerWith(
+  live: Live,
+  { state }: LiveRoom,
+  grant: AdmissionGrant,
+  { channel, uid = grant.agoraUid, wish }: { channel: string; uid?: string; wish?: string },
+) {
+  const mayTalk = wish !== 'audience' && (!state || maySend(state, grant.participantId))
+  const media = issueMediaToken(live.platform, { channel, uid, role: mayTalk ? 'host' : 'audience' })
+  return {
+    ...media,
+    uid: Number(uid),
+    mediaChannel: channel,
+    admissionGrant: sealGrant(live.platform, grant),
+    admissionSessionId: grant.id,
+  }
+}

@@ -1,0 +1,24 @@
+import type { Platform } from '../platform'
+import { LiveRooms } from './rooms/liveRooms'
+
+/** What all parts of the live room stand on. */
+export interface Live {
+  platform: Platform
+  rooms: LiveRooms
+  /** The room service is down: nobody gets in, and the waiting room takes no decisions. */
+  isPaused: boolean
+}
+
+const lives = new WeakMap<Platform, Live>()
+
+/** The live rooms of a platform; other families ask them who is where. */
+export function liveOf(platform: Platform): Live {
+  const known = lives.get(platform)
+  if (known) return known
+  const live: Live = { platform, rooms: new LiveRooms(platform), isPaused: false }
+  lives.set(platform, live)
+  platform.events.on('platform.reset', () => {
+    live.isPaused = false
+  })
+  return live
+}

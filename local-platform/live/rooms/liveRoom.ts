@@ -1,0 +1,106 @@
+import type { RoomNoticeName, RoomNotices, Roster } from '@protocol/room/events'
+import type { Server as SocketServer, Socket } from 'socket.io'
+import type { Room } from '../../rooms/roomsFamily'
+import type { Stored } from '../../storage/records'
+import { type Place, placeRecordOf } from './place'
+import { runsRoom } from './roles'
+import { roomKeyOf } from './roomRecords'
+import type { RoomState } from './roomState'
+
+interface Addressees {
+  /** Only those who run the room, or only the others. */
+  to?: 'managers' | 'others'
+  except?: Place
+}
+
+/** One room while people may be in it: its running session, who is there, and how they are told. */
+export class LiveRoom {
+  readonly id: string
+  readonly key: string
+  readonly ownerId: string
+  /** Null while no session runs. */
+  state: RoomState | null = null
+  /** Each session starts later than the one before, whatever the clock says. */
+  lastStartedAt = 0
+  /** By media uid. */
+  readonly places = new Map<string, Place>()
+  readonly #sockets: SocketServer
+  readonly #keep: (room: LiveRoom) => void
+
+  constructor(record: Stored<Room>, sockets: SocketServer, keep: (room: LiveRoom) => void) {
+    this.id = record.id
+    this.key = roomKeyOf(record)
+    this.ownerId = record.ownerId ?? ''
+    this.#sockets = sockets
+    this.#keep = keep
+  }
+
+  /** Call after each change that must outlive a restart. */
+  changed() {
+    this.#keep(this)
+  }
+
+  placeOf(participantId: string | null | undefined): Place | null {
+    if (!participantId) return null
+    return [...this.places.values()].find(({ person }) => person.participantId === participantId) ?? null
+  }
+
+  /** By participant id, else by media uid: events name people either way. */
+  find({ participantId, agoraUid }: { participantId?: unknown; agoraUid?: unknown }): Place | null {
+    return this.placeOf(textOf(participantId)) ?? this.places.get(textOf(agoraUid)) ?? null
+  }
+
+  tell<Name extends RoomNoticeName>(name: Name, notice: RoomNotices[Name], { to, except }: Addressees = {}) {
+    const everybody = this.#group('all')
+    const managers = this.#group('managers')
+    let target = this.#sockets.to(to === 'managers' ? managers : everybody)
+    if (to === 'others') target = target.except(managers)
+    if (except?.socket) target = target.except(except.socket.id)
+    target.emit(name, notice)
+  }
+
+  tellOne<Name extends RoomNoticeName>(place: Place, name: Name, notice: RoomNotices[Name]) {
+    place.socket?.emit(name, notice)
+  }
+
+  /** Lets a connection hear the room; again after each change of its person's role. */
+  listen(place: Place, socket: Socket | null = place.socket) {
+    if (!socket || !this.state) return
+    void socket.join(this.#group('all'))
+    if (runsRoom(this.state, place)) void socket.join(this.#group('managers'))
+    else void socket.leave(this.#group('managers'))
+  }
+
+  deafen(socket: Socket) {
+    void socket.leave(this.#group('all'))
+    void socket.leave(this.#group('managers'))
+  }
+
+  roster(): Roster {
+    const { state } = this
+    const host = this.placeOf(state?.hostId)
+    return {
+      participants: Object.fromEntries([...this.places].map(([uid, { person }]) => [uid, person])),
+      hostId: state?.hostId ?? null,
+      hostAgoraUid: host?.person.agoraUid ?? null,
+      roleAssignments: state?.roleAssignments ?? {},
+      cohostIds: state?.cohostIds ?? [],
+    }
+  }
+
+  /** Everybody's roster carries the own latest join, by which a page knows that it is in. */
+  sendRoster(place: Place, more: Partial<Roster> = {}) {
+    const { joinAttemptId } = place
+    this.tellOne(place, 'meeting-state:participants-sync', { ...this.roster(), joinAttemptId, ...more })
+  }
+
+  /** The state with its people, as it is stored. */
+  record(): RoomState | null {
+    return this.state && { ...this.state, places: [...this.places.values()].map(placeRecordOf) }
+  }
+
+  #group = (name: string) => `live:${this.id}:${name}`
+}
+
+export const textOf = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : ''

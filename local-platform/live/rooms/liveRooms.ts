@@ -1,0 +1,79 @@
+import type { Platform } from '../../platform'
+import type { Room } from '../../rooms/roomsFamily'
+import type { Stored } from '../../storage/records'
+import { LiveRoom } from './liveRoom'
+import { findRoomRecord } from './roomRecords'
+import type { RoomState } from './roomState'
+
+const KEEP_AFTER_MS = 500
+
+interface KeptSession {
+  roomId: string
+  state: RoomState
+}
+
+/** The rooms that are open or were lately. A session is stored, so that it goes on after a restart. */
+export class LiveRooms {
+  readonly #platform: Platform
+  readonly #rooms = new Map<string, LiveRoom>()
+  readonly #waiting = new Map<string, () => void>()
+  /** What a restored room needs done before anybody enters. */
+  onRestored: (room: LiveRoom) => void = () => {}
+
+  constructor(platform: Platform) {
+    this.#platform = platform
+    platform.events.on('platform.reset', () => {
+      this.#rooms.clear()
+      this.#waiting.clear()
+    })
+  }
+
+  /** By id, path or name; null for a room that does not exist. */
+  find(name: unknown): { room: LiveRoom; record: Stored<Room> } | null {
+    const record = typeof name === 'string' ? findRoomRecord(this.#platform, name) : null
+    return record && { room: this.#open(record), record }
+  }
+
+  byId = (id: string): LiveRoom | null => this.#rooms.get(id) ?? this.find(id)?.room ?? null
+
+  /** Rooms that somebody has entered since the start. */
+  all = () => [...this.#rooms.values()]
+
+  /** Writes a session now: its start and its end must not be lost. */
+  keepNow(room: LiveRoom) {
+    this.#waiting.get(room.id)?.()
+    this.#waiting.delete(room.id)
+    const sessions = this.#platform.records.of<KeptSession>('live-session')
+    const kept = sessions.find({ roomId: room.id })
+    const state = room.record()
+    if (!state) {
+      if (kept) sessions.remove(kept.id)
+    } else if (kept) sessions.update(kept.id, { state })
+    else sessions.create({ ownerId: room.ownerId, roomId: room.id, state })
+  }
+
+  #open(record: Stored<Room>): LiveRoom {
+    const open = this.#rooms.get(record.id)
+    if (open) return open
+    const room = new LiveRoom(record, this.#platform.sockets, (changed) => this.#keepSoon(changed))
+    this.#rooms.set(record.id, room)
+    this.#restore(room)
+    return room
+  }
+
+  #restore(room: LiveRoom) {
+    const kept = this.#platform.records.of<KeptSession>('live-session').find({ roomId: room.id })
+    if (!kept) return
+    room.state = kept.state
+    for (const place of kept.state.places) {
+      room.places.set(place.person.agoraUid, { ...place, socket: null, stay: null })
+    }
+    this.onRestored(room)
+  }
+
+  #keepSoon(room: LiveRoom) {
+    if (this.#waiting.has(room.id)) return
+    const callOff = this.#platform.clock.after(KEEP_AFTER_MS, () => this.keepNow(room))
+    this.#waiting.set(room.id, callOff)
+  }
+}

@@ -1,0 +1,29 @@
+import type { RoomParticipant } from '@protocol/room/records'
+import type { Socket } from 'socket.io'
+import type { Standing } from './roomRecords'
+
+/** One person's place in a session, as it outlives a restart. */
+export interface PlaceRecord {
+  /** As everybody in the room sees the person. */
+  person: RoomParticipant & { participantId: string }
+  email: string | null
+  standing: Standing
+  /** The page that holds the place: it keeps this id over all of its connections. */
+  clientSessionId: string
+  /** The latest join of that page that is stored. */
+  joinAttemptId: number
+  /** Tells the page that presents a deck from others of the same person. */
+  presenterKey: string
+  /** The mute that the person has not lifted yet; told again after each join. */
+  forceMuteVersion: number | null
+}
+
+export interface Place extends PlaceRecord {
+  socket: Socket | null
+  /** Calls off the departure of somebody whose link was lost. */
+  stay: (() => void) | null
+}
+
+export function placeRecordOf({ socket: _, stay: __, ...record }: Place): PlaceRecord {
+  return record
+}

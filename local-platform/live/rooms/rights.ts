@@ -1,0 +1,21 @@
+import { canPresentRole } from '@protocol/roles'
+import type { HostControls } from '@protocol/room/records'
+import { roleOf } from './roles'
+import type { RoomState } from './roomState'
+
+type GuestControl = Extract<keyof HostControls, `allowGuest${string}`>
+
+/** Those on stage always may; everybody else by the host's control. */
+export const mayAsGuest = (state: RoomState, participantId: string, control: GuestControl) =>
+  canPresentRole(roleOf(state, participantId)) || state.hostControls[control]
+
+/** Why somebody may not share their screen; null when they may. */
+export function shareRefusal(state: RoomState, participantId: string): string | null {
+  return (
+    state.shareBlocks[participantId] ??
+    (mayAsGuest(state, participantId, 'allowGuestScreenShare') ? null : 'disabled_by_host')
+  )
+}
+
+/** Whether the person's camera and microphone belong into the room: an audience only watches. */
+export const maySend = (state: RoomState, participantId: string) => roleOf(state, participantId) !== 'viewer'

@@ -1,0 +1,19 @@
+import { isManagerRole, normalizePermissionRole, type PermissionRole } from '@protocol/roles'
+import type { Place } from './place'
+import type { RoomState } from './roomState'
+
+/** What somebody is in the running session, by participant id. */
+export function roleOf(state: RoomState, participantId: string): PermissionRole {
+  if (participantId === state.hostId) return 'owner'
+  if (state.cohostIds.includes(participantId)) return 'admin'
+  return normalizePermissionRole(state.roleAssignments[participantId], { sessionType: state.sessionType })
+}
+
+export const runsRoom = (state: RoomState, { person }: Place) =>
+  isManagerRole(roleOf(state, person.participantId))
+
+/** Writes the role into the record that everybody sees. */
+export function applyRole(state: RoomState, { person }: Place) {
+  person.role = roleOf(state, person.participantId)
+  person.isHost = person.participantId === state.hostId
+}

@@ -1,0 +1,37 @@
+import type { Caller } from '../../accounts/callers'
+import type { User } from '../../accounts/users'
+import type { Platform } from '../../platform'
+import type { Room } from '../../rooms/roomsFamily'
+import type { Stored } from '../../storage/records'
+
+/** What somebody's account is in a room: the owner's own room, or one that they help to run. */
+export type Standing = 'owner' | 'admin' | null
+
+/** A room by its id, the path that leads into it, or its name. */
+export function findRoomRecord({ records }: Pick<Platform, 'records'>, name: string): Stored<Room> | null {
+  const wanted = name.trim().toLowerCase()
+  if (!wanted) return null
+  const rooms = records.of<Room>('room')
+  return (
+    rooms.get(wanted) ??
+    rooms.find({ roomPermalink: wanted }) ??
+    rooms.list().find((room) => room.name.toLowerCase() === wanted) ??
+    null
+  )
+}
+
+/** The one name of a room on sockets and in the media network, whatever a link called it. */
+export const roomKeyOf = (room: Stored<Room>) => room.roomPermalink || room.id
+
+export function standingOf(caller: Caller | null, room: Stored<Room>): Standing {
+  if (!caller || caller.accountId !== room.ownerId) return null
+  if (!caller.member) return 'owner'
+  return caller.member.allRooms || caller.member.roomIds.includes(room.id) ? 'admin' : null
+}
+
+/** Who a session token belongs to; sockets send it in their payloads. */
+export function callerOfToken({ signIns, callers, records }: Platform, token: unknown): Caller | null {
+  const signIn = typeof token === 'string' && token ? signIns.find(token) : null
+  const user = signIn && records.of<User>('user').get(signIn.userId)
+  return user ? callers.describe(user, signIn) : null
+}

@@ -1,0 +1,195 @@
+import {
+  type BreakoutSession,
+  type ChatMessage,
+  DEFAULT_HOST_CONTROLS,
+  type HostControls,
+  type MeetingSnapshot,
+  type MeetingType,
+  type StageElement,
+  type StageSurface,
+} from '@protocol/room/records'
+import type { PlaceRecord } from './place'
+
+export interface Stage extends StageSurface {
+  elements: StageElement[]
+  revision: number
+}
+
+/** A message as the room keeps it. A hidden one is shown to its author alone, who does not know. */
+export interface KeptMessage extends ChatMessage {
+  serverTs: number
+  isHidden?: true
+}
+
+export interface Removal {
+  id: string
+  participantId: string
+  accountUserId: string | null
+  reason: 'removed_by_host' | 'banned_by_host'
+  at: number
+}
+
+/** What every page gets exactly as it is kept. */
+export const SHARED_FIELDS = [
+  'sessionId',
+  'meetingStartedAt',
+  'sessionName',
+  'sessionType',
+  'webinarLaunchedAt',
+  'webinarEndedAt',
+  'lastWebinarEndedAt',
+  'hostId',
+  'cohostIds',
+  'roleAssignments',
+  'hostControls',
+  'lockedParticipants',
+  'greenRoomParticipants',
+  'bannedParticipants',
+  'categoryAssignments',
+  'raisedHands',
+  'brbParticipants',
+  'spotlightedParticipants',
+  'activeSceneId',
+  'activeLayout',
+  'activeSceneCanvasItems',
+  'activeSceneBackgroundUrl',
+  'stageLayout',
+  'featuredCommentUpdatedAt',
+  'recording',
+  'isLiveStreaming',
+  'brandKit',
+  'oxa',
+  'reactionTotals',
+] as const satisfies (keyof MeetingSnapshot)[]
+
+/** A running session of a room: all that outlives a lost link or a restart of the platform. */
+export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[number]> {
+  /** One sitting lasts until the end for everybody; a session that is restarted belongs to the same one. */
+  sittingId: string
+  /** Whether the host was chosen in the room: the owner then does not take the place back by coming in. */
+  isHostChosen: boolean
+  shadowBannedParticipants: string[]
+  /** People whose screen share stays off until they are promoted again, and why. */
+  shareBlocks: Record<string, 'demoted_from_admin' | 'presenter_repromotion_required'>
+  /** Who may come back in through a locked door or past the waiting room. */
+  admittedIds: string[]
+  /** Every identity of this sitting and its account: nobody else may come in under it. */
+  identities: Record<string, string | null>
+  removals: Removal[]
+  stages: Record<string, Stage>
+  messages: KeptMessage[]
+  featuredMessageId: string | null
+  prompter: Record<string, unknown> | null
+  breakouts: BreakoutSession | null
+  places: PlaceRecord[]
+}
+
+export const emptySurface = (): StageSurface => ({
+  screenShare: {
+    isSharing: false,
+    audioOnly: false,
+    isPaused: false,
+    presenterId: null,
+    presenterAgoraUid: null,
+    screenShareAgoraUid: null,
+    presenterName: null,
+    startedAt: null,
+  },
+  contractShare: null,
+  laserPointer: {
+    isActive: false,
+    disabled: false,
+    visible: false,
+    ownerParticipantId: null,
+    ownerAgoraUid: null,
+    ownerName: null,
+    target: null,
+    targetShareId: null,
+    page: null,
+    x: null,
+    y: null,
+    color: '#ef4444',
+    startedAt: null,
+    updatedAt: null,
+  },
+  annotation: { shareId: null, strokes: [] },
+  whiteboardSession: { roomUUID: null, isOpen: false },
+})
+
+/** The stage of a scope; one that nobody has used yet is empty. */
+export function stageOf(state: RoomState, scope: string): Stage {
+  return (state.stages[scope] ??= { elements: [], revision: 0, ...emptySurface() })
+}
+
+export interface SessionStart {
+  sessionId: string
+  sittingId: string
+  startedAt: number
+  sessionName: string
+  sessionType: MeetingType
+  hostControls?: Partial<HostControls>
+}
+
+export function newRoomState(start: SessionStart): RoomState {
+  return {
+    sessionId: start.sessionId,
+    sittingId: start.sittingId,
+    meetingStartedAt: start.startedAt,
+    sessionName: start.sessionName,
+    sessionType: start.sessionType,
+    webinarLaunchedAt: null,
+    webinarEndedAt: null,
+    lastWebinarEndedAt: null,
+    hostId: null,
+    isHostChosen: false,
+    cohostIds: [],
+    roleAssignments: {},
+    shareBlocks: {},
+    hostControls: {
+      ...DEFAULT_HOST_CONTROLS,
+      ...start.hostControls,
+      muteAllVersion: 0,
+      muteAttendeesVersion: 0,
+      forceMuteVersion: 0,
+      __policySessionId: start.sessionId,
+      __policySessionStartedAt: start.startedAt,
+      __policyRevision: 1,
+      __waitingRoomPolicyRevision: 1,
+    },
+    admittedIds: [],
+    identities: {},
+    removals: [],
+    lockedParticipants: [],
+    greenRoomParticipants: [],
+    shadowBannedParticipants: [],
+    bannedParticipants: [],
+    categoryAssignments: {},
+    raisedHands: [],
+    brbParticipants: [],
+    spotlightedParticipants: [],
+    activeSceneId: null,
+    activeLayout: start.sessionType === 'webinar' ? 'webinar' : 'gallery',
+    activeSceneCanvasItems: [],
+    activeSceneBackgroundUrl: '',
+    stageLayout: { layoutId: null, version: 0, setByParticipantId: null, setAt: null },
+    stages: {},
+    messages: [],
+    featuredMessageId: null,
+    featuredCommentUpdatedAt: 0,
+    recording: {
+      isRecording: false,
+      recordingMode: null,
+      startedAt: null,
+      sid: null,
+      recordingStatus: null,
+      pausedMs: 0,
+      pausedAt: null,
+    },
+    isLiveStreaming: false,
+    oxa: true,
+    reactionTotals: { total: 0, boosted: 0 },
+    prompter: null,
+    breakouts: null,
+    places: [],
+  }
+}

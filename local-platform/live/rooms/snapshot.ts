@@ -1,0 +1,57 @@
+import type { MeetingSnapshot, StageElement } from '@protocol/room/records'
+import { publicElement } from '@protocol/elementViews'
+import { mayRead, readableMessages, shownMessage } from '../chat/readableMessages'
+import type { LiveRoom } from './liveRoom'
+import { type RoomState, SHARED_FIELDS, stageOf } from './roomState'
+
+export interface Viewer {
+  /** Null for somebody who runs the room without being in it. */
+  participantId: string | null
+  runsRoom: boolean
+}
+
+export const elementsFor = (elements: StageElement[], { runsRoom }: Pick<Viewer, 'runsRoom'>) =>
+  runsRoom ? elements : elements.map(publicElement)
+
+/** The elements of all stages beside the main one. */
+export const stagesFor = (state: RoomState, viewer: Pick<Viewer, 'runsRoom'>) =>
+  Object.fromEntries(
+    Object.entries(state.stages)
+      .filter(([scope]) => scope !== '')
+      .map(([scope, { elements }]) => [scope, elementsFor(elements, viewer)]),
+  )
+
+/** The room as one participant may see it. */
+export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): MeetingSnapshot {
+  const shared = Object.fromEntries(SHARED_FIELDS.map((field) => [field, state[field]])) as Pick<
+    RoomState,
+    (typeof SHARED_FIELDS)[number]
+  >
+  const { elements, revision: _, ...surface } = stageOf(state, '')
+  const host = room.placeOf(state.hostId)
+  const messages = readableMessages(state, viewer.participantId)
+  const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
+  return {
+    ...shared,
+    ...surface,
+    meetingId: room.key,
+    participants: room.roster().participants,
+    hostAgoraUid: host?.person.agoraUid ?? null,
+    hostName: host?.person.name ?? null,
+    shadowBannedParticipants: viewer.runsRoom ? state.shadowBannedParticipants : [],
+    activeElements: elementsFor(elements, viewer),
+    roomStages: stagesFor(state, viewer),
+    chatMessages: messages,
+    pinnedMessages: messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted),
+    featuredComment: featured && mayRead(featured, viewer.participantId) ? shownMessage(featured) : null,
+    breakoutSession: state.breakouts,
+    breakoutAssignments: breakoutAssignments(state),
+  }
+}
+
+const breakoutAssignments = ({ breakouts }: RoomState): MeetingSnapshot['breakoutAssignments'] =>
+  Object.fromEntries(
+    (breakouts?.rooms ?? []).flatMap(({ roomId, roomName, participants }) =>
+      participants.map(({ odId }) => [odId, { roomId, roomName }]),
+    ),
+  )

@@ -1,0 +1,77 @@
+import { randomBytes } from 'node:crypto'
+import type { HostControls, MeetingType } from '@protocol/room/records'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { newRoomState } from '../rooms/roomState'
+
+const newId = (room: LiveRoom, startedAt: number) =>
+  `${room.key}-${startedAt.toString(36)}${randomBytes(3).toString('hex')}`
+
+export function startSession(
+  { platform, rooms }: Live,
+  room: LiveRoom,
+  start: { sessionName: string; sessionType: MeetingType; hostControls?: Partial<HostControls> },
+) {
+  const startedAt = Math.max(platform.clock.now(), room.lastStartedAt + 1)
+  room.lastStartedAt = startedAt
+  const sessionId = newId(room, startedAt)
+  room.state = newRoomState({ ...start, sessionId, sittingId: sessionId, startedAt })
+  rooms.keepNow(room)
+  platform.events.announce('room.started', room.ownerId, {
+    roomId: room.id,
+    channel: room.key,
+    sessionId,
+    sessionName: start.sessionName,
+    sessionType: start.sessionType,
+  })
+  return room.state
+}
+
+/** Ends the session for everybody. Pages that were inside learn it at once, others when they ask the door. */
+export function endSession({ platform, rooms }: Live, room: LiveRoom) {
+  const { state } = room
+  if (!state) return
+  room.tell('meeting-state:ended', undefined)
+  for (const place of room.places.values()) {
+    place.stay?.()
+    if (place.socket) room.deafen(place.socket)
+  }
+  const people = [...room.places.values()].map(({ person }) => person)
+  room.places.clear()
+  room.state = null
+  rooms.keepNow(room)
+  platform.events.announce('room.ended', room.ownerId, {
+    roomId: room.id,
+    channel: room.key,
+    sessionId: state.sessionId,
+    sessionName: state.sessionName,
+    startedAt: state.meetingStartedAt,
+    durationMs: platform.clock.now() - state.meetingStartedAt,
+    participants: people.map(({ name, participantId }) => ({ name, participantId })),
+  })
+}
+
+/** A new session for the people who are there: chat and stage begin anew, the door stays as it was. */
+export function restartSession({ platform, rooms }: Live, room: LiveRoom) {
+  const before = room.state
+  if (!before) return
+  const startedAt = Math.max(platform.clock.now(), before.meetingStartedAt + 1)
+  room.lastStartedAt = startedAt
+  const { sittingId, sessionName, sessionType, hostControls } = before
+  const fresh = newRoomState({
+    sessionId: newId(room, startedAt),
+    sittingId,
+    startedAt,
+    sessionName,
+    sessionType,
+    hostControls,
+  })
+  const { hostId, isHostChosen, cohostIds, roleAssignments, shareBlocks } = before
+  const { admittedIds, identities, removals, bannedParticipants, shadowBannedParticipants } = before
+  room.state = {
+    ...fresh,
+    ...{ hostId, isHostChosen, cohostIds, roleAssignments, shareBlocks },
+    ...{ admittedIds, identities, removals, bannedParticipants, shadowBannedParticipants },
+  }
+  rooms.keepNow(room)
+}

@@ -1,0 +1,24 @@
+/** Thrown by what a page asked for over the socket, to refuse it: programs tell cases apart by the reason. */
+export class Denied extends Error {
+  readonly reason: string
+  readonly details: Readonly<Record<string, unknown>>
+
+  constructor(reason: string, message = '', details: Readonly<Record<string, unknown>> = {}) {
+    super(message)
+    this.reason = reason
+    this.details = details
+  }
+
+  /** Whichever word an answer uses for "done", it is false here. */
+  answer() {
+    const { reason, message, details } = this
+    return {
+      ...{ ok: false, success: false, allowed: false, reason, code: reason },
+      ...(message && { error: message }),
+      ...details,
+    }
+  }
+}
+
+export const notAllowed = () => new Denied('not_allowed', 'You may not do that in this room.')
+export const notThere = () => new Denied('not_found', 'That is not in the room any more.')

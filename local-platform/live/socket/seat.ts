@@ -1,0 +1,48 @@
+import type { RoomAnswer, RoomPayload, RoomRequestName } from '@protocol/room/events'
+import { isRecord } from '../../storage/spellings'
+import type { Socket } from 'socket.io'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import { roleOf, runsRoom } from '../rooms/roles'
+import type { RoomState } from '../rooms/roomState'
+import { notAllowed } from './denied'
+
+/** Who asks for something in a room: a page that has joined, and the session it is in. */
+export interface Seat {
+  live: Live
+  room: LiveRoom
+  state: RoomState
+  place: Place
+  /** The participant id: what the room knows this person by. */
+  id: string
+  socket: Socket
+}
+
+/** What a room does when a page asks for it. Whoever may not gets `Denied`. */
+export type Handlers = {
+  [Name in RoomRequestName]?: (
+    payload: RoomPayload<Name>,
+    seat: Seat,
+  ) => RoomAnswer<Name> | Promise<RoomAnswer<Name>>
+}
+
+export function needManager({ state, place }: Seat) {
+  if (!runsRoom(state, place)) throw notAllowed()
+}
+
+export function needHost({ state, id }: Seat) {
+  if (roleOf(state, id) !== 'owner') throw notAllowed()
+}
+
+/** A text of a payload, cut to what belongs into such a field. */
+export const asText = (value: unknown, longest = 500): string =>
+  typeof value === 'string' || typeof value === 'number' ? [...String(value)].slice(0, longest).join('') : ''
+
+export const asNumber = (value: unknown): number | null =>
+  typeof value === 'number' && Number.isFinite(value) ? value : null
+
+export const asRecord = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
+
+/** Names the stage that a payload means: the main one is empty. */
+export const scopeOf = ({ stageScope }: { stageScope?: unknown }) => asText(stageScope, 128)
