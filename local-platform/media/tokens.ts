@@ -11,7 +11,6 @@ export interface MediaTokenContent {
   expiresAt: number
 }
 
-
 const LIFETIME_MS = 60 * 60_000
 
 export function issueMediaToken(
