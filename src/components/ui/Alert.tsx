@@ -42,7 +42,7 @@ export function Alert({
         {(title || action) && (
           <div className="flex flex-wrap items-center justify-between gap-x-3 gap-y-1">
             {title && <Heading className="min-w-0 font-semibold">{title}</Heading>}
-            {action}
+            {action && <div className="-my-1.5">{action}</div>}
           </div>
         )}
         {children && <div className={cn((title || action) && 'mt-1 text-foreground/80')}>{children}</div>}

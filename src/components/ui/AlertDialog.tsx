@@ -5,13 +5,12 @@ import { cn } from '@/lib/classNames'
 import { LAYER_CLASSES } from '@/lib/layers'
 
 import { buttonClasses, type ButtonLook } from './buttonClasses'
-import { DialogFooter, DialogHeader } from './Dialog'
+import { DialogFooter } from './Dialog'
 import { DIALOG_OVERLAY_CLASSES, DIALOG_PANEL_CLASSES } from './dialogClasses'
 import { FloatingLayer } from './FloatingLayer'
 
 export const AlertDialog = AlertDialogKit.Root
 export const AlertDialogTrigger = AlertDialogKit.Trigger
-export const AlertDialogHeader = DialogHeader
 export const AlertDialogFooter = DialogFooter
 
 export interface AlertDialogContentProps extends ComponentProps<typeof AlertDialogKit.Content> {
@@ -38,6 +37,10 @@ export function AlertDialogContent({
       </AlertDialogKit.Content>
     </AlertDialogKit.Portal>
   )
+}
+
+export function AlertDialogHeader({ className, ...props }: ComponentProps<'div'>) {
+  return <div className={cn('flex flex-col gap-1.5', className)} {...props} />
 }
 
 export function AlertDialogTitle({ className, ...props }: ComponentProps<typeof AlertDialogKit.Title>) {

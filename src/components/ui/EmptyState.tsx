@@ -22,7 +22,7 @@ export function EmptyState({ icon: Icon, title, message, className, children }: 
         </span>
       )}
       <p className="text-base font-semibold text-balance">{title}</p>
-      {message && <p className="max-w-sm text-sm text-pretty text-muted-foreground">{message}</p>}
+      {message && <p className="max-w-sm text-sm text-balance text-muted-foreground">{message}</p>}
       {children && <div className="mt-4 flex flex-wrap justify-center gap-2">{children}</div>}
     </div>
   )

@@ -33,7 +33,7 @@ export function NoticePanel({
         <Icon aria-hidden className="size-5.5" />
       </span>
       <Heading className="text-xl font-semibold text-balance wrap-anywhere">{title}</Heading>
-      {message && <div className="text-sm text-pretty text-muted-foreground wrap-anywhere">{message}</div>}
+      {message && <div className="text-sm text-balance text-muted-foreground wrap-anywhere">{message}</div>}
       {children && <div className="mt-2 flex flex-wrap justify-center gap-2">{children}</div>}
     </div>
   )

@@ -56,7 +56,7 @@ export function SelectContent({
           LAYER_CLASSES.selectList,
           'relative max-h-[min(24rem,var(--radix-select-content-available-height))] min-w-32 overflow-hidden rounded-xl border bg-popover text-popover-foreground shadow-float motion-safe:floating-motion',
           position === 'popper' &&
-            'max-w-(--radix-select-content-available-width) data-[side=bottom]:mt-1 data-[side=left]:mr-1 data-[side=right]:ml-1 data-[side=top]:mb-1',
+            'max-w-[min(var(--radix-select-content-available-width),max(var(--radix-select-trigger-width),28rem))] data-[side=bottom]:mt-1 data-[side=left]:mr-1 data-[side=right]:ml-1 data-[side=top]:mb-1',
           className,
         )}
         {...props}

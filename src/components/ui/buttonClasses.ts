@@ -1,7 +1,6 @@
 const VARIANTS = {
   default: 'bg-primary text-primary-foreground shadow-xs hover:bg-primary/85 active:bg-primary/75',
-  outline:
-    'border border-input bg-foreground/2 hover:bg-accent hover:text-accent-foreground active:bg-accent/70',
+  outline: 'border border-input bg-field hover:bg-accent hover:text-accent-foreground active:bg-accent/70',
   ghost: 'hover:bg-accent hover:text-accent-foreground active:bg-accent/70',
   destructive:
     'bg-destructive text-destructive-foreground shadow-xs hover:bg-destructive/85 active:bg-destructive/75',
@@ -30,7 +29,7 @@ export function buttonClasses({
   const { line, wrap: grown, box } = SIZES[size]
   return [
     'focus-ring relative inline-flex max-w-full shrink-0 items-center justify-center rounded-lg font-medium select-none',
-    'transition-colors disabled:pointer-events-none disabled:opacity-50 aria-disabled:pointer-events-none aria-disabled:opacity-50',
+    'transition-colors disabled:pointer-events-none disabled:opacity-50 disabled:aria-busy:opacity-80 aria-disabled:pointer-events-none aria-disabled:opacity-50',
     'pointer-coarse:min-h-11 [&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg:not([class*=size-])]:size-4',
     VARIANTS[variant],
     box,

@@ -1,4 +1,4 @@
-export const DIALOG_OVERLAY_CLASSES = 'fixed inset-0 bg-black/65 motion-safe:overlay-motion'
+export const DIALOG_OVERLAY_CLASSES = 'fixed inset-0 bg-black/45 dark:bg-black/65 motion-safe:overlay-motion'
 
 /** Centred by its margins: with a transform, lists opened inside would be cut off at the panel's edge. */
 export const DIALOG_PANEL_CLASSES = [
