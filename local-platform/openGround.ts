@@ -11,6 +11,7 @@ import { Faults } from './ground/faults'
 import { Outbox } from './ground/outbox'
 import { Records } from './storage/records'
 import { Repeats } from './storage/repeats'
+import { Seals } from './storage/seals'
 import type { Platform } from './platform'
 import { openSockets } from './sockets/openSockets'
 
@@ -36,6 +37,7 @@ export function openGround(server: Server, dataFolder: string) {
     signIns,
     outbox: new Outbox(records),
     repeats: new Repeats(database),
+    seals: new Seals(dataFolder),
     callers: new Callers(records, signIns),
     files: new FileStore({ dataFolder, records, origin: () => origin }),
     sockets: openSockets(server, { signIns, events, log, faults, clock }),

@@ -10,6 +10,7 @@ import type { Faults } from './ground/faults'
 import type { Outbox } from './ground/outbox'
 import type { Records } from './storage/records'
 import type { Repeats } from './storage/repeats'
+import type { Seals } from './storage/seals'
 
 /** What every family stands on. */
 export interface Platform {
@@ -20,6 +21,7 @@ export interface Platform {
   readonly events: EventBus
   readonly outbox: Outbox
   readonly repeats: Repeats
+  readonly seals: Seals
   readonly faults: Faults
   readonly log: ActivityLog
   readonly signIns: SignIns
