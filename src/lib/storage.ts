@@ -37,3 +37,14 @@ export function removeStorageItem(storage: StorageName, key: string): void {
     // A storage that cannot be reached holds nothing to remove.
   }
 }
+
+/** The keys of a storage that begin with a text; none when the browser refuses its storage. */
+export function listStorageKeys(storage: StorageName, prefix: string): string[] {
+  try {
+    const area = window[storage]
+    const keys = Array.from({ length: area.length }, (_, index) => area.key(index) ?? '')
+    return keys.filter((key) => key.startsWith(prefix))
+  } catch {
+    return []
+  }
+}

@@ -1,0 +1,77 @@
+import { VISIT_INVITE_KEY_PREFIX } from '@/lib/settings/appParams'
+import { readStorageItem, writeStorageItem } from '@/lib/storage'
+import { VISIT_PROOF_KEY_PREFIX } from '../entryKeys'
+import { makeProof } from '../randomIds'
+import { readJsonRecord } from '../readJsonRecord'
+
+const PARAMETER = 'visitInvite'
+
+/** The room that an invite names; empty when it cannot be read. */
+function readInviteRoom(invite: string): string {
+  const [, payload = '', , ...rest] = invite.split('.')
+  if (rest.length > 0) return ''
+  try {
+    const bytes = atob(payload.replaceAll('-', '+').replaceAll('_', '/'))
+    const text = new TextDecoder().decode(Uint8Array.from(bytes, (character) => character.charCodeAt(0)))
+    return String(readJsonRecord(text).roomId ?? '')
+  } catch {
+    return ''
+  }
+}
+
+const readHash = (url: URL) => new URLSearchParams(url.hash.slice(1))
+
+/** The invite stands in the hash, which no server, log or referrer sees. */
+function moveVisitInviteToHash(url: URL, invite: string): void {
+  const hash = readHash(url)
+  hash.set(PARAMETER, invite)
+  url.hash = hash.toString()
+  url.searchParams.delete(PARAMETER)
+  window.history.replaceState(window.history.state, '', url)
+}
+
+/** The clinic visit's invite that applies to a room: the one in the address, else the one from before. */
+export function takeVisitInviteToken(roomId: string): string | null {
+  if (!roomId) return null
+  const url = new URL(window.location.href)
+  const queried = url.searchParams.get(PARAMETER)
+  const invite = readHash(url).get(PARAMETER) || queried
+  const namesRoom = !!invite && readInviteRoom(invite) === roomId
+  const isForRoom = namesRoom || (!!invite && url.searchParams.get('roomId') === roomId)
+  if (!isForRoom) return readStorageItem('sessionStorage', VISIT_INVITE_KEY_PREFIX + roomId) || null
+  if (namesRoom) writeStorageItem('sessionStorage', VISIT_INVITE_KEY_PREFIX + roomId, invite)
+  if (queried !== null) moveVisitInviteToHash(url, invite)
+  return invite
+}
+
+/** Puts an invite that the server found good into an address that lost it, so that a reload or a copied link works. */
+export function putVisitInviteInHash(
+  roomId: string,
+  invite: string | null | undefined,
+  { applies, valid }: { applies?: boolean; valid?: boolean },
+): void {
+  if (!invite || !applies || !valid) return
+  const url = new URL(window.location.href)
+  const hasInvite = readHash(url).has(PARAMETER) || url.searchParams.has(PARAMETER)
+  if (!hasInvite && url.searchParams.get('roomId') === roomId) moveVisitInviteToHash(url, invite)
+}
+
+const proofs = new Map<string, string>()
+
+/** A secret of this tab that ties a participant to the visit; the same on every request. */
+export function getVisitProof(roomId: string, participantId: string | null | undefined): string | null {
+  if (!roomId || !participantId) return null
+  const key = `${VISIT_PROOF_KEY_PREFIX}${roomId}:${participantId}`
+  const known = proofs.get(key) ?? readStorageItem('sessionStorage', key)
+  const proof = known || makeProof()
+  if (!known) writeStorageItem('sessionStorage', key, proof)
+  proofs.set(key, proof)
+  return proof
+}
+
+export function visitInviteHeaders(channel: string, participantId?: string | null): Record<string, string> {
+  const invite = takeVisitInviteToken(channel)
+  if (!invite) return {}
+  const proof = getVisitProof(channel, participantId)
+  return { 'X-Halvo-Visit-Invite': invite, ...(proof ? { 'X-Halvo-Visit-Proof': proof } : {}) }
+}
