@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react'
+import { useEffect, type CSSProperties } from 'react'
 import { Toaster as SonnerToaster, type ToasterProps as SonnerProps } from 'sonner'
 import { cn } from '@/lib/classNames'
 import { useTranslation } from '@/lib/language/translate'
@@ -31,6 +31,21 @@ function inRoom({ left, width }: ToastPlacement, lane: ToastLane): SonnerProps {
   }
 }
 
+/**
+ * A press on a toast is not a press outside a dialog, which would close it. The dialogs listen at the document, the
+ * toasts below the body: what stops here has reached only the toasts.
+ */
+function useTouchableAboveDialogs(): void {
+  useEffect(() => {
+    const keepFromDialogs = (event: PointerEvent): void => {
+      if (event.target instanceof Element && event.target.closest('[data-sonner-toast]'))
+        event.stopPropagation()
+    }
+    document.body.addEventListener('pointerdown', keepFromDialogs)
+    return () => document.body.removeEventListener('pointerdown', keepFromDialogs)
+  }, [])
+}
+
 /** Draws all toasts of the page: one toaster for notices, one for toasts that ask something. Mounted once. */
 export function Toaster({
   offset = SCREEN_EDGE,
@@ -40,6 +55,7 @@ export function Toaster({
 }: ToasterProps) {
   const t = useTranslation()
   const placement = useToastPlacement()
+  useTouchableAboveDialogs()
   const shared: SonnerProps = {
     theme: 'system',
     ...props,
