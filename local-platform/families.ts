@@ -3,6 +3,7 @@ import { announcementsFamily } from './announcements/announcementsFamily'
 import { entitiesFamily } from './entities/entitiesFamily'
 import { filesFamily } from './files/filesFamily'
 import { integrationsFamily } from './integrations/integrationsFamily'
+import { liveFamily } from './live/liveFamily'
 import type { Family } from './platform'
 import { roomsFamily } from './rooms/roomsFamily'
 
@@ -11,6 +12,7 @@ export const FAMILIES: readonly Family[] = [
   accountsFamily,
   announcementsFamily,
   roomsFamily,
+  liveFamily,
   filesFamily,
   integrationsFamily,
   entitiesFamily,

@@ -12,7 +12,8 @@ export function mayRead(
 }
 
 /** The message as pages get it. Its author must not learn that nobody else does. */
-export function shownMessage({ isHidden: _, ...message }: KeptMessage): ChatMessage {
+export function shownMessage(kept: KeptMessage): ChatMessage {
+  const { isHidden: _, ...message } = kept
   return message
 }
 

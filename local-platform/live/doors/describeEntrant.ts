@@ -19,8 +19,7 @@ export function describeEntrant(
   { participantId, accountUserId, standing }: Person,
 ): Omit<Entrant, 'isIdentityInUse' | 'knowsPassword'> {
   const isThem = (other: { participantId: string; accountUserId: string | null }) =>
-    other.participantId === participantId ||
-    (accountUserId !== null && other.accountUserId === accountUserId)
+    other.participantId === participantId || (accountUserId !== null && other.accountUserId === accountUserId)
   // The owner cannot be kept out of the own room.
   const removals = standing === 'owner' ? [] : (state?.removals.filter(isThem) ?? [])
   const since = platform.clock.now() - REMOVED_FOR_MS

@@ -23,7 +23,7 @@ export function tokenRoutes(api: FastifyInstance, live: Live) {
   api.post('/agora/rtc-token', (request) => {
     const body = bodyOf(request)
     needService(live)
-    if (body.text('parentChannelName')) return enterBreakout(live, request, body)
+    if (body.text('parentChannelName')) return enterBreakout(live, body)
     const { room, record } = needRoom(live, body.text('channelName'))
     const grant = admit(live, room, record, request, body)
     return answerWith(live, room, grant, { channel: room.key, wish: body.text('role') })
@@ -173,7 +173,7 @@ function channelFor(room: LiveRoom, grant: AdmissionGrant, body: Fields): string
   return `${room.key}-breakout-${breakoutId}`
 }
 
-function enterBreakout(live: Live, request: FastifyRequest, body: Fields) {
+function enterBreakout(live: Live, body: Fields) {
   const grant = readGrant(live.platform, body.text('parentAdmissionGrant'))
   const room = grant && live.rooms.byId(grant.roomId)
   if (!grant || !room?.state || grant.sittingId !== room.state.sittingId) throw grantRefusal('place_expired')

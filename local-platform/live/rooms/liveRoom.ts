@@ -2,6 +2,7 @@ import type { RoomNoticeName, RoomNotices, Roster } from '@protocol/room/events'
 import type { Server as SocketServer, Socket } from 'socket.io'
 import type { Room } from '../../rooms/roomsFamily'
 import type { Stored } from '../../storage/records'
+import { OnceOnly } from '../socket/onceOnly'
 import { type Place, placeRecordOf } from './place'
 import { runsRoom } from './roles'
 import { roomKeyOf } from './roomRecords'
@@ -22,6 +23,7 @@ export class LiveRoom {
   state: RoomState | null = null
   /** Each session starts later than the one before, whatever the clock says. */
   lastStartedAt = 0
+  readonly presses = new OnceOnly()
   /** By media uid. */
   readonly places = new Map<string, Place>()
   readonly #sockets: SocketServer
@@ -56,11 +58,11 @@ export class LiveRoom {
     let target = this.#sockets.to(to === 'managers' ? managers : everybody)
     if (to === 'others') target = target.except(managers)
     if (except?.socket) target = target.except(except.socket.id)
-    target.emit(name, notice)
+    target.emit(name as string, notice)
   }
 
   tellOne<Name extends RoomNoticeName>(place: Place, name: Name, notice: RoomNotices[Name]) {
-    place.socket?.emit(name, notice)
+    place.socket?.emit(name as string, notice)
   }
 
   /** Lets a connection hear the room; again after each change of its person's role. */

@@ -24,6 +24,7 @@ export interface Place extends PlaceRecord {
   stay: (() => void) | null
 }
 
-export function placeRecordOf({ socket: _, stay: __, ...record }: Place): PlaceRecord {
+export function placeRecordOf(place: Place): PlaceRecord {
+  const { socket: _, stay: __, ...record } = place
   return record
 }

@@ -66,6 +66,8 @@ export const SHARED_FIELDS = [
 export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[number]> {
   /** One sitting lasts until the end for everybody; a session that is restarted belongs to the same one. */
   sittingId: string
+  /** The sessions of this sitting before the running one. */
+  formerSessionIds: string[]
   /** Whether the host was chosen in the room: the owner then does not take the place back by coming in. */
   isHostChosen: boolean
   shadowBannedParticipants: string[]
@@ -141,6 +143,7 @@ export function newRoomState(start: SessionStart): RoomState {
     webinarEndedAt: null,
     lastWebinarEndedAt: null,
     hostId: null,
+    formerSessionIds: [],
     isHostChosen: false,
     cohostIds: [],
     roleAssignments: {},

@@ -70,8 +70,17 @@ export function restartSession({ platform, rooms }: Live, room: LiveRoom) {
   const { admittedIds, identities, removals, bannedParticipants, shadowBannedParticipants } = before
   room.state = {
     ...fresh,
-    ...{ hostId, isHostChosen, cohostIds, roleAssignments, shareBlocks },
-    ...{ admittedIds, identities, removals, bannedParticipants, shadowBannedParticipants },
+    formerSessionIds: [...before.formerSessionIds, before.sessionId],
+    hostId,
+    isHostChosen,
+    cohostIds,
+    roleAssignments,
+    shareBlocks,
+    admittedIds,
+    identities,
+    removals,
+    bannedParticipants,
+    shadowBannedParticipants,
   }
   rooms.keepNow(room)
 }

@@ -13,7 +13,11 @@ export class Denied extends Error {
   answer() {
     const { reason, message, details } = this
     return {
-      ...{ ok: false, success: false, allowed: false, reason, code: reason },
+      ok: false,
+      success: false,
+      allowed: false,
+      reason,
+      code: reason,
       ...(message && { error: message }),
       ...details,
     }

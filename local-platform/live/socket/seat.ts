@@ -37,12 +37,11 @@ export function needHost({ state, id }: Seat) {
 
 /** A text of a payload, cut to what belongs into such a field. */
 export const asText = (value: unknown, longest = 500): string =>
-  typeof value === 'string' || typeof value === 'number' ? [...String(value)].slice(0, longest).join('') : ''
+  typeof value === 'string' || typeof value === 'number'
+    ? Array.from(String(value)).slice(0, longest).join('')
+    : ''
 
 export const asNumber = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null
 
 export const asRecord = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
-
-/** Names the stage that a payload means: the main one is empty. */
-export const scopeOf = ({ stageScope }: { stageScope?: unknown }) => asText(stageScope, 128)

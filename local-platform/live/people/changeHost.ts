@@ -1,0 +1,39 @@
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import { applyRole, roleOf } from '../rooms/roles'
+
+/** Makes somebody the host, or nobody, and tells the room. */
+export function changeHost(room: LiveRoom, next: Place | null) {
+  const { state } = room
+  if (!state) return
+  const previous = state.hostId
+  state.hostId = next?.person.participantId ?? null
+  for (const id of [previous, state.hostId]) {
+    if (!id) continue
+    delete state.roleAssignments[id]
+    delete state.shareBlocks[id]
+    if (!state.cohostIds.includes(id)) state.cohostIds.push(id)
+  }
+  for (const place of room.places.values()) {
+    applyRole(state, place)
+    room.listen(place)
+  }
+  room.tell('meeting-state:host-changed', {
+    newHostParticipantId: state.hostId,
+    previousHostParticipantId: previous,
+    newHostAgoraUid: next?.person.agoraUid ?? null,
+    newHostAccountUserId: next?.person.accountUserId ?? null,
+    newHostName: next?.person.name ?? null,
+  })
+  room.changed()
+}
+
+/** A co-host takes over, so that the room is never without somebody who can let people in. */
+export function passHostOn(room: LiveRoom) {
+  const { state } = room
+  const next = state && [...room.places.values()].find(({ person }) => isAdmin(room, person.participantId))
+  changeHost(room, next || null)
+}
+
+const isAdmin = ({ state }: LiveRoom, participantId: string) =>
+  state !== null && roleOf(state, participantId) === 'admin'

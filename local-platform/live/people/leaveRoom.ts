@@ -1,0 +1,81 @@
+import type { Live } from '../live'
+import { endSession } from '../session/runSession'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import { clearPersonFromStages } from '../stage/clearPersonFromStages'
+import { passHostOn } from './changeHost'
+
+/** How long a place is kept for somebody whose link was lost. */
+export const KEPT_PLACE_MS = 30_000
+/** An empty room stays open for a moment: whoever reloads the page comes back into the same meeting. */
+const EMPTY_ROOM_MS = 60_000
+
+export type LeaveReason =
+  | 'left'
+  | 'connection_lost'
+  | 'removed_by_host'
+  | 'banned_by_host'
+  | 'account_uid_rekey'
+  | 'joined_elsewhere'
+
+/** The link of a page broke: its place is kept for a while. */
+export function loseLink(live: Live, room: LiveRoom, place: Place) {
+  const { person } = place
+  place.socket = null
+  person.connectionState = 'disconnected'
+  person.disconnectedAt = live.platform.clock.now()
+  const { agoraUid, participantId, connectionState, disconnectedAt } = person
+  room.tell('meeting-state:participant-connection', {
+    agoraUid,
+    participantId,
+    connectionState,
+    disconnectedAt,
+  })
+  keepPlaceForAWhile(live, room, place)
+  room.changed()
+}
+
+export function keepPlaceForAWhile(live: Live, room: LiveRoom, place: Place) {
+  place.stay?.()
+  place.stay = live.platform.clock.after(KEPT_PLACE_MS, () => leaveRoom(live, room, place, 'connection_lost'))
+}
+
+/** Takes somebody out of the room, and everything with them that only lasts while they are there. */
+export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: LeaveReason) {
+  const { state } = room
+  const { agoraUid, participantId } = place.person
+  if (!state || room.places.get(agoraUid) !== place) return
+  place.stay?.()
+  place.stay = null
+  room.places.delete(agoraUid)
+  if (place.socket) room.deafen(place.socket)
+  room.tell('meeting-state:participant-left', { agoraUid, participantId, reason })
+  if (reason === 'account_uid_rekey') return
+
+  const isOther = (entry: { participantId?: unknown }) => entry.participantId !== participantId
+  state.raisedHands = state.raisedHands.filter(isOther)
+  state.spotlightedParticipants = state.spotlightedParticipants.filter(isOther)
+  state.brbParticipants = state.brbParticipants.filter(isOther)
+  delete state.categoryAssignments[participantId]
+  clearPersonFromStages(room, state, participantId)
+  if (participantId === state.hostId) passHostOn(room)
+  live.platform.events.announce('participant.left', room.ownerId, {
+    roomId: room.id,
+    channel: room.key,
+    sessionId: state.sessionId,
+    participantId,
+    agoraUid,
+    name: place.person.name,
+    reason,
+  })
+  room.changed()
+  closeWhenEmpty(live, room)
+}
+
+export function closeWhenEmpty(live: Live, room: LiveRoom) {
+  const { state } = room
+  if (room.places.size > 0) return
+  live.platform.clock.after(EMPTY_ROOM_MS, () => {
+    if (room.places.size === 0 && room.state === state) endSession(live, room)
+  })
+}

@@ -1,0 +1,64 @@
+import type { Live } from '../live'
+import { readableMessages } from '../chat/readableMessages'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import { runsRoom } from '../rooms/roles'
+import { elementsFor, stagesFor } from '../rooms/snapshot'
+import { stageOf } from '../rooms/roomState'
+
+interface Arrival {
+  /** From one server to another: nothing has happened that anybody should hear of. */
+  isMove: boolean
+  isNew: boolean
+  isNewSession: boolean
+}
+
+/** Confirms a join, brings the page up to date, and tells the others. */
+export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNew, isNewSession }: Arrival) {
+  const { state } = room
+  if (!state) return
+  const { person, joinAttemptId } = place
+  if (isNewSession) {
+    const { meetingStartedAt, sessionId } = state
+    room.tell('meeting-state:started-at', { meetingStartedAt, sessionId })
+  }
+  room.tellOne(place, 'meeting-state:join-saved', { joinAttemptId })
+  room.sendRoster(place)
+  sendElements(room, place)
+  room.tellOne(place, 'meeting-state:raised-hands-changed', { raisedHands: state.raisedHands })
+  const messages = readableMessages(state, person.participantId)
+  const pinnedMessages = messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted)
+  room.tellOne(place, 'meeting-state:chat-history-sync', { messages, pinnedMessages })
+  if (state.breakouts) room.tellOne(place, 'breakout:session-updated', state.breakouts)
+  if (place.forceMuteVersion !== null) {
+    room.tellOne(place, 'meeting-state:force-muted', {
+      targetParticipantId: person.participantId,
+      targetAgoraUid: person.agoraUid,
+      forceMuteVersion: place.forceMuteVersion,
+      replay: true,
+    })
+  }
+  if (isMove) return
+  room.tell('meeting-state:participant-joined', person, { except: place })
+  if (!isNew) return
+  live.platform.events.announce('participant.joined', room.ownerId, {
+    roomId: room.id,
+    channel: room.key,
+    sessionId: state.sessionId,
+    participantId: person.participantId,
+    agoraUid: person.agoraUid,
+    name: person.name,
+    email: place.email,
+  })
+}
+
+export function sendElements(room: LiveRoom, place: Place) {
+  const { state } = room
+  if (!state) return
+  const viewer = { runsRoom: runsRoom(state, place) }
+  room.tellOne(place, 'meeting-state:active-elements-sync', {
+    activeElements: elementsFor(stageOf(state, '').elements, viewer),
+    roomStages: stagesFor(state, viewer),
+    presenterKey: place.presenterKey,
+  })
+}

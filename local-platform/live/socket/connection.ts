@@ -1,0 +1,54 @@
+import type { JoinPayload } from '@protocol/room/events'
+import type { Socket } from 'socket.io'
+import { isRecord } from '../../storage/spellings'
+import type { Live } from '../live'
+import { joinRoom } from '../people/joinRoom'
+import { leaveRoom } from '../people/leaveRoom'
+import { Denied } from './denied'
+import { leaveSeat, seatOf, takeSeat } from './roomSocket'
+
+/** Pages move to another server only when both know how. */
+const FLEET_HANDOFF = 2
+
+/** What a page may say before it is in a room, and how it gets in and out. */
+export function answerConnection(live: Live, socket: Socket) {
+  const { clock } = live.platform
+
+  socket.on('halvo:ping', (payload: unknown) => {
+    const t0 = isRecord(payload) ? payload.t0 : null
+    socket.emit('halvo:pong', { t0, tServer: clock.now(), fleetHandoff: FLEET_HANDOFF })
+  })
+
+  socket.on('meeting-state:join', (payload: unknown) => {
+    if (!isRecord(payload)) return
+    const join = payload as unknown as JoinPayload
+    try {
+      takeSeat(socket, { ...joinRoom(live, socket, join), askedAs: join.meetingId })
+    } catch (error) {
+      if (!(error instanceof Denied)) console.error('A join failed:', error)
+      const reason = error instanceof Denied ? error.reason : 'state_unavailable'
+      socket.emit('meeting-state:admission-required', { reason, joinAttemptId: join.joinAttemptId })
+    }
+  })
+
+  // The join has already put the socket into the room's channel.
+  socket.on('join-meeting', () => {})
+
+  socket.on('fleet:finish-move', (answer?: unknown) => {
+    const seat = seatOf(live, socket)
+    if (seat && seat.place.socket !== socket) {
+      seat.room.deafen(socket)
+      leaveSeat(socket)
+    }
+    if (typeof answer === 'function') answer({ ok: true })
+  })
+
+  socket.on('meeting-state:leave', (payload: unknown) => {
+    const seat = seatOf(live, socket, isRecord(payload) ? payload.meetingId : undefined)
+    if (!seat || seat.place.socket !== socket) return
+    const isOnPurpose = isRecord(payload) && payload.leftOnPurpose === true
+    if (isOnPurpose) seat.state.admittedIds = seat.state.admittedIds.filter((id) => id !== seat.id)
+    leaveSeat(socket)
+    leaveRoom(live, seat.room, seat.place, 'left')
+  })
+}

@@ -1,0 +1,83 @@
+import type { ActionDelivery, RoomNoticeName, RoomRequestName } from '@protocol/room/events'
+import type { Socket } from 'socket.io'
+import { isRecord } from '../../storage/spellings'
+import type { Live } from '../live'
+import { loseLink } from '../people/leaveRoom'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import { Denied } from './denied'
+import type { Handlers, Seat } from './seat'
+
+type Answer = (reply: unknown) => void
+type Handle = (payload: unknown, seat: Seat) => unknown
+
+interface Seated {
+  room: LiveRoom
+  place: Place
+  /** What the page calls the room. */
+  askedAs: string
+}
+
+const seats = new WeakMap<Socket, Seated>()
+
+export const takeSeat = (socket: Socket, seated: Seated) => seats.set(socket, seated)
+export const leaveSeat = (socket: Socket) => seats.delete(socket)
+
+/** The seat of a socket, while its person has a place in the running session. */
+export function seatOf(live: Live, socket: Socket, meetingId?: unknown): Seat | null {
+  const seated = seats.get(socket)
+  if (!seated) return null
+  const { room, askedAs } = seated
+  const place = room.placeOf(seated.place.person.participantId)
+  if (!place || !room.state || place.clientSessionId !== seated.place.clientSessionId) return null
+  if (meetingId !== undefined && meetingId !== askedAs && meetingId !== room.key && meetingId !== room.id)
+    return null
+  return { live, room, state: room.state, place, id: place.person.participantId, socket }
+}
+
+/** Refusals of what was not acknowledged have events of their own. */
+const REFUSED_AS: Partial<Record<RoomRequestName, RoomNoticeName>> = {
+  'meeting-state:hand-raise': 'meeting-state:hand-raise-rejected',
+  'meeting-state:end': 'meeting-state:end-rejected',
+}
+
+/** Answers what pages in a room ask for. */
+export function answerRoomRequests(live: Live, socket: Socket, handlers: Handlers) {
+  for (const [name, handle] of Object.entries(handlers) as [RoomRequestName, Handle][]) {
+    socket.on(name, (payload: unknown, answer?: unknown) => {
+      const reply = typeof answer === 'function' ? (answer as Answer) : null
+      void carryOut(live, socket, payload, handle).then(
+        (result) => reply?.(result ?? { ok: true }),
+        (error: unknown) => {
+          const refusal = error instanceof Denied ? error : unexpected(name, error)
+          if (reply) return reply(refusal.answer())
+          const { reason, details } = refusal
+          socket.emit(REFUSED_AS[name] ?? 'meeting-state:action-denied', { reason, code: reason, ...details })
+        },
+      )
+    })
+  }
+  socket.on('disconnect', () => {
+    const seat = seatOf(live, socket)
+    if (seat?.place.socket === socket) loseLink(live, seat.room, seat.place)
+  })
+}
+
+function unexpected(name: string, error: unknown): Denied {
+  console.error(`"${name}" failed:`, error)
+  return new Denied('failed', 'Something went wrong in the room. Please try again.')
+}
+
+async function carryOut(live: Live, socket: Socket, payload: unknown, handle: Handle): Promise<unknown> {
+  if (!isRecord(payload)) throw new Denied('invalid')
+  const seat = seatOf(live, socket, payload.meetingId)
+  // Pages ask again after "not_joined": the join may still be under way.
+  if (!seat) throw new Denied('not_joined', 'You are not in this room.', { retryable: true })
+  if (live.isPaused) throw new Denied('state_unavailable', '', { retryable: true })
+  const { actionDelivery } = payload
+  if (!isDelivery(actionDelivery)) return handle(payload, seat)
+  return seat.room.presses.run(seat.id, actionDelivery, seat.state.sessionId, () => handle(payload, seat))
+}
+
+const isDelivery = (value: unknown): value is ActionDelivery =>
+  isRecord(value) && typeof value.id === 'string' && value.id !== ''

@@ -1,0 +1,179 @@
+import { personUidFor } from '@protocol/mediaUids'
+import type { JoinPayload } from '@protocol/room/events'
+import { io, type Socket } from 'socket.io-client'
+import type { TestPlatform } from '../startTestPlatform'
+
+/** What tests look into: answers and notices of many shapes. */
+// oxlint-disable-next-line typescript/no-explicit-any
+export type Any = any
+
+interface PageSettings {
+  room?: string
+  token?: string
+  participantId?: string
+  clientSessionId?: string
+  grant?: string
+  /** More fields of the token request. */
+  door?: Record<string, unknown>
+  join?: Partial<JoinPayload>
+}
+
+let count = 0
+
+/** A page as it behaves towards the platform: it asks the door, connects, joins, sends and hears. */
+export class TestPage {
+  readonly platform: TestPlatform
+  readonly name: string
+  readonly settings: PageSettings
+  readonly participantId: string
+  readonly clientSessionId: string
+  readonly uid: number
+  readonly room: string
+  grant: string | null
+  attempt = 0
+  heard: { event: string; notice: Any }[] = []
+  #socket: Socket | null = null
+
+  constructor(platform: TestPlatform, name: string, settings: PageSettings = {}) {
+    count += 1
+    this.platform = platform
+    this.name = name
+    this.settings = settings
+    this.room = settings.room ?? 'demo'
+    this.participantId = settings.participantId ?? `${settings.token ? 'user' : 'guest'}-${name}-${count}`
+    this.clientSessionId = settings.clientSessionId ?? `page-${count}`
+    this.uid = personUidFor(this.participantId)
+    this.grant = settings.grant ?? null
+  }
+
+  get socket(): Socket {
+    if (!this.#socket) throw new Error(`${this.name} is not connected.`)
+    return this.#socket
+  }
+
+  /** POST /agora/rtc-token, as the Studio sends it. */
+  async askDoor(more: Record<string, unknown> = {}) {
+    const answer = await this.platform.call('POST', '/api/agora/rtc-token', {
+      token: this.settings.token,
+      body: {
+        channelName: this.room,
+        uid: this.uid,
+        participantId: this.participantId,
+        ...(this.grant && { admissionGrant: this.grant }),
+        ...this.settings.door,
+        ...more,
+      },
+    })
+    if (answer.body.admissionGrant) this.grant = answer.body.admissionGrant
+    return answer
+  }
+
+  async connect(): Promise<this> {
+    const { token } = this.settings
+    const socket = io(this.platform.origin, {
+      auth: token ? { token } : {},
+      forceNew: true,
+      reconnection: false,
+    })
+    this.#socket = socket
+    socket.onAny((event: string, notice: unknown) => this.heard.push({ event, notice }))
+    await new Promise<void>((resolve, reject) => {
+      socket.once('connect', resolve)
+      socket.once('connect_error', reject)
+    })
+    return this
+  }
+
+  joinPayload(more: Partial<JoinPayload> = {}): JoinPayload {
+    this.attempt += 1
+    return {
+      meetingId: this.room,
+      participantId: this.participantId,
+      accountUserId: null,
+      participantEmail: null,
+      participantName: this.name,
+      agoraUid: this.uid,
+      authToken: this.settings.token ?? null,
+      registrationToken: null,
+      seenRemovalIds: [],
+      admissionGrant: this.grant,
+      isHost: Boolean(this.settings.token),
+      sessionName: '',
+      sessionType: '',
+      scheduledMeetingId: null,
+      clientSessionId: this.clientSessionId,
+      clientKind: 'desktop',
+      callInterrupted: false,
+      joinAttemptId: this.attempt,
+      confirmAfterSave: true,
+      ...this.settings.join,
+      ...more,
+    }
+  }
+
+  /** Sends a join and answers how it ended: "in", or the reason of the refusal. */
+  async join(more: Partial<JoinPayload> = {}): Promise<string> {
+    const payload = this.joinPayload(more)
+    this.socket.emit('meeting-state:join', payload)
+    const end = await this.next(
+      ['meeting-state:join-saved', 'meeting-state:admission-required'],
+      ({ joinAttemptId }) => joinAttemptId === payload.joinAttemptId,
+    )
+    return end.reason ?? 'in'
+  }
+
+  /** Through door and socket into the room. */
+  async enter(): Promise<this> {
+    const door = await this.askDoor()
+    if (door.status !== 200) throw new Error(`${this.name} stays outside: ${JSON.stringify(door.body)}`)
+    await this.connect()
+    const end = await this.join()
+    if (end !== 'in') throw new Error(`${this.name} could not join: ${end}`)
+    await this.next('meeting-state:chat-history-sync')
+    return this
+  }
+
+  /** Sends a request and waits for its acknowledgement. */
+  ask(event: string, payload: Record<string, unknown> = {}): Promise<Any> {
+    return this.socket.timeout(3_000).emitWithAck(event, { meetingId: this.room, ...payload })
+  }
+
+  tell(event: string, payload: Record<string, unknown> = {}) {
+    this.socket.emit(event, { meetingId: this.room, ...payload })
+  }
+
+  /** The next notice that fits, also one that has already come; it and all before it are then done with. */
+  async next(events: string | string[], fits: (notice: Any) => boolean = () => true): Promise<Any> {
+    const wanted = [events].flat()
+    const find = () => this.heard.findIndex(({ event, notice }) => wanted.includes(event) && fits(notice))
+    const givenUpAt = Date.now() + 3_000
+    while (find() < 0) {
+      if (Date.now() > givenUpAt) throw new Error(`${this.name} did not hear "${wanted.join('" or "')}".`)
+      await new Promise((resolve) => setTimeout(resolve, 5))
+    }
+    const [found] = this.heard.splice(0, find() + 1).slice(-1)
+    return found?.notice ?? {}
+  }
+
+  /** What has come of an event so far, once the server has surely handled what was sent before. */
+  async all(event: string): Promise<Any[]> {
+    this.socket.emit('halvo:ping', { t0: 0 })
+    await new Promise<void>((resolve) => this.socket.once('halvo:pong', () => resolve()))
+    return this.heard.filter((one) => one.event === event).map(({ notice }) => notice)
+  }
+
+  snapshot() {
+    return this.platform.call(
+      'GET',
+      `/api/agora/meeting-state/${this.room}?participantId=${this.participantId}`,
+      {
+        token: this.settings.token,
+        headers: this.grant ? { 'X-Halvo-Admission': this.grant } : {},
+      },
+    )
+  }
+
+  close() {
+    this.#socket?.disconnect()
+  }
+}
