@@ -1,0 +1,73 @@
+/** What a page does when the room refuses its join, and when it tells the person. */
+
+export type AdmissionRecovery = 'retry-join' | 'refresh-session' | 'ask-door'
+
+const REFUSALS = {
+  active_identity_in_use: { recovery: 'retry-join', isIdentity: true },
+  socket_session_identity_mismatch: { recovery: 'refresh-session', isIdentity: true },
+  admission_grant_required: { recovery: 'retry-join', isIdentity: true },
+  admission_identity_required: { recovery: 'retry-join', isIdentity: true },
+  admission_identity_mismatch: { recovery: 'retry-join', isIdentity: true },
+  state_unavailable: { recovery: 'retry-join', isIdentity: true },
+  session_state_unavailable: { recovery: 'retry-join', isIdentity: true },
+  door_changed: { recovery: 'ask-door', isIdentity: false },
+  meeting_locked: { recovery: 'retry-join', isIdentity: false },
+  room_finishing: { recovery: 'retry-join', isIdentity: false },
+} as const satisfies Record<string, { recovery: AdmissionRecovery; isIdentity: boolean }>
+
+export type AdmissionRefusalCode = keyof typeof REFUSALS
+
+const refusalOf = (reason: unknown) =>
+  typeof reason === 'string' && Object.hasOwn(REFUSALS, reason)
+    ? REFUSALS[reason as AdmissionRefusalCode]
+    : null
+
+export const ADMISSION_REFUSAL_CODES = Object.keys(REFUSALS) as readonly AdmissionRefusalCode[]
+
+/** Window event with {meetingId}: the door's rules changed, somebody must ask for a new grant. */
+export const ASK_DOOR_EVENT = 'halvo:ask-door'
+
+export const ADMISSION_RETRY_BACKOFF_MS: readonly number[] = [2_000, 4_000, 8_000, 8_000, 8_000]
+const LATER_RETRIES_MS = 15_000
+
+/** The last session is being closed: a moment, which does not count as a failed try. */
+export const ROOM_FINISHING_RETRY_MS = 1_000
+
+/** Identity refusals mostly heal by themselves; only one that lasts this long is shown. */
+export const IDENTITY_REFUSAL_HOLD_MS = 35_000
+
+export function admissionRecoveryFor(reason: unknown): AdmissionRecovery {
+  return refusalOf(reason)?.recovery ?? 'retry-join'
+}
+
+/** How long to wait before joining again; `attempt` counts from 0. */
+export function admissionRefusalRetryDelay(attempt: number): number {
+  const retries = Number.isInteger(attempt) && attempt > 0 ? attempt : 0
+  return ADMISSION_RETRY_BACKOFF_MS[retries] ?? LATER_RETRIES_MS
+}
+
+export function isIdentityRefusal(reason: unknown): boolean {
+  return refusalOf(reason)?.isIdentity ?? false
+}
+
+/** Since when the room has been refusing this identity without a break. */
+export interface IdentityRefusalHold {
+  readonly reason: string | null
+  readonly since: number
+}
+
+export const NO_IDENTITY_REFUSAL: IdentityRefusalHold = Object.freeze({ reason: null, since: 0 })
+
+export function holdIdentityRefusal(
+  hold: IdentityRefusalHold,
+  reason: string | null,
+  now: number,
+): IdentityRefusalHold {
+  if (!isIdentityRefusal(reason)) return NO_IDENTITY_REFUSAL
+  return { reason, since: hold.reason && hold.since ? hold.since : now }
+}
+
+/** In how many milliseconds the refusal is shown: 0 means now, null that there is none. */
+export function identityRefusalShowDelay(hold: IdentityRefusalHold, now: number): number | null {
+  return hold.reason && hold.since ? Math.max(0, hold.since + IDENTITY_REFUSAL_HOLD_MS - now) : null
+}

@@ -1,0 +1,61 @@
+import { isRecord } from '@/lib/api/answers'
+import { idText, isSameContent, toFields } from '../fields'
+import { putStageElement, stageElementId, stageElementsMatch, type LooseStageElement } from './stageElements'
+
+/** What runs on stage right now must survive a snapshot or an echo that was made a moment earlier. */
+
+const lower = (value: unknown) => idText(value).toLowerCase()
+
+const fileOf = (data: Record<string, unknown>) =>
+  idText(data.file_url) || idText(data.fileUrl) || idText(data.url)
+
+/** Names a sound effect; null for every other element. */
+export function soundEffectKey(element: LooseStageElement): string | null {
+  const type = lower(element.type)
+  const data = toFields(element.data)
+  const isTriggered = lower(data.category) === 'sound_effect' || lower(data.sound_type) === 'trigger'
+  if (type !== 'sound_effect' && !(type === 'audio' && isTriggered)) return null
+  return `${type}:${stageElementId(element) || fileOf(data) || idText(element.name) || 'singleton'}`
+}
+
+/** The elements of a snapshot with the sound effects that still play here. */
+export function keepLiveSoundEffects<Element extends LooseStageElement>(
+  snapshotElements: readonly Element[],
+  shownElements: readonly Element[],
+  liveKeys: ReadonlySet<string>,
+): readonly Element[] {
+  return shownElements
+    .filter((element) => liveKeys.has(soundEffectKey(element) ?? ''))
+    .reduce<readonly Element[]>(putStageElement, snapshotElements)
+}
+
+/** A video that is put on stage again plays on where it is, unless its file has changed. */
+export function carryVideoRuntime<Element extends LooseStageElement>(
+  shown: LooseStageElement | null | undefined,
+  incoming: Element,
+): Element {
+  const isSameElement = !!stageElementId(incoming) && stageElementId(shown) === stageElementId(incoming)
+  if (!shown || incoming.type !== 'video' || !isSameElement) return incoming
+
+  const shownData = toFields(shown.data)
+  const { _videoRuntime: incomingRuntime, ...data } = toFields(incoming.data)
+  if (!fileOf(shownData) || fileOf(shownData) !== fileOf(data))
+    return incomingRuntime === undefined ? incoming : { ...incoming, data }
+
+  const runtimes = [shownData._videoRuntime, incomingRuntime].filter(isRecord)
+  if (runtimes.length === 0) return incoming
+  return { ...incoming, data: { ...data, _videoRuntime: Object.assign({}, ...runtimes) as unknown } }
+}
+
+/** Whether the room's broadcast is this page's own press coming back. */
+export function isPressEcho(
+  broadcast: LooseStageElement | null | undefined,
+  pressed: LooseStageElement | null | undefined,
+): boolean {
+  if (!broadcast || !pressed || !stageElementsMatch(broadcast, pressed)) return false
+  if (broadcast._pressId) return broadcast._pressId === pressed._pressId
+  return (
+    broadcast.type === 'presentation' &&
+    isSameContent(toFields(broadcast.data)._presentationRuntime, toFields(pressed.data)._presentationRuntime)
+  )
+}

@@ -1,0 +1,81 @@
+/** How the copies of a shared video stay together. Positions are in seconds. */
+
+export interface PlaybackState {
+  isPlaying?: unknown
+  /** A jump somebody made, not the drift of playing. */
+  seek?: unknown
+}
+
+/** What this person just pressed: play is true, pause is false. */
+export interface PlaybackIntent {
+  readonly intent: boolean
+  readonly at: number
+}
+
+/** So long a press holds against states that were sent before it. */
+export const PLAYBACK_INTENT_HOLD_MS = 1_500
+
+export const DISCRETE_SEEK_TOLERANCE_SECONDS = 0.5
+
+export function readIsPlaying(state: PlaybackState | null | undefined): boolean | undefined {
+  return typeof state?.isPlaying === 'boolean' ? state.isPlaying : undefined
+}
+
+export function isDiscreteSeek(state: PlaybackState | null | undefined): boolean {
+  return state?.seek === true
+}
+
+/** How far a copy may drift; the one that everybody follows is moved least. */
+export function playbackDriftTolerance(isBroadcastAuthority: boolean): number {
+  return isBroadcastAuthority ? 2.5 : 2
+}
+
+/** Whether this copy has to jump to the shared position. */
+export function needsPlaybackSeek({
+  isDiscreteSeek: hasJumped = false,
+  initialApplyPending = false,
+  drift = 0,
+  toleranceSeconds = 2,
+}: {
+  isDiscreteSeek?: boolean
+  initialApplyPending?: boolean
+  drift?: number
+  toleranceSeconds?: number
+}): boolean {
+  return hasJumped || initialApplyPending || drift > toleranceSeconds
+}
+
+interface PlaybackRole {
+  isBroadcastAuthority?: boolean
+  isHost?: boolean
+  canControlPlayback?: boolean
+}
+
+/** Only follows: neither plays for all nor may press play. */
+export function isPassivePlaybackFollower({
+  isBroadcastAuthority = false,
+  canControlPlayback = false,
+}: PlaybackRole): boolean {
+  return !isBroadcastAuthority && !canControlPlayback
+}
+
+/** May steer the copy that plays for all. */
+export function canDrivePlaybackSync({
+  isBroadcastAuthority = false,
+  isHost = false,
+  canControlPlayback = false,
+}: PlaybackRole): boolean {
+  return !isBroadcastAuthority && (isHost || canControlPlayback)
+}
+
+/** Whether a shared state was sent before the local press it contradicts, so that it must be ignored. */
+export function isRecentPlaybackIntent(
+  isPlaying: unknown,
+  intent: Partial<PlaybackIntent> | null | undefined,
+  now = Date.now(),
+  playbackActionId?: string | null,
+): boolean {
+  if (typeof isPlaying !== 'boolean' || typeof intent?.intent !== 'boolean') return false
+  if (isPlaying === intent.intent || playbackActionId) return false
+  return now - (intent.at ?? 0) < PLAYBACK_INTENT_HOLD_MS
+}

@@ -1,0 +1,12 @@
+import type { AnnotationState, WhiteboardSession } from '@protocol/room/records'
+import { textOrNull, toFields } from '../fields'
+
+export const NO_ANNOTATION: Readonly<AnnotationState> = Object.freeze({ shareId: null, strokes: [] })
+
+export function normalizeWhiteboardSession(value: unknown): WhiteboardSession {
+  const { _stageScope, ...session } = toFields(value)
+  if (session.roomUUID || session.isOpen)
+    return { ...session, roomUUID: textOrNull(session.roomUUID), isOpen: !!session.isOpen }
+  const { interactive } = session
+  return { roomUUID: null, isOpen: false, ...(typeof interactive === 'boolean' ? { interactive } : {}) }
+}

@@ -1,0 +1,22 @@
+import type { ScreenShareState } from '@protocol/room/records'
+import { textOrNull, toFields } from '../fields'
+import { toEpochMs } from '../session/recordingState'
+
+export function normalizeScreenShareState(value: unknown): ScreenShareState {
+  const share = toFields(value)
+  const isSharing = !!share.isSharing
+  return {
+    isSharing,
+    audioOnly: isSharing && share.audioOnly === true,
+    isPaused: isSharing && !!share.isPaused,
+    presenterId: textOrNull(share.presenterId),
+    presenterAgoraUid: textOrNull(share.presenterAgoraUid),
+    screenShareAgoraUid: textOrNull(share.screenShareAgoraUid),
+    presenterName: textOrNull(share.presenterName),
+    startedAt: toEpochMs(share.startedAt),
+  }
+}
+
+export const NO_SCREEN_SHARE: Readonly<ScreenShareState> = Object.freeze(
+  normalizeScreenShareState({ isSharing: false }),
+)

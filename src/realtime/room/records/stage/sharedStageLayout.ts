@@ -1,0 +1,54 @@
+import { isRecord } from '@/lib/api/answers'
+import type { SharedStageLayout, StageLayoutId } from '@protocol/room/records'
+import { textOrNull } from '../fields'
+
+const STAGE_LAYOUT_IDS: readonly unknown[] = [
+  'gallery',
+  'speaker_top',
+  'focus',
+  'speaker_side',
+] satisfies StageLayoutId[]
+
+export const EMPTY_SHARED_STAGE_LAYOUT: Readonly<SharedStageLayout> = Object.freeze({
+  layoutId: null,
+  version: 0,
+  setByParticipantId: null,
+  setAt: null,
+})
+
+export const isStageLayoutId = (value: unknown): value is StageLayoutId => STAGE_LAYOUT_IDS.includes(value)
+
+const positive = (value: unknown) => (typeof value === 'number' && value > 0 ? value : null)
+
+export function normalizeSharedStageLayout(value: unknown): Readonly<SharedStageLayout> {
+  if (!isRecord(value)) return EMPTY_SHARED_STAGE_LAYOUT
+  return {
+    layoutId: isStageLayoutId(value.layoutId) ? value.layoutId : null,
+    version: positive(value.version) ?? 0,
+    setByParticipantId: textOrNull(value.setByParticipantId),
+    setAt: positive(value.setAt),
+  }
+}
+
+/** The later choice wins; the held record keeps its identity when nothing is newer. */
+export function mergeSharedStageLayout(
+  current: Readonly<SharedStageLayout> | null | undefined,
+  incoming: unknown,
+): Readonly<SharedStageLayout> {
+  const next = normalizeSharedStageLayout(incoming)
+  const held = normalizeSharedStageLayout(current)
+  return next.version > held.version ? next : (current ?? held)
+}
+
+/** Whether a person sees their own layout instead of the one shared with the room. */
+export function shouldUseOwnStageLayout({
+  followsSharedStageLayout,
+  sharedStageLayoutId,
+  hasActiveScreenShare,
+}: {
+  followsSharedStageLayout: boolean
+  sharedStageLayoutId: StageLayoutId | null | undefined
+  hasActiveScreenShare: boolean
+}): boolean {
+  return !followsSharedStageLayout || !sharedStageLayoutId || hasActiveScreenShare
+}
