@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { collectSentences } from './collectSentences'
+import { collectRefusals, collectSentences } from './collectSentences'
 
 it.each([
   [
@@ -29,4 +29,9 @@ it.each([
   ['t(sentence); t(`Hello ${name}`); format("Not a sentence"); confirmDialog(question)', ''],
 ])('finds in %s: %s', (source, expected) => {
   expect(collectSentences('screen.tsx', source).join(', ')).toBe(expected)
+})
+
+it('finds what the local platform refuses with', () => {
+  const source = `throw new Refusal(409, 'Taken.', { code: 'TAKEN' }); badRequest('Which one?'); fields.text('name')`
+  expect(collectRefusals('routes.ts', source)).toEqual(['Taken.', 'Which one?'])
 })

@@ -4,6 +4,16 @@ import { formatConfirmTitle } from '../src/lib/dialogs/confirmTitle'
 /** Calls whose first argument is a sentence for the catalogs. */
 const TRANSLATING_CALLS = new Set(['t', 'text', 'translate', 'translateForLocale'])
 
+/** Calls with which the local platform refuses, and which of their arguments the page shows to people. */
+const REFUSING_CALLS = new Map([
+  ['Refusal', 1],
+  ['badRequest', 0],
+  ['forbidden', 0],
+  ['notFound', 0],
+  ['tooManyTries', 1],
+  ['needText', 1],
+])
+
 /** Calls and components that translate the texts of their record themselves. */
 const ASKING_NAMES = new Set(['confirmDialog', 'askText', 'SafetyCheckDialog'])
 const ASKING_FIELDS = new Set([
@@ -82,7 +92,7 @@ function sentencesOfCall(node: SyntaxNode): string[] {
   return textsOf(first).map((title) => formatConfirmTitle(title))
 }
 
-function sentencesOf(node: SyntaxNode): string[] {
+function sentencesOfPage(node: SyntaxNode): string[] {
   if (node.type === 'CallExpression') return sentencesOfCall(node)
   if (node.type === 'JSXOpeningElement' && ASKING_NAMES.has(nameOf(node.name))) {
     return textsOfQuestion(nodesIn(node.attributes))
@@ -90,8 +100,13 @@ function sentencesOf(node: SyntaxNode): string[] {
   return []
 }
 
-/** The English sentences that a source file shows to people. */
-export function collectSentences(fileName: string, source: string): string[] {
+function sentencesOfRefusal(node: SyntaxNode): string[] {
+  if (node.type !== 'CallExpression' && node.type !== 'NewExpression') return []
+  const index = REFUSING_CALLS.get(nameOf(node.callee))
+  return index === undefined ? [] : textsOf(nodesIn(node.arguments)[index])
+}
+
+function collect(fileName: string, source: string, sentencesOf: (node: SyntaxNode) => string[]): string[] {
   const found = new Set<string>()
   const visit = (node: SyntaxNode): void => {
     for (const sentence of sentencesOf(node)) {
@@ -102,3 +117,11 @@ export function collectSentences(fileName: string, source: string): string[] {
   visit(parseSync(fileName, source).program as unknown as SyntaxNode)
   return [...found]
 }
+
+/** The English sentences that a source file of the page shows to people. */
+export const collectSentences = (fileName: string, source: string): string[] =>
+  collect(fileName, source, sentencesOfPage)
+
+/** What a source file of the local platform says when it refuses: the page shows that too. */
+export const collectRefusals = (fileName: string, source: string): string[] =>
+  collect(fileName, source, sentencesOfRefusal)

@@ -1,18 +1,24 @@
 /**
- * `npm run texts` says which of the page's English sentences the Spanish and Portuguese catalogs lack, which entries
+ * `npm run texts` says which English sentences the Spanish and Portuguese catalogs lack, which entries
  * nobody uses any more and which translations lost a placeholder. With `--check` it fails when something is missing.
  */
 import { readdirSync, readFileSync } from 'node:fs'
-import { collectSentences } from './collectSentences'
+import { collectRefusals, collectSentences } from './collectSentences'
 
 const LOCALES = ['es', 'pt-BR']
 
-const collectAll = (): Set<string> => {
-  const files = readdirSync('src', { recursive: true, encoding: 'utf8' })
-    .filter((file) => /\.tsx?$/.test(file) && !/\.test\.|^kit\//.test(file))
-    .map((file) => `src/${file}`)
-  return new Set(files.flatMap((file) => collectSentences(file, readFileSync(file, 'utf8'))))
+function collectFrom(folder: string, skipped: RegExp, collect: typeof collectSentences): string[] {
+  return readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.') && !skipped.test(file))
+    .flatMap((file) => collect(file, readFileSync(`${folder}/${file}`, 'utf8')))
 }
+
+/** What only builders see, the kit gallery and the controls for tests, stays English. */
+const collectAll = (): Set<string> =>
+  new Set([
+    ...collectFrom('src', /^kit\//, collectSentences),
+    ...collectFrom('local-platform', /^controls\/|faults/, collectRefusals),
+  ])
 
 const placeholdersOf = (sentence: string): string =>
   [...new Set(sentence.match(/\{\w+\}/g))].toSorted().join(' ')
