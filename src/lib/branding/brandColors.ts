@@ -34,3 +34,23 @@ export function parseBrandColor(value: unknown): string {
   }
   return toHslTriple(channel(0), channel(1), channel(2))
 }
+
+const LIGHT_INK = '0 0% 100%'
+const DARK_INK = '222 47% 11%'
+/** The luminance at which white and dark text are equally easy to read. */
+const EVEN_LUMINANCE = 0.2
+
+function luminanceOf(hslTriple: string): number {
+  const [hue = 0, saturation = 0, lightness = 0] = hslTriple.split(/\s+/).map(Number.parseFloat)
+  const amplitude = (saturation / 100) * Math.min(lightness / 100, 1 - lightness / 100)
+  const linear = (offset: number) => {
+    const sextant = (offset + hue / 30) % 12
+    const channel = lightness / 100 - amplitude * Math.max(-1, Math.min(sextant - 3, 9 - sextant, 1))
+    return channel ** 2.2
+  }
+  return 0.2126 * linear(0) + 0.7152 * linear(8) + 0.0722 * linear(4)
+}
+
+/** The text colour to read on a ground, both in the form of the theme variables. */
+export const readableInkOn = (ground: string): string =>
+  luminanceOf(ground) > EVEN_LUMINANCE ? DARK_INK : LIGHT_INK

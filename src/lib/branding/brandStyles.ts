@@ -1,18 +1,31 @@
-import { parseBrandColor } from './brandColors'
+import { parseBrandColor, readableInkOn } from './brandColors'
 import { sanitizeBrandUrl } from './sanitizeBrandUrl'
 import { sanitizeCustomCss } from './sanitizeCustomCss'
 import { setSiteTitle } from './tabTitle'
 import type { WhiteLabelBranding } from './whiteLabel'
 
-const THEME_VARIABLES = {
-  primary: '--primary',
-  primaryForeground: '--primary-foreground',
-  background: '--background',
-  foreground: '--foreground',
-  accent: '--accent',
-  accentForeground: '--accent-foreground',
-  sidebarBg: '--sidebar-background',
-} as const
+/** Each ground of the theme with the ink that is read on it. Agencies choose grounds and seldom an ink. */
+const THEME_COLORS = [
+  {
+    ground: 'primary',
+    groundVariable: '--primary',
+    ink: 'primaryForeground',
+    inkVariable: '--primary-foreground',
+  },
+  { ground: 'background', groundVariable: '--background', ink: 'foreground', inkVariable: '--foreground' },
+  {
+    ground: 'accent',
+    groundVariable: '--accent',
+    ink: 'accentForeground',
+    inkVariable: '--accent-foreground',
+  },
+  {
+    ground: 'sidebarBg',
+    groundVariable: '--sidebar-background',
+    ink: '',
+    inkVariable: '--sidebar-foreground',
+  },
+] as const
 
 const BRAND_FONTS = ['DM Sans', 'Inter', 'Plus Jakarta Sans', 'Sora']
 const STYLE_MARK = 'data-halvo-whitelabel'
@@ -32,9 +45,13 @@ function writeStyle(name: (typeof STYLE_NAMES)[number], css: string): void {
 }
 
 function colorRules(colors: WhiteLabelBranding['colors']): string {
-  const lines = Object.entries(THEME_VARIABLES).flatMap(([key, variable]) => {
-    const color = parseBrandColor(colors?.[key])
-    return color ? [`  ${variable}: ${color};`] : []
+  const lines = THEME_COLORS.flatMap(({ ground, groundVariable, ink, inkVariable }) => {
+    const groundColor = parseBrandColor(colors?.[ground])
+    const inkColor = parseBrandColor(colors?.[ink]) || (groundColor && readableInkOn(groundColor))
+    return [
+      ...(groundColor ? [`  ${groundVariable}: ${groundColor};`] : []),
+      ...(inkColor ? [`  ${inkVariable}: ${inkColor};`] : []),
+    ]
   })
   return lines.length > 0 ? `:root {\n${lines.join('\n')}\n}` : ''
 }

@@ -88,7 +88,9 @@ describe('WhiteLabelBrandingProvider', () => {
     await screen.findByText('Acme Live')
     expect(document.title).toBe('Acme Live')
     expect(icon()).toBe('/acme.ico')
-    expect(brandStyle('colors')).toBe(':root {\n  --primary: 0 100% 50%;\n}')
+    expect(brandStyle('colors')).toBe(
+      ':root {\n  --primary: 0 100% 50%;\n  --primary-foreground: 222 47% 11%;\n}',
+    )
     expect(brandStyle('font')).toContain('"Sora", Inter')
     expect(brandStyle('custom-css')).toBe('h1 { color: red }')
     unmount()

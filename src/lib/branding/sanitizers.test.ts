@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { parseBrandColor } from './brandColors'
+import { parseBrandColor, readableInkOn } from './brandColors'
 import { sanitizeBrandUrl } from './sanitizeBrandUrl'
 import { sanitizeCustomCss } from './sanitizeCustomCss'
 
@@ -18,6 +18,18 @@ describe('parseBrandColor', () => {
   ])('%j → "%s"', (value, expected) => {
     expect(parseBrandColor(value)).toBe(expected)
   })
+})
+
+it.each([
+  ['#fbbf24', 'dark'],
+  ['#ffffff', 'dark'],
+  ['#00c853', 'dark'],
+  ['#6a1fbf', 'light'],
+  ['#e11d48', 'light'],
+  ['#020817', 'light'],
+])('text on %s is %s', (ground, expected) => {
+  const lightness = readableInkOn(parseBrandColor(ground)).split(' ')[2]
+  expect(lightness === '100%' ? 'light' : 'dark').toBe(expected)
 })
 
 describe('sanitizeBrandUrl', () => {

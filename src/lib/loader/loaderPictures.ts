@@ -65,7 +65,7 @@ export const MIC_SCENE_PICTURE = wrapLoaderScenePicture(
   halo(80, 54, 46) +
     points(4, levelBars) +
     floorShadow(80, 25, ' m-shadow') +
-    '<path class="s-ink" stroke-width="4.5" d="M80 92v14"/>' +
+    '<path class="s-ink" stroke-width="4.5" d="M80 90v16"/>' +
     '<rect class="f-ink" x="61" y="104" width="38" height="6" rx="3"/>' +
     '<g class="m-bounce">' +
     '<path class="s-ink" stroke-width="4.5" d="M58 48v9a22 22 0 0 0 44 0v-9M80 79v8"/>' +
