@@ -1,5 +1,6 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { io } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
 import { startLocalPlatform } from './startLocalPlatform'
 import { PASSWORD, startTestPlatform, type TestPlatform } from './startTestPlatform'
@@ -18,6 +19,15 @@ it('keeps people, sessions and records over a restart, and forgets them when ask
   expect(
     (await platform.call('GET', '/api/entities/element', { token: await platform.signIn() })).body,
   ).toEqual([])
+})
+
+it('stops at once although a page still holds its connections', async () => {
+  platform = await startTestPlatform()
+  const socket = io(platform.origin, { transports: ['websocket'], reconnection: false })
+  await new Promise<void>((resolve) => socket.on('connect', resolve))
+  const startedAt = performance.now()
+  await platform.restart()
+  expect(performance.now() - startedAt).toBeLessThan(2000)
 })
 
 it('makes up a password once, and takes a new one at a later start', async () => {

@@ -1,5 +1,5 @@
 import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
 import { resolve } from 'node:path'
 import { type BuildSettings, settingsForDeployment } from '@protocol/buildSettings'
 import { controlRoutes } from './controls/controlRoutes'
@@ -55,6 +55,7 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
   if (options.fresh) forgetData(dataFolder)
   // An upload may take as long as it takes.
   const server = createServer({ requestTimeout: 0 })
+  const hangUp = trackConnections(server)
   const ground = openGround(server, dataFolder)
   const { platform } = ground
   try {
@@ -77,6 +78,8 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
       origin: platform.origin,
       demoHost,
       close: async () => {
+        server.close()
+        hangUp()
         await pages.close?.()
         await platform.sockets.close()
         await app.close()
@@ -95,6 +98,16 @@ const ownSettings = (origin: string): BuildSettings => ({
   ...settingsForDeployment(origin, '/api'),
   WEB_FONTS_URL: '',
 })
+
+/** Open pages keep their connections for minutes; a server that is told to stop must not wait for them. */
+function trackConnections(server: Server): () => void {
+  const connections = new Set<Socket>()
+  server.on('connection', (connection: Socket) => {
+    connections.add(connection)
+    connection.once('close', () => connections.delete(connection))
+  })
+  return () => connections.forEach((connection) => connection.destroy())
+}
 
 function listen(server: Server, port: number): Promise<void> {
   return new Promise((resolveListening, reject) => {
