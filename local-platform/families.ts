@@ -4,6 +4,7 @@ import { entitiesFamily } from './entities/entitiesFamily'
 import { filesFamily } from './files/filesFamily'
 import { integrationsFamily } from './integrations/integrationsFamily'
 import { liveFamily } from './live/liveFamily'
+import { mediaFamily } from './media/mediaFamily'
 import type { Family } from './platform'
 import { roomsFamily } from './rooms/roomsFamily'
 
@@ -13,6 +14,7 @@ export const FAMILIES: readonly Family[] = [
   announcementsFamily,
   roomsFamily,
   liveFamily,
+  mediaFamily,
   filesFamily,
   integrationsFamily,
   entitiesFamily,

@@ -101,8 +101,8 @@ export type PutOutReason = 'UID_BANNED' | 'TOKEN_EXPIRE'
 export interface MediaNews {
   member: (member: ChannelMember) => void
   left: (stay: string, reason: 'Quit' | 'ServerTimeOut' | 'BecomeAudience') => void
-  /** What somebody wants of this client from now on. */
-  wanted: (by: string, wish: Wish) => void
+  /** What somebody wants of this client from now on; null when they are gone, and any connection to them with them. */
+  wanted: (by: string, wish: Wish | null) => void
   handshake: (from: string, step: Handshake) => void
   token: (state: 'will-expire' | 'did-expire') => void
   'put-out': (reason: PutOutReason) => void

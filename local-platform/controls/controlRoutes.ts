@@ -1,11 +1,13 @@
 import type { FastifyInstance } from 'fastify'
 import { bodyOf } from '../http/fields'
 import { badRequest } from '../ground/refusal'
+import { mediaControls } from '../media/mediaControls'
 import type { Platform } from '../platform'
 
 /** What tests may do to the platform. These routes exist only when the installation was started for tests. */
 export function controlRoutes(app: FastifyInstance, platform: Platform, reset: () => Promise<void>) {
   const { outbox, log, clock, faults } = platform
+  mediaControls(app, platform)
   app.get('/local/outbox', () => outbox.list())
   app.get('/local/log', () => log.list())
   app.post('/local/reset', async () => {

@@ -20,15 +20,23 @@ export interface Fault {
 
 export class Faults {
   #faults: Fault[] = []
+  readonly #listeners = new Set<() => void>()
 
   list = () => this.#faults
 
   add(faults: unknown) {
     this.#faults.push(...[faults].flat().map(readFault))
+    this.#tell()
   }
 
   clear() {
     this.#faults = []
+    this.#tell()
+  }
+
+  /** For families whose switches act at once instead of waiting for a request. */
+  onChange(listener: () => void) {
+    this.#listeners.add(listener)
   }
 
   /** The fault that strikes this request or event now; one with `times` is used up by it. */
@@ -36,9 +44,18 @@ export class Faults {
     return this.#take((fault) => fault.on !== undefined && matches(fault.on, on))
   }
 
-  /** The switch of that name, when a test has turned it on. */
-  switched(name: string): Fault | null {
-    return this.#take((fault) => fault.switch === name)
+  /** The switch of that name, when a test has turned it on, for everybody or for whom `isMeant` says. */
+  switched(name: string, isMeant: (fault: Fault) => boolean = () => true): Fault | null {
+    return this.#take((fault) => fault.switch === name && isMeant(fault))
+  }
+
+  /** One that acts once, whatever `times` says. */
+  drop(fault: Fault) {
+    this.#faults = this.#faults.filter((other) => other !== fault)
+  }
+
+  #tell() {
+    for (const listener of this.#listeners) listener()
   }
 
   #take(wanted: (fault: Fault) => boolean): Fault | null {

@@ -1,4 +1,6 @@
-import { LOCAL_MEDIA_APP_ID } from '@protocol/mediaSignalling'
+import { LOCAL_MEDIA_APP_ID, type MediaRole } from '@protocol/mediaSignalling'
+import type { MediaUid } from '@protocol/mediaUids'
+import type { Fault } from '../ground/faults'
 import type { Platform } from '../platform'
 
 /** What a media token says; the media network lets nobody in without one that fits. */
@@ -7,35 +9,52 @@ export interface MediaTokenContent {
   channel: string
   uid: string
   /** An audience listens and watches; it sends nothing. */
-  role: 'host' | 'audience'
+  role: MediaRole
+  issuedAt: number
   expiresAt: number
 }
 
+interface TokenWish {
+  channel: string
+  uid: MediaUid
+  role: MediaRole
+}
+
+type Ground = Pick<Platform, 'seals' | 'clock' | 'faults'>
+
+const PURPOSE = 'media-token'
 const LIFETIME_MS = 60 * 60_000
 
-export function issueMediaToken(
-  { seals, clock }: Pick<Platform, 'seals' | 'clock'>,
-  { channel, uid, role }: Pick<MediaTokenContent, 'channel' | 'uid' | 'role'>,
-): { token: string; appId: string; expiresAt: number } {
+/** The key to one seat in one channel, for an hour. */
+export function issueMediaToken({ seals, clock, faults }: Ground, { channel, uid, role }: TokenWish) {
+  const shortLife = faults.switched('media.tokenLife', (fault) => isMeantFor(fault, { channel, uid }))
+  const lifetimeMs = shortLife ? Number(shortLife.seconds) * 1000 : LIFETIME_MS
   const content: MediaTokenContent = {
     appId: LOCAL_MEDIA_APP_ID,
     channel,
-    uid,
+    uid: String(uid),
     role,
-    expiresAt: clock.now() + LIFETIME_MS,
+    issuedAt: clock.now(),
+    expiresAt: clock.now() + lifetimeMs,
   }
-  return {
-    token: seals.seal('media-token', content),
-    appId: content.appId,
-    expiresAt: content.expiresAt,
-  }
+  return { token: seals.seal(PURPOSE, content), appId: content.appId, expiresAt: content.expiresAt }
 }
+
+/** What the token says, also when it has run out; null when it is not from here. */
+export const openMediaToken = ({ seals }: Pick<Platform, 'seals'>, token: unknown) =>
+  seals.open<MediaTokenContent>(PURPOSE, token)
 
 /** What the token says, or null when it is not from here or has run out. */
 export function readMediaToken(
-  { seals, clock }: Pick<Platform, 'seals' | 'clock'>,
+  ground: Pick<Platform, 'seals' | 'clock'>,
   token: unknown,
 ): MediaTokenContent | null {
-  const content = seals.open<MediaTokenContent>('media-token', token)
-  return content && content.expiresAt > clock.now() ? content : null
+  const content = openMediaToken(ground, token)
+  return content && content.expiresAt > ground.clock.now() ? content : null
+}
+
+/** Whether a fault strikes this seat: one that names no channel or uid strikes all of them. */
+export function isMeantFor(fault: Fault, seat: { channel?: string | null; uid?: MediaUid | null }): boolean {
+  const fits = (wanted: unknown, own: unknown) => wanted === undefined || String(wanted) === String(own)
+  return fits(fault.channel, seat.channel) && fits(fault.uid, seat.uid)
 }

@@ -1,0 +1,31 @@
+import type { Namespace, Socket } from 'socket.io'
+import type {
+  JoinRequest,
+  MediaNews,
+  MediaRequests,
+  MediaRole,
+  SentMedia,
+  Wish,
+} from '@protocol/mediaSignalling'
+import type { MediaUid } from '@protocol/mediaUids'
+
+export type MediaSocket = Socket<MediaRequests, MediaNews>
+export type MediaSockets = Namespace<MediaRequests, MediaNews>
+
+/** One client in one channel, from its join until it has left. */
+export interface Seat {
+  readonly stay: string
+  readonly uid: MediaUid
+  readonly mode: JoinRequest['mode']
+  role: MediaRole
+  /** What the token allows. */
+  tokenRole: MediaRole
+  sent: SentMedia
+  /** What this client wants of the others, by their stays. */
+  readonly wishes: Map<string, Wish>
+  /** Null while the connection is lost. */
+  socket: MediaSocket | null
+  /** Appointments that end with the seat, or with its token. */
+  dropLostSeat?: () => void
+  dropTokenDates?: () => void
+}
