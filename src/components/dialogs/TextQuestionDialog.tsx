@@ -1,4 +1,4 @@
-import { useId, useRef, useState, type FormEvent } from 'react'
+import { useId, useRef, useState, type FormEvent, type Ref } from 'react'
 import {
   AlertDialog,
   AlertDialogCancel,
@@ -24,12 +24,15 @@ interface TextQuestionDialogProps extends TextQuestionConfig {
 export function TextQuestionDialog({ open, onAnswer, ...question }: TextQuestionDialogProps) {
   const t = useTranslation()
   const fieldRef = useRef<HTMLInputElement>(null)
-  const fieldId = useId()
   const [value, setValue] = useState(question.initialValue ?? '')
   const [error, setError] = useState<string>()
   const answer = value.trim()
   const canAnswer = question.allowEmpty || answer !== ''
 
+  const change = (next: string): void => {
+    setValue(next)
+    setError(undefined)
+  }
   const submit = (event: FormEvent): void => {
     event.preventDefault()
     event.stopPropagation()
@@ -39,16 +42,15 @@ export function TextQuestionDialog({ open, onAnswer, ...question }: TextQuestion
     if (problem) fieldRef.current?.focus()
     else onAnswer(answer)
   }
+  const focusField = (event: Event): void => {
+    event.preventDefault()
+    fieldRef.current?.focus()
+    fieldRef.current?.select()
+  }
 
   return (
     <AlertDialog open={open} onOpenChange={(isOpen) => !isOpen && onAnswer(null)}>
-      <AlertDialogContent
-        onOpenAutoFocus={(event) => {
-          event.preventDefault()
-          fieldRef.current?.focus()
-          fieldRef.current?.select()
-        }}
-      >
+      <AlertDialogContent onOpenAutoFocus={focusField}>
         <form className="flex flex-col gap-5" onSubmit={submit}>
           <div className="flex flex-col gap-1.5">
             <AlertDialogTitle>{t(question.title)}</AlertDialogTitle>
@@ -56,26 +58,7 @@ export function TextQuestionDialog({ open, onAnswer, ...question }: TextQuestion
               {t(question.description || question.title)}
             </AlertDialogDescription>
           </div>
-          <div className="flex flex-col gap-2">
-            <Label htmlFor={fieldId} className={question.label ? undefined : 'sr-only'}>
-              {t(question.label || question.title)}
-            </Label>
-            <Input
-              ref={fieldRef}
-              id={fieldId}
-              value={value}
-              maxLength={question.maxLength}
-              placeholder={question.placeholder && t(question.placeholder)}
-              autoComplete="off"
-              aria-invalid={error !== undefined}
-              aria-describedby={error && `${fieldId}-error`}
-              onChange={(event) => {
-                setValue(event.target.value)
-                setError(undefined)
-              }}
-            />
-            {error && <FieldErrorText id={`${fieldId}-error`}>{t(error)}</FieldErrorText>}
-          </div>
+          <AnswerField {...{ question, fieldRef, value, error }} onChange={change} />
           <AlertDialogFooter>
             <AlertDialogCancel>{t(question.cancelLabel || 'Cancel')}</AlertDialogCancel>
             <Button type="submit" disabled={!canAnswer}>
@@ -85,5 +68,37 @@ export function TextQuestionDialog({ open, onAnswer, ...question }: TextQuestion
         </form>
       </AlertDialogContent>
     </AlertDialog>
+  )
+}
+
+interface AnswerFieldProps {
+  question: TextQuestionConfig
+  fieldRef: Ref<HTMLInputElement>
+  value: string
+  error?: string
+  onChange: (value: string) => void
+}
+
+function AnswerField({ question, fieldRef, value, error, onChange }: AnswerFieldProps) {
+  const t = useTranslation()
+  const id = useId()
+  return (
+    <div className="flex flex-col gap-2">
+      <Label htmlFor={id} className={question.label ? undefined : 'sr-only'}>
+        {t(question.label || question.title)}
+      </Label>
+      <Input
+        ref={fieldRef}
+        id={id}
+        value={value}
+        maxLength={question.maxLength}
+        placeholder={question.placeholder && t(question.placeholder)}
+        autoComplete="off"
+        aria-invalid={error !== undefined}
+        aria-describedby={error && `${id}-error`}
+        onChange={(event) => onChange(event.target.value)}
+      />
+      <FieldErrorText id={`${id}-error`}>{error && t(error)}</FieldErrorText>
+    </div>
   )
 }

@@ -8,6 +8,7 @@ import {
   isSameMonth,
   startOfMonth,
   startOfWeek,
+  type Locale,
 } from 'date-fns'
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
@@ -45,7 +46,6 @@ const KEY_STEPS: Record<string, (day: Date, weekStart: Date) => Date> = {
 
 /** One month of days in the interface language, for choosing a single one. */
 export function MonthCalendar({ selected, min, max, onSelect }: MonthCalendarProps) {
-  const t = useTranslation()
   const locale = getDateFormatLocale(useUiLocale())
   const [today] = useState(() => new Date())
   const [focusDay, setFocusDay] = useState(() => selected ?? min ?? max ?? today)
@@ -75,51 +75,16 @@ export function MonthCalendar({ selected, min, max, onSelect }: MonthCalendarPro
     hasMovedByKey.current = true
     goTo(clampDay(step(focusDay, startOfWeek(focusDay, { locale })), min, max))
   }
-  const canTurn = { back: !min || min < month, on: !max || max > endOfMonth(month) }
-
   return (
     <div className="flex w-fit flex-col gap-2 p-3">
-      <div className="flex items-center justify-between">
-        <Button
-          type="button"
-          variant="ghost"
-          size="icon"
-          aria-label={t('Go to previous month')}
-          disabled={!canTurn.back}
-          onClick={() => turnMonth(-1)}
-        >
-          <ChevronLeft aria-hidden />
-        </Button>
-        <span aria-live="polite" className="text-sm font-medium first-letter:uppercase">
-          {formatDateWithPattern(month, 'LLLL yyyy', { locale })}
-        </span>
-        <Button
-          type="button"
-          variant="ghost"
-          size="icon"
-          aria-label={t('Go to next month')}
-          disabled={!canTurn.on}
-          onClick={() => turnMonth(1)}
-        >
-          <ChevronRight aria-hidden />
-        </Button>
-      </div>
+      <MonthHeader
+        title={formatDateWithPattern(month, 'LLLL yyyy', { locale })}
+        goBack={!min || min < month ? () => turnMonth(-1) : undefined}
+        goOn={!max || max > endOfMonth(month) ? () => turnMonth(1) : undefined}
+      />
       {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-to-interactive-role -- what calendars are to screen readers */}
       <table ref={gridRef} role="grid" className="border-separate border-spacing-0.5" onKeyDown={onKeyDown}>
-        <thead>
-          <tr>
-            {days.slice(0, 7).map((day) => (
-              <th
-                key={day.getDay()}
-                scope="col"
-                abbr={formatDateWithPattern(day, 'EEEE', { locale })}
-                className="h-8 text-xs font-normal text-muted-foreground"
-              >
-                {formatDateWithPattern(day, 'EEEEEE', { locale })}
-              </th>
-            ))}
-          </tr>
-        </thead>
+        <WeekdayNames days={days.slice(0, 7)} locale={locale} />
         <tbody>
           {weeks.map((week) => (
             <tr key={toDateText(week[0] ?? month)}>
@@ -141,6 +106,50 @@ export function MonthCalendar({ selected, min, max, onSelect }: MonthCalendarPro
         </tbody>
       </table>
     </div>
+  )
+}
+
+interface MonthHeaderProps {
+  title: string
+  /** A month that cannot be reached has no way there. */
+  goBack?: () => void
+  goOn?: () => void
+}
+
+function MonthHeader({ title, goBack, goOn }: MonthHeaderProps) {
+  const t = useTranslation()
+  const look = { type: 'button', variant: 'ghost', size: 'icon' } as const
+  return (
+    <div className="flex items-center justify-between">
+      <Button {...look} aria-label={t('Go to previous month')} disabled={!goBack} onClick={goBack}>
+        <ChevronLeft aria-hidden />
+      </Button>
+      <span aria-live="polite" className="text-sm font-medium first-letter:uppercase">
+        {title}
+      </span>
+      <Button {...look} aria-label={t('Go to next month')} disabled={!goOn} onClick={goOn}>
+        <ChevronRight aria-hidden />
+      </Button>
+    </div>
+  )
+}
+
+function WeekdayNames({ days, locale }: { days: Date[]; locale?: Locale }) {
+  return (
+    <thead>
+      <tr>
+        {days.map((day) => (
+          <th
+            key={day.getDay()}
+            scope="col"
+            abbr={formatDateWithPattern(day, 'EEEE', { locale })}
+            className="h-8 text-xs font-normal text-muted-foreground"
+          >
+            {formatDateWithPattern(day, 'EEEEEE', { locale })}
+          </th>
+        ))}
+      </tr>
+    </thead>
   )
 }
 
