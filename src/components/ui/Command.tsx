@@ -19,7 +19,7 @@ export function Command({ className, ...props }: ComponentProps<typeof CommandKi
 
 export function CommandInput({ className, ...props }: ComponentProps<typeof CommandKit.Input>) {
   return (
-    <div className="flex items-center gap-2 border-b px-3">
+    <div className="flex items-center gap-2 border-b px-3 transition-colors focus-within:border-ring">
       <Search aria-hidden className="size-4 shrink-0 text-muted-foreground" />
       <CommandKit.Input
         className={cn(

@@ -40,21 +40,16 @@ interface Inset {
   inset?: boolean
 }
 
-function DetachedMenuCloser({ content }: { content: HTMLElement | null }) {
-  useCloseWhenDetached(content)
-  return null
-}
-
 export function DropdownMenuContent({
   sideOffset = 4,
   collisionPadding = MENU_COLLISION_PADDING,
   hideWhenDetached = true,
   className,
   ref,
-  children,
   ...props
 }: ComponentProps<typeof MenuKit.Content>) {
   const [content, contentRef] = useContentNodeRef(ref)
+  useCloseWhenDetached(hideWhenDetached ? content : null)
   return (
     <MenuKit.Portal container={useFloatingContainer()}>
       <MenuKit.Content
@@ -64,10 +59,7 @@ export function DropdownMenuContent({
         hideWhenDetached={hideWhenDetached}
         className={cn(PANEL, className)}
         {...props}
-      >
-        {hideWhenDetached && <DetachedMenuCloser content={content} />}
-        {children}
-      </MenuKit.Content>
+      />
     </MenuKit.Portal>
   )
 }

@@ -28,7 +28,7 @@ export function Slider({
         aria-labelledby={labelledBy}
         aria-describedby={describedBy}
         aria-valuetext={valueText}
-        className="focus-ring relative block size-4.5 rounded-full border-2 border-primary bg-white shadow-sm transition-shadow after:absolute after:-inset-3.5 hover:shadow-[0_0_0_6px_hsl(var(--primary)/0.2)] data-disabled:pointer-events-none"
+        className="focus-ring relative block size-4.5 rounded-full border-2 border-primary bg-white shadow-sm transition-shadow after:absolute after:-inset-4 hover:shadow-[0_0_0_6px_hsl(var(--primary)/0.2)] data-disabled:pointer-events-none"
       />
     </SliderKit.Root>
   )
