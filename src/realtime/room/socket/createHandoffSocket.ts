@@ -23,7 +23,8 @@ function emitNow(connection: Socket, sender: Pick<Socket, 'emit'>, event: string
 }
 
 function raiseOn(connection: Socket, { event, values }: ReceivedEvent): void {
-  for (const listener of [...(connection.listeners(event) as Listener[])]) {
+  // A copy: a one-shot listener leaves the list while it is called.
+  for (const listener of (connection.listeners(event) as Listener[]).slice()) {
     try {
       listener(...values)
     } catch (error) {

@@ -51,7 +51,7 @@ export function recordServerClockSample(
   lastSample = now
   if (!hasNews) return
   offset = newOffset
-  for (const listener of [...listeners]) listener()
+  for (const listener of listeners) listener()
 }
 
 /** The server's time in milliseconds; the device's own until a first sample. */

@@ -13,7 +13,8 @@ function readInviteRoom(invite: string): string {
   try {
     const bytes = atob(payload.replaceAll('-', '+').replaceAll('_', '/'))
     const text = new TextDecoder().decode(Uint8Array.from(bytes, (character) => character.charCodeAt(0)))
-    return String(readJsonRecord(text).roomId ?? '')
+    const { roomId } = readJsonRecord(text)
+    return typeof roomId === 'string' || typeof roomId === 'number' ? String(roomId) : ''
   } catch {
     return ''
   }

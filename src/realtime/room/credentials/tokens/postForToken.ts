@@ -11,7 +11,7 @@ export interface TokenRequestOptions {
 
 interface TokenRequest extends TokenRequestOptions {
   /** What the request says; absent and empty values are left out. */
-  body: Readonly<Record<string, unknown>>
+  body: Readonly<Record<string, unknown>> & { readonly channelName: string }
   headers: Readonly<Record<string, string>>
   inCall: boolean
 }
@@ -28,7 +28,7 @@ const isGiven = ([, value]: readonly [string, unknown]): boolean =>
 export async function postForToken(path: string, request: TokenRequest): Promise<TokenReply> {
   const { signal, omitAuth, body, headers, inCall } = request
   const authToken = omitAuth ? '' : getAuthToken()
-  const response = await countedDoorFetch(`${API_BASE_URL}/agora/rtc-token${path}`, {
+  const init = {
     method: 'POST',
     headers: {
       'Content-Type': 'application/json',
@@ -37,8 +37,9 @@ export async function postForToken(path: string, request: TokenRequest): Promise
     },
     body: JSON.stringify(Object.fromEntries(Object.entries(body).filter(isGiven))),
     ...(signal ? { signal } : {}),
-    inCall,
-  })
+  }
+  const url = `${API_BASE_URL}/agora/rtc-token${path}`
+  const response = await countedDoorFetch(url, init, body.channelName, inCall)
   const reply = readJsonRecord(await response.text())
   signal?.throwIfAborted()
   return { response, reply }

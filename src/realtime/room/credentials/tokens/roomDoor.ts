@@ -24,7 +24,7 @@ function changeDoor(channel: string, change: Partial<Door>): void {
   const door = { ...(doors.get(channel) ?? CLOSED), ...change }
   if (door.inFlight > 0) doors.set(channel, door)
   else doors.delete(channel)
-  for (const listener of [...listeners]) listener()
+  for (const listener of listeners) listener()
 }
 
 export function subscribeRoomDoor(listener: () => void): () => void {
@@ -117,9 +117,10 @@ export async function fetchThroughRoomDoor(
 /** The same, while screens can see that somebody stands at the door. */
 export async function countedDoorFetch(
   url: string,
-  { inCall = false, ...init }: RequestInit & { inCall?: boolean },
+  init: RequestInit,
+  channel: string,
+  inCall = false,
 ): Promise<Response> {
-  const channel = String(readJsonRecord(String(init.body)).channelName ?? '')
   const count = (step: 1 | -1) =>
     changeDoor(channel, { inFlight: (doors.get(channel)?.inFlight ?? 0) + step })
   count(1)
