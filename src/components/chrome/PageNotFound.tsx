@@ -19,7 +19,7 @@ export function PageNotFound() {
         <LoaderMark size="min(50vw, 200px)" />
         <p className="mt-6 text-sm font-semibold tracking-widest text-muted-foreground tabular-nums">404</p>
         <h1 className="mt-2 text-3xl font-semibold">{t('Page Not Found')}</h1>
-        <p className="mt-3 line-clamp-4 text-base wrap-anywhere text-muted-foreground">
+        <p className="mt-3 line-clamp-4 text-base text-balance wrap-anywhere text-muted-foreground">
           {t('The page "{pageName}" could not be found in this application.', { pageName })}
         </p>
         {user?.role === 'admin' && (

@@ -2,13 +2,14 @@ import type { CSSProperties } from 'react'
 import { cn } from '@/lib/classNames'
 import { isRecorderMode } from '@/lib/recorderMode'
 import { resolveLoaderBrand, type LoaderBrand } from './loaderBrand'
-import type { LoaderTone } from './LoaderScene'
+import { getPageTone, type LoaderTone } from './loaderTone'
 import { ScenePicture } from './ScenePicture'
 import { useLoaderScene } from './useLoaderScene'
 
 export interface LoaderMarkProps {
   /** A number of pixels, or any CSS length. */
   size?: number | string
+  /** The tone of the ground it stands on; that of the page's theme unless said otherwise. */
   tone?: LoaderTone
   brand?: LoaderBrand | null
   className?: string
@@ -16,7 +17,7 @@ export interface LoaderMarkProps {
 }
 
 /** The bare scene, for cards and players that bring their own words. */
-export function LoaderMark({ size = 56, tone = 'dark', brand, className, style }: LoaderMarkProps) {
+export function LoaderMark({ size = 56, tone = getPageTone(), brand, className, style }: LoaderMarkProps) {
   const { scene, attach } = useLoaderScene<HTMLSpanElement>()
   if (isRecorderMode()) return null
   const { isNeutral, vars } = resolveLoaderBrand(brand)

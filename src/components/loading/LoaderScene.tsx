@@ -4,6 +4,7 @@ import { LOADER_STATUS_TEXT } from '@/lib/loader/loaderCopy'
 import type { LoaderSceneSource } from '@/lib/loader/loaderScenes'
 import { isRecorderMode } from '@/lib/recorderMode'
 import { resolveLoaderBrand, type LoaderBrand } from './loaderBrand'
+import { getPageTone, type LoaderTone } from './loaderTone'
 import { ScenePicture } from './ScenePicture'
 import { useLoaderCopyLine } from './useLoaderCopyLine'
 import { useLoaderScene } from './useLoaderScene'
@@ -11,12 +12,12 @@ import { useLoaderWords } from './useLoaderWords'
 import { useWindowCentre } from './useWindowCentre'
 
 export type LoaderVariant = 'screen' | 'page' | 'panel' | 'compact' | 'inline'
-export type LoaderTone = 'dark' | 'light'
 
 export interface LoaderSceneProps extends Omit<ComponentProps<'div'>, 'ref' | 'role'> {
   variant?: LoaderVariant
   /** What is being loaded; read out, and shown under or instead of the scene's lines. */
   label?: string
+  /** The tone of the ground it stands on; that of the page's theme unless said otherwise. */
   tone?: LoaderTone
   brand?: LoaderBrand | null
 }
@@ -29,7 +30,7 @@ export function LoaderScene(props: LoaderSceneProps) {
 /** Keeps the place of a loader in recordings, which never show one. */
 function EmptyLoader({
   variant = 'panel',
-  tone = 'dark',
+  tone = getPageTone(),
   className,
   label: _label,
   brand: _brand,
@@ -47,7 +48,16 @@ function EmptyLoader({
 }
 
 function AnimatedLoader(props: LoaderSceneProps) {
-  const { variant = 'panel', tone = 'dark', label = '', brand, className, style, children, ...rest } = props
+  const {
+    variant = 'panel',
+    tone = getPageTone(),
+    label = '',
+    brand,
+    className,
+    style,
+    children,
+    ...rest
+  } = props
   const { scene, isContinuing, attach, rootRef } = useLoaderScene<HTMLDivElement>()
   useWindowCentre(rootRef, variant === 'page')
   const { isNeutral, vars } = resolveLoaderBrand(brand)

@@ -2,7 +2,8 @@ import type { CSSProperties } from 'react'
 
 import type { LoaderBrand } from '@/components/loading/loaderBrand'
 import { LoaderMark } from '@/components/loading/LoaderMark'
-import { LoaderScene, type LoaderTone } from '@/components/loading/LoaderScene'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import type { LoaderTone } from '@/components/loading/loaderTone'
 import { ScenePicture } from '@/components/loading/ScenePicture'
 import { cn } from '@/lib/classNames'
 import { LOADER_SCENES } from '@/lib/loader/loaderScenes'
@@ -61,12 +62,17 @@ function Loaders() {
       <div className="flex flex-wrap gap-8">
         {BRANDS.map(({ name, brand }) => (
           <Specimen key={name} name={name}>
-            <LoaderMark size={132} brand={brand} className="dark rounded-xl bg-background p-4" />
+            <LoaderMark size={132} tone="dark" brand={brand} className="dark rounded-xl bg-background p-4" />
           </Specimen>
         ))}
       </div>
       <Specimen name="page: the first view of a page, centred in the window">
-        <LoaderScene variant="page" label="Opening your event…" className="dark rounded-xl bg-background" />
+        <LoaderScene
+          variant="page"
+          tone="dark"
+          label="Opening your event…"
+          className="dark rounded-xl bg-background"
+        />
       </Specimen>
     </div>
   )
