@@ -1,10 +1,10 @@
-import { type AnyRecord, fieldName } from '../storage/spellings'
+import { type AnyRecord, readField } from '../storage/spellings'
 
 /** What a list request asks for: fields to match, an order, and a part of the whole. */
 export function answerQuery<T extends AnyRecord>(records: readonly T[], query: AnyRecord): T[] {
   const { sort, limit, skip, ...conditions } = query
   const matching = records.filter((record) =>
-    Object.entries(conditions).every(([key, wanted]) => matches(record[fieldName(key, record)], wanted)),
+    Object.entries(conditions).every(([key, wanted]) => matches(readField(record, key), wanted)),
   )
   const from = count(skip) ?? 0
   return sorted(matching, sort).slice(from, from + (count(limit) ?? Infinity))
@@ -25,17 +25,18 @@ function sorted<T extends AnyRecord>(records: readonly T[], sort: unknown): read
   if (typeof sort !== 'string' || !sort) return records
   const direction = sort.startsWith('-') ? -1 : 1
   const key = sort.replace(/^-/, '')
-  const valueOf = (record: T) => record[fieldName(key, record)] ?? null
+  const valueOf = (record: T) => readField(record, key) ?? null
   return records.toSorted((a, b) => {
     const [left, right] = [valueOf(a), valueOf(b)]
     if (left === null || right === null) return Number(left === null) - Number(right === null)
-    return direction * compare(left, right)
+    // Of two made at the same moment the greater id is the newer one.
+    return direction * (compare(left, right) || compare(a.id, b.id))
   })
 }
 
 function compare(left: unknown, right: unknown): number {
   if (typeof left === 'number' && typeof right === 'number') return left - right
-  return textOf(left).localeCompare(textOf(right), 'en', { numeric: true })
+  return textOf(left).localeCompare(textOf(right), 'en')
 }
 
 function count(value: unknown): number | null {

@@ -28,6 +28,12 @@ const CASES: Case[] = [
     expected: { introText: '' },
   },
   {
+    what: 'a field keeps its own capitals',
+    stored: { signerIP: '1.1.1.1' },
+    body: { signerIP: '2.2.2.2', signer_ip: '1.1.1.1' },
+    expected: { signerIP: '2.2.2.2' },
+  },
+  {
     what: 'blocks keep both spellings, with the value that changed',
     stored: { data: { buttonText: 'Buy', button_text: 'Buy', price: 5 } },
     body: { data: { buttonText: 'Buy now', button_text: 'Buy', price: 5 } },
@@ -71,6 +77,11 @@ const CASES: Case[] = [
     stored: { name: 'Old', order: 1 },
     body: { name: 'New', full_name: 'Old', fullName: 'Old', order: 1, sortorder: 1 },
     expected: { name: 'New', order: 1 },
+  },
+  {
+    what: 'a new record may mean two things by two names',
+    body: { name: 'Host', full_name: 'Hanna Host', signerIP: '1', signer_ip: '1' },
+    expected: { name: 'Host', fullName: 'Hanna Host', signerIP: '1' },
   },
   {
     what: 'a copied record does not drag its old twin names along',

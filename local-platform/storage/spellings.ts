@@ -5,103 +5,94 @@ export type AnyRecord = Record<string, unknown>
 export const isRecord = (value: unknown): value is AnyRecord =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Names that pages add to what they read. They mean the other field, unless the record has both of its own. */
-const ADDED_NAMES: Readonly<Record<string, string>> = {
-  _id: 'id',
-  fullName: 'name',
-  sortorder: 'order',
-  createdDate: 'createdAt',
-  updatedDate: 'updatedAt',
-}
+/** Where a record has one of two such names, pages that read it find both. */
+const SAME_MEANING: readonly (readonly [string, string])[] = [
+  ['id', '_id'],
+  ['name', 'full_name'],
+  ['order', 'sortorder'],
+  ['created_at', 'created_date'],
+  ['updated_at', 'updated_date'],
+]
+const COUNTERPARTS = new Map(
+  SAME_MEANING.flatMap(([one, other]) => [[one, other] as const, [other, one] as const]),
+)
 
-/** The one name under which a record keeps a field, whatever a request calls it. */
-export function fieldName(key: string, record: AnyRecord = {}): string {
-  const name = toCamelCase(key)
-  return name in record ? name : (ADDED_NAMES[name] ?? name)
+/** A record's field by any of its names, or undefined. */
+export function readField(record: AnyRecord, name: string): unknown {
+  const key = keyOf(record, name) ?? keyOf(record, COUNTERPARTS.get(toSnakeCase(name)))
+  return key === undefined ? undefined : record[key]
 }
 
 /**
  * The fields of a request body, each under one name. Pages send every key in two spellings, and an editor that
  * changed one of them sends the other as it had read it. So the value that differs from the stored one counts.
  */
-export function settleBody(body: AnyRecord, stored?: AnyRecord): AnyRecord {
-  const before = stored ?? {}
-  const ownNames = stored ?? namesWithOwnMeaning(body)
-  const settled: AnyRecord = {}
-  for (const [key, value] of camelCaseFirst(body)) {
-    const name = fieldName(key, ownNames)
-    const isStale = name in settled && (isSame(value, before[name]) || !isSame(settled[name], before[name]))
-    if (!isStale) settled[name] = value
-  }
-  for (const [name, value] of Object.entries(settled)) {
-    if (!isDataMapKey(name)) settled[name] = settleInside(value, before[name])
-  }
-  return settled
+export function settleBody(body: AnyRecord, stored: AnyRecord = {}): AnyRecord {
+  return settle(body, stored, (keys) => {
+    const [first = ''] = keys
+    return [keyOf(stored, first) ?? keys.find((key) => key !== toSnakeCase(key)) ?? toCamelCase(first)]
+  })
 }
 
-/**
- * Inside a record's own blocks both spellings stay, for some readers get them as they are stored; both then hold
- * the value that changed.
- */
+/** Inside a record's own blocks all spellings stay, for some readers get them as they are stored. */
 function settleInside(value: unknown, stored: unknown): unknown {
   if (Array.isArray(value)) {
-    return value.map((item, index) => settleInside(item, counterpart(item, index, stored)))
+    return value.map((item, index) => settleInside(item, findItem(item, index, stored)))
   }
-  if (!isRecord(value)) return value
-  const before = isRecord(stored) ? stored : {}
+  return isRecord(value) ? settle(value, isRecord(stored) ? stored : {}, (keys) => keys) : value
+}
+
+/** Gives each field its one value, and stores it under the names that are chosen for its keys. */
+function settle(record: AnyRecord, stored: AnyRecord, namesFor: (keys: string[]) => string[]): AnyRecord {
   const settled: AnyRecord = {}
-  for (const [key, own] of Object.entries(value)) {
-    if (isAddedName(key, value, before)) continue
-    const other = otherSpelling(key)
-    const old = read(before, key)
-    const winner = other in value && isSame(own, old) ? value[other] : own
-    // Both changed, each to something else: the camelCase one counts.
-    const camel =
-      other in value && !isSame(value[other], old) && !isSame(own, old) ? value[toCamelCase(key)] : winner
-    settled[key] = isDataMapKey(key) ? camel : settleInside(camel, old)
+  for (const [meaning, keys] of groupKeys(record, stored)) {
+    const before = readField(stored, meaning)
+    const [first = meaning] = keys
+    const sent = record[keys.find((key) => !isSame(record[key], before)) ?? first]
+    const value = isDataMapKey(meaning) ? sent : settleInside(sent, before)
+    const ownKeys = keys.filter((key) => toSnakeCase(key) === meaning)
+    for (const name of namesFor(ownKeys.length > 0 ? ownKeys : [meaning])) settled[name] = value
   }
   return settled
 }
 
-/** A name that a page added when it read the record, and that says nothing new. */
-function isAddedName(key: string, value: AnyRecord, before: AnyRecord): boolean {
-  const meaning = ADDED_NAMES[toCamelCase(key)]
-  if (meaning === undefined || !(meaning in value) || key in before || otherSpelling(key) in before)
-    return false
-  return isSame(value[key], before[meaning] ?? value[meaning])
+/** The keys that spell one field, under its name in snake_case; those in camelCase come first. */
+function groupKeys(record: AnyRecord, stored: AnyRecord): Map<string, string[]> {
+  const groups = new Map<string, string[]>()
+  for (const key of Object.keys(record)) {
+    const meaning = meaningOf(toSnakeCase(key), record, stored)
+    const keys = groups.get(meaning) ?? []
+    if (key === toSnakeCase(key)) keys.push(key)
+    else keys.unshift(key)
+    groups.set(meaning, keys)
+  }
+  return groups
 }
 
-/** A new record may mean two things by "name" and "full_name": it does when they differ. */
-function namesWithOwnMeaning(body: AnyRecord): AnyRecord {
-  const named = Object.fromEntries(Object.entries(body).map(([key, value]) => [toCamelCase(key), value]))
-  return Object.fromEntries(
-    Object.entries(ADDED_NAMES)
-      .filter(
-        ([added, meaning]) => added in named && meaning in named && !isSame(named[added], named[meaning]),
-      )
-      .map(([added]) => [added, true]),
-  )
+/** A name that the stored record lacks means its counterpart there. In a new record the two are one while they agree. */
+function meaningOf(name: string, record: AnyRecord, stored: AnyRecord): string {
+  const counterpart = COUNTERPARTS.get(name)
+  if (counterpart === undefined || keyOf(stored, name) !== undefined) return name
+  if (keyOf(stored, counterpart) !== undefined) return counterpart
+  const [own, other] = [keyOf(record, name), keyOf(record, counterpart)]
+  const isOneField = own !== undefined && other !== undefined && isSame(record[own], record[other])
+  return isOneField && SAME_MEANING.some(([main]) => main === counterpart) ? counterpart : name
 }
 
-const camelCaseFirst = (body: AnyRecord) =>
-  Object.entries(body).toSorted(([a], [b]) => Number(toCamelCase(b) === b) - Number(toCamelCase(a) === a))
-
-const otherSpelling = (key: string) => (toSnakeCase(key) === key ? toCamelCase(key) : toSnakeCase(key))
+/** The key under which a record has a field, in whichever spelling. */
+function keyOf(record: AnyRecord, name: string | undefined): string | undefined {
+  if (name === undefined || name in record) return name
+  const camel = toCamelCase(name)
+  if (camel in record) return camel
+  const snake = toSnakeCase(name)
+  return snake in record ? snake : Object.keys(record).find((key) => toSnakeCase(key) === snake)
+}
 
 /** Items of a list are known by their id; those without one by their place. */
-function counterpart(item: unknown, index: number, stored: unknown): unknown {
+function findItem(item: unknown, index: number, stored: unknown): unknown {
   if (!Array.isArray(stored)) return undefined
   const id = isRecord(item) ? item.id : undefined
   return id === undefined ? stored[index] : stored.find((other) => isRecord(other) && other.id === id)
-}
-
-/** A field in whichever spelling the record has it. */
-function read(record: AnyRecord, key: string): unknown {
-  if (key in record) return record[key]
-  const other = otherSpelling(key)
-  if (other in record) return record[other]
-  const meaning = ADDED_NAMES[toCamelCase(key)]
-  return meaning === undefined ? undefined : record[meaning]
 }
 
 /** Whether a value is what was stored, apart from the names that pages add when they read. */
@@ -113,7 +104,7 @@ function isSame(value: unknown, stored: unknown): boolean {
   if (!isRecord(value)) return Object.is(value ?? null, stored ?? null)
   if (!isRecord(stored)) return false
   return (
-    Object.keys(stored).every((key) => isSame(read(value, key), stored[key])) &&
-    Object.keys(value).every((key) => isSame(value[key], read(stored, key)))
+    Object.keys(stored).every((key) => isSame(readField(value, key), stored[key])) &&
+    Object.keys(value).every((key) => isSame(value[key], readField(stored, key)))
   )
 }
