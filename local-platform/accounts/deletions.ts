@@ -33,8 +33,9 @@ export function openDeletions(platform: Platform) {
     events.announce('account.deleted', userId)
   }
   // A restart must not leave an accepted deletion half done.
-  for (const { id } of deletions.list({ isCompleted: false }))
+  for (const { id } of deletions.list({ isCompleted: false })) {
     clock.after(DELETION_TAKES_MS, () => complete(id))
+  }
 
   const statusOf = (deletion: Deletion | null) =>
     deletion && {

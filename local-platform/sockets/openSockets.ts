@@ -91,8 +91,9 @@ function playSocketFault(socket: PersonSocket, fault: Fault, packet: unknown[], 
   const acknowledge = packet[last]
   if (fault.status !== undefined || fault.code !== undefined) {
     const { code, message = 'This fault was asked for.' } = fault
-    if (typeof acknowledge === 'function')
+    if (typeof acknowledge === 'function') {
       acknowledge({ ok: false, success: false, code, reason: code, message })
+    }
     return
   }
   if (fault.loseAnswer && typeof acknowledge === 'function') {
