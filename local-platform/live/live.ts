@@ -1,4 +1,5 @@
 import type { Platform } from '../platform'
+import type { LiveRoom } from './rooms/liveRoom'
 import { LiveRooms } from './rooms/liveRooms'
 
 /** What all parts of the live room stand on. */
@@ -7,6 +8,8 @@ export interface Live {
   rooms: LiveRooms
   /** The room service is down: nobody gets in, and the waiting room takes no decisions. */
   isPaused: boolean
+  /** Whether a registration token is on the list of the room's event; the events say how they know. */
+  isRegistered: (room: LiveRoom, registrationToken: unknown) => boolean
 }
 
 const lives = new WeakMap<Platform, Live>()
@@ -15,7 +18,7 @@ const lives = new WeakMap<Platform, Live>()
 export function liveOf(platform: Platform): Live {
   const known = lives.get(platform)
   if (known) return known
-  const live: Live = { platform, rooms: new LiveRooms(platform), isPaused: false }
+  const live: Live = { platform, rooms: new LiveRooms(platform), isPaused: false, isRegistered: () => false }
   lives.set(platform, live)
   platform.events.on('platform.reset', () => {
     live.isPaused = false

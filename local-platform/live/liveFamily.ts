@@ -1,15 +1,49 @@
 import type { Family } from '../platform'
+import { breakoutHandlers } from './breakouts/breakoutHandlers'
+import { chatHandlers } from './chat/chatHandlers'
+import { endMeetingRoute } from './doors/endMeetingRoute'
 import { lookupRoute } from './doors/lookupRoute'
 import { roomPasswordRoutes } from './doors/roomPassword'
 import { snapshotRoute } from './doors/snapshotRoute'
 import { tokenRoutes } from './doors/tokenRoutes'
 import { liveOf } from './live'
+import { setMediaRules } from './mediaRules'
+import { controlHandlers } from './people/controlHandlers'
+import { listHandlers } from './people/listHandlers'
+import { presenceHandlers } from './people/presenceHandlers'
+import { removalHandlers } from './people/removalHandlers'
+import { roleHandlers } from './people/roleHandlers'
+import { installRoomSwitches } from './roomSwitches'
+import { sessionHandlers } from './session/sessionHandlers'
+import { annotationHandlers } from './stage/annotationHandlers'
+import { elementHandlers } from './stage/elementHandlers'
+import { pointerHandlers } from './stage/pointerHandlers'
+import { sceneHandlers } from './stage/sceneHandlers'
+import { shareHandlers } from './stage/shareHandlers'
+import { whiteboardHandlers } from './stage/whiteboardHandlers'
+import { answerWaitingGuests } from './waiting-room/guestSocket'
+import { answerWaitingRoomManagers } from './waiting-room/managerSocket'
 import { closeWhenEmpty, keepPlaceForAWhile } from './people/leaveRoom'
 import { answerConnection } from './socket/connection'
 import { answerRoomRequests } from './socket/roomSocket'
 import type { Handlers } from './socket/seat'
 
-const HANDLERS: Handlers = {}
+const HANDLERS: Handlers = {
+  ...presenceHandlers,
+  ...controlHandlers,
+  ...roleHandlers,
+  ...listHandlers,
+  ...removalHandlers,
+  ...chatHandlers,
+  ...sessionHandlers,
+  ...elementHandlers,
+  ...sceneHandlers,
+  ...shareHandlers,
+  ...pointerHandlers,
+  ...annotationHandlers,
+  ...whiteboardHandlers,
+  ...breakoutHandlers,
+}
 
 /** The live rooms: their doors, and the socket that keeps everybody in step. */
 export const liveFamily: Family = {
@@ -19,6 +53,9 @@ export const liveFamily: Family = {
     roomPasswordRoutes(api, live)
     tokenRoutes(api, live)
     snapshotRoute(api, live)
+    endMeetingRoute(api, live)
+    setMediaRules(live)
+    installRoomSwitches(live)
 
     // After a restart everybody has a while to come back.
     live.rooms.onRestored = (room) => {
@@ -28,6 +65,8 @@ export const liveFamily: Family = {
     platform.sockets.on('connection', (socket) => {
       answerConnection(live, socket)
       answerRoomRequests(live, socket, HANDLERS)
+      answerWaitingGuests(live, socket)
+      answerWaitingRoomManagers(live, socket)
     })
   },
 }

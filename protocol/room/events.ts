@@ -357,6 +357,10 @@ export interface RoomRequests {
   >
   'breakout:host-joined-room': Tell<{ hostId: string; roomId: string }>
   'breakout:host-left-room': Tell<{ hostId: string }>
+  /** `joinedAt` ties it to the person's current stay in the room. */
+  'breakout:request-help': Ask<{ roomId: string; joinedAt: number }>
+  'breakout:cancel-help': Ask<unknown>
+  'breakout:respond-help': Ask<{ roomId: string; odId: string }>
 }
 
 export interface ChatChangeAnswer {
@@ -559,6 +563,7 @@ export interface RoomNotices {
 
   'breakout:session-updated': BreakoutSession
   'breakout:broadcast-message': { message: string; senderName?: string; sentAt: number }
+  'breakout:help-resolved': { roomId: string; odId: string }
   'checkout:host-notice': Record<string, unknown>
 }
 

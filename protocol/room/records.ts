@@ -237,11 +237,12 @@ export interface BreakoutRoom {
 
 export interface BreakoutSettings {
   timerEnabled?: boolean
-  timerMinutes?: number
-  useIndividualTimers?: boolean
-  autoCloseEnabled?: boolean
-  notifyBeforeEnd?: boolean
-  notifyMinutes?: number
+  /** Seconds. */
+  timerDuration?: number
+  individualTimers?: boolean
+  autoCloseOnTimerEnd?: boolean
+  endNotificationEnabled?: boolean
+  endNotificationMinutes?: number
   [field: string]: unknown
 }
 

@@ -7,7 +7,7 @@ import { issueMediaToken } from '../../media/tokens'
 import type { Room } from '../../rooms/roomsFamily'
 import type { Stored } from '../../storage/records'
 import type { Live } from '../live'
-import { type LiveRoom, textOf } from '../rooms/liveRoom'
+import { isPersonId, type LiveRoom, textOf } from '../rooms/liveRoom'
 import { maySend, shareRefusal } from '../rooms/rights'
 import { standingOf } from '../rooms/roomRecords'
 import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
@@ -82,6 +82,7 @@ function admit(
   const accountUserId = caller?.user.id ?? null
   const wishedUid = textOf(body.all.uid)
   const participantId = body.text('participantId') || `guest-${wishedUid || platform.records.nextId()}`
+  if (!isPersonId(participantId)) throw doorRefusal('PARTICIPANT_ID_IN_USE', 'This is no usable identity.')
   const held = checkHeldGrant(live, room, { participantId, request, body })
   const owner = room.state?.identities[participantId]
   const isTheirs = owner !== null && owner !== undefined && owner === accountUserId

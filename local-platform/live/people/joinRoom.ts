@@ -14,7 +14,9 @@ import type { RoomState } from '../rooms/roomState'
 import { startSession } from '../session/runSession'
 import { Denied } from '../socket/denied'
 import { asText } from '../socket/seat'
+import { arrived } from '../waiting-room/reviewWaitingRoom'
 import { changeHost } from './changeHost'
+import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import { leaveRoom } from './leaveRoom'
 import { welcome } from './welcome'
 
@@ -54,6 +56,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   room.listen(place)
   if (standing && (!host || isOwnerBack)) changeHost(room, place)
 
+  arrived(room, grant.participantId)
   welcome(live, room, place, { isMove, isNew: before === null, isNewSession })
   room.changed()
   return { room, place }
@@ -157,7 +160,7 @@ function takePlace(
   const known = before?.person
   const name = known?.nameUpdatedAt
     ? known.name
-    : cleanName(payload.participantName) || known?.name || 'Guest'
+    : cleanDisplayName(payload.participantName) || known?.name || 'Guest'
   const avatar = caller?.user.avatarUrl
   before?.stay?.()
   const place: Place = {
@@ -188,17 +191,6 @@ function takePlace(
   room.places.set(agoraUid, place)
   return place
 }
-
-/** Names reach other people's pages: no control characters, and never half an emoji. */
-export const cleanName = (name: unknown) =>
-  asText(
-    asText(name, 1000)
-      .normalize('NFKC')
-      .replace(/[\p{Cc}\p{Cf}]/gu, '')
-      .replace(/\s+/g, ' ')
-      .trim(),
-    60,
-  ).trim()
 
 /** The connection before this one of the same page. On a move it serves until the page is done with it. */
 function retire(room: LiveRoom, socket: Socket, isMove: boolean) {

@@ -1,5 +1,7 @@
 import type { RoomNoticeName, RoomNotices, Roster } from '@protocol/room/events'
 import type { Server as SocketServer, Socket } from 'socket.io'
+import { TryLimit } from '../../http/tryLimit'
+import type { Platform } from '../../platform'
 import type { Room } from '../../rooms/roomsFamily'
 import type { Stored } from '../../storage/records'
 import { OnceOnly } from '../socket/onceOnly'
@@ -24,17 +26,23 @@ export class LiveRoom {
   /** Each session starts later than the one before, whatever the clock says. */
   lastStartedAt = 0
   readonly presses = new OnceOnly()
+  readonly reactionLimit: TryLimit
   /** By media uid. */
   readonly places = new Map<string, Place>()
   readonly #sockets: SocketServer
   readonly #keep: (room: LiveRoom) => void
 
-  constructor(record: Stored<Room>, sockets: SocketServer, keep: (room: LiveRoom) => void) {
+  constructor(
+    record: Stored<Room>,
+    { sockets, clock }: Pick<Platform, 'sockets' | 'clock'>,
+    keep: (room: LiveRoom) => void,
+  ) {
     this.id = record.id
     this.key = roomKeyOf(record)
     this.ownerId = record.ownerId ?? ''
     this.#sockets = sockets
     this.#keep = keep
+    this.reactionLimit = new TryLimit(clock.now, { allowed: 30, windowMs: 3_000 })
   }
 
   /** Call after each change that must outlive a restart. */
@@ -106,3 +114,6 @@ export class LiveRoom {
 
 export const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+
+/** Ids of people become keys of records: none of them may be a name that every object has. */
+export const isPersonId = (id: string) => id !== '' && id.length <= 320 && !(id in {})

@@ -55,7 +55,7 @@ export class LiveRooms {
   #open(record: Stored<Room>): LiveRoom {
     const open = this.#rooms.get(record.id)
     if (open) return open
-    const room = new LiveRoom(record, this.#platform.sockets, (changed) => this.#keepSoon(changed))
+    const room = new LiveRoom(record, this.#platform, (changed) => this.#keepSoon(changed))
     this.#rooms.set(record.id, room)
     this.#restore(room)
     return room

@@ -9,13 +9,11 @@ type GuestControl = Extract<keyof HostControls, `allowGuest${string}`>
 export const mayAsGuest = (state: RoomState, participantId: string, control: GuestControl) =>
   canPresentRole(roleOf(state, participantId)) || state.hostControls[control]
 
-/** Why somebody may not share their screen; null when they may. */
-export function shareRefusal(state: RoomState, participantId: string): string | null {
-  return (
-    state.shareBlocks[participantId] ??
-    (mayAsGuest(state, participantId, 'allowGuestScreenShare') ? null : 'disabled_by_host')
-  )
-}
-
 /** Whether the person's camera and microphone belong into the room: an audience only watches. */
 export const maySend = (state: RoomState, participantId: string) => roleOf(state, participantId) !== 'viewer'
+
+/** Why somebody may not share their screen; null when they may. */
+export function shareRefusal(state: RoomState, participantId: string): string | null {
+  const isAllowed = maySend(state, participantId) && mayAsGuest(state, participantId, 'allowGuestScreenShare')
+  return state.shareBlocks[participantId] ?? (isAllowed ? null : 'disabled_by_host')
+}

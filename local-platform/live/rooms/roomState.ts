@@ -1,3 +1,5 @@
+import { NO_LASER_POINTER } from '@/realtime/room/records/stage/laserPointer'
+import { NO_SCREEN_SHARE } from '@/realtime/room/records/stage/screenShare'
 import {
   type BreakoutSession,
   type ChatMessage,
@@ -87,33 +89,9 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
 }
 
 export const emptySurface = (): StageSurface => ({
-  screenShare: {
-    isSharing: false,
-    audioOnly: false,
-    isPaused: false,
-    presenterId: null,
-    presenterAgoraUid: null,
-    screenShareAgoraUid: null,
-    presenterName: null,
-    startedAt: null,
-  },
+  screenShare: { ...NO_SCREEN_SHARE },
   contractShare: null,
-  laserPointer: {
-    isActive: false,
-    disabled: false,
-    visible: false,
-    ownerParticipantId: null,
-    ownerAgoraUid: null,
-    ownerName: null,
-    target: null,
-    targetShareId: null,
-    page: null,
-    x: null,
-    y: null,
-    color: '#ef4444',
-    startedAt: null,
-    updatedAt: null,
-  },
+  laserPointer: { ...NO_LASER_POINTER },
   annotation: { shareId: null, strokes: [] },
   whiteboardSession: { roomUUID: null, isOpen: false },
 })

@@ -31,6 +31,15 @@ export function answerConnection(live: Live, socket: Socket) {
     }
   })
 
+  socket.on('meeting-state:media-seat-check', (payload: unknown, answer?: unknown) => {
+    if (typeof answer !== 'function' || !isRecord(payload)) return
+    if (payload.probe === true) return answer({ supported: true })
+    const seat = seatOf(live, socket, payload.meetingId)
+    if (seat) return answer({ holder: seat.place.socket === socket })
+    const isOver = !live.rooms.find(payload.meetingId)?.room.state
+    answer({ holder: false, reason: isOver ? 'ended' : 'gone' })
+  })
+
   // The join has already put the socket into the room's channel.
   socket.on('join-meeting', () => {})
 

@@ -1,0 +1,250 @@
+import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
+import { refreshMedia } from '../mediaRules'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { RoomState } from '../rooms/roomState'
+import { Denied, notThere } from '../socket/denied'
+import { asNumber, asRecord, asText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { breakoutOf } from './breakoutPlaces'
+import { runTimers } from './breakoutTimers'
+
+const MOST_ROOMS = 100
+
+const emptySession = (meetingId: string): BreakoutSession => ({
+  meetingId,
+  status: 'idle',
+  startedAt: null,
+  endsAt: null,
+  settings: {},
+  rooms: [],
+})
+
+/** Every change sends the whole session: it is small, and pages find their own room in it. */
+export function tellBreakouts(room: LiveRoom) {
+  room.tell('breakout:session-updated', room.state?.breakouts ?? emptySession(room.key))
+  room.changed()
+}
+
+const breakoutsOf = ({ state, room }: Seat) => (state.breakouts ??= emptySession(room.key))
+
+function needRoom({ state }: Seat, roomId: unknown): BreakoutRoom {
+  const found = state.breakouts?.rooms.find((one) => one.roomId === roomId)
+  if (!found) throw notThere()
+  return found
+}
+
+function addRoom(seat: Seat, name: unknown, timerMinutes?: unknown): BreakoutRoom {
+  const session = breakoutsOf(seat)
+  if (session.rooms.length >= MOST_ROOMS) {
+    throw new Denied('BREAKOUT_ROOM_LIMIT', `You can create up to ${MOST_ROOMS} breakout rooms.`, {
+      limit: MOST_ROOMS,
+    })
+  }
+  const minutes = asNumber(timerMinutes)
+  const room: BreakoutRoom = {
+    roomId: seat.live.platform.records.nextId(),
+    roomName: asText(name, 100).trim() || `Room ${session.rooms.length + 1}`,
+    isActive: true,
+    endsAt: null,
+    timerDuration: minutes === null ? null : Math.max(1, minutes) * 60,
+    sourceRoomId: null,
+    moderatorId: null,
+    visitingHostUids: [],
+    participants: [],
+  }
+  session.rooms.push(room)
+  return room
+}
+
+/** Everybody is in one room at most. */
+function seatMember(seat: Seat, target: BreakoutRoom | null, member: unknown) {
+  const { odId, odName, role } = asRecord(member)
+  const uid = asText(odId, 128)
+  if (!uid) return
+  for (const room of breakoutsOf(seat).rooms) {
+    room.participants = room.participants.filter((one) => one.odId !== uid)
+  }
+  target?.participants.push({
+    odId: uid,
+    odName: asText(odName, 100) || 'Guest',
+    role: asText(role, 40) || 'participant',
+    joinedAt: seat.live.platform.clock.now(),
+    helpRequestedAt: null,
+  })
+}
+
+export function closeBreakouts(state: RoomState) {
+  if (!state.breakouts) return
+  for (const { roomId } of state.breakouts.rooms) delete state.stages[roomId]
+  state.breakouts = { ...state.breakouts, status: 'closed', endsAt: null, rooms: [] }
+}
+
+function leaveVisit(seat: Seat) {
+  const { agoraUid } = seat.place.person
+  for (const room of seat.state.breakouts?.rooms ?? []) {
+    room.visitingHostUids = room.visitingHostUids.filter((uid) => uid !== agoraUid)
+  }
+}
+
+function visit(seat: Seat, roomId: unknown) {
+  needManager(seat)
+  const target = needRoom(seat, roomId)
+  leaveVisit(seat)
+  target.visitingHostUids.push(seat.place.person.agoraUid)
+  refreshMedia(seat.live, seat.room)
+  tellBreakouts(seat.room)
+}
+
+export const breakoutHandlers: Handlers = {
+  'breakout:register-host': ({ visitingRoomId }, seat) => {
+    needManager(seat)
+    if (visitingRoomId && seat.state.breakouts?.rooms.some(({ roomId }) => roomId === visitingRoomId)) {
+      visit(seat, visitingRoomId)
+    }
+  },
+
+  'breakout:create-session': (_, seat) => {
+    needManager(seat)
+    if (seat.state.breakouts?.status !== 'active') seat.state.breakouts = emptySession(seat.room.key)
+    tellBreakouts(seat.room)
+  },
+
+  'breakout:clear-rooms': (_, seat) => {
+    needManager(seat)
+    closeBreakouts(seat.state)
+    seat.state.breakouts = emptySession(seat.room.key)
+    tellBreakouts(seat.room)
+  },
+
+  'breakout:get-session': (_, { room, place }) =>
+    room.tellOne(place, 'breakout:session-updated', room.state?.breakouts ?? emptySession(room.key)),
+
+  'breakout:update-settings': ({ settings }, seat) => {
+    needManager(seat)
+    breakoutsOf(seat).settings = asRecord(settings)
+    tellBreakouts(seat.room)
+  },
+
+  'breakout:add-rooms': ({ rooms }, seat) => {
+    needManager(seat)
+    const planned = Array.isArray(rooms) ? rooms : []
+    if (breakoutsOf(seat).rooms.length + planned.length > MOST_ROOMS) {
+      throw new Denied('BREAKOUT_ROOM_LIMIT', '', { limit: MOST_ROOMS })
+    }
+    const added = planned.map(({ name, timerMinutes, participants }) => {
+      const room = addRoom(seat, name, timerMinutes)
+      for (const member of Array.isArray(participants) ? participants : []) seatMember(seat, room, member)
+      return room
+    })
+    tellBreakouts(seat.room)
+    return { success: true, rooms: added }
+  },
+
+  'breakout:add-room': ({ roomName }, seat) => {
+    needManager(seat)
+    const { roomId } = addRoom(seat, roomName)
+    tellBreakouts(seat.room)
+    return { success: true, roomId }
+  },
+
+  'breakout:remove-room': ({ roomId }, seat) => {
+    needManager(seat)
+    const removed = needRoom(seat, roomId)
+    const session = breakoutsOf(seat)
+    session.rooms = session.rooms.filter((one) => one !== removed)
+    delete seat.state.stages[removed.roomId]
+    tellBreakouts(seat.room)
+    return { success: true }
+  },
+
+  'breakout:open-rooms': (_, seat) => {
+    needManager(seat)
+    const session = breakoutsOf(seat)
+    if (session.rooms.length === 0) throw new Denied('BREAKOUT_UNAVAILABLE', 'There are no rooms to open.')
+    session.status = 'active'
+    session.startedAt = seat.live.platform.clock.now()
+    runTimers(seat.live, seat.room, session)
+    tellBreakouts(seat.room)
+    return { success: true }
+  },
+
+  'breakout:close-rooms': (_, seat) => {
+    needManager(seat)
+    closeBreakouts(seat.state)
+    tellBreakouts(seat.room)
+    return { success: true }
+  },
+
+  'breakout:get-limit': () => ({ limit: MOST_ROOMS }),
+
+  'breakout:broadcast-message': ({ message, roomIds }, seat) => {
+    needManager(seat)
+    const { state, room, place, live } = seat
+    const text = asText(message, 2000)
+    if (!text.trim()) throw new Denied('invalid', 'Please write a message.')
+    const notice = { message: text, senderName: place.person.name, sentAt: live.platform.clock.now() }
+    for (const other of room.places.values()) {
+      const breakout = breakoutOf(state, other)
+      const isMeant = breakout && (!Array.isArray(roomIds) || roomIds.includes(breakout.roomId))
+      if (isMeant) room.tellOne(other, 'breakout:broadcast-message', notice)
+    }
+    return { success: true }
+  },
+
+  'breakout:set-room-timer': ({ roomId, durationMinutes }, seat) => {
+    needManager(seat)
+    const breakout = needRoom(seat, roomId)
+    breakout.timerDuration = Math.max(1, asNumber(durationMinutes) ?? 1) * 60
+    const session = breakoutsOf(seat)
+    if (session.status === 'active') {
+      breakout.endsAt = seat.live.platform.clock.now() + breakout.timerDuration * 1000
+      runTimers(seat.live, seat.room, session)
+    }
+    tellBreakouts(seat.room)
+  },
+
+  'breakout:assign-participant': ({ roomId, sessionStartedAt, ...member }, seat) => {
+    needManager(seat)
+    const session = breakoutsOf(seat)
+    if (sessionStartedAt !== undefined && sessionStartedAt !== session.startedAt) {
+      throw new Denied('session_changed', 'These breakout rooms have been closed.')
+    }
+    seatMember(seat, roomId === null ? null : needRoom(seat, roomId), member)
+    tellBreakouts(seat.room)
+    return { ok: true }
+  },
+
+  'breakout:host-joined-room': ({ roomId }, seat) => visit(seat, roomId),
+  'breakout:host-left-room': (_, seat) => {
+    leaveVisit(seat)
+    tellBreakouts(seat.room)
+  },
+
+  'breakout:request-help': ({ roomId, joinedAt }, seat) => {
+    const { agoraUid } = seat.place.person
+    const member = needRoom(seat, roomId).participants.find(({ odId }) => odId === agoraUid)
+    if (!member || member.joinedAt !== joinedAt) throw notThere()
+    member.helpRequestedAt = seat.live.platform.clock.now()
+    tellBreakouts(seat.room)
+    return { success: true }
+  },
+
+  'breakout:cancel-help': (_, seat) => {
+    const { agoraUid } = seat.place.person
+    for (const { participants } of seat.state.breakouts?.rooms ?? []) {
+      for (const member of participants) if (member.odId === agoraUid) member.helpRequestedAt = null
+    }
+    tellBreakouts(seat.room)
+    return { success: true }
+  },
+
+  'breakout:respond-help': ({ roomId, odId }, seat) => {
+    needManager(seat)
+    const member = needRoom(seat, roomId).participants.find((one) => one.odId === odId)
+    if (!member) throw notThere()
+    member.helpRequestedAt = null
+    const asking = seat.room.places.get(member.odId)
+    if (asking) seat.room.tellOne(asking, 'breakout:help-resolved', { roomId, odId })
+    tellBreakouts(seat.room)
+    return { success: true }
+  },
+}

@@ -1,0 +1,31 @@
+import type { RoomNoticeName, RoomNotices } from '@protocol/room/events'
+import type { BreakoutRoom } from '@protocol/room/records'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import type { RoomState } from '../rooms/roomState'
+
+/** The open breakout room that somebody sits in or visits; null for the main room. */
+export function breakoutOf({ breakouts }: RoomState, { person: { agoraUid } }: Place): BreakoutRoom | null {
+  if (breakouts?.status !== 'active') return null
+  const open = breakouts.rooms.filter(({ isActive }) => isActive)
+  return (
+    open.find(({ visitingHostUids }) => visitingHostUids.includes(agoraUid)) ??
+    open.find(({ participants }) => participants.some(({ odId }) => odId === agoraUid)) ??
+    null
+  )
+}
+
+/** Tells the people in the same room as somebody: the main one, or their breakout room. */
+export function tellNeighbours<Name extends RoomNoticeName>(
+  room: LiveRoom,
+  place: Place,
+  name: Name,
+  notice: RoomNotices[Name],
+) {
+  const { state } = room
+  if (state?.breakouts?.status !== 'active') return room.tell(name, notice, { except: place })
+  const own = breakoutOf(state, place)
+  for (const other of room.places.values()) {
+    if (other !== place && breakoutOf(state, other) === own) room.tellOne(other, name, notice)
+  }
+}

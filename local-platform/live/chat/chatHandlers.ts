@@ -1,0 +1,193 @@
+import { toggleChatReaction } from '@/realtime/room/records/chat/chatReactions'
+import type { ChatChangeAnswer } from '@protocol/room/events'
+import type { ChatMessage } from '@protocol/room/records'
+import { canPresentRole } from '@protocol/roles'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { mayAsGuest } from '../rooms/rights'
+import { roleOf, runsRoom } from '../rooms/roles'
+import type { KeptMessage, RoomState } from '../rooms/roomState'
+import { Denied, notAllowed, notThere } from '../socket/denied'
+import { asRecord, asText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { mayRead, shownMessage } from './readableMessages'
+
+const KEPT_MESSAGES = 500
+const LONGEST_MESSAGE = 10_000
+const LARGEST_MESSAGE = 64_000
+
+/** Why somebody may not write now; null when they may. */
+export function chatRefusal(state: RoomState, participantId: string): string | null {
+  const role = roleOf(state, participantId)
+  if (role === 'owner' || role === 'admin') return null
+  if (state.hostControls.chatDisabledForAll) return 'chat_disabled_for_all'
+  return canPresentRole(role) || state.hostControls.allowGuestChat ? null : 'disabled_by_host'
+}
+
+/** What the page may say of its message; everything else is the room's to know. */
+const FIELDS_OF_PAGE = [
+  'clientMsgId',
+  'color',
+  'initials',
+  'image',
+  'file',
+  'replyTo',
+  'qaQuestion',
+  'recipientName',
+  'timestamp',
+  'mentions',
+] as const
+
+function readMessage(sent: ChatMessage, { state, place, id, live }: Seat): KeptMessage {
+  const { avatar, name, accountUserId } = place.person
+  const recipientId = asText(sent.recipientId, 128) || null
+  if (recipientId && !(recipientId in state.identities)) throw new Denied('recipient_gone')
+  const last = state.messages.at(-1)?.serverTs ?? 0
+  return {
+    ...Object.fromEntries(FIELDS_OF_PAGE.map((field) => [field, sent[field]])),
+    id: asText(sent.id, 128),
+    userId: id,
+    accountUserId,
+    user: name,
+    userName: name,
+    avatar,
+    message: asText(sent.message, LONGEST_MESSAGE),
+    recipientId,
+    channel: recipientId ? `dm:${recipientId}` : 'Everyone',
+    reactions: [],
+    reactionRevision: 0,
+    revision: 0,
+    isPinned: false,
+    isDeleted: false,
+    // Messages of one millisecond still have an order.
+    serverTs: Math.max(live.platform.clock.now(), last + 1),
+    ...(state.shadowBannedParticipants.includes(id) && { isHidden: true as const }),
+  }
+}
+
+/** Tells those who may read it. */
+export function tellMessage(
+  room: LiveRoom,
+  kept: KeptMessage,
+  event: 'meeting-state:chat-message-broadcast' | 'meeting-state:message-updated',
+) {
+  const notice = { meetingId: room.key, message: shownMessage(kept) }
+  if (!kept.isHidden && !kept.recipientId) return room.tell(event, notice)
+  for (const place of room.places.values()) {
+    if (mayRead(kept, place.person.participantId)) room.tellOne(place, event, notice)
+  }
+}
+
+function needMessage({ state, id }: Seat, messageId: unknown): KeptMessage {
+  const message = state.messages.find((one) => one.id === messageId)
+  if (!message || !mayRead(message, id)) throw notThere()
+  return message
+}
+
+function changeMessage(
+  { room }: Seat,
+  message: KeptMessage,
+  changes: Partial<KeptMessage>,
+): ChatChangeAnswer {
+  Object.assign(message, changes)
+  tellMessage(room, message, 'meeting-state:message-updated')
+  room.changed()
+  return { ok: true, revision: message.revision, reactionRevision: message.reactionRevision }
+}
+
+const next = (revision: number | undefined) => (revision ?? 0) + 1
+
+export const chatHandlers: Handlers = {
+  'meeting-state:chat-message': ({ message, delivery }, seat) => {
+    const { state, room, id } = seat
+    const sent = asRecord(message) as ChatMessage
+    const known = state.messages.find((one) => one.id === asText(sent.id, 128))
+    // It arrived before, and only its answer was lost.
+    if (known?.userId === id) return { ok: true, serverTs: known.serverTs }
+    const messageId = asText(sent.id, 128)
+    const reason =
+      delivery?.sessionId && delivery.sessionId !== state.sessionId
+        ? 'session_changed'
+        : chatRefusal(state, id)
+    if (reason) throw new Denied(reason, '', { messageId })
+    if (known || !messageId || JSON.stringify(sent).length > LARGEST_MESSAGE) {
+      throw new Denied('invalid', '', { messageId })
+    }
+    const kept = readMessage(sent, seat)
+    state.messages = [...state.messages, kept].slice(-KEPT_MESSAGES)
+    tellMessage(room, kept, 'meeting-state:chat-message-broadcast')
+    room.changed()
+    return { ok: true, serverTs: kept.serverTs }
+  },
+
+  'meeting-state:message-edit': ({ messageId, message, mentions }, seat) => {
+    const kept = needMessage(seat, messageId)
+    const reason = kept.userId === seat.id ? chatRefusal(seat.state, seat.id) : 'not_allowed'
+    if (reason || kept.isDeleted) throw new Denied(reason ?? 'not_found')
+    return changeMessage(seat, kept, {
+      message: asText(message, LONGEST_MESSAGE),
+      mentions: Array.isArray(mentions) ? mentions : kept.mentions,
+      edited: true,
+      editedAt: seat.live.platform.clock.now(),
+      revision: next(kept.revision),
+    })
+  },
+
+  'meeting-state:message-delete': ({ messageId }, seat) => {
+    const kept = needMessage(seat, messageId)
+    if (kept.userId !== seat.id && !runsRoom(seat.state, seat.place)) throw notAllowed()
+    if (seat.state.featuredMessageId === kept.id) feature(seat, null)
+    return changeMessage(seat, kept, {
+      message: '',
+      image: undefined,
+      file: undefined,
+      isDeleted: true,
+      isPinned: false,
+      revision: next(kept.revision),
+    })
+  },
+
+  'meeting-state:message-pin': ({ messageId, isPinned }, seat) => {
+    needManager(seat)
+    const kept = needMessage(seat, messageId)
+    if (kept.isDeleted) throw notThere()
+    return changeMessage(seat, kept, { isPinned: isPinned === true, revision: next(kept.revision) })
+  },
+
+  'meeting-state:message-reaction': ({ messageId, emoji, action }, seat) => {
+    if (!mayAsGuest(seat.state, seat.id, 'allowGuestReactions')) throw new Denied('disabled_by_host')
+    const kept = needMessage(seat, messageId)
+    if (kept.isDeleted || !asText(emoji, 32)) throw notThere()
+    const { message } = toggleChatReaction(kept, asText(emoji, 32), seat.id, action)
+    return changeMessage(seat, kept, {
+      reactions: message.reactions,
+      reactionRevision: next(kept.reactionRevision),
+    })
+  },
+
+  'meeting-state:comment-feature': ({ messageId }, seat) => {
+    needManager(seat)
+    const kept = messageId === null ? null : needMessage(seat, messageId)
+    if (kept && (kept.isDeleted || kept.recipientId || kept.isHidden)) throw notThere()
+    feature(seat, kept)
+    return { ok: true }
+  },
+
+  'meeting-state:chat-clear': (_, seat) => {
+    needManager(seat)
+    const { state, room, live } = seat
+    state.messages = []
+    feature(seat, null)
+    room.tell('meeting-state:chat-cleared', { clearedAt: live.platform.clock.now() })
+    return { ok: true }
+  },
+}
+
+function feature({ state, room, live }: Seat, comment: KeptMessage | null) {
+  if (!comment && !state.featuredMessageId) return
+  state.featuredMessageId = comment?.id ?? null
+  state.featuredCommentUpdatedAt = Math.max(live.platform.clock.now(), state.featuredCommentUpdatedAt + 1)
+  room.tell('meeting-state:comment-featured', {
+    comment: comment && shownMessage(comment),
+    featuredCommentUpdatedAt: state.featuredCommentUpdatedAt,
+  })
+  room.changed()
+}

@@ -1,0 +1,39 @@
+import type { FastifyInstance } from 'fastify'
+import { forbidden, notSignedIn, Refusal } from '../../ground/refusal'
+import { bodyOf } from '../../http/fields'
+import type { Live } from '../live'
+import { roleOf } from '../rooms/roles'
+import { standingOf } from '../rooms/roomRecords'
+import { endMeeting, endWebinar } from '../session/endMeeting'
+import { Denied } from '../socket/denied'
+import { readGrant } from './admissionGrants'
+import { grantIn, needRoom } from './tokenRoutes'
+
+/** The way to end a meeting for a page whose room socket does not answer. */
+export function endMeetingRoute(api: FastifyInstance, live: Live) {
+  api.post<{ Params: { name: string } }>('/agora/force-end-meeting/:name', (request) => {
+    const { room, record } = needRoom(live, request.params.name)
+    const body = bodyOf(request)
+    const caller = live.platform.callers.find(request)
+    const grant = readGrant(live.platform, grantIn(request, body))
+    const role =
+      room.state && grant?.sittingId === room.state.sittingId && roleOf(room.state, grant.participantId)
+    if (!standingOf(caller, record) && role !== 'owner' && role !== 'admin') {
+      throw caller || grant ? forbidden('Only a host can end this meeting.') : notSignedIn()
+    }
+    const sessionId = body.text('sessionId')
+    const { state } = room
+    if (!state) return { success: true, alreadyEnded: true }
+    if (sessionId && sessionId !== state.sessionId && !state.formerSessionIds.includes(sessionId)) {
+      throw new Refusal(409, 'Another session has started meanwhile.', { code: 'end_for_another_run' })
+    }
+    try {
+      const end = body.flag('webinarEnd') ? endWebinar : endMeeting
+      end(live, room, { launchedAt: body.number('launchedAt') })
+    } catch (error) {
+      if (error instanceof Denied) throw new Refusal(409, error.message, { code: error.reason })
+      throw error
+    }
+    return { success: true }
+  })
+}

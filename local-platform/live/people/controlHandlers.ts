@@ -1,0 +1,170 @@
+import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/records'
+import { canPresentRole } from '@protocol/roles'
+import { roleOf } from '../rooms/roles'
+import { Denied, notThere } from '../socket/denied'
+import { asRecord, type Handlers, needManager, type Seat } from '../socket/seat'
+import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
+
+const CONTROLS = [
+  ...(Object.keys(DEFAULT_HOST_CONTROLS) as (keyof HostControlChanges)[]),
+  'muteAttendees',
+  'camerasOff',
+  'transcriptionOff',
+] as const
+const OF_WAITING_ROOM: readonly string[] = ['waitingRoomEnabled', 'autoAdmitRegistered', 'meetingLocked']
+
+/** The controls among what was sent that are known and differ from what holds. */
+function changesIn({ state }: Seat, controls: unknown): HostControlChanges {
+  const sent = asRecord(controls)
+  return Object.fromEntries(
+    CONTROLS.filter(
+      (name) => typeof sent[name] === 'boolean' && sent[name] !== (state.hostControls[name] ?? false),
+    ).map((name) => [name, sent[name]]),
+  )
+}
+
+/** Applies controls, marks the new copy as the newest, and tells everybody. */
+export function changeControls(seat: Seat, changes: HostControlChanges) {
+  const { state, room, live } = seat
+  const { hostControls: before } = state
+  const isAboutWaiting = Object.keys(changes).some((name) => OF_WAITING_ROOM.includes(name))
+  state.hostControls = {
+    ...before,
+    ...changes,
+    muteAllVersion: count(before.muteAllVersion, changes.muteAll),
+    muteAttendeesVersion: (before.muteAttendeesVersion ?? 0) + Number('muteAttendees' in changes),
+    __policyRevision: count(before.__policyRevision, true),
+    __waitingRoomPolicyRevision: count(before.__waitingRoomPolicyRevision, isAboutWaiting),
+  }
+  room.tell('meeting-state:host-controls-changed', { hostControls: state.hostControls })
+  if (changes.muteAttendees) muteAttendees(seat, false)
+  if (isAboutWaiting) reviewWaitingRoom(live, room)
+  room.changed()
+}
+
+const count = (version: number | undefined, hasChanged: boolean | undefined) =>
+  (version ?? 0) + Number(hasChanged === true)
+
+const nextForceMute = ({ state }: Seat) => {
+  state.hostControls.forceMuteVersion = count(state.hostControls.forceMuteVersion, true)
+  return state.hostControls.forceMuteVersion
+}
+
+/** A person is muted until they have lifted exactly this mute, also over a lost link. */
+function muteAttendees(seat: Seat, presentersToo: boolean) {
+  const { room, state, place } = seat
+  const forceMuteVersion = nextForceMute(seat)
+  for (const other of room.places.values()) {
+    const role = roleOf(state, other.person.participantId)
+    const isMeant = !canPresentRole(role) || (presentersToo && role === 'presenter')
+    if (isMeant) other.forceMuteVersion = forceMuteVersion
+  }
+  const { muteAllVersion = 0 } = state.hostControls
+  room.tell(
+    'meeting-state:force-mute-attendees',
+    { forceMuteVersion, muteAllVersion, presentersToo },
+    { except: place },
+  )
+  room.changed()
+}
+
+const needTarget = (seat: Seat, person: { participantId?: unknown; agoraUid?: unknown }) => {
+  needManager(seat)
+  const target = seat.room.find(person)
+  if (!target) throw notThere()
+  const { participantId: targetParticipantId, agoraUid: targetAgoraUid } = target.person
+  return { target, named: { targetParticipantId, targetAgoraUid, senderName: seat.place.person.name } }
+}
+
+/** The settings of the room, and everybody's microphone and camera as far as hosts decide on them. */
+export const controlHandlers: Handlers = {
+  'meeting-state:host-controls-update': ({ controls, expectedMuteAttendeesVersion }, seat) => {
+    needManager(seat)
+    const { muteAttendeesVersion = 0 } = seat.state.hostControls
+    if (expectedMuteAttendeesVersion !== undefined && expectedMuteAttendeesVersion !== muteAttendeesVersion) {
+      throw new Denied('superseded', 'Another host has just changed this.')
+    }
+    const changes = changesIn(seat, controls)
+    if (Object.keys(changes).length === 0) return { ok: true, unchanged: true }
+    changeControls(seat, changes)
+    return { ok: true }
+  },
+
+  'meeting-state:force-mute': (person, seat) => {
+    const { target, named } = needTarget(seat, person)
+    target.forceMuteVersion = nextForceMute(seat)
+    const { forceMuteVersion } = target
+    seat.room.tellOne(target, 'meeting-state:force-muted', { ...named, forceMuteVersion })
+    seat.room.changed()
+    return { ok: true }
+  },
+
+  'meeting-state:force-mute-all': (_, seat) => {
+    needManager(seat)
+    const { state, room, place } = seat
+    if (!state.hostControls.muteAll) changeControls(seat, { muteAll: true })
+    else state.hostControls.muteAllVersion = count(state.hostControls.muteAllVersion, true)
+    const { muteAllVersion = 0 } = state.hostControls
+    room.tell(
+      'meeting-state:force-mute-all',
+      { muteAllVersion, senderName: place.person.name },
+      { except: place },
+    )
+    return { ok: true }
+  },
+
+  'meeting-state:force-mute-attendees': ({ presentersToo }, seat) => {
+    needManager(seat)
+    muteAttendees(seat, presentersToo === true)
+    return { ok: true }
+  },
+
+  'meeting-state:grant-unmute': (person, seat) => {
+    const { target, named } = needTarget(seat, person)
+    target.forceMuteVersion = null
+    seat.room.tellOne(target, 'meeting-state:unmute-granted', named)
+    seat.room.changed()
+    return { ok: true }
+  },
+
+  'meeting-state:grant-unmute-all': (_, seat) => {
+    needManager(seat)
+    const { room, state, place } = seat
+    for (const other of room.places.values()) other.forceMuteVersion = null
+    if (state.hostControls.muteAll) changeControls(seat, { muteAll: false })
+    room.tell('meeting-state:unmute-granted-all', { senderName: place.person.name }, { except: place })
+    return { ok: true }
+  },
+
+  'meeting-state:camera-control': ({ action, ...person }, seat) => {
+    const { target, named } = needTarget(seat, person)
+    if (action !== 'force-off' && action !== 'request-on') throw new Denied('invalid')
+    seat.room.tellOne(target, 'meeting-state:camera-control', { ...named, action })
+    return { ok: true }
+  },
+
+  'meeting-state:cameras-off-all': (_, seat) => {
+    needManager(seat)
+    const { room, place } = seat
+    room.tell('meeting-state:cameras-off-all', { senderName: place.person.name }, { except: place })
+    return { ok: true }
+  },
+
+  'meeting-state:cameras-on-all': (_, seat) => {
+    needManager(seat)
+    const { room, place } = seat
+    room.tell('meeting-state:cameras-on-all', { senderName: place.person.name }, { except: place })
+    return { ok: true }
+  },
+
+  'meeting-state:self-unmuted': ({ forceMuteVersion }, { state, place, id, room }) => {
+    const isHeld = !state.hostControls.guestCanMute && !canPresentRole(roleOf(state, id))
+    if (isHeld || state.lockedParticipants.includes(id)) throw new Denied('host_microphone_locked')
+    if (place.forceMuteVersion !== null && place.forceMuteVersion > Number(forceMuteVersion ?? 0)) {
+      throw new Denied('mute_superseded')
+    }
+    place.forceMuteVersion = null
+    room.changed()
+    return { ok: true }
+  },
+}

@@ -1,0 +1,117 @@
+import type { RoomNotices } from '@protocol/room/events'
+import { canPresentRole } from '@protocol/roles'
+import { roleOf, runsRoom } from '../rooms/roles'
+import { refreshMedia } from '../mediaRules'
+import { Denied, notAllowed, notThere } from '../socket/denied'
+import { asText, type Handlers, needManager, type Seat } from '../socket/seat'
+
+type PeopleList = 'lockedParticipants' | 'greenRoomParticipants' | 'shadowBannedParticipants'
+
+/** Puts a person on one of the room's lists, or takes them off it. */
+function setListed(seat: Seat, list: PeopleList, person: unknown, isListed: boolean) {
+  needManager(seat)
+  const { state, room } = seat
+  const participantId = asText(person, 128)
+  if (!(participantId in state.identities)) throw notThere()
+  const others = state[list].filter((id) => id !== participantId)
+  if ((others.length !== state[list].length) === isListed) return { ok: true, unchanged: true }
+  state[list] = isListed ? [...others, participantId] : others
+  const notice: RoomNotices['meeting-state:people-changed'] = { [list]: state[list] }
+  room.tell(
+    'meeting-state:people-changed',
+    notice,
+    list === 'shadowBannedParticipants' ? { to: 'managers' } : {},
+  )
+  room.changed()
+  return { ok: true }
+}
+
+function tellHands({ state, room }: Seat) {
+  room.tell('meeting-state:raised-hands-changed', { raisedHands: state.raisedHands })
+  room.changed()
+}
+
+/** Raised hands, and everything that is said of single people: away, spotlight, green room, locks, categories. */
+export const listHandlers: Handlers = {
+  'meeting-state:hand-raise': (_, { state, place, room, id, live }) => {
+    if (canPresentRole(roleOf(state, id))) throw notAllowed()
+    if (!state.hostControls.allowGuestRaiseHand) throw new Denied('disabled_by_host')
+    const { agoraUid, name } = place.person
+    const known = state.raisedHands.find(({ participantId }) => participantId === id)
+    const hand = { participantId: id, agoraUid, name, raisedAt: known?.raisedAt ?? live.platform.clock.now() }
+    state.raisedHands = [...state.raisedHands.filter((one) => one !== known), hand]
+    room.tell('meeting-state:hand-raised', hand)
+    room.changed()
+  },
+
+  'meeting-state:hand-lower': ({ participantId }, seat) => {
+    const { state, id } = seat
+    const lowered = asText(participantId, 128) || id
+    if (lowered !== id) needManager(seat)
+    const others = state.raisedHands.filter((hand) => hand.participantId !== lowered)
+    if (others.length === state.raisedHands.length) return { ok: true, unchanged: true }
+    state.raisedHands = others
+    tellHands(seat)
+    return { ok: true }
+  },
+
+  'meeting-state:hands-lower-all': (_, seat) => {
+    needManager(seat)
+    seat.state.raisedHands = []
+    tellHands(seat)
+    return { ok: true }
+  },
+
+  'meeting-state:brb': ({ participantId, isAway }, seat) => {
+    const { state, room, id, live } = seat
+    const target = room.placeOf(asText(participantId, 128) || id)
+    if (!target) throw notThere()
+    if (target.person.participantId !== id && !runsRoom(state, seat.place)) throw notAllowed()
+    const { participantId: awayId, agoraUid, name } = target.person
+    const others = state.brbParticipants.filter((entry) => entry.participantId !== awayId)
+    const entry = { participantId: awayId, agoraUid, name, since: live.platform.clock.now() }
+    state.brbParticipants = isAway ? [...others, entry] : others
+    room.tell('meeting-state:people-changed', { brbParticipants: state.brbParticipants })
+    room.changed()
+    return { ok: true }
+  },
+
+  'meeting-state:spotlight': ({ participantId, action }, seat) => {
+    needManager(seat)
+    const { state, room } = seat
+    const target = room.placeOf(asText(participantId, 128))
+    if (!target) throw notThere()
+    const { participantId: shownId, agoraUid, name } = target.person
+    const others = state.spotlightedParticipants.filter((entry) => entry.participantId !== shownId)
+    state.spotlightedParticipants =
+      action === 'spotlight' ? [...others, { participantId: shownId, agoraUid, name }] : others
+    room.tell('meeting-state:people-changed', { spotlightedParticipants: state.spotlightedParticipants })
+    room.changed()
+    return { ok: true }
+  },
+
+  'meeting-state:green-room': ({ participantId, inGreenRoom }, seat) => {
+    const answer = setListed(seat, 'greenRoomParticipants', participantId, inGreenRoom === true)
+    refreshMedia(seat.live, seat.room)
+    return answer
+  },
+
+  'meeting-state:participant-lock': ({ participantId, locked }, seat) =>
+    setListed(seat, 'lockedParticipants', participantId, locked === true),
+
+  'meeting-state:shadow-ban': ({ participantId, banned }, seat) =>
+    setListed(seat, 'shadowBannedParticipants', participantId, banned === true),
+
+  'meeting-state:category-assign': ({ participantId, category }, seat) => {
+    needManager(seat)
+    const { state, room } = seat
+    const target = room.placeOf(asText(participantId, 128))
+    if (!target) throw notThere()
+    const { participantId: id } = target.person
+    if (category === null) delete state.categoryAssignments[id]
+    else state.categoryAssignments[id] = asText(category, 128)
+    room.tell('meeting-state:people-changed', { categoryAssignments: state.categoryAssignments })
+    room.changed()
+    return { ok: true }
+  },
+}

@@ -1,0 +1,67 @@
+import type { RoomParticipant } from '@protocol/room/records'
+import type { Place } from '../rooms/place'
+import { runsRoom } from '../rooms/roles'
+import { Denied, notAllowed, notThere } from '../socket/denied'
+import { type Handlers, needManager, type Seat } from '../socket/seat'
+import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
+
+function setMicrophone({ room }: Seat, { person }: Place, micMuted: unknown) {
+  if (typeof micMuted !== 'boolean' || micMuted === person.micMuted) return
+  person.micMuted = micMuted
+  room.tell('meeting-state:mic-state', { agoraUid: person.agoraUid, micMuted })
+}
+
+function setCallInterrupted({ room }: Seat, person: RoomParticipant, callInterrupted: unknown) {
+  if (typeof callInterrupted !== 'boolean' || callInterrupted === person.callInterrupted) return
+  person.callInterrupted = callInterrupted
+  room.tell('meeting-state:call-state', { agoraUid: person.agoraUid, callInterrupted })
+}
+
+/** What pages say of themselves, and what they ask to be in step again. */
+export const presenceHandlers: Handlers = {
+  'meeting-state:presence-update': ({ participantName, callInterrupted }, seat) => {
+    const { person } = seat.place
+    setCallInterrupted(seat, person, callInterrupted)
+    const name = cleanDisplayName(participantName)
+    // A name that a host has given stays.
+    if (!name || name === person.name || person.nameUpdatedAt) return
+    rename(seat, seat.place, name)
+  },
+
+  'meeting-state:media-state': ({ micMuted }, seat) => setMicrophone(seat, seat.place, micMuted),
+  'meeting-state:mic-state': ({ micMuted }, seat) => setMicrophone(seat, seat.place, micMuted),
+
+  'meeting-state:request-participants-sync': (_, { room, place }) => room.sendRoster(place),
+
+  'meeting-state:request-live-session-state': (_, { state }) => {
+    const { sessionId, meetingStartedAt, webinarLaunchedAt } = state
+    return { sessionId, meetingStartedAt, webinarLaunchedAt }
+  },
+
+  'meeting-state:rtc-entry': () => {},
+
+  'meeting-state:meeting-guests': (_, seat) => {
+    needManager(seat)
+    const guests = [...seat.room.places.values()].map(({ person, email }) => ({ ...person, email }))
+    return { guests }
+  },
+
+  'meeting-state:participant-rename': ({ name, ...person }, seat) => {
+    const target = seat.room.find(person)
+    if (!target) throw notThere()
+    if (target !== seat.place && !runsRoom(seat.state, seat.place)) throw notAllowed()
+    const clean = cleanDisplayName(name)
+    if (!clean) throw new Denied('invalid', 'Please enter a name.')
+    rename(seat, target, clean)
+    return { ok: true }
+  },
+}
+
+function rename({ room, live }: Seat, { person }: Place, name: string) {
+  person.name = name
+  person.displayName = name
+  person.nameUpdatedAt = Math.max(live.platform.clock.now(), (person.nameUpdatedAt ?? 0) + 1)
+  const { agoraUid, nameUpdatedAt } = person
+  room.tell('meeting-state:participant-renamed', { agoraUid, name, nameUpdatedAt })
+  room.changed()
+}

@@ -1,0 +1,70 @@
+import { endMedia } from '../mediaRules'
+import type { Place } from '../rooms/place'
+import { roleOf } from '../rooms/roles'
+import type { Removal } from '../rooms/roomState'
+import { Denied, notThere } from '../socket/denied'
+import { asText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
+import { leaveRoom } from './leaveRoom'
+
+function needRemovable(seat: Seat, person: { participantId?: unknown; agoraUid?: unknown }): Place {
+  needManager(seat)
+  const target = seat.room.find(person)
+  if (!target) throw notThere()
+  const role = roleOf(seat.state, target.person.participantId)
+  if (role === 'owner' || target === seat.place)
+    throw new Denied('not_allowed', 'The host cannot be removed.')
+  if (role === 'admin') needHost(seat)
+  return target
+}
+
+/** Puts a person out, keeps the door shut for them, and ends their media at once. */
+function remove(seat: Seat, target: Place, reason: Removal['reason']) {
+  const { live, room, state } = seat
+  const { participantId, accountUserId, agoraUid } = target.person
+  const removal: Removal = {
+    id: live.platform.records.nextId(),
+    participantId,
+    accountUserId,
+    reason,
+    at: live.platform.clock.now(),
+  }
+  state.removals.push(removal)
+  state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
+  state.cohostIds = state.cohostIds.filter((id) => id !== participantId)
+  delete state.roleAssignments[participantId]
+  room.tellOne(target, 'meeting-state:force-disconnect', {
+    reason,
+    targetParticipantId: participantId,
+    removalId: removal.id,
+  })
+  leaveRoom(live, room, target, reason)
+  endMedia(live, room, agoraUid)
+}
+
+export const removalHandlers: Handlers = {
+  'meeting-state:kick': (person, seat) => {
+    remove(seat, needRemovable(seat, person), 'removed_by_host')
+    return { ok: true }
+  },
+
+  'meeting-state:ban': (person, seat) => {
+    const target = needRemovable(seat, person)
+    const { state, room } = seat
+    state.bannedParticipants.push(target.person.participantId)
+    remove(seat, target, 'banned_by_host')
+    room.tell('meeting-state:people-changed', { bannedParticipants: state.bannedParticipants })
+    return { ok: true }
+  },
+
+  'meeting-state:report': ({ reason, ...person }, { room, place }) => {
+    const target = room.find(person)
+    if (!target) throw notThere()
+    const { participantId, agoraUid } = target.person
+    room.tell(
+      'meeting-state:participant-reported',
+      { participantId, agoraUid, reason: asText(reason), reporterName: place.person.name },
+      { to: 'managers' },
+    )
+    return { ok: true }
+  },
+}

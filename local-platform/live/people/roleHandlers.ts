@@ -1,0 +1,100 @@
+import { normalizePermissionRole } from '@protocol/roles'
+import type { Place } from '../rooms/place'
+import { applyRole, roleOf } from '../rooms/roles'
+import { maySend } from '../rooms/rights'
+import { sendElements } from './welcome'
+import { Denied, notThere } from '../socket/denied'
+import { asText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
+import { refreshMedia } from '../mediaRules'
+import { changeHost } from './changeHost'
+
+/** What a person's page must know anew after a change of role: their rights, and the view of the elements. */
+function settle({ live, room, state }: Seat, target: Place) {
+  applyRole(state, target)
+  room.listen(target)
+  sendElements(room, target)
+  refreshMedia(live, room)
+  room.changed()
+}
+
+const idsOf = ({ person: { participantId, agoraUid, accountUserId } }: Place) => ({
+  participantId,
+  agoraUid,
+  accountUserId,
+})
+
+function needOther(seat: Seat, participantId: unknown): Place {
+  const target = seat.room.placeOf(asText(participantId, 128))
+  if (!target) throw notThere()
+  if (target.person.participantId === seat.state.hostId)
+    throw new Denied('is_host', 'The host stays the host.')
+  return target
+}
+
+/** Who is host, co-host, presenter and attendee. */
+export const roleHandlers: Handlers = {
+  'meeting-state:cohost-set': ({ participantId, isCohost }, seat) => {
+    needHost(seat)
+    const target = needOther(seat, participantId)
+    const { state, room } = seat
+    const { participantId: id } = target.person
+    const was = state.cohostIds.includes(id)
+    if (was === isCohost) return { ok: true, unchanged: true }
+    state.cohostIds = isCohost ? [...state.cohostIds, id] : state.cohostIds.filter((one) => one !== id)
+    delete state.roleAssignments[id]
+    if (isCohost) delete state.shareBlocks[id]
+    else state.shareBlocks[id] = 'demoted_from_admin'
+    room.tell('meeting-state:cohost-changed', {
+      ...idsOf(target),
+      isCohost: isCohost === true,
+      screenShareBlocked: !isCohost,
+    })
+    settle(seat, target)
+    return { ok: true }
+  },
+
+  'meeting-state:role-assign': ({ participantId, role }, seat) => {
+    needManager(seat)
+    const target = needOther(seat, participantId)
+    const { state, room } = seat
+    const { participantId: id, agoraUid, name } = target.person
+    const before = roleOf(state, id)
+    const wanted = normalizePermissionRole(role, { sessionType: state.sessionType })
+    // Only the host makes and unmakes those who run the room.
+    if (wanted === 'owner' || wanted === 'admin' || before === 'admin') needHost(seat)
+    if (wanted === 'owner')
+      throw new Denied('not_allowed', 'Hand the meeting over to make somebody the host.')
+    if (wanted === before) return { ok: true, unchanged: true }
+
+    const couldSend = maySend(state, id)
+    state.cohostIds = state.cohostIds.filter((one) => one !== id)
+    if (wanted === 'admin') state.cohostIds.push(id)
+    state.roleAssignments[id] = asText(role, 40)
+    if (wanted === 'presenter' || wanted === 'admin') delete state.shareBlocks[id]
+    else if (before === 'admin') state.shareBlocks[id] = 'demoted_from_admin'
+    else if (before === 'presenter') state.shareBlocks[id] = 'presenter_repromotion_required'
+    room.tell('meeting-state:role-changed', {
+      ...idsOf(target),
+      role: asText(role, 40),
+      sendingAllowed: true,
+      screenShareBlocked: id in state.shareBlocks,
+      clearCohost: before === 'admin' && wanted !== 'admin',
+    })
+    settle(seat, target)
+    if (couldSend !== maySend(state, id)) {
+      const status = couldSend ? 'blocked' : 'allowed'
+      room.tellOne(target, 'meeting-state:sending-permission', { agoraUid, status })
+      room.tell('meeting-state:sending-permission-status', { agoraUid, name, status }, { to: 'managers' })
+    }
+    return { ok: true }
+  },
+
+  'meeting-state:host-transfer': ({ newHostParticipantId }, seat) => {
+    needHost(seat)
+    const target = needOther(seat, newHostParticipantId)
+    seat.state.isHostChosen = true
+    changeHost(seat.room, target)
+    sendElements(seat.room, target)
+    refreshMedia(seat.live, seat.room)
+  },
+}

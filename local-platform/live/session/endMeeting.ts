@@ -1,0 +1,57 @@
+import type { RequestAnswer } from '@protocol/room/events'
+import { endMedia } from '../mediaRules'
+import type { Live } from '../live'
+import { leaveRoom } from '../people/leaveRoom'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { runsRoom } from '../rooms/roles'
+import { Denied } from '../socket/denied'
+import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
+import { endSession } from './runSession'
+
+/** Ends the meeting for everybody. A button that was pressed for an earlier run of a webinar ends nothing. */
+export function endMeeting(
+  live: Live,
+  room: LiveRoom,
+  { launchedAt }: { launchedAt?: number | null },
+): RequestAnswer & { ended?: boolean } {
+  const { state } = room
+  if (!state) return { ok: true, ended: true }
+  needThisRun(state.webinarLaunchedAt, launchedAt)
+  endMedia(live, room)
+  closeWaitingRoom(room)
+  endSession(live, room)
+  return { ok: true, ended: true }
+}
+
+function needThisRun(launchedAt: number | null, meant: number | null | undefined) {
+  if (!launchedAt || !meant || launchedAt === meant) return
+  throw new Denied('end_for_another_run', 'Another session has started meanwhile.')
+}
+
+/** Ends the webinar for its audience; those who run the room stay in it. */
+export function endWebinar(live: Live, room: LiveRoom, { launchedAt }: { launchedAt?: number | null }) {
+  const { state } = room
+  if (!state?.webinarLaunchedAt) return
+  needThisRun(state.webinarLaunchedAt, launchedAt)
+  const ended = state.webinarLaunchedAt
+  const now = live.platform.clock.now()
+  state.webinarLaunchedAt = null
+  state.webinarEndedAt = now
+  state.lastWebinarEndedAt = now
+  room.tell('meeting-state:webinar-ended', {
+    keepRoles: ['host', 'cohost'],
+    launchedAt: ended,
+    webinarLaunchedAt: ended,
+  })
+  for (const place of room.places.values()) {
+    if (runsRoom(state, place)) continue
+    leaveRoom(live, room, place, 'left')
+    endMedia(live, room, place.person.agoraUid)
+  }
+  room.tell('meeting-state:session-changed', {
+    webinarLaunchedAt: null,
+    webinarEndedAt: now,
+    lastWebinarEndedAt: now,
+  })
+  room.changed()
+}

@@ -1,0 +1,179 @@
+import { applyRole, runsRoom } from '../rooms/roles'
+import { mayAsGuest } from '../rooms/rights'
+import { tellNeighbours } from '../breakouts/breakoutPlaces'
+import { refreshMedia } from '../mediaRules'
+import { Denied } from '../socket/denied'
+import { asRecord, asText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
+import { tellWaiting } from '../waiting-room/waitingSockets'
+import { endMeeting } from './endMeeting'
+
+const LARGEST_RECORD = 256_000
+
+/** A record that pages make for each other: kept as it is, but not without end. */
+function readShared(value: unknown): Record<string, unknown> {
+  const record = asRecord(value)
+  if (JSON.stringify(record).length > LARGEST_RECORD) throw new Denied('too_large')
+  return record
+}
+
+/** From now on the people without a part of their own are an audience. */
+function launchWebinar(seat: Seat) {
+  const { state, room, live } = seat
+  state.sessionType = 'webinar'
+  state.webinarLaunchedAt = Math.max(live.platform.clock.now(), (state.lastWebinarEndedAt ?? 0) + 1)
+  state.webinarEndedAt = null
+  for (const place of room.places.values()) applyRole(state, place)
+  refreshMedia(live, room)
+}
+
+function needReactions({ state, id, room }: Seat) {
+  if (!mayAsGuest(state, id, 'allowGuestReactions')) throw new Denied('disabled_by_host')
+  if (room.reactionLimit.waitSeconds(id) > 0) throw new Denied('throttled')
+  room.reactionLimit.failed(id)
+}
+
+const senderOf = ({ place: { person } }: Seat) => ({
+  agoraUid: person.agoraUid,
+  userId: person.participantId,
+  userName: person.name,
+})
+
+/** The session as a whole: its name and end, what hosts announce, and what everybody throws into the room. */
+export const sessionHandlers: Handlers = {
+  'meeting-state:session-update': ({ sessionName, expectedSessionName, webinarStarted }, seat) => {
+    needManager(seat)
+    const { state, room, live } = seat
+    if (expectedSessionName !== undefined && expectedSessionName !== state.sessionName) {
+      throw new Denied('name_changed', 'The session was renamed meanwhile.')
+    }
+    const name = asText(sessionName, 200).trim()
+    if (name) state.sessionName = name
+    const isLaunch = webinarStarted === true && state.webinarLaunchedAt === null
+    if (isLaunch) launchWebinar(seat)
+    const { sessionType, webinarLaunchedAt, webinarEndedAt, lastWebinarEndedAt } = state
+    room.tell('meeting-state:session-changed', {
+      sessionName: state.sessionName,
+      sessionType,
+      webinarLaunchedAt,
+      webinarEndedAt,
+      lastWebinarEndedAt,
+    })
+    if (isLaunch) {
+      for (const place of room.places.values()) room.sendRoster(place)
+      reviewWaitingRoom(live, room)
+    }
+    room.changed()
+    return { ok: true }
+  },
+
+  'meeting-state:end': ({ launchedAt }, seat) => {
+    needManager(seat)
+    return endMeeting(seat.live, seat.room, { launchedAt })
+  },
+
+  'meeting-state:recording-update': (changes, seat) => {
+    needManager(seat)
+    const { state, room, live } = seat
+    const { isRecording, recordingMode, startedAt, sid, recordingStatus, pausedMs, pausedAt } = changes
+    const now = live.platform.clock.now()
+    const isOn = isRecording ?? state.recording.isRecording
+    state.recording = {
+      isRecording: isOn === true,
+      recordingMode: asText(recordingMode ?? state.recording.recordingMode, 40) || null,
+      startedAt: isOn ? (startedAt ?? state.recording.startedAt ?? now) : null,
+      sid: sid ?? state.recording.sid ?? null,
+      recordingStatus: recordingStatus ?? null,
+      pausedMs: pausedMs ?? 0,
+      pausedAt: pausedAt ?? null,
+      recordedAt: isOn ? null : now,
+      updatedAt: now,
+    }
+    room.tell('meeting-state:recording-changed', state.recording)
+    room.changed()
+  },
+
+  'meeting-state:livestream-update': ({ isLiveStreaming }, seat) => {
+    needManager(seat)
+    seat.state.isLiveStreaming = isLiveStreaming === true
+    seat.room.tell('meeting-state:livestream-changed', { isLiveStreaming: seat.state.isLiveStreaming })
+    seat.room.changed()
+  },
+
+  'meeting-state:brand-kit-update': ({ brandKit }, seat) => {
+    needManager(seat)
+    const kit = readShared(brandKit)
+    seat.state.brandKit = kit
+    seat.room.tell('meeting-state:brand-kit-changed', { brandKit: kit })
+    seat.room.changed()
+  },
+
+  'meeting-state:prompter-sync': ({ prompter }, seat) => {
+    needManager(seat)
+    const { state, room, place } = seat
+    state.prompter = prompter === null ? null : readShared(prompter)
+    room.tell(
+      'meeting-state:prompter-changed',
+      { prompter: state.prompter },
+      { to: 'managers', except: place },
+    )
+    room.changed()
+    const delivered = [...room.places.values()].some(
+      (other) => other !== place && other.socket !== null && runsRoom(state, other),
+    )
+    return { ok: true, delivered }
+  },
+
+  'meeting-state:prompter-request': (_, seat) => {
+    needManager(seat)
+    seat.room.tellOne(seat.place, 'meeting-state:prompter-changed', { prompter: seat.state.prompter })
+  },
+
+  'meeting-state:broadcast-message': ({ message, target, messageId }, seat) => {
+    needManager(seat)
+    const { room, place, live, state } = seat
+    const notice = {
+      message: asText(message, 2000),
+      target: asText(target, 40) || 'everyone',
+      messageId: asText(messageId, 128),
+      sentAt: live.platform.clock.now(),
+      senderName: place.person.name,
+    }
+    if (!notice.message.trim()) throw new Denied('invalid', 'Please write a message.')
+    if (notice.target === 'breakouts') {
+      const inBreakouts = new Set(
+        state.breakouts?.rooms.flatMap(({ participants }) => participants.map(({ odId }) => odId)),
+      )
+      for (const [uid, other] of room.places) {
+        if (inBreakouts.has(uid)) room.tellOne(other, 'meeting-state:broadcast-message', notice)
+      }
+    } else {
+      room.tell('meeting-state:broadcast-message', notice)
+      tellWaiting(room, 'meeting-state:broadcast-message', notice)
+    }
+    return { ok: true }
+  },
+
+  'meeting-state:reaction': ({ reaction }, seat) => {
+    needReactions(seat)
+    const { state, room, place } = seat
+    const isBoosted = asRecord(reaction).boosted === true
+    const { total, boosted } = state.reactionTotals
+    state.reactionTotals = { total: total + 1, boosted: boosted + Number(isBoosted) }
+    const { reactionTotals } = state
+    tellNeighbours(room, place, 'meeting-state:reaction-broadcast', {
+      reaction,
+      ...senderOf(seat),
+      reactionTotals,
+    })
+    room.changed()
+    return { ok: true }
+  },
+
+  'meeting-state:effect': ({ effectId }, seat) => {
+    needReactions(seat)
+    const notice = { effectId: asText(effectId, 64), ...senderOf(seat) }
+    tellNeighbours(seat.room, seat.place, 'meeting-state:effect-broadcast', notice)
+    return { ok: true }
+  },
+}

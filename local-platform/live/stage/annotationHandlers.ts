@@ -1,0 +1,76 @@
+import { mayAsGuest } from '../rooms/rights'
+import { runsRoom } from '../rooms/roles'
+import { Denied, notAllowed } from '../socket/denied'
+import { asRecord, asText, type Handlers, type Seat } from '../socket/seat'
+import { needStage } from './needStage'
+
+const MOST_STROKES = 2_000
+const MOST_POINTS = 20_000
+
+function needStroke(seat: Seat, payload: { strokeId: unknown; stageScope?: unknown }, isOthersToo = false) {
+  const on = needStage(seat, payload)
+  const stroke = on.stage.annotation.strokes.find(({ id }) => id === asText(payload.strokeId, 128))
+  if (!stroke) throw new Denied('not_found')
+  const isTheirs = stroke.participantId === seat.id
+  if (!isTheirs && !(isOthersToo && runsRoom(seat.state, seat.place))) throw notAllowed()
+  return { ...on, stroke }
+}
+
+/** Drawings over a shared picture. They belong to that share: a new one starts empty. */
+export const annotationHandlers: Handlers = {
+  'meeting-state:annotation-start': ({ stroke, shareId, ...payload }, seat) => {
+    const { state, id, room, place } = seat
+    if (!mayAsGuest(state, id, 'allowGuestAnnotate')) throw new Denied('disabled_by_host')
+    const { scope, stage } = needStage(seat, payload)
+    const share = asText(shareId, 128) || null
+    if (stage.annotation.shareId !== share) stage.annotation = { shareId: share, strokes: [] }
+    const { points, ...look } = asRecord(stroke)
+    const started = {
+      ...look,
+      id: asText(look.id, 128),
+      participantId: id,
+      points: Array.isArray(points) ? points.slice(0, MOST_POINTS) : [],
+    }
+    if (!started.id || stage.annotation.strokes.length >= MOST_STROKES) throw new Denied('invalid')
+    if (!stage.annotation.strokes.some((one) => one.id === started.id)) stage.annotation.strokes.push(started)
+    const notice = { stroke: started, shareId: share, _stageScope: scope }
+    room.tell('meeting-state:annotation-start', notice, { except: place })
+    room.changed()
+    return { allowed: true }
+  },
+
+  'meeting-state:annotation-point': ({ point, ...payload }, seat) => {
+    const { stroke, scope } = needStroke(seat, payload)
+    if (stroke.points.length >= MOST_POINTS) return
+    stroke.points.push(point)
+    const notice = { strokeId: stroke.id, point, _stageScope: scope }
+    seat.room.tell('meeting-state:annotation-point', notice, { except: seat.place })
+  },
+
+  'meeting-state:annotation-end': (payload, seat) => {
+    const { stroke, scope } = needStroke(seat, payload)
+    const notice = { strokeId: stroke.id, _stageScope: scope }
+    seat.room.tell('meeting-state:annotation-end', notice, { except: seat.place })
+    seat.room.changed()
+    return { success: true }
+  },
+
+  'meeting-state:annotation-erase': (payload, seat) => {
+    const { stroke, scope, stage } = needStroke(seat, payload, true)
+    stage.annotation.strokes = stage.annotation.strokes.filter((one) => one !== stroke)
+    const notice = { strokeId: stroke.id, _stageScope: scope }
+    seat.room.tell('meeting-state:annotation-erase', notice, { except: seat.place })
+    seat.room.changed()
+    return { success: true }
+  },
+
+  'meeting-state:annotation-clear': (payload, seat) => {
+    const { scope, stage } = needStage(seat, payload)
+    const isPresenter = stage.screenShare.presenterId === seat.id
+    if (!isPresenter && !runsRoom(seat.state, seat.place)) throw notAllowed()
+    stage.annotation = { ...stage.annotation, strokes: [] }
+    seat.room.tell('meeting-state:annotation-clear', { _stageScope: scope }, { except: seat.place })
+    seat.room.changed()
+    return { success: true }
+  },
+}

@@ -1,0 +1,184 @@
+import {
+  elementMatchesIdOrType,
+  normalizeStageElement,
+  PRESENTER_KEY_ELEMENT_TYPES,
+  putStageElement,
+} from '@/realtime/room/records/elements/stageElements'
+import { publicElement } from '@protocol/elementViews'
+import type { StageElement } from '@protocol/room/records'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { runsRoom } from '../rooms/roles'
+import type { Stage } from '../rooms/roomState'
+import { elementsFor } from '../rooms/snapshot'
+import { Denied, notThere } from '../socket/denied'
+import { asRecord, asText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { needStage } from './needStage'
+import { renewElement, ROOM_SLOTS } from './renewElement'
+
+const LARGEST_ELEMENT = 2_000_000
+
+/** Numbers a change of a stage: pages put changes and whole stages into order by it. */
+const nextRevision = (stage: Stage) => (stage.revision += 1)
+
+function needElement(stage: Stage, elementId: unknown): StageElement {
+  const element = stage.elements.find(({ id }) => id === asText(elementId, 128))
+  if (!element) throw notThere()
+  return element
+}
+
+/** Changes the running data of an element for everybody. What only hosts may see goes to them alone. */
+export function changeElementData(
+  room: LiveRoom,
+  { scope, stage }: { scope: string; stage: Stage },
+  element: StageElement,
+  data: Record<string, unknown>,
+) {
+  element.data = { ...element.data, ...data }
+  const marks = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
+  const shown = publicElement({ ...element, data: { ...element.data } }).data
+  const publicData = Object.fromEntries(
+    Object.keys(data)
+      .filter((key) => key in shown)
+      .map((key) => [key, shown[key]]),
+  )
+  room.tell('meeting-state:element-runtime-changed', { ...marks, data }, { to: 'managers' })
+  room.tell('meeting-state:element-runtime-changed', { ...marks, data: publicData }, { to: 'others' })
+  room.changed()
+}
+
+function readElement({ element }: { element?: unknown }): StageElement {
+  const sent = normalizeStageElement(asRecord(element) as StageElement)
+  if (!sent.id || !sent.type) throw new Denied('invalid')
+  if (JSON.stringify(sent).length > LARGEST_ELEMENT) throw new Denied('too_large')
+  return sent
+}
+
+/** Who may present a deck: the page that put it on stage, until another one takes over. */
+function presenterKeyFor({ room, place }: Seat, shown: StageElement | undefined, takeOver: boolean) {
+  const held = shown?._presenterKey
+  const isHeld = [...room.places.values()].some(({ presenterKey }) => presenterKey === held)
+  return isHeld && !takeOver ? held : place.presenterKey
+}
+
+/** What is on stage. Everybody hears of a change, its sender too: the echo confirms the press. */
+export const elementHandlers: Handlers = {
+  'meeting-state:element-add': ({ takeOver, ...payload }, seat) => {
+    if (!runsRoom(seat.state, seat.place)) throw new Denied('not_presenter')
+    const { room } = seat
+    const { scope, stage } = needStage(seat, payload)
+    const sent = readElement(payload)
+    const shown = stage.elements.find(({ id }) => id === sent.id)
+    const element = renewElement(shown, sent)
+    if (PRESENTER_KEY_ELEMENT_TYPES.includes(element.type)) {
+      element._presenterKey = presenterKeyFor(seat, shown, takeOver === true)
+    }
+    const { _pressId, ...kept } = element
+    stage.elements = putStageElement(stage.elements, kept as StageElement)
+    const marks = { _stageScope: scope, _stageRevision: nextRevision(stage) }
+    room.tell('meeting-state:element-added', { ...element, ...marks }, { to: 'managers' })
+    room.tell('meeting-state:element-added', { ...publicElement(element), ...marks }, { to: 'others' })
+    room.changed()
+    return { ok: true }
+  },
+
+  'meeting-state:element-remove': ({ elementId, elementType, ...payload }, seat) => {
+    needManager(seat)
+    const { scope, stage } = needStage(seat, payload)
+    const isMeant = (element: StageElement) => elementMatchesIdOrType(element, elementId, elementType)
+    if (!stage.elements.some(isMeant)) return { ok: true, unchanged: true }
+    stage.elements = stage.elements.filter((element) => !isMeant(element))
+    seat.room.tell('meeting-state:element-removed', {
+      elementId,
+      elementType,
+      _stageScope: scope,
+      _stageRevision: nextRevision(stage),
+    })
+    seat.room.changed()
+    return { ok: true }
+  },
+
+  'meeting-state:element-update': ({ elementId, config, ...payload }, seat) => {
+    needManager(seat)
+    const { scope, stage } = needStage(seat, payload)
+    const element = needElement(stage, elementId)
+    element.config = { ...element.config, ...asRecord(config) }
+    seat.room.tell('meeting-state:element-updated', {
+      elementId: element.id,
+      config: asRecord(config),
+      _stageScope: scope,
+      _stageRevision: nextRevision(stage),
+    })
+    seat.room.changed()
+  },
+
+  'meeting-state:element-runtime': ({ elementId, data, ...payload }, seat) => {
+    const on = needStage(seat, payload)
+    const element = needElement(on.stage, elementId)
+    const { _spinState: spin, ...slots } = asRecord(data)
+    if (spin !== undefined) turnWheel(seat, on, element, asRecord(spin))
+    const allowed = Object.entries(slots).filter(([key]) => key.startsWith('_') && !ROOM_SLOTS.includes(key))
+    if (allowed.length === 0) return
+    needManager(seat)
+    changeElementData(seat.room, on, element, Object.fromEntries(allowed))
+  },
+
+  'meeting-state:stage-sync': (payload, seat) => {
+    const { scope, stage } = needStage(seat, payload)
+    const { elements, revision, ...surface } = stage
+    const viewer = { runsRoom: runsRoom(seat.state, seat.place) }
+    return { ok: true, scope, elements: elementsFor(elements, viewer), stageRevision: revision, surface }
+  },
+
+  'meeting-state:poll-vote': ({ elementId, optionIndices, ...payload }, seat) => {
+    const on = needStage(seat, payload)
+    const element = needElement(on.stage, elementId)
+    const { options } = element.data
+    const chosen = Array.isArray(optionIndices) ? [...new Set(optionIndices)] : []
+    const isValid =
+      Array.isArray(options) && chosen.length > 0 && chosen.every((index) => options[index] !== undefined)
+    if (!isValid) throw new Denied('invalid')
+    const votes = Array.isArray(element.data.votes) ? (element.data.votes as Record<string, unknown>[]) : []
+    if (votes.some(({ participantId }) => participantId === seat.id)) throw new Denied('ALREADY_VOTED')
+    const vote = {
+      participantId: seat.id,
+      participantName: seat.place.person.name,
+      answers: chosen,
+      timestamp: seat.live.platform.clock.now(),
+    }
+    const counted = options.map((option: unknown, index) => {
+      const known = typeof option === 'string' ? { text: option } : asRecord(option)
+      return chosen.includes(index) ? { ...known, votes: Number(known.votes ?? 0) + 1 } : option
+    })
+    changeElementData(seat.room, on, element, { options: counted, votes: [...votes, vote] })
+    return { ok: true }
+  },
+
+  'meeting-state:cta-click': ({ elementId, ...payload }, seat) => {
+    const on = needStage(seat, payload)
+    const element = needElement(on.stage, elementId)
+    changeElementData(seat.room, on, element, { _clickCount: Number(element.data._clickCount ?? 0) + 1 })
+  },
+
+  'meeting-state:product-click': ({ elementId, productId, ...payload }, seat) => {
+    const on = needStage(seat, payload)
+    const element = needElement(on.stage, elementId)
+    const clicks = new Map(Object.entries(asRecord(element.data._clickStats)))
+    const product = asText(productId, 128)
+    clicks.set(product, Number(clicks.get(product) ?? 0) + 1)
+    changeElementData(seat.room, on, element, { _clickStats: Object.fromEntries(clicks) })
+  },
+}
+
+/** One spin at a time. The room starts it by its own clock, so that everybody sees it turn. */
+function turnWheel(
+  seat: Seat,
+  on: ReturnType<typeof needStage>,
+  element: StageElement,
+  plan: Record<string, unknown>,
+) {
+  const held = asRecord(element.data._spinState)
+  const isStale = 'baseSpinId' in plan && (plan.baseSpinId ?? null) !== (held.spinId ?? null)
+  if (!plan.spinId || plan.spinId === held.spinId || isStale) return
+  const startedAt = seat.live.platform.clock.now()
+  changeElementData(seat.room, on, element, { _spinState: { ...plan, startedAt } })
+}

@@ -1,0 +1,162 @@
+import { screenShareUidFor } from '@protocol/mediaUids'
+import type { ShareAnswer } from '@protocol/room/events'
+import type { ScreenShareState } from '@protocol/room/records'
+import { endMedia } from '../mediaRules'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { shareRefusal } from '../rooms/rights'
+import { runsRoom } from '../rooms/roles'
+import { emptySurface, type Stage } from '../rooms/roomState'
+import { Denied, notAllowed } from '../socket/denied'
+import { asText, type Handlers, type Seat } from '../socket/seat'
+import { needStage } from './needStage'
+
+const RESERVED_FOR_MS = 30_000
+
+/** The share slot of a stage, held for a page whose capture is not published yet. */
+interface Reservation {
+  id: string
+  startedAt: number
+  presenterId: string
+  until: number
+  audioOnly: boolean
+}
+
+const reservations = new WeakMap<Stage, Reservation>()
+
+interface OnStage {
+  scope: string
+  stage: Stage
+}
+
+function setShare(room: LiveRoom, { scope, stage }: OnStage, screenShare: ScreenShareState) {
+  stage.screenShare = screenShare
+  room.tell('meeting-state:screen-share-changed', { screenShare, _stageScope: scope })
+  if (stage.annotation.strokes.length > 0) room.tell('meeting-state:annotation-clear', { _stageScope: scope })
+  stage.annotation = { shareId: null, strokes: [] }
+  room.changed()
+}
+
+/** A reservation that its page forgot runs out by itself. */
+function reservationOf(seat: Seat, stage: Stage): Reservation | null {
+  const held = reservations.get(stage)
+  return held && held.until > seat.live.platform.clock.now() ? held : null
+}
+
+function reserve(seat: Seat, on: OnStage, { takeOver, audioOnly }: Record<string, unknown>): ShareAnswer {
+  const { live, room, state, place, id } = seat
+  const { stage, scope } = on
+  const refusal = shareRefusal(state, id)
+  if (refusal) throw new Denied(refusal)
+  const held = reservationOf(seat, stage)
+  const holderId = stage.screenShare.isSharing ? stage.screenShare.presenterId : held?.presenterId
+  if (holderId && holderId !== id) {
+    const presenterName = room.placeOf(holderId)?.person.name ?? null
+    if (takeOver !== true || !runsRoom(state, place)) {
+      throw new Denied('already_sharing', '', { screenShare: { ...stage.screenShare, presenterName } })
+    }
+    if (stage.screenShare.isSharing) stopShare(seat, on)
+  }
+  const startedAt = live.platform.clock.now()
+  const reservationId = live.platform.records.nextId()
+  reservations.set(stage, {
+    id: reservationId,
+    startedAt,
+    presenterId: id,
+    until: startedAt + RESERVED_FOR_MS,
+    audioOnly: audioOnly === true,
+  })
+  const screenShare = {
+    ...emptySurface().screenShare,
+    presenterId: id,
+    presenterName: place.person.name,
+    startedAt,
+    reservationId,
+  }
+  return { allowed: true, reservationId, stageScope: scope, sessionId: state.sessionId, screenShare }
+}
+
+function confirm(seat: Seat, on: OnStage, payload: Record<string, unknown>): ShareAnswer {
+  const { state, place, id } = seat
+  const { stage, scope } = on
+  const { screenShare: live } = stage
+  const answer = { allowed: true, stageScope: scope, sessionId: state.sessionId }
+  // The confirmation arrived before, and only its answer was lost.
+  if (live.isSharing && live.presenterId === id && live.startedAt === payload.expectedStartedAt) {
+    return { ...answer, screenShare: live }
+  }
+  const held = reservationOf(seat, stage)
+  if (held?.id !== payload.reservationId || held?.presenterId !== id) throw new Denied('reservation_missing')
+  const refusal = shareRefusal(state, id)
+  if (refusal) throw new Denied(refusal)
+  const { agoraUid, name } = place.person
+  const shareUid = String(screenShareUidFor(agoraUid))
+  if (asText(payload.screenShareAgoraUid, 20) !== shareUid) throw new Denied('invalid_share_uid')
+  reservations.delete(stage)
+  setShare(seat.room, on, {
+    isSharing: true,
+    audioOnly: held.audioOnly,
+    isPaused: false,
+    presenterId: id,
+    presenterAgoraUid: agoraUid,
+    screenShareAgoraUid: shareUid,
+    presenterName: name,
+    startedAt: held.startedAt,
+  })
+  return { ...answer, screenShare: stage.screenShare }
+}
+
+/** Ends a share, also in the media network: its page may not hear of it in time. */
+function stopShare({ live, room }: Seat, on: OnStage) {
+  const { screenShareAgoraUid } = on.stage.screenShare
+  setShare(room, on, emptySurface().screenShare)
+  if (screenShareAgoraUid) endMedia(live, room, screenShareAgoraUid)
+}
+
+function needShare(seat: Seat, { stage }: OnStage, payload: Record<string, unknown>) {
+  const { screenShare } = stage
+  const { expectedStartedAt } = payload
+  if (!screenShare.isSharing) return false
+  if (expectedStartedAt && expectedStartedAt !== screenShare.startedAt) return false
+  if (screenShare.presenterId !== seat.id && !runsRoom(seat.state, seat.place)) throw notAllowed()
+  return true
+}
+
+/** One share for each stage: reserved first, live once its capture is published. */
+export const shareHandlers: Handlers = {
+  'meeting-state:screen-share-start': (payload, seat) => {
+    const on = needStage(seat, payload)
+    return payload.reservationId ? confirm(seat, on, payload) : reserve(seat, on, payload)
+  },
+
+  'meeting-state:screen-share-recover': (payload, seat) => {
+    const { stageScope } = payload
+    return confirm(seat, needStage(seat, { stageScope }), payload)
+  },
+
+  'meeting-state:screen-share-stop': (payload, seat) => {
+    const on = needStage(seat, payload)
+    if (needShare(seat, on, { ...payload })) stopShare(seat, on)
+    return { success: true, screenShare: on.stage.screenShare, _stageScope: on.scope }
+  },
+
+  'meeting-state:screen-share-release': (payload, seat) => {
+    const on = needStage(seat, payload)
+    const held = reservations.get(on.stage)
+    if (held && held.id === payload.reservationId && held.presenterId === seat.id)
+      reservations.delete(on.stage)
+    // It may have gone live, and the page never heard of it.
+    else if (payload.expectedStartedAt && needShare(seat, on, { ...payload })) stopShare(seat, on)
+    return { success: true, screenShare: on.stage.screenShare, _stageScope: on.scope }
+  },
+
+  'meeting-state:screen-share-pause': ({ isPaused, ...payload }, seat) => {
+    const on = needStage(seat, payload)
+    const { screenShare } = on.stage
+    if (!screenShare.isSharing || screenShare.presenterId !== seat.id) throw new Denied('share_ended')
+    on.stage.screenShare = { ...screenShare, isPaused: isPaused === true }
+    const notice = { screenShare: on.stage.screenShare, _stageScope: on.scope }
+    seat.room.tell('meeting-state:screen-share-changed', notice)
+    seat.room.changed()
+    return { success: true }
+  },
+}

@@ -1,0 +1,23 @@
+import { normalizeWhiteboardSession } from '@/realtime/room/records/stage/drawingSurfaces'
+import { mayAsGuest } from '../rooms/rights'
+import { runsRoom } from '../rooms/roles'
+import { Denied, notAllowed } from '../socket/denied'
+import { asRecord, type Handlers } from '../socket/seat'
+import { needStage } from './needStage'
+
+export const whiteboardHandlers: Handlers = {
+  'meeting-state:whiteboard-session': ({ session, ...payload }, seat) => {
+    const { state, room, id, place } = seat
+    const { scope, stage } = needStage(seat, payload)
+    const isManager = runsRoom(state, place)
+    const changes = asRecord(session)
+    if (!isManager && !mayAsGuest(state, id, 'allowGuestWhiteboard')) throw new Denied('disabled_by_host')
+    const isClosing = stage.whiteboardSession.isOpen && changes.isOpen === false
+    if (!isManager && (isClosing || 'interactive' in changes)) throw notAllowed()
+    // Opening and closing say nothing of who may draw: that stays.
+    stage.whiteboardSession = normalizeWhiteboardSession({ ...stage.whiteboardSession, ...changes })
+    const notice = { whiteboardSession: stage.whiteboardSession, _stageScope: scope }
+    room.tell('meeting-state:whiteboard-session-changed', notice)
+    room.changed()
+  },
+}

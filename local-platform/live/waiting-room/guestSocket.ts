@@ -1,0 +1,181 @@
+import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
+import type { AdmissionResponse } from '@protocol/room/waitingRoom'
+import type { Socket } from 'socket.io'
+import { describeDoor, describeEntrant } from '../doors/describeEntrant'
+import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../doors/entryRefusal'
+import type { Live } from '../live'
+import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
+import { callerOfToken, standingOf } from '../rooms/roomRecords'
+import { asRecord, asText } from '../socket/seat'
+import type { WaitingEntry, WaitingRoom } from './waitingRoom'
+import { waitingRoomOf } from './waitingSockets'
+
+/** How long the list keeps somebody whose link is lost, or who was let in and has not come yet. */
+const KEPT_GUEST_MS = 20_000
+const KEPT_ARRIVAL_MS = 60_000
+const MOST_MESSAGES = 200
+
+const guests = new WeakMap<Socket, { room: LiveRoom; entry: WaitingEntry }>()
+
+interface Asking {
+  room: LiveRoom
+  waiting: WaitingRoom
+  odId: string
+  payload: Record<string, unknown>
+}
+
+/** Answers people who wait before a room. */
+export function answerWaitingGuests(live: Live, socket: Socket) {
+  socket.on('join-waiting-room', (value: unknown) => {
+    const payload = asRecord(value)
+    const meetingId = asText(payload.meetingId, 128)
+    const found = live.rooms.find(meetingId)
+    const odId = asText(payload.odId, 320)
+    if (live.isPaused) return socket.emit('waiting-room-policy-unavailable', { meetingId })
+    if (!found || !isPersonId(odId)) return socket.emit('waiting-room-join-failed', { meetingId })
+    const { room, record } = found
+    const asking = { room, waiting: waitingRoomOf(room), odId, payload }
+    const caller = callerOfToken(live.platform, payload.authToken)
+    const facts = {
+      ...describeEntrant(live, room, {
+        participantId: odId,
+        accountUserId: caller?.user.id ?? null,
+        standing: standingOf(caller, record),
+      }),
+      isIdentityInUse: false,
+      knowsPassword: true,
+    }
+    answerJoin(live, socket, asking, entryRefusal(facts, describeDoor(room)), meetingId)
+  })
+
+  socket.on('get-waiting-room-host-status', (value: unknown, answer?: unknown) => {
+    const meetingId = asText(asRecord(value).meetingId, 128)
+    const room = live.rooms.find(meetingId)?.room
+    const meetingLocked = room?.state?.hostControls.meetingLocked ?? false
+    reply(answer, { meetingId, online: room ? isHostOnline(room) : false, meetingLocked })
+  })
+
+  socket.on('get-waiting-room-chat', (_: unknown, answer?: unknown) =>
+    reply(answer, guests.get(socket)?.entry.messages ?? []),
+  )
+
+  socket.on('waiting-room-chat-to-host', (value: unknown, answer?: unknown) => {
+    const seat = guests.get(socket)
+    const text = asText(asRecord(value).message, 2000).trim()
+    if (!seat || !text) return reply(answer, { ok: false, message: 'You are not in the waiting room.' })
+    const { guest, messages } = seat.entry
+    const message = {
+      id: live.platform.records.nextId(),
+      odId: guest.odId,
+      message: text,
+      senderName: guest.odName,
+      fromHost: false,
+      sentAt: live.platform.clock.now(),
+    }
+    messages.push(message)
+    messages.splice(0, messages.length - MOST_MESSAGES)
+    socket.emit('waiting-room-chat', message)
+    const notice = { ...message, senderId: guest.odId }
+    waitingRoomOf(seat.room).tellManagers('waiting-room-chat-from-participant', notice)
+    reply(answer, { ok: true, message })
+  })
+
+  socket.on('leave-waiting-room', () => {
+    const seat = guests.get(socket)
+    guests.delete(socket)
+    // An admitted page leaves the lobby on its way in: the hosts still wait for it.
+    if (seat && !seat.entry.decision?.admitted) forget(seat.room, seat.entry)
+  })
+
+  socket.on('disconnect', () => {
+    const seat = guests.get(socket)
+    if (seat?.entry.socket !== socket) return
+    seat.entry.socket = null
+    live.platform.clock.after(KEPT_GUEST_MS, () => {
+      if (seat.entry.socket === null && !seat.entry.decision) forget(seat.room, seat.entry)
+    })
+  })
+}
+
+const isHostOnline = (room: LiveRoom) =>
+  [...room.places.values()].some(
+    ({ person, socket }) => socket !== null && (person.role === 'owner' || person.role === 'admin'),
+  )
+
+const reply = (answer: unknown, value: unknown) => {
+  if (typeof answer === 'function') answer(value)
+}
+
+function forget(room: LiveRoom, entry: WaitingEntry) {
+  const waiting = waitingRoomOf(room)
+  if (waiting.entries.get(entry.guest.odId) !== entry) return
+  waiting.entries.delete(entry.guest.odId)
+  waiting.changed('left')
+}
+
+function answerJoin(
+  live: Live,
+  socket: Socket,
+  asking: Asking,
+  refusal: EntryRefusal | null,
+  meetingId: string,
+) {
+  const { room, waiting, odId, payload } = asking
+  const known = waiting.entries.get(odId)
+  const say = (response: AdmissionResponse) => socket.emit('admission-response', response)
+  if (refusal === 'ROOM_NOT_STARTED' || refusal === 'WEBINAR_BROADCAST_NOT_LIVE') {
+    return socket.emit('waiting-room-session-pending', { meetingId })
+  }
+  const denial = known?.decision?.admitted === false ? known.decision : null
+  if (denial && denial.eventId !== payload.retryDeniedEventId) return say(denial)
+  if (refusal === 'MEETING_LOCKED') return say({ admitted: false, code: refusal })
+  if (refusal === null) {
+    const eventId = known?.decision?.eventId ?? `${room.state?.sittingId}:${odId}`
+    if (known) attend(live, socket, asking, known)
+    return say({ admitted: true, eventId })
+  }
+  if (refusal !== 'WAITING_ROOM_REQUIRED') {
+    return say({
+      admitted: false,
+      eventId: `${room.state?.sittingId}:${refusal}`,
+      code: refusal,
+      reason: REFUSAL_TEXTS[refusal],
+    })
+  }
+  const entry = known && !denial ? known : newEntry(live, asking)
+  attend(live, socket, asking, entry)
+  socket.emit('waiting-room-join-complete', { meetingId })
+}
+
+function newEntry(live: Live, { room, odId, payload }: Asking): WaitingEntry {
+  return {
+    guest: {
+      odId,
+      odName: 'Guest',
+      odAvatar: asText(payload.odAvatar, 2000) || null,
+      isRegistered: live.isRegistered(room, payload.registrationToken),
+      requiresHostDecision: true,
+      admissionStatus: 'waiting',
+      joinedAt: live.platform.clock.now(),
+      messageCount: 0,
+    },
+    socket: null,
+    messages: [],
+    decision: null,
+  }
+}
+
+/** Joining again is normal, and keeps the place in the queue. */
+function attend(live: Live, socket: Socket, { room, waiting, odId, payload }: Asking, entry: WaitingEntry) {
+  const isNew = waiting.entries.get(odId) !== entry
+  const name = cleanDisplayName(payload.odName) || 'Guest'
+  const isRenamed = name !== entry.guest.odName
+  entry.guest.odName = name
+  entry.socket = socket
+  guests.set(socket, { room, entry })
+  waiting.entries.set(odId, entry)
+  if (isNew || isRenamed) waiting.changed(isNew ? 'joined' : 'changed')
+  if (entry.decision?.admitted) {
+    live.platform.clock.after(KEPT_ARRIVAL_MS, () => forget(room, entry))
+  }
+}

@@ -1,0 +1,166 @@
+import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
+import type { Socket } from 'socket.io'
+import { readGrant } from '../doors/admissionGrants'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { roleOf } from '../rooms/roles'
+import { callerOfToken, standingOf } from '../rooms/roomRecords'
+import { Denied } from '../socket/denied'
+import { asNumber, asRecord, asText } from '../socket/seat'
+import { admitGuest } from './reviewWaitingRoom'
+import type { WaitingEntry, WaitingManager, WaitingRoom } from './waitingRoom'
+import { waitingRoomOf } from './waitingSockets'
+
+interface Command {
+  live: Live
+  room: LiveRoom
+  waiting: WaitingRoom
+  manager: WaitingManager
+  payload: Record<string, unknown>
+}
+
+/** Answers hosts who decide about people in the waiting room. */
+export function answerWaitingRoomManagers(live: Live, socket: Socket) {
+  let managed: LiveRoom | null = null
+
+  socket.on('host-join', (value: unknown) => {
+    const payload = asRecord(value)
+    const found = live.rooms.find(payload.meetingId)
+    if (live.isPaused) return socket.emit('waiting-room-access-denied', { retryable: true })
+    const mayManage = () => found !== null && isManager(live, found.room, payload)
+    if (!found || !mayManage()) return socket.emit('waiting-room-access-denied', { retryable: false })
+    managed = found.room
+    const waiting = waitingRoomOf(found.room)
+    waiting.managers.set(socket.id, { socket, hostId: asText(payload.hostId, 128), mayManage })
+    socket.emit('waiting-room-update', {
+      type: 'initial-list',
+      ...waiting.list(),
+      chatsByParticipant: waiting.chats(),
+    })
+  })
+
+  socket.on('get-waiting-list', (_: unknown, answer?: unknown) => {
+    const waiting = managed && waitingRoomOf(managed)
+    if (typeof answer !== 'function' || !waiting?.managers.get(socket.id)?.mayManage()) return
+    answer({ ...waiting.list(), confirmed: true })
+  })
+
+  for (const [event, run] of Object.entries(COMMANDS)) {
+    socket.on(event, (value: unknown, answer?: unknown) => {
+      void carryOut(live, socket, managed, { event, run, payload: asRecord(value) }).then((result) => {
+        if (typeof answer === 'function') answer(result)
+      })
+    })
+  }
+
+  socket.on('disconnect', () => {
+    if (managed) waitingRoomOf(managed).managers.delete(socket.id)
+  })
+}
+
+function isManager(live: Live, room: LiveRoom, { authToken, admissionGrant }: Record<string, unknown>) {
+  const record = live.rooms.find(room.id)?.record
+  if (record && standingOf(callerOfToken(live.platform, authToken), record)) return true
+  const grant = readGrant(live.platform, admissionGrant)
+  if (!room.state || grant?.sittingId !== room.state.sittingId) return false
+  const role = roleOf(room.state, grant.participantId)
+  return role === 'owner' || role === 'admin'
+}
+
+async function carryOut(
+  live: Live,
+  socket: Socket,
+  room: LiveRoom | null,
+  {
+    event,
+    run,
+    payload,
+  }: { event: string; run: (command: Command) => object; payload: Record<string, unknown> },
+): Promise<object> {
+  if (live.isPaused) return refuse('room_unavailable', 'The waiting room is not available right now.')
+  const waiting = room && waitingRoomOf(room)
+  const manager = waiting?.managers.get(socket.id)
+  if (!room?.state || !waiting || !manager) return refuse('manager_unverified', OFFLINE)
+  if (!manager.mayManage())
+    return refuse('manager_denied', 'You do not have permission to manage the waiting room.')
+  const work = () => run({ live, room, waiting, manager, payload })
+  const issuedAt = asNumber(payload.issuedAt)
+  // A command is sent again until its answer gets through, and acts once.
+  const id = `${event}:${asText(payload.odId, 320)}:${issuedAt}`
+  if (issuedAt !== null) return room.presses.run(manager.hostId, { id, sessionId: null, issuedAt }, '', work)
+  try {
+    return work()
+  } catch (error) {
+    if (error instanceof Denied) return error.answer()
+    throw error
+  }
+}
+
+const OFFLINE = 'Waiting room connection is offline. Try again in a moment.'
+const refuse = (code: string, message: string) => ({ ok: false, code, message })
+
+function needEntry({ waiting, payload }: Command): WaitingEntry {
+  const entry = waiting.entries.get(asText(payload.odId, 320))
+  if (entry) return entry
+  const message = 'This guest is not waiting any more.'
+  throw new Denied('not_waiting', message, { message })
+}
+
+function admitThose({ live, room, waiting }: Command, isMeant: (entry: WaitingEntry) => boolean) {
+  const admitted = [...waiting.entries.values()].filter((entry) => !entry.decision && isMeant(entry))
+  for (const entry of admitted) admitGuest(live, room, entry)
+  if (admitted.length > 0) waiting.changed('changed')
+  return { ok: true, count: admitted.length }
+}
+
+const COMMANDS: Record<string, (command: Command) => object> = {
+  'admit-participant': (command) => {
+    const wanted = needEntry(command)
+    return admitThose(command, (entry) => entry === wanted)
+  },
+
+  'admit-all-participants': (command) => {
+    const { odIds } = command.payload
+    return admitThose(command, ({ guest }) => !Array.isArray(odIds) || odIds.includes(guest.odId))
+  },
+
+  'auto-admit-registered': (command) => admitThose(command, ({ guest }) => guest.isRegistered),
+
+  'deny-participant': (command) => {
+    const { live, waiting, payload } = command
+    const entry = needEntry(command)
+    if (entry.decision?.admitted) {
+      // They are on their way in: the host only clears the reminder.
+      waiting.entries.delete(entry.guest.odId)
+    } else {
+      const reason = asText(payload.reason) || undefined
+      entry.decision = { admitted: false, eventId: live.platform.records.nextId(), reason }
+      entry.socket?.emit('admission-response', entry.decision)
+    }
+    waiting.changed('left')
+    return { ok: true }
+  },
+
+  'send-message-to-waiting': (command) => {
+    const { live, waiting, manager, payload } = command
+    const text = asText(payload.message, 2000).trim()
+    if (!text) throw new Denied('invalid', '', { message: 'Message cannot be empty' })
+    const message: WaitingRoomMessage = {
+      id: live.platform.records.nextId(),
+      odId: asText(payload.odId, 320),
+      message: text,
+      senderName: asText(payload.senderName, 60) || 'Host',
+      fromHost: true,
+      sentAt: live.platform.clock.now(),
+    }
+    const addressees = payload.odId ? [needEntry(command)] : [...waiting.entries.values()]
+    for (const { guest, messages, socket } of addressees) {
+      const own = { ...message, odId: guest.odId }
+      messages.push(own)
+      socket?.emit('waiting-room-chat', own)
+      const notice = { ...own, targetOdId: guest.odId }
+      waiting.tellManagers('waiting-room-chat-from-host', notice, manager.socket)
+    }
+    return { ok: true }
+  },
+}

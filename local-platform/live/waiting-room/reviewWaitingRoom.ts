@@ -1,0 +1,53 @@
+import { describeDoor, describeEntrant } from '../doors/describeEntrant'
+import { entryRefusal } from '../doors/entryRefusal'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { WaitingEntry } from './waitingRoom'
+import { waitingRoomOf } from './waitingSockets'
+
+/** Lets a guest in: the door finds the decision again, whichever request comes first. */
+export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry) {
+  const { state } = room
+  const { odId } = entry.guest
+  if (!state) return
+  if (!state.admittedIds.includes(odId)) state.admittedIds.push(odId)
+  entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
+  entry.guest.admissionStatus = 'joining'
+  entry.socket?.emit('admission-response', entry.decision)
+  room.changed()
+}
+
+/** After a change at the door: whoever need not wait any more comes in. */
+export function reviewWaitingRoom(live: Live, room: LiveRoom) {
+  const waiting = waitingRoomOf(room)
+  const { state } = room
+  if (!state || waiting.entries.size === 0) return
+  const { autoAdmitRegistered } = state.hostControls
+  let hasChanged = false
+  for (const entry of waiting.entries.values()) {
+    if (entry.decision) continue
+    const person = { participantId: entry.guest.odId, accountUserId: null, standing: null }
+    const facts = { ...describeEntrant(live, room, person), isIdentityInUse: false, knowsPassword: true }
+    const isFree = entryRefusal(facts, describeDoor(room)) === null
+    if (!isFree && !(autoAdmitRegistered && entry.guest.isRegistered)) continue
+    admitGuest(live, room, entry)
+    hasChanged = true
+  }
+  if (hasChanged) waiting.changed('changed')
+}
+
+/** The guest is in the room now: the list is done with them. */
+export function arrived(room: LiveRoom, participantId: string) {
+  const waiting = waitingRoomOf(room)
+  if (waiting.entries.delete(participantId)) waiting.changed('left')
+}
+
+/** The meeting has ended: nobody will be let in any more. */
+export function closeWaitingRoom(room: LiveRoom) {
+  const waiting = waitingRoomOf(room)
+  for (const { socket, decision } of waiting.entries.values()) {
+    if (!decision) socket?.emit('waiting-room-closed', { meetingId: room.key })
+  }
+  waiting.entries.clear()
+  waiting.changed('changed')
+}
