@@ -31,6 +31,6 @@ export function useScopedState<Value>(currentKey: string | null | undefined, def
     [],
   )
   const scope = currentKey ?? ''
-  const value = Object.hasOwn(entries, scope) ? (entries[scope] as Value) : defaultValue
+  const value = Object.hasOwn(entries, scope) ? (entries[scope] as Value) : initial
   return [value, set, prune] as const
 }
