@@ -2,27 +2,30 @@
 
 export type AdmissionRecovery = 'retry-join' | 'refresh-session' | 'ask-door'
 
-const REFUSALS = {
-  active_identity_in_use: { recovery: 'retry-join', isIdentity: true },
-  socket_session_identity_mismatch: { recovery: 'refresh-session', isIdentity: true },
-  admission_grant_required: { recovery: 'retry-join', isIdentity: true },
-  admission_identity_required: { recovery: 'retry-join', isIdentity: true },
-  admission_identity_mismatch: { recovery: 'retry-join', isIdentity: true },
-  state_unavailable: { recovery: 'retry-join', isIdentity: true },
-  session_state_unavailable: { recovery: 'retry-join', isIdentity: true },
-  door_changed: { recovery: 'ask-door', isIdentity: false },
-  meeting_locked: { recovery: 'retry-join', isIdentity: false },
-  room_finishing: { recovery: 'retry-join', isIdentity: false },
-} as const satisfies Record<string, { recovery: AdmissionRecovery; isIdentity: boolean }>
+/** Why the room refuses a join, and what helps. */
+export const ADMISSION_RECOVERIES = {
+  active_identity_in_use: 'retry-join',
+  socket_session_identity_mismatch: 'refresh-session',
+  admission_grant_required: 'retry-join',
+  admission_identity_required: 'retry-join',
+  admission_identity_mismatch: 'retry-join',
+  state_unavailable: 'retry-join',
+  session_state_unavailable: 'retry-join',
+  door_changed: 'ask-door',
+  meeting_locked: 'retry-join',
+  room_finishing: 'retry-join',
+} as const satisfies Record<string, AdmissionRecovery>
 
-export type AdmissionRefusalCode = keyof typeof REFUSALS
+export type AdmissionRefusalCode = keyof typeof ADMISSION_RECOVERIES
 
-const refusalOf = (reason: unknown) =>
-  typeof reason === 'string' && Object.hasOwn(REFUSALS, reason)
-    ? REFUSALS[reason as AdmissionRefusalCode]
-    : null
+export const ADMISSION_REFUSAL_CODES = Object.keys(ADMISSION_RECOVERIES) as readonly AdmissionRefusalCode[]
 
-export const ADMISSION_REFUSAL_CODES = Object.keys(REFUSALS) as readonly AdmissionRefusalCode[]
+const ROOM_REFUSALS: readonly AdmissionRefusalCode[] = ['door_changed', 'meeting_locked', 'room_finishing']
+
+/** These doubt who the page is; the others are about the room. */
+export const IDENTITY_REFUSAL_REASONS: ReadonlySet<unknown> = new Set(
+  ADMISSION_REFUSAL_CODES.filter((code) => !ROOM_REFUSALS.includes(code)),
+)
 
 /** Window event with {meetingId}: the door's rules changed, somebody must ask for a new grant. */
 export const ASK_DOOR_EVENT = 'halvo:ask-door'
@@ -37,7 +40,8 @@ export const ROOM_FINISHING_RETRY_MS = 1_000
 export const IDENTITY_REFUSAL_HOLD_MS = 35_000
 
 export function admissionRecoveryFor(reason: unknown): AdmissionRecovery {
-  return refusalOf(reason)?.recovery ?? 'retry-join'
+  const isKnown = typeof reason === 'string' && Object.hasOwn(ADMISSION_RECOVERIES, reason)
+  return isKnown ? ADMISSION_RECOVERIES[reason as AdmissionRefusalCode] : 'retry-join'
 }
 
 /** How long to wait before joining again; `attempt` counts from 0. */
@@ -47,7 +51,7 @@ export function admissionRefusalRetryDelay(attempt: number): number {
 }
 
 export function isIdentityRefusal(reason: unknown): boolean {
-  return refusalOf(reason)?.isIdentity ?? false
+  return IDENTITY_REFUSAL_REASONS.has(reason)
 }
 
 /** Since when the room has been refusing this identity without a break. */
