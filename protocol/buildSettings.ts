@@ -33,7 +33,11 @@ export interface BuildSettings {
 
   /** Keys and addresses of outside services. */
   readonly WEB_FONTS_URL?: string
+  /** The script of the human-verification service. */
+  readonly VERIFICATION_SCRIPT_URL?: string
   readonly AGORA_APP_ID?: string
+  /** Folder with the effect extensions of the vendor's media network. */
+  readonly MEDIA_EFFECTS_URL?: string
   readonly AGORA_CHAT_APP_KEY?: string
   readonly STRIPE_PUBLIC_KEY?: string
   readonly SIGNUP_URL?: string
@@ -90,6 +94,7 @@ export const SHIPPED_SETTINGS: BuildSettings = {
   INTERFACE_LOCALES: '1',
   WEB_FONTS_URL:
     'https://fonts.googleapis.com/css2?family=DM+Sans:wght@400..700&family=Open+Sans:wght@400;600;700&family=Plus+Jakarta+Sans:wght@400..700&family=Raleway:wght@600..800&family=Sora:wght@400..700&display=swap',
+  VERIFICATION_SCRIPT_URL: 'https://challenges.cloudflare.com/turnstile/v0/api.js?render=explicit',
   SIGNUP_URL: 'https://halvo.example/signup',
   HELP_CENTER_BASE_URL: 'https://help.halvo.example/',
   PRIVACY_POLICY_URL: 'https://halvo.example/privacy-policy',
