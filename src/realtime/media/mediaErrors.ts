@@ -51,17 +51,11 @@ export const isDeviceBusyError = (error: unknown) => hasName(error, BUSY)
 export const isConstraintError = (error: unknown) =>
   hasName(error, UNSATISFIED) && !isDeviceNotFoundError(error)
 
+const NOT_CONNECTED =
+  /haven't joined|not joined|join channel first|already left|not connected|connection state is|in (?:re|dis)?connect(?:ing|ed) state|before \w+ established/i
+
 /** The client was not connected when it was asked to do something. */
-export function isConnectionStateError(error: unknown): boolean {
-  const { code, message } = factsOf(error)
-  if (
-    /not (?:yet )?(?:joined|connected)|haven't joined|(?:connection|client) state|is (?:re|dis)?connect(?:ing|ed)/i.test(
-      message,
-    )
-  )
-    return true
-  return code === 'INVALID_OPERATION' && /join|connect/i.test(message)
-}
+export const isConnectionStateError = (error: unknown) => NOT_CONNECTED.test(factsOf(error).message)
 
 /** This very track is published: for whoever wanted it published, that is success. */
 export function isAlreadyPublishedError(error: unknown): boolean {
@@ -73,7 +67,7 @@ export function isAlreadyPublishedError(error: unknown): boolean {
 export function isSameTypePublishConflict(error: unknown): boolean {
   const { code, message } = factsOf(error)
   if (/(?:^|_)MULTIPLE_(?:VIDEO|AUDIO)_TRACKS$|^EXIST_DISABLED_VIDEO_TRACK$/.test(code)) return true
-  return /multiple (?:video|audio) tracks|another (?:video|audio) track/i.test(message)
+  return /publish multiple tracks|another (?:video|audio) track/i.test(message)
 }
 
 /** The track has ended for good; asking again is useless. */

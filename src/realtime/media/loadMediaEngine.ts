@@ -1,0 +1,22 @@
+import { LOCAL_MEDIA_APP_ID } from '@protocol/mediaSignalling'
+import type { MediaEngine } from './MediaEngine'
+
+let loading: { isLocal: boolean; engine: Promise<MediaEngine> } | null = null
+
+/**
+ * The media network that the answer to a media-token request belongs to: the one of this machine, or the vendor's,
+ * whose large client is loaded only here. A page has one; a failed load is tried again by the next caller.
+ */
+export function loadMediaEngine({ appId }: { appId: string }): Promise<MediaEngine> {
+  const isLocal = appId === LOCAL_MEDIA_APP_ID
+  if (loading?.isLocal === isLocal) return loading.engine
+  const engine = isLocal
+    ? import('./local/localMediaEngine').then((module) => module.createLocalMediaEngine())
+    : import('./vendor/vendorMediaEngine').then((module) => module.loadVendorMediaEngine())
+  const current = { isLocal, engine }
+  loading = current
+  engine.catch(() => {
+    if (loading === current) loading = null
+  })
+  return engine
+}

@@ -1,0 +1,232 @@
+import { type Handshake, NO_WISH, type SendState, type SentMedia, type Wish } from '@protocol/mediaSignalling'
+import type { MediaUid } from '@protocol/mediaUids'
+import { wait } from '@/lib/wait'
+import { MediaError } from '../../mediaErrors'
+import type { LocalTrack, MediaType } from '../../tracks'
+import { soundContextEvents } from '../soundContext'
+import { PictureTrack } from '../tracks/PictureTrack'
+import type { SentTrack, TrackUser } from '../tracks/SentTrack'
+import { SoundTrack } from '../tracks/SoundTrack'
+import { type Delivery, OutgoingLink, type SentPicture } from './OutgoingLink'
+import { SoundMixer } from './SoundMixer'
+
+export interface LowStream {
+  width: number
+  height: number
+  framerate?: number
+  /** In kilobits per second. */
+  bitrate?: number
+}
+
+interface SendingOptions {
+  codec: 'vp8' | 'h264'
+  seat: { readonly uid: MediaUid | null; readonly channel: string | null }
+  tellState: () => Promise<void>
+  handshake: (to: string, step: Handshake) => void
+  /** The way to another page broke or came back, while this client stayed connected. */
+  onMediaReconnect: (isBack: boolean) => void
+}
+
+const RETRY_AFTER_MS = 1_000
+
+/** What this client publishes, and one connection for each of those who want it. */
+export class Sending implements TrackUser {
+  /** Exactly what is published: the others were told. */
+  readonly published: SentTrack[] = []
+  /** Published or about to be. */
+  readonly #tracks = new Set<SentTrack>()
+  readonly #links = new Map<string, OutgoingLink>()
+  readonly #wishes = new Map<string, Wish>()
+  readonly #broken = new Set<string>()
+  readonly #options: SendingOptions
+  readonly #mixer = new SoundMixer()
+  #lowStream: LowStream = { width: 320, height: 180, framerate: 15, bitrate: 140 }
+  hasLowStream = false
+
+  constructor(options: SendingOptions) {
+    this.#options = options
+  }
+
+  get seat() {
+    return this.#options.seat
+  }
+
+  get links(): readonly OutgoingLink[] {
+    return [...this.#links.values()]
+  }
+
+  get pending(): SentTrack[] {
+    return [...this.#tracks].filter((track) => !this.published.includes(track))
+  }
+
+  get state(): SentMedia {
+    return { audio: this.#stateOf('audio'), video: this.#stateOf('video'), hasLowStream: this.hasLowStream }
+  }
+
+  /** Takes the track in, or says why it cannot be published. */
+  add(given: LocalTrack): SentTrack {
+    const track = asSentTrack(given)
+    if (track._isClosed) throw new MediaError('INVALID_TRACK', 'The track is closed.')
+    if (!track.enabled) throw new MediaError('TRACK_IS_DISABLED', 'The track is disabled.')
+    if (this.published.includes(track))
+      throw new MediaError('TRACK_ALREADY_PUBLISHED', 'The track is already published.')
+    const others = this.#tracksOf(track.trackMediaType).filter((other) => other !== track)
+    if (track instanceof PictureTrack && others.length > 0)
+      throw new MediaError('MULTIPLE_VIDEO_TRACKS', 'Another video track is published.')
+    const all = [track, ...others]
+    const cannotMix = all.some((sound) => sound instanceof SoundTrack && sound._bypassWebAudio)
+    if (others.length > 0 && cannotMix)
+      throw new MediaError(
+        'MULTIPLE_AUDIO_TRACKS',
+        'Another audio track is published, and they cannot be mixed.',
+      )
+    this.#tracks.add(track)
+    track.users.add(this)
+    // A mix falls silent and comes back with the audio graph.
+    soundContextEvents.on('audio-context-state-changed', this.onTrackOutput)
+    this.deliver()
+    return track
+  }
+
+  /** Nobody hears or sees the track from now on; it counts as published until the others are told. */
+  silence(track: SentTrack) {
+    this.#tracks.delete(track)
+    track.users.delete(this)
+    this.deliver()
+  }
+
+  /** The others know of it now. */
+  settle(track: SentTrack) {
+    const isSent = this.#tracks.has(track)
+    const place = this.published.indexOf(track)
+    if (isSent && place < 0) this.published.push(track)
+    if (!isSent && place >= 0) this.published.splice(place, 1)
+  }
+
+  setLowStream(stream: LowStream) {
+    this.#lowStream = { ...this.#lowStream, ...stream }
+    this.deliver()
+  }
+
+  /** What somebody wants from now on; null when they are gone. */
+  want(by: string, wish: Wish | null) {
+    if (wish) this.#wishes.set(by, wish)
+    else {
+      this.#wishes.delete(by)
+      this.#drop(by)
+    }
+    this.#deliverTo(by)
+  }
+
+  take(from: string, step: Handshake) {
+    const link = this.#links.get(from)
+    if (link?.id === step.link) link.take(step)
+  }
+
+  deliver() {
+    for (const by of this.#wishes.keys()) this.#deliverTo(by)
+  }
+
+  /** The connection to the platform is lost, and the media with it. */
+  cut() {
+    for (const by of [...this.#links.keys()]) this.#drop(by)
+    this.#wishes.clear()
+    this.#broken.clear()
+  }
+
+  close() {
+    this.cut()
+    for (const track of this.#tracks) track.users.delete(this)
+    this.#tracks.clear()
+    this.published.length = 0
+    this.#mixer.close()
+    soundContextEvents.off('audio-context-state-changed', this.onTrackOutput)
+  }
+
+  onTrackState = async (): Promise<void> => {
+    this.deliver()
+    await this.#options.tellState()
+  }
+
+  onTrackOutput = () => this.deliver()
+
+  #tracksOf = (media: MediaType) => [...this.#tracks].filter((track) => track.trackMediaType === media)
+
+  #stateOf(media: MediaType): SendState {
+    const states = this.#tracksOf(media).map((track) => track.sendState)
+    return (['on', 'muted', 'disabled'] as const).find((state) => states.includes(state)) ?? 'off'
+  }
+
+  #deliverTo(by: string) {
+    const wish = this.#wishes.get(by) ?? NO_WISH
+    const delivery = { audio: wish.audio ? this.#sound() : null, video: this.#picture(wish.video) }
+    const link = this.#links.get(by)
+    if (link) link.deliver(delivery)
+    else if (delivery.audio || delivery.video) this.#open(by).deliver(delivery)
+  }
+
+  #sound(): Delivery['audio'] {
+    const sounds = this.#tracksOf('audio').filter((sound) => sound.sendState === 'on') as SoundTrack[]
+    const track = this.#mixer.mix(sounds.map((sound) => sound.getMediaStreamTrack()))
+    return track && { track, maxKbps: Math.max(...sounds.map((sound) => sound.maxKbps ?? 0)) || undefined }
+  }
+
+  #picture(quality: Wish['video']): SentPicture | null {
+    const [picture] = this.#tracksOf('video') as PictureTrack[]
+    if (!picture || picture.sendState !== 'on' || quality === 'off') return null
+    const track = picture.getMediaStreamTrack()
+    const isLow = quality === 'low' && this.hasLowStream
+    const { width, height, frameRate, bitrateMax } = picture.encoding
+    const wanted = isLow
+      ? { ...this.#lowStream, frameRate: this.#lowStream.framerate, maxKbps: this.#lowStream.bitrate }
+      : { width, height, frameRate, maxKbps: bitrateMax }
+    const scaleDownBy = scaleFor(picture._originMediaStreamTrack.getSettings(), wanted)
+    return { track, scaleDownBy, frameRate: wanted.frameRate, maxKbps: wanted.maxKbps }
+  }
+
+  #open(by: string): OutgoingLink {
+    const link: OutgoingLink = new OutgoingLink({
+      codec: this.#options.codec,
+      send: (step) => this.#options.handshake(by, step),
+      onBroken: () => void this.#reopen(by, link),
+      onConnected: () => {
+        if (this.#broken.delete(by) && this.#broken.size === 0) this.#options.onMediaReconnect(true)
+      },
+    })
+    this.#links.set(by, link)
+    return link
+  }
+
+  async #reopen(by: string, link: OutgoingLink) {
+    if (this.#links.get(by) !== link) return
+    this.#drop(by)
+    if (this.#broken.size === 0) this.#options.onMediaReconnect(false)
+    this.#broken.add(by)
+    await wait(RETRY_AFTER_MS)
+    if (!this.#links.has(by)) this.#deliverTo(by)
+  }
+
+  #drop(by: string) {
+    this.#links.get(by)?.close()
+    this.#links.delete(by)
+  }
+}
+
+function asSentTrack(track: LocalTrack): SentTrack {
+  if (track instanceof SoundTrack || track instanceof PictureTrack) return track
+  throw new MediaError('INVALID_LOCAL_TRACK', 'This track belongs to another media network.')
+}
+
+/** A picture is only ever made smaller, and keeps its shape. */
+function scaleFor(
+  captured: MediaTrackSettings,
+  wanted: { width?: number | undefined; height?: number | undefined },
+) {
+  const [longSide, shortSide] = sides(captured)
+  const [wantedLong, wantedShort] = sides(wanted)
+  if (!longSide || !shortSide || !wantedLong || !wantedShort) return 1
+  return Math.max(1, longSide / wantedLong, shortSide / wantedShort)
+}
+
+const sides = ({ width = 0, height = 0 }: { width?: number | undefined; height?: number | undefined }) =>
+  [Math.max(width, height), Math.min(width, height)] as const

@@ -1,0 +1,138 @@
+import type { SendState } from '@protocol/mediaSignalling'
+import type { MediaUid } from '@protocol/mediaUids'
+import { MediaError } from '../../mediaErrors'
+import type { LocalTrack, LocalTrackEvents, MediaType } from '../../tracks'
+import { Listeners } from '../../Listeners'
+import { playFault } from '../pageFaults'
+
+/** A client that sends a track and wants to hear when something about it changes. */
+export interface TrackUser {
+  /** Resolves when the others in the channel are told. */
+  onTrackState: () => Promise<void>
+  onTrackOutput: () => void
+  readonly seat: { uid: MediaUid | null; channel: string | null }
+}
+
+/** Opens the device once more, as it was opened the first time. */
+export type OpenCapture = (deviceId?: string) => Promise<MediaStreamTrack>
+
+/**
+ * What a microphone and a camera have in common: a capture, and what of it is sent. The members with an underscore
+ * have the names that the vendor's tracks have (see `trackInternals`).
+ */
+export abstract class SentTrack implements LocalTrack {
+  abstract readonly trackMediaType: MediaType
+  abstract readonly isPlaying: boolean
+  readonly users = new Set<TrackUser>()
+  readonly #events = new Listeners<LocalTrackEvents>()
+  readonly #openCapture: OpenCapture | null
+  #isEnabled = true
+  _originMediaStreamTrack: MediaStreamTrack
+  _muted = false
+  _isClosed = false
+
+  constructor(capture: MediaStreamTrack, openCapture: OpenCapture | null) {
+    this._originMediaStreamTrack = capture
+    this.#openCapture = openCapture
+    capture.addEventListener('ended', this.#onEnded)
+  }
+
+  get muted(): boolean {
+    return this._muted
+  }
+
+  get enabled(): boolean {
+    return this.#isEnabled
+  }
+
+  get sendState(): SendState {
+    if (!this.#isEnabled) return 'disabled'
+    return this._muted ? 'muted' : 'on'
+  }
+
+  abstract getMediaStreamTrack(): MediaStreamTrack
+  abstract stop(): void
+  /** The capture is another one now. */
+  protected abstract onCapture(): void
+
+  async setMuted(muted: boolean): Promise<void> {
+    this.#needOpen()
+    const [user] = this.users
+    await playFault({ on: 'setMuted', ...user?.seat })
+    if (this._muted === muted) return
+    this._muted = muted
+    this._originMediaStreamTrack.enabled = !muted
+    await this.#tellState()
+  }
+
+  async setEnabled(enabled: boolean): Promise<void> {
+    this.#needOpen()
+    if (this.#isEnabled === enabled) return
+    if (!enabled) {
+      this.#isEnabled = false
+      // A capture that the page made is the page's to open again, so it only goes dark or silent.
+      if (this.#openCapture) this.#endCapture()
+      else this._originMediaStreamTrack.enabled = false
+    } else {
+      if (this.#openCapture) this.useCapture(await this.#openCapture())
+      else this._originMediaStreamTrack.enabled = !this._muted
+      this.#isEnabled = true
+    }
+    this.tellOutput()
+    await this.#tellState()
+  }
+
+  /** Opens another device in place of the current one. */
+  protected async switchDevice(deviceId: string) {
+    this.#needOpen()
+    if (!this.#openCapture) throw new MediaError('NOT_SUPPORTED', 'This track has no device of its own.')
+    const capture = await this.#openCapture(deviceId)
+    this.#endCapture()
+    this.useCapture(capture)
+    this.tellOutput()
+  }
+
+  protected useCapture(capture: MediaStreamTrack) {
+    this._originMediaStreamTrack.removeEventListener('ended', this.#onEnded)
+    this._originMediaStreamTrack = capture
+    capture.enabled = !this._muted
+    capture.addEventListener('ended', this.#onEnded)
+    this.onCapture()
+  }
+
+  protected tellOutput() {
+    for (const user of this.users) user.onTrackOutput()
+  }
+
+  close() {
+    if (this._isClosed) return
+    this._isClosed = true
+    this.stop()
+    this.#endCapture()
+    this.#events.clear()
+    this.tellOutput()
+  }
+
+  on<Name extends keyof LocalTrackEvents>(event: Name, listener: () => void) {
+    this.#events.on(event, listener)
+  }
+
+  off<Name extends keyof LocalTrackEvents>(event: Name, listener: () => void) {
+    this.#events.off(event, listener)
+  }
+
+  #endCapture() {
+    this._originMediaStreamTrack.removeEventListener('ended', this.#onEnded)
+    this._originMediaStreamTrack.stop()
+  }
+
+  async #tellState() {
+    await Promise.all([...this.users].map((user) => user.onTrackState()))
+  }
+
+  #needOpen() {
+    if (this._isClosed) throw new MediaError('INVALID_TRACK', 'The track is closed.')
+  }
+
+  readonly #onEnded = () => this.#events.tell('track-ended')
+}
