@@ -1,0 +1,79 @@
+import { expect, signInBrowser, test } from './support/test'
+
+test('a page for members leads to the sign-in, and remembers where somebody wanted to go', async ({
+  page,
+}) => {
+  await page.goto('/Dashboard?tab=elements#x')
+  await expect(page).toHaveURL(/\/Login\?/)
+  expect(new URL(page.url()).searchParams.get('returnTo')).toBe('/Dashboard?tab=elements#x')
+})
+
+test('a session outlives a reload, and a second tab follows a sign-out', async ({ context, platform }) => {
+  const token = await signInBrowser(context, platform)
+  const first = await context.newPage()
+  await first.goto('/Dashboard')
+  await expect(first).toHaveURL(/\/Dashboard$/)
+  await first.reload()
+  await expect(first).toHaveURL(/\/Dashboard$/)
+
+  const second = await context.newPage()
+  await second.goto('/Members')
+  await expect(second).toHaveURL(/\/Members$/)
+
+  await platform.call('POST', '/api/auth/clear-token?reason=signed-out', {}, token)
+  await first.reload()
+  // The tab that heard it from the server says so; the other one follows it to the sign-in page.
+  for (const page of [first, second]) {
+    const isSignedOut = async () =>
+      page.url().includes('/Login') || page.getByRole('heading', { name: "You're signed out" }).isVisible()
+    await expect.poll(isSignedOut).toBe(true)
+  }
+})
+
+test('a token that was revoked ends the session once', async ({ context, platform }) => {
+  const token = await signInBrowser(context, platform)
+  const page = await context.newPage()
+  await page.goto('/Dashboard')
+  await expect(page).toHaveURL(/\/Dashboard$/)
+  await platform.call('POST', '/api/auth/clear-token?reason=signed-out', {}, token)
+
+  let endings = 0
+  page.on(
+    'request',
+    (request) => (endings += request.url().includes('/auth/account-deletion-status') ? 1 : 0),
+  )
+  await page.reload()
+  await expect(page.getByRole('heading', { name: "You're signed out" })).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  expect(endings).toBe(1)
+  expect(await page.evaluate(() => localStorage.getItem('halvo.session.token'))).toBeNull()
+})
+
+test.describe('after a release', () => {
+  test.use({ expectedFaults: [/KitPage|dynamically imported module/] })
+
+  for (const { address, loads, what } of [
+    { address: '/__kit', loads: 2, what: 'a page whose file is gone loads once more, then says so' },
+    { address: '/__kit?recorder=true', loads: 1, what: 'a live page never reloads' },
+  ]) {
+    test(what, async ({ page }) => {
+      await page.route(/\/assets\/KitPage.*\.js/, (route) => route.fulfill({ status: 404 }))
+      let documents = 0
+      page.on('request', (request) => (documents += request.isNavigationRequest() ? 1 : 0))
+      await page.goto(address)
+      await expect(page.getByRole('button', { name: /Retry|Reload|Try again/ }).first()).toBeVisible()
+      expect(documents).toBe(loads)
+    })
+  }
+})
+
+test('a build of the kit shows every primitive without breaking the content policy', async ({ page }) => {
+  await page.goto('/__kit')
+  await expect(page.getByRole('heading', { name: 'Buttons' })).toBeVisible()
+  await page
+    .getByRole('button', { name: 'Light', exact: true })
+    .or(page.getByRole('tab', { name: 'Light' }))
+    .first()
+    .click()
+  await expect(page.getByRole('heading', { name: 'Toasts' })).toBeVisible()
+})
