@@ -1,0 +1,69 @@
+import { gzipSync } from 'node:zlib'
+import { chromium, type Browser } from 'playwright-core'
+
+/** A mid-range phone on a slow mobile network, as browsers' own audits define it. */
+const SLOW_PHONE = {
+  latency: 150,
+  downloadThroughput: (1.6 * 1024 * 1024) / 8,
+  uploadThroughput: (750 * 1024) / 8,
+}
+const SLOW_PHONE_CPU = 4
+
+export interface PageFigures {
+  page: string
+  scriptKilobytes: number
+  firstPaintMs: number
+}
+
+/** What a first visit loads: every script, gzipped, whether the server compresses or not. */
+async function measureScripts(browser: Browser, address: string) {
+  const context = await browser.newContext()
+  const page = await context.newPage()
+  const sizes: Promise<number>[] = []
+  page.on('response', (answer) => {
+    if (answer.request().resourceType() !== 'script' || !answer.ok()) return
+    sizes.push(
+      answer.body().then(
+        (body) => gzipSync(body).length,
+        () => 0,
+      ),
+    )
+  })
+  await page.goto(address, { waitUntil: 'load' })
+  await page.waitForTimeout(500)
+  const total = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
+  await context.close()
+  return Math.round(total / 1024)
+}
+
+async function measureFirstPaint(browser: Browser, address: string) {
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true })
+  const page = await context.newPage()
+  const tools = await context.newCDPSession(page)
+  await tools.send('Network.emulateNetworkConditions', { offline: false, ...SLOW_PHONE })
+  await tools.send('Emulation.setCPUThrottlingRate', { rate: SLOW_PHONE_CPU })
+  await page.goto(address, { waitUntil: 'load' })
+  const paintMs = await page.evaluate(
+    () => performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? NaN,
+  )
+  await context.close()
+  return Math.round(paintMs)
+}
+
+export async function measurePages(origin: string, executablePath: string, pages: readonly string[]) {
+  const browser = await chromium.launch({ executablePath })
+  try {
+    const figures: PageFigures[] = []
+    for (const page of pages) {
+      const address = origin + page
+      figures.push({
+        page,
+        scriptKilobytes: await measureScripts(browser, address),
+        firstPaintMs: await measureFirstPaint(browser, address),
+      })
+    }
+    return figures
+  } finally {
+    await browser.close()
+  }
+}
