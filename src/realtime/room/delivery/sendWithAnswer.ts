@@ -1,11 +1,9 @@
 import type { RoomAnswer, RoomPayload, RoomRequestName } from '@protocol/room/events'
 import type { DeliverySocket } from './DeliverySocket'
 
-type EmitWithAnswer = (
-  event: string,
-  payload: unknown,
-  answer: (error: Error | null, reply?: unknown) => void,
-) => unknown
+interface TimedSocket {
+  emit(event: string, payload: unknown, answer: (error: Error | null, reply?: unknown) => void): unknown
+}
 
 /** What came back, an empty answer as an empty record; null when none came in time or the link broke. */
 export type MaybeAnswer<Name extends RoomRequestName> = Partial<Exclude<RoomAnswer<Name>, void>> | null
@@ -18,7 +16,7 @@ export function sendWithAnswer<Name extends RoomRequestName>(
   timeoutMs: number,
 ): Promise<MaybeAnswer<Name>> {
   return new Promise((resolve) => {
-    const emit = socket.timeout(timeoutMs).emit as EmitWithAnswer
-    emit(event, payload, (error, reply) => resolve(error ? null : ((reply ?? {}) as MaybeAnswer<Name>)))
+    const timed = socket.timeout(timeoutMs) as TimedSocket
+    timed.emit(event, payload, (error, reply) => resolve(error ? null : ((reply ?? {}) as MaybeAnswer<Name>)))
   })
 }
