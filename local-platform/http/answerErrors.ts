@@ -6,7 +6,8 @@ import { Refusal } from '../ground/refusal'
 export function answerErrors(app: FastifyInstance) {
   app.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
     const { status, message, details } = describe(error)
-    if (status >= 500) console.error(`${request.method} ${request.url.split('?', 1)[0]} failed:`, error)
+    if (status >= 500 && !(error instanceof Refusal))
+      console.error(`${request.method} ${request.url.split('?', 1)[0]} failed:`, error)
     if (typeof details.retryAfterSeconds === 'number')
       void reply.header('Retry-After', details.retryAfterSeconds)
     return reply.code(status).send({ success: false, message, ...details })

@@ -7,8 +7,7 @@ export interface AdmissionGrant {
   participantId: string
   agoraUid: string
   accountUserId: string | null
-  /** Null when a manager got it to open the room. */
-  sittingId: string | null
+  sittingId: string
 }
 
 type Ground = Pick<Platform, 'seals'>

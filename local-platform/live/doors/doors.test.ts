@@ -1,36 +1,118 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
-import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
-import { TestPage } from '../testing'
+import { screenShareUidFor } from '@protocol/mediaUids'
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../startLiveTest'
 
-let platform: TestPlatform
-let hostToken: string
-const pages: TestPage[] = []
-beforeAll(async () => {
-  platform = await startTestPlatform({ seed: 'checks' })
-})
-beforeEach(async () => {
-  await platform.call('POST', '/local/reset')
-  hostToken = await platform.signIn()
-})
-afterEach(() => pages.splice(0).forEach((page) => page.close()))
-afterAll(() => platform.stop())
+const test = startLiveTest()
+const refusal = (code: string) => ({ status: 403, body: { code } })
 
-function page(name: string, settings: ConstructorParameters<typeof TestPage>[2] = {}) {
-  const made = new TestPage(platform, name, settings)
-  pages.push(made)
-  return made
-}
-const host = (room?: string) => page('Hana', { token: hostToken, room })
-
-it('lets a host open the room and a guest follow', async () => {
-  const guest = page('Gus')
-  expect(await guest.askDoor()).toMatchObject({ status: 403, body: { code: 'ROOM_NOT_STARTED' } })
-
-  const hana = await host().enter()
-  const gus = await guest.enter()
+it('opens with the host, and shows a guest no more than a guest may see', async () => {
+  const gus = test.page('Gus')
+  expect(await gus.askDoor()).toMatchObject(refusal('ROOM_NOT_STARTED'))
+  const hana = await test.host().enter()
+  await gus.enter()
   expect(await hana.next('meeting-state:participant-joined')).toMatchObject({ name: 'Gus', role: 'attendee' })
+
   const { snapshot } = (await gus.snapshot()).body
-  expect(snapshot.hostId).toBe(hana.participantId)
-  expect(Object.keys(snapshot.participants)).toEqual([String(hana.uid), String(gus.uid)])
+  expect(snapshot).toMatchObject({ hostId: hana.participantId, hostName: 'Hana' })
   expect(snapshot.sessionId).toMatch(/^demo-/)
+  // An id in the query proves nothing.
+  const stranger = test.page('Sid', { participantId: gus.participantId })
+  expect((await stranger.snapshot()).status).toBe(403)
+})
+
+it('finds a room by any of its names, and says which are none', async () => {
+  const lookUp = (name: string) =>
+    test.platform.call('GET', `/api/element/meeting-by-name?name=${encodeURIComponent(name)}`)
+  expect((await lookUp(' DEMO ')).body).toMatchObject({
+    meeting: { roomId: 'demo', role: 'guest' },
+    notStarted: true,
+  })
+  expect((await lookUp('nowhere')).status).toBe(400)
+  const secret = (await lookUp('secret')).body.meeting
+  expect(secret).toMatchObject({ requirePassword: true })
+  expect(JSON.stringify(secret)).not.toContain('scrypt')
+})
+
+it('asks for the password of a room, and takes no other', async () => {
+  await test.host({ room: 'secret' }).enter()
+  const guest = test.page('Gus', { room: 'secret' })
+  const verify = (password: string) =>
+    test.platform.call('POST', '/api/element/verify-room-password', { body: { name: 'secret', password } })
+  expect((await verify('open sesam')).body).toMatchObject({ valid: false })
+  expect(await guest.askDoor()).toMatchObject(refusal('ROOM_PASSWORD_REQUIRED'))
+  const { accessToken } = (await verify('open sesame')).body
+  expect(await guest.askDoor({ roomPasswordToken: accessToken })).toMatchObject({ status: 200 })
+})
+
+it('keeps newcomers out of a locked room, but not those who were inside', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { meetingLocked: true } })
+  expect(await test.page('Nia').askDoor()).toMatchObject(refusal('MEETING_LOCKED'))
+  gus.close()
+  await test.moveClock(60_000)
+  await gus.enter()
+})
+
+it('gives nobody the identity of somebody else', async () => {
+  const hana = await test.host().enter()
+  const thief = test.page('Theo', { participantId: hana.participantId })
+  expect(await thief.askDoor()).toMatchObject(refusal('PARTICIPANT_ID_IN_USE'))
+
+  // A grant serves only the person, the media uid and the room it was made for.
+  const gus = await test.page('Gus').enter()
+  const other = await test.page('Olga', { grant: gus.grant! }).connect()
+  expect(await other.join()).toBe('admission_identity_mismatch')
+  expect(await other.join({ participantId: gus.participantId, agoraUid: gus.uid })).toBe(
+    'active_identity_in_use',
+  )
+  expect(await other.join({ admissionGrant: `${gus.grant}x` })).toBe('admission_grant_required')
+  // A claim to be host is worth nothing.
+  const claimant = test.page('Carl', { join: { isHost: true } })
+  await claimant.enter()
+  expect((await claimant.snapshot()).body.snapshot.participants[claimant.uid].role).toBe('attendee')
+})
+
+it('renews tokens of a person and their screen share, and of nobody else', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const renew = (uid: number) =>
+    test.platform.call('POST', '/api/agora/rtc-token/renew', {
+      body: { channelName: 'demo', uid, admissionGrant: gus.grant },
+    })
+  expect((await renew(gus.uid)).body).toMatchObject({ mediaChannel: 'demo', token: expect.any(String) })
+  expect((await renew(screenShareUidFor(gus.uid))).status).toBe(200)
+  expect((await renew(hana.uid)).body).toMatchObject({ code: 'ADMISSION_GRANT_REQUIRED' })
+  await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestScreenShare: false } })
+  expect((await renew(screenShareUidFor(gus.uid))).body).toMatchObject({ code: 'SCREEN_SHARE_BLOCKED' })
+})
+
+it('lets nobody slip from an ended meeting into the next one', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  expect(await hana.ask('meeting-state:end', { launchedAt: null })).toMatchObject({ ended: true })
+  await gus.next('meeting-state:ended')
+  await test.host().enter()
+  expect((await gus.askDoor()).body).toMatchObject({
+    code: 'ADMISSION_GRANT_REQUIRED',
+    reason: 'meeting_ended',
+  })
+  expect((await gus.snapshot()).body).toMatchObject({
+    exists: false,
+    controlEvent: { type: 'meeting_ended' },
+  })
+  expect((await gus.askDoor({ freshRoomEntry: true })).status).toBe(200)
+})
+
+it('keeps a meeting over a restart of the platform', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await gus.ask('meeting-state:chat-message', { message: { id: 'm1', message: 'Still here?' }, delivery: {} })
+  const { sessionId } = (await hana.snapshot()).body.snapshot
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  await test.platform.restart()
+  await gus.connect()
+  expect(await gus.join({ resumeSessionId: sessionId })).toBe('in')
+  expect((await gus.next('meeting-state:chat-history-sync')).messages).toHaveLength(1)
+  expect((await gus.snapshot()).body.snapshot).toMatchObject({ sessionId, hostId: hana.participantId })
 })

@@ -16,8 +16,7 @@ export function endMeetingRoute(api: FastifyInstance, live: Live) {
     const body = bodyOf(request)
     const caller = live.platform.callers.find(request)
     const grant = readGrant(live.platform, grantIn(request, body))
-    const role =
-      room.state && grant?.sittingId === room.state.sittingId && roleOf(room.state, grant.participantId)
+    const role = room.state && grant?.sittingId === room.sittingId && roleOf(room.state, grant.participantId)
     if (!standingOf(caller, record) && role !== 'owner' && role !== 'admin') {
       throw caller || grant ? forbidden('Only a host can end this meeting.') : notSignedIn()
     }

@@ -17,8 +17,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     const key = roomKeyOf(record)
     const standing = standingOf(platform.callers.find(request), record)
     const grant = readGrant(platform, grantIn(request))
-    const hadPlace = grant?.roomId === room.id && grant.sittingId !== null
-    const isOver = hadPlace && grant.sittingId !== room.state?.sittingId
+    const isOver = grant?.roomId === room.id && grant.sittingId !== room.sittingId
     const { passwordHash: _, ownerId: __, createdAt: ___, updatedAt: ____, ...shown } = record
     return {
       meeting: {

@@ -23,7 +23,7 @@ export function snapshotRoute(api: FastifyInstance, live: Live) {
 
     const held = readGrant(platform, grantIn(request))
     const grant = held?.roomId === room.id ? held : null
-    const isOver = grant !== null && grant.sittingId !== null && grant.sittingId !== state?.sittingId
+    const isOver = grant !== null && grant.sittingId !== room.sittingId
     if (isOver && !standing) return { exists: false, serverNow, controlEvent: { type: 'meeting_ended' } }
 
     const asked = queryOf(request).text('participantId')

@@ -101,7 +101,7 @@ function admit(
     participantId,
     agoraUid: freeUid(room, participantId, wishedUid),
     accountUserId,
-    sittingId: room.state?.sittingId ?? null,
+    sittingId: room.sittingId,
   }
 }
 
@@ -117,7 +117,7 @@ function checkHeldGrant(
   if (!grant || grant.roomId !== room.id || grant.participantId !== participantId) {
     throw grantRefusal('place_expired')
   }
-  if (grant.sittingId === null || grant.sittingId === room.state?.sittingId) return grant
+  if (grant.sittingId === room.sittingId) return grant
   // Nobody slips from one meeting into the next: that takes an entry of its own.
   if (!body.flag('freshRoomEntry')) throw grantRefusal('meeting_ended')
   return null
@@ -146,8 +146,7 @@ export function needGrant(live: Live, request: FastifyRequest, body?: Fields) {
   const grant = readGrant(live.platform, grantIn(request, body))
   const room = grant && live.rooms.byId(grant.roomId)
   if (!grant || !room) throw grantRefusal('place_expired')
-  if (grant.sittingId !== null && grant.sittingId !== room.state?.sittingId)
-    throw grantRefusal('meeting_ended')
+  if (grant.sittingId !== room.sittingId) throw grantRefusal('meeting_ended')
   if (describeEntrant(live, room, { ...grant, standing: null }).wasRemovedLately)
     throw grantRefusal('place_expired')
   return { room, grant }
@@ -177,7 +176,7 @@ function channelFor(room: LiveRoom, grant: AdmissionGrant, body: Fields): string
 function enterBreakout(live: Live, body: Fields) {
   const grant = readGrant(live.platform, body.text('parentAdmissionGrant'))
   const room = grant && live.rooms.byId(grant.roomId)
-  if (!grant || !room?.state || grant.sittingId !== room.state.sittingId) throw grantRefusal('place_expired')
+  if (!grant || !room?.state || grant.sittingId !== room.sittingId) throw grantRefusal('place_expired')
   return answerWith(live, room, grant, { channel: channelFor(room, grant, body), wish: body.text('role') })
 }
 

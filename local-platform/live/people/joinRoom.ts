@@ -91,8 +91,7 @@ function identify(live: Live, socket: Socket, payload: JoinPayload): Entrant {
 
 /** The door may have changed since the grant was given. */
 function needOpenDoor(live: Live, room: LiveRoom, grant: AdmissionGrant, standing: Entrant['standing']) {
-  const isOver = grant.sittingId !== null && grant.sittingId !== room.state?.sittingId
-  if (isOver || (grant.sittingId === null && !standing)) throw new Denied('door_changed')
+  if (grant.sittingId !== room.sittingId) throw new Denied('door_changed')
   const refusal = entryRefusal(
     {
       ...describeEntrant(live, room, { ...grant, standing }),

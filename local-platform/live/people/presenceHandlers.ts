@@ -38,6 +38,8 @@ export const presenceHandlers: Handlers = {
     return { sessionId, meetingStartedAt, webinarLaunchedAt }
   },
 
+  'meeting-state:press-close': ({ id }, seat) => seat.room.presses.close(seat.id, String(id)),
+
   'meeting-state:rtc-entry': () => {},
 
   'meeting-state:meeting-guests': (_, seat) => {

@@ -23,6 +23,8 @@ export class LiveRoom {
   readonly ownerId: string
   /** Null while no session runs. */
   state: RoomState | null = null
+  /** Of the meeting that the next session begins: a host is let in before it does. */
+  nextSittingId: string
   /** Each session starts later than the one before, whatever the clock says. */
   lastStartedAt = 0
   readonly presses = new OnceOnly()
@@ -34,7 +36,7 @@ export class LiveRoom {
 
   constructor(
     record: Stored<Room>,
-    { sockets, clock }: Pick<Platform, 'sockets' | 'clock'>,
+    { sockets, clock, records }: Pick<Platform, 'sockets' | 'clock' | 'records'>,
     keep: (room: LiveRoom) => void,
   ) {
     this.id = record.id
@@ -42,7 +44,13 @@ export class LiveRoom {
     this.ownerId = record.ownerId ?? ''
     this.#sockets = sockets
     this.#keep = keep
+    this.nextSittingId = records.nextId()
     this.reactionLimit = new TryLimit(clock.now, { allowed: 30, windowMs: 3_000 })
+  }
+
+  /** What a grant must name to hold. */
+  get sittingId(): string {
+    return this.state?.sittingId ?? this.nextSittingId
   }
 
   /** Call after each change that must outlive a restart. */

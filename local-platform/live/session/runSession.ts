@@ -15,7 +15,7 @@ export function startSession(
   const startedAt = Math.max(platform.clock.now(), room.lastStartedAt + 1)
   room.lastStartedAt = startedAt
   const sessionId = newId(room, startedAt)
-  room.state = newRoomState({ ...start, sessionId, sittingId: sessionId, startedAt })
+  room.state = newRoomState({ ...start, sessionId, sittingId: room.nextSittingId, startedAt })
   rooms.keepNow(room)
   platform.events.announce('room.started', room.ownerId, {
     roomId: room.id,
@@ -39,6 +39,7 @@ export function endSession({ platform, rooms }: Live, room: LiveRoom) {
   const people = [...room.places.values()].map(({ person }) => person)
   room.places.clear()
   room.state = null
+  room.nextSittingId = platform.records.nextId()
   rooms.keepNow(room)
   platform.events.announce('room.ended', room.ownerId, {
     roomId: room.id,

@@ -130,14 +130,14 @@ function answerJoin(
   if (denial && denial.eventId !== payload.retryDeniedEventId) return say(denial)
   if (refusal === 'MEETING_LOCKED') return say({ admitted: false, code: refusal })
   if (refusal === null) {
-    const eventId = known?.decision?.eventId ?? `${room.state?.sittingId}:${odId}`
+    const eventId = known?.decision?.eventId ?? `${room.sittingId}:${odId}`
     if (known) attend(live, socket, asking, known)
     return say({ admitted: true, eventId })
   }
   if (refusal !== 'WAITING_ROOM_REQUIRED') {
     return say({
       admitted: false,
-      eventId: `${room.state?.sittingId}:${refusal}`,
+      eventId: `${room.sittingId}:${refusal}`,
       code: refusal,
       reason: REFUSAL_TEXTS[refusal],
     })

@@ -62,7 +62,7 @@ function isManager(live: Live, room: LiveRoom, { authToken, admissionGrant }: Re
   const record = live.rooms.find(room.id)?.record
   if (record && standingOf(callerOfToken(live.platform, authToken), record)) return true
   const grant = readGrant(live.platform, admissionGrant)
-  if (!room.state || grant?.sittingId !== room.state.sittingId) return false
+  if (!room.state || grant?.sittingId !== room.sittingId) return false
   const role = roleOf(room.state, grant.participantId)
   return role === 'owner' || role === 'admin'
 }

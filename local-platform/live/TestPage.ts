@@ -7,7 +7,7 @@ import type { TestPlatform } from '../startTestPlatform'
 // oxlint-disable-next-line typescript/no-explicit-any
 export type Any = any
 
-interface PageSettings {
+export interface PageSettings {
   room?: string
   token?: string
   participantId?: string

@@ -1,0 +1,62 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../startLiveTest'
+
+const test = startLiveTest()
+
+it('seats people in rooms of their own, with doors, stages and an end', async () => {
+  const hana = await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  hana.tell('breakout:create-session')
+  const { rooms } = await hana.ask('breakout:add-rooms', {
+    rooms: [
+      { name: 'Red', participants: [{ odId: String(gus.uid), odName: 'Gus' }] },
+      { name: 'Blue', participants: [] },
+    ],
+  })
+  const [red] = rooms
+  const settings = { timerEnabled: true, timerDuration: 600, autoCloseOnTimerEnd: true }
+  hana.tell('breakout:update-settings', { settings })
+  expect(await hana.ask('breakout:open-rooms')).toMatchObject({ success: true })
+  const session = await gus.next('breakout:session-updated', ({ status }) => status === 'active')
+  expect(session.endsAt - session.startedAt).toBe(600_000)
+
+  const channelName = `demo-breakout-${red.roomId}`
+  const enter = (page: typeof gus) =>
+    test.platform.call('POST', '/api/agora/rtc-token', {
+      body: { channelName, parentChannelName: 'demo', parentAdmissionGrant: page.grant },
+    })
+  expect((await enter(gus)).body).toMatchObject({ mediaChannel: channelName, uid: gus.uid })
+  expect((await enter(nia)).status).toBe(403)
+
+  const element = { id: 'e', type: 'timer', data: {} }
+  await hana.ask('meeting-state:element-add', { element, stageScope: red.roomId })
+  expect(await gus.ask('meeting-state:stage-sync', { stageScope: red.roomId })).toMatchObject({
+    elements: [{ id: 'e' }],
+  })
+  expect(await gus.ask('meeting-state:stage-sync', { stageScope: '__proto__' })).toMatchObject({
+    reason: 'stage_closed',
+  })
+
+  // A reaction stays in the room where it was made.
+  await gus.ask('meeting-state:reaction', { reaction: '🎉' })
+  expect(await nia.all('meeting-state:reaction-broadcast')).toEqual([])
+
+  const { joinedAt } = session.rooms[0].participants[0]
+  expect(await gus.ask('breakout:request-help', { roomId: red.roomId, joinedAt })).toMatchObject({
+    success: true,
+  })
+  await hana.ask('breakout:respond-help', { roomId: red.roomId, odId: String(gus.uid) })
+  await gus.next('breakout:help-resolved')
+  await test.moveClock(601_000)
+  await gus.next('breakout:session-updated', ({ status }) => status === 'closed')
+})
+
+it('says how many rooms there may be', async () => {
+  const hana = await test.host().enter()
+  const rooms = Array.from({ length: 101 }, (_, index) => ({ name: `Room ${index}`, participants: [] }))
+  const { limit } = await hana.ask('breakout:get-limit')
+  expect(await hana.ask('breakout:add-rooms', { rooms })).toMatchObject({
+    code: 'BREAKOUT_ROOM_LIMIT',
+    limit,
+  })
+})

@@ -1,0 +1,101 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../startLiveTest'
+
+const test = startLiveTest()
+
+it('hands the meeting over, and gives each role its rights at once', async () => {
+  const hana = await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  const mute = () => gus.ask('meeting-state:force-mute', { participantId: nia.participantId })
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  expect(await mute()).toMatchObject({ ok: true })
+  expect(
+    await gus.ask('meeting-state:cohost-set', { participantId: nia.participantId, isCohost: true }),
+  ).toMatchObject({ reason: 'not_allowed' })
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: false })
+  expect(await mute()).toMatchObject({ reason: 'not_allowed' })
+  expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ reason: 'demoted_from_admin' })
+
+  hana.tell('meeting-state:host-transfer', { newHostParticipantId: gus.participantId })
+  expect(await nia.next('meeting-state:host-changed')).toMatchObject({ newHostName: 'Gus' })
+  expect(await mute()).toMatchObject({ ok: true })
+  // The owner comes back as a co-host: the room has chosen its host.
+  await hana.join()
+  expect((await nia.snapshot()).body.snapshot).toMatchObject({ hostId: gus.participantId })
+  gus.tell('meeting-state:leave', { leftOnPurpose: true })
+  expect(await nia.next('meeting-state:host-changed')).toMatchObject({ newHostName: 'Hana' })
+})
+
+it('puts people out, and keeps the door shut for them', async () => {
+  const hana = await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  await hana.ask('meeting-state:kick', { participantId: gus.participantId })
+  expect(await gus.next('meeting-state:force-disconnect')).toMatchObject({
+    reason: 'removed_by_host',
+    removalId: expect.any(String),
+  })
+  expect(await nia.next('meeting-state:participant-left')).toMatchObject({ reason: 'removed_by_host' })
+  expect((await gus.askDoor()).body).toMatchObject({ code: 'PARTICIPANT_RECENTLY_REMOVED' })
+  expect(await gus.join()).toBe('door_changed')
+  await hana.ask('meeting-state:ban', { participantId: nia.participantId })
+  await test.moveClock(10 * 60_000)
+  expect((await gus.askDoor()).status).toBe(200)
+  expect((await nia.askDoor()).body).toMatchObject({ code: 'PARTICIPANT_BANNED' })
+})
+
+it('tells a mute again to somebody who comes back, until they lifted it', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:force-mute', { participantId: gus.participantId })
+  const { forceMuteVersion } = await gus.next('meeting-state:force-muted')
+  await gus.join()
+  expect(await gus.next('meeting-state:force-muted')).toMatchObject({ forceMuteVersion, replay: true })
+  const unmute = (version: number) => gus.ask('meeting-state:self-unmuted', { forceMuteVersion: version })
+  expect(await unmute(forceMuteVersion - 1)).toMatchObject({ code: 'mute_superseded' })
+  expect(await unmute(forceMuteVersion)).toMatchObject({ ok: true })
+  gus.heard = []
+  await gus.join()
+  expect(await gus.all('meeting-state:force-muted')).toEqual([])
+})
+
+it('numbers the host controls, so that pages know the newest', async () => {
+  const hana = await test.host().enter()
+  const change = (controls: Record<string, unknown>, more = {}) =>
+    hana.ask('meeting-state:host-controls-update', { controls, ...more })
+  await change({ allowGuestChat: false, forceMuteVersion: 77, nonsense: true })
+  await change({ waitingRoomEnabled: true })
+  expect(await change({ waitingRoomEnabled: true })).toMatchObject({ unchanged: true })
+  const changes = await hana.all('meeting-state:host-controls-changed')
+  const marks = changes.map(
+    ({ hostControls: { __policyRevision, __waitingRoomPolicyRevision, forceMuteVersion } }) => [
+      __policyRevision,
+      __waitingRoomPolicyRevision,
+      forceMuteVersion,
+    ],
+  )
+  expect(marks).toEqual([
+    [2, 1, 0],
+    [3, 2, 0],
+  ])
+  expect(await change({ muteAttendees: true }, { expectedMuteAttendeesVersion: 4 })).toMatchObject({
+    reason: 'superseded',
+  })
+})
+
+it('makes the people of a webinar an audience, and brings them on stage', async () => {
+  const hana = await test.host({ room: 'show' }).enter()
+  const gus = test.page('Gus', { room: 'show' })
+  expect((await gus.askDoor()).body).toMatchObject({ code: 'WEBINAR_BROADCAST_NOT_LIVE' })
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await gus.enter()
+  expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ reason: 'disabled_by_host' })
+  await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'presenter' })
+  expect(await gus.next('meeting-state:sending-permission')).toMatchObject({ status: 'allowed' })
+  expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ allowed: true })
+  const nia = await test.page('Nia', { room: 'show' }).enter()
+  const end = { webinarEnd: true, admissionGrant: hana.grant }
+  await test.platform.call('POST', '/api/agora/force-end-meeting/show', { body: end })
+  await nia.next('meeting-state:webinar-ended')
+  const { participants } = (await hana.snapshot()).body.snapshot
+  expect(Object.keys(participants)).toEqual([String(hana.uid)])
+})

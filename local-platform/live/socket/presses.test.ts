@@ -1,0 +1,131 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../startLiveTest'
+
+const test = startLiveTest()
+const press = (id: string, sessionId: string | null = null) => ({
+  actionDelivery: { id, sessionId, issuedAt: 1 },
+})
+
+it('runs a press once, however often it arrives', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await gus.ask('meeting-state:hand-raise')
+  const target = { participantId: gus.participantId }
+  await test.fault({ on: 'meeting-state:force-mute', loseAnswer: 'hold', times: 1 })
+  const lost = hana.ask('meeting-state:force-mute', { ...target, ...press('p1') }).catch(() => 'no answer')
+  expect(await hana.ask('meeting-state:force-mute', { ...target, ...press('p1') })).toMatchObject({
+    ok: true,
+  })
+  expect(await gus.all('meeting-state:force-muted')).toMatchObject([{ forceMuteVersion: 1 }])
+  expect(await lost).toBe('no answer')
+})
+
+it('can say whether a press happened, and then keeps a late copy from happening', async () => {
+  const hana = await test.host().enter()
+  const lock = { controls: { meetingLocked: true }, ...press('p1') }
+  const close = (id: string) => hana.ask('meeting-state:press-close', { id, sessionId: null, issuedAt: 1 })
+  expect(await close('p1')).toMatchObject({ ok: false })
+  expect(await hana.ask('meeting-state:host-controls-update', lock)).toMatchObject({ ok: false })
+  await hana.ask('meeting-state:host-controls-update', { ...lock, ...press('p2') })
+  expect(await close('p2')).toMatchObject({ ok: true })
+  const late = { ...lock, ...press('p3', 'demo-another-session') }
+  expect(await hana.ask('meeting-state:host-controls-update', late)).toMatchObject({
+    reason: 'session_changed',
+  })
+})
+
+it('refuses each request to those who may not, and to those outside', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const target = { participantId: hana.participantId }
+  const forManagers: [string, Record<string, unknown>][] = [
+    ['meeting-state:host-controls-update', { controls: { muteAll: true } }],
+    ['meeting-state:force-mute', target],
+    ['meeting-state:kick', target],
+    ['meeting-state:role-assign', { ...target, role: 'attendee' }],
+    ['meeting-state:green-room', { ...target, inGreenRoom: true }],
+    ['meeting-state:scene-change', { activeSceneId: 's' }],
+    ['meeting-state:chat-clear', {}],
+    ['meeting-state:end', {}],
+    ['breakout:add-rooms', { rooms: [{ name: 'A', participants: [] }] }],
+  ]
+  for (const [event, payload] of forManagers) {
+    expect(await gus.ask(event, payload), event).toMatchObject({ ok: false, reason: 'not_allowed' })
+  }
+  const outside = await test.page('Olga').connect()
+  expect(await outside.ask('meeting-state:chat-clear')).toMatchObject({
+    reason: 'not_joined',
+    retryable: true,
+  })
+  // Nonsense is refused, and breaks nothing.
+  for (const payload of [null, 7, { meetingId: 'demo', controls: [[]] }]) {
+    hana.socket.emit('meeting-state:host-controls-update', payload)
+  }
+  expect(await hana.ask('meeting-state:force-mute', { participantId: {} })).toMatchObject({
+    reason: 'not_found',
+  })
+})
+
+it('moves a page to another connection without anybody noticing', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const old = gus.socket
+  await test.fault({ switch: 'room.drain', handoff: true, participantId: gus.participantId })
+  await gus.next('server:draining')
+  hana.heard = []
+  await gus.connect()
+  expect(await gus.join({ retainRoomState: true })).toBe('in')
+  expect(old.connected).toBe(true)
+  expect(await old.timeout(1_000).emitWithAck('fleet:finish-move')).toBeTruthy()
+  old.disconnect()
+  await hana.ask('meeting-state:chat-message', { message: { id: 'm', message: 'Hello' }, delivery: {} })
+  await gus.next('meeting-state:chat-message-broadcast')
+  const news = hana.heard.map(({ event }) => event)
+  expect(news.filter((event) => event.includes('participant'))).toEqual([])
+})
+
+it('keeps the place of a lost link for a while, and tells the others', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await test.fault({ switch: 'room.close', participantId: gus.participantId, abrupt: true })
+  expect(await hana.next('meeting-state:participant-connection')).toMatchObject({
+    connectionState: 'disconnected',
+  })
+  await test.moveClock(31_000)
+  expect(await hana.next('meeting-state:participant-left')).toMatchObject({ agoraUid: String(gus.uid) })
+})
+
+it('moves a person with an account to the newest page', async () => {
+  const old = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const fresh = await test.host().enter()
+  const notice = await old.next('meeting-state:force-disconnect')
+  expect(notice).toMatchObject({
+    reason: 'joined-from-another-device',
+    clientSessionId: fresh.clientSessionId,
+  })
+  expect((await gus.snapshot()).body.snapshot).toMatchObject({ hostId: fresh.participantId })
+})
+
+it('pauses the whole service, refuses handshakes, and starts sessions anew as tests ask', async () => {
+  const hana = await test.host().enter()
+  await test.fault({ switch: 'room.pause' })
+  expect(await hana.next('realtime:status')).toMatchObject({ roomUnavailable: true })
+  expect(await test.page('Gus').askDoor()).toMatchObject({
+    status: 503,
+    body: { code: 'ROOM_DOOR_UNAVAILABLE' },
+  })
+  await test.platform.call('DELETE', '/local/faults')
+  expect(await hana.next('realtime:status')).toMatchObject({ adapterHealthy: true, roomUnavailable: false })
+
+  await test.fault({ switch: 'room.refuse-handshake', code: 'SOCKET_AUTH_UNAVAILABLE', times: 1 })
+  await expect(test.page('Gus').connect()).rejects.toMatchObject({
+    data: { code: 'SOCKET_AUTH_UNAVAILABLE' },
+  })
+
+  const before = (await hana.snapshot()).body.snapshot
+  await test.fault({ switch: 'room.restart-session', room: 'demo' })
+  const reset = await hana.next('meeting-state:session-reset')
+  expect(reset.meetingStartedAt).toBeGreaterThan(before.meetingStartedAt)
+  expect(await hana.join({ resumeSessionId: before.sessionId })).toBe('in')
+})

@@ -1,0 +1,119 @@
+import { screenShareUidFor } from '@protocol/mediaUids'
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
+
+const test = startLiveTest()
+const show = (page: TestPage, element: Record<string, unknown>, more: Record<string, unknown> = {}) =>
+  page.ask('meeting-state:element-add', { element, stageScope: '', ...more })
+
+it('shows guests their view of an element on every way', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const data = { products: [{ name: 'Book', download_url: '/secret' }], discountCodes: ['HALF'] }
+  await show(hana, { id: 'e1', type: 'checkout', data, _pressId: 'p1' })
+  const seen = [
+    await gus.next('meeting-state:element-added'),
+    (await gus.snapshot()).body.snapshot.activeElements[0],
+    (await gus.ask('meeting-state:stage-sync', { stageScope: '' })).elements[0],
+    (await gus.join(), await gus.next('meeting-state:active-elements-sync')).activeElements[0],
+  ]
+  for (const element of seen) expect(element.data).toEqual({ products: [{ name: 'Book' }] })
+  // The echo confirms the host's press, and holds everything.
+  expect(await hana.next('meeting-state:element-added')).toMatchObject({
+    _pressId: 'p1',
+    _stageRevision: 1,
+    data,
+  })
+  expect(await show(gus, { id: 'e2', type: 'timer', data: {} })).toMatchObject({ reason: 'not_presenter' })
+})
+
+it('holds one element of a type, and keeps what people did with one that is edited', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const poll = (title: string) => ({
+    id: 'e1',
+    type: 'poll',
+    data: { title, options: [{ text: 'Yes' }, { text: 'No' }] },
+  })
+  await show(hana, poll('Old'))
+  const vote = { elementId: 'e1', optionIndices: [1] }
+  expect(await gus.ask('meeting-state:poll-vote', vote)).toMatchObject({ ok: true })
+  expect(await gus.ask('meeting-state:poll-vote', vote)).toMatchObject({ code: 'ALREADY_VOTED' })
+  await show(hana, poll('New'))
+  const { activeElements } = (await gus.snapshot()).body.snapshot
+  expect(activeElements).toHaveLength(1)
+  expect(activeElements[0].data).toEqual({
+    title: 'New',
+    options: [{ text: 'Yes' }, { text: 'No', votes: 1 }],
+  })
+  expect((await hana.snapshot()).body.snapshot.activeElements[0].data.votes).toMatchObject([
+    { participantName: 'Gus' },
+  ])
+  await show(hana, { ...poll('Next'), id: 'e2' })
+  expect((await gus.snapshot()).body.snapshot.activeElements).toMatchObject([{ id: 'e2' }])
+})
+
+it('turns a wheel once for everybody, by the room’s clock', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await show(hana, { id: 'w', type: 'spin_wheel', data: {} })
+  const spin = (spinId: string) =>
+    gus.tell('meeting-state:element-runtime', {
+      elementId: 'w',
+      data: { _spinState: { spinId, baseSpinId: null, startedAt: 5 }, _clickCount: 99 },
+    })
+  for (const id of ['s1', 's1', 's2']) spin(id)
+  const changes = await gus.all('meeting-state:element-runtime-changed')
+  expect(changes.map(({ data }) => data._spinState.spinId)).toEqual(['s1'])
+  expect(changes[0].data._spinState.startedAt).toBeGreaterThan(5)
+})
+
+it('gives the share slot to one person at a time', async () => {
+  const hana = await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  const ask = (page: TestPage, more: Record<string, unknown> = {}) =>
+    page.ask('meeting-state:screen-share-start', more)
+  const { reservationId, screenShare } = await ask(gus)
+  expect(await ask(nia)).toMatchObject({
+    allowed: false,
+    reason: 'already_sharing',
+    screenShare: { presenterName: 'Gus' },
+  })
+
+  const claim = { reservationId, expectedStartedAt: screenShare.startedAt }
+  expect(await ask(gus, { ...claim, screenShareAgoraUid: '5' })).toMatchObject({
+    reason: 'invalid_share_uid',
+  })
+  const uid = String(screenShareUidFor(gus.uid))
+  const live = await ask(gus, { ...claim, screenShareAgoraUid: uid })
+  expect(live).toMatchObject({
+    allowed: true,
+    screenShare: { isSharing: true, startedAt: screenShare.startedAt },
+  })
+  // Its answer was lost: asking again finds the share running.
+  expect(await gus.ask('meeting-state:screen-share-recover', claim)).toMatchObject({ allowed: true })
+
+  expect(await ask(nia, { takeOver: true })).toMatchObject({ reason: 'already_sharing' })
+  expect(await ask(hana, { takeOver: true })).toMatchObject({ allowed: true })
+  expect((await nia.snapshot()).body.snapshot.screenShare.isSharing).toBe(false)
+  // A stop that means an earlier share ends nothing.
+  const stale = { expectedStartedAt: 1 }
+  expect(await gus.ask('meeting-state:screen-share-stop', stale)).toMatchObject({ success: true })
+})
+
+it('relays the pointer of its holder, in order', async () => {
+  await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  expect(await gus.ask('meeting-state:laser-pointer-claim')).toMatchObject({ allowed: true })
+  expect(await nia.ask('meeting-state:laser-pointer-claim')).toMatchObject({
+    allowed: false,
+    reason: 'in_use',
+  })
+  for (const seq of [1, 3, 2]) gus.tell('laser-pointer:move', { seq, x: seq / 10, y: 0.5, visible: true })
+  nia.tell('laser-pointer:move', { seq: 9, x: 1, y: 1, visible: true })
+  await gus.all('laser-pointer:move')
+  expect((await nia.all('laser-pointer:move')).map(({ seq }) => seq)).toEqual([1, 3])
+  gus.tell('meeting-state:leave', { leftOnPurpose: true })
+  await nia.next('meeting-state:laser-pointer-changed', ({ laserPointer }) => !laserPointer.isActive)
+})

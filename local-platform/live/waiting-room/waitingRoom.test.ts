@@ -1,0 +1,72 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
+
+const test = startLiveTest()
+const room = 'lobby'
+
+async function wait(guest: TestPage, more: Record<string, unknown> = {}) {
+  await guest.connect()
+  guest.tell('join-waiting-room', { odId: guest.participantId, odName: guest.name, ...more })
+  return guest
+}
+
+async function manage(host: TestPage) {
+  const lobby = await test.page('Lobby', { room }).connect()
+  lobby.tell('host-join', { hostId: host.participantId, authToken: host.settings.token })
+  const { waitingList, type } = await lobby.next('waiting-room-update')
+  return { lobby, waitingList, type }
+}
+
+it('brings a guest from the waiting room into the meeting', async () => {
+  const gus = test.page('Gus', { room })
+  await wait(gus)
+  await gus.next('waiting-room-session-pending')
+  const hana = await test.host({ room }).enter()
+  expect((await gus.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  await wait(gus)
+  await gus.next('waiting-room-join-complete')
+
+  const { lobby, waitingList, type } = await manage(hana)
+  expect({ type, waitingList }).toMatchObject({ type: 'initial-list', waitingList: [{ odName: 'Gus' }] })
+  const admit = { odId: gus.participantId, hostId: hana.participantId, issuedAt: 7 }
+  expect(await lobby.ask('admit-participant', admit)).toMatchObject({ ok: true })
+  expect(await lobby.ask('admit-participant', admit)).toMatchObject({ ok: true })
+  expect(await gus.all('admission-response')).toMatchObject([{ admitted: true, eventId: expect.any(String) }])
+  const { waitingList: joining } = await lobby.ask('get-waiting-list', { withRevision: true })
+  expect(joining).toMatchObject([{ admissionStatus: 'joining' }])
+  gus.tell('leave-waiting-room', { odId: gus.participantId })
+  await gus.enter()
+  expect((await lobby.ask('get-waiting-list', { withRevision: true })).waitingList).toEqual([])
+})
+
+it('keeps a denial until the guest asks again, and chats with those who wait', async () => {
+  const hana = await test.host({ room }).enter()
+  const gus = await wait(test.page('Gus', { room }))
+  await gus.next('waiting-room-join-complete')
+  const { lobby } = await manage(hana)
+  await gus.ask('waiting-room-chat-to-host', { message: 'May I?' })
+  expect(await lobby.next('waiting-room-chat-from-participant')).toMatchObject({
+    senderId: gus.participantId,
+  })
+  expect(await gus.next('waiting-room-chat')).toMatchObject({ message: 'May I?' })
+  await lobby.ask('deny-participant', { odId: gus.participantId, reason: 'Wrong room', issuedAt: 1 })
+  const { eventId, reason } = await gus.next('admission-response')
+  expect(reason).toBe('Wrong room')
+  await wait(gus)
+  expect(await gus.next('admission-response')).toMatchObject({ admitted: false, eventId })
+  await wait(gus, { retryDeniedEventId: eventId })
+  await gus.next('waiting-room-join-complete')
+})
+
+it('lets everybody in when the host opens the door, and strangers manage nothing', async () => {
+  const hana = await test.host({ room }).enter()
+  const gus = await wait(test.page('Gus', { room }))
+  await gus.next('waiting-room-join-complete')
+  const stranger = await test.page('Sid', { room }).connect()
+  stranger.tell('host-join', { hostId: hana.participantId })
+  await stranger.next('waiting-room-access-denied')
+  expect(await stranger.ask('admit-all-participants', { issuedAt: 1 })).toMatchObject({ ok: false })
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  expect(await gus.next('admission-response')).toMatchObject({ admitted: true })
+})
