@@ -1,18 +1,32 @@
 import { accountsFamily } from './accounts/accountsFamily'
 import { announcementsFamily } from './announcements/announcementsFamily'
+import { brandingFamily } from './branding/brandingFamily'
 import { entitiesFamily } from './entities/entitiesFamily'
 import { filesFamily } from './files/filesFamily'
+import { humanCheckFamily } from './humanCheck/humanCheckFamily'
 import { integrationsFamily } from './integrations/integrationsFamily'
+import { invitesFamily } from './invites/invitesFamily'
 import { liveFamily } from './live/liveFamily'
 import { mediaFamily } from './media/mediaFamily'
+import { passwordResetFamily } from './passwordReset/passwordResetFamily'
 import type { Family } from './platform'
+import { referralsFamily } from './referrals/referralsFamily'
 import { roomsFamily } from './rooms/roomsFamily'
+import { secondFactorFamily } from './secondFactor/secondFactorFamily'
+import { signUpFamily } from './signUp/signUpFamily'
 
 /** Everything that the platform answers. They are seeded in this order. */
 export const FAMILIES: readonly Family[] = [
+  humanCheckFamily,
   accountsFamily,
+  secondFactorFamily,
+  signUpFamily,
+  passwordResetFamily,
   announcementsFamily,
   roomsFamily,
+  invitesFamily,
+  brandingFamily,
+  referralsFamily,
   liveFamily,
   mediaFamily,
   filesFamily,

@@ -1,4 +1,5 @@
 import type { Server } from 'node:http'
+import type { BuildSettings } from '@protocol/buildSettings'
 import { Callers } from './accounts/callers'
 import { SignIns } from './accounts/signIns'
 import { Tokens } from './accounts/tokens'
@@ -16,7 +17,7 @@ import type { Platform } from './platform'
 import { openSockets } from './sockets/openSockets'
 
 /** Opens what all families stand on, in one data folder. */
-export function openGround(server: Server, dataFolder: string) {
+export function openGround(server: Server, dataFolder: string, settings: (origin: string) => BuildSettings) {
   const database = openDatabase(dataFolder)
   const clock = new Clock()
   const records = new Records(database, clock)
@@ -28,6 +29,9 @@ export function openGround(server: Server, dataFolder: string) {
   const platform: Platform = {
     get origin() {
       return origin
+    },
+    get settings() {
+      return settings(origin)
     },
     clock,
     records,

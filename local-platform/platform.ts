@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import type { Server as SocketServer } from 'socket.io'
+import type { BuildSettings } from '@protocol/buildSettings'
 import type { Callers } from './accounts/callers'
 import type { SignIns } from './accounts/signIns'
 import type { FileStore } from './files/fileStore'
@@ -16,6 +17,8 @@ import type { Seals } from './storage/seals'
 export interface Platform {
   /** Where pages, API and sockets are reached; known once the server listens. */
   readonly origin: string
+  /** What the pages run with; where a setting closes a door for them, the platform keeps it closed too. */
+  readonly settings: BuildSettings
   readonly clock: Clock
   readonly records: Records
   readonly events: EventBus

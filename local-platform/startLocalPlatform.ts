@@ -1,7 +1,12 @@
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { resolve } from 'node:path'
-import { type BuildSettings, settingsForDeployment } from '@protocol/buildSettings'
+import {
+  type BuildSettings,
+  mergeSettings,
+  settingsForDeployment,
+  SHIPPED_SETTINGS,
+} from '@protocol/buildSettings'
 import { controlRoutes } from './controls/controlRoutes'
 import { createApp } from './createApp'
 import { type DemoHost, type DemoHostSettings, prepareDemoHost, seedAgain } from './demoHost'
@@ -56,7 +61,10 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
   // An upload may take as long as it takes.
   const server = createServer({ requestTimeout: 0 })
   const hangUp = trackConnections(server)
-  const ground = openGround(server, dataFolder)
+  const pageSettings = (origin: string) => mergeSettings(ownSettings(origin), options.settings)
+  const ground = openGround(server, dataFolder, (origin) =>
+    mergeSettings(SHIPPED_SETTINGS, pageSettings(origin)),
+  )
   const { platform } = ground
   try {
     const pages = await (options.pages ?? openBuiltPages(resolve(options.distFolder ?? 'dist')))(server)
@@ -67,7 +75,7 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     serveWebPages(app, {
       pages,
       origin: () => platform.origin,
-      settings: () => ({ ...ownSettings(platform.origin), ...options.settings }),
+      settings: () => pageSettings(platform.origin),
     })
     await app.ready()
     await listen(server, options.port ?? 3000)

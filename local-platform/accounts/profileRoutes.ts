@@ -1,9 +1,10 @@
 import type { FastifyInstance } from 'fastify'
 import { bodyOf } from '../http/fields'
-import { badRequest, tooManyTries } from '../ground/refusal'
+import { badRequest, Refusal, tooManyTries } from '../ground/refusal'
 import { settleBody } from '../storage/spellings'
 import { TryLimit } from '../http/tryLimit'
 import type { Platform } from '../platform'
+import { isFactorDue } from '../secondFactor/letIn'
 import type { Caller } from './callers'
 import { hashPassword, isPassword } from './passwords'
 import { EDITABLE_PROFILE_FIELDS, profileOf, type User } from './users'
@@ -17,7 +18,14 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
   events.on('platform.reset', () => passwordTries.clear())
   const profile = ({ user, accountId, member }: Caller) => profileOf(users.need(user.id), accountId, member)
 
-  api.get('/auth/profile', (request) => ({ success: true, user: profile(callers.need(request)) }))
+  // Only here, where pages ask whether they may go on: a running meeting is not broken off by a date.
+  api.get('/auth/profile', (request) => {
+    const caller = callers.need(request)
+    if (isFactorDue(platform, caller.user)) {
+      throw new Refusal(403, 'Sign-in verification is required.', { code: 'MFA_REQUIRED' })
+    }
+    return { success: true, user: profile(caller) }
+  })
 
   api.patch('/auth/profile', (request) => {
     const caller = callers.need(request)

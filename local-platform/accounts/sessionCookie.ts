@@ -4,9 +4,11 @@ const NAME = 'halvo_session'
 const PATH = '/api/auth'
 
 /** The cookie that remembers a sign-in on this browser. No script can read it. */
-export function readSessionCookie(request: FastifyRequest): string {
+export const readSessionCookie = (request: FastifyRequest) => readCookie(request, NAME)
+
+export function readCookie(request: FastifyRequest, wanted: string): string {
   const pairs = (request.headers.cookie ?? '').split(';').map((pair) => pair.trim().split('='))
-  return pairs.find(([name]) => name === NAME)?.[1] ?? ''
+  return pairs.find(([name]) => name === wanted)?.[1] ?? ''
 }
 
 export function setSessionCookie(reply: FastifyReply, token: string, expiresAt: string) {

@@ -1,14 +1,14 @@
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { FastifyInstance } from 'fastify'
 import { bodyOf, normalizeEmail, queryOf } from '../http/fields'
 import { badRequest, Refusal, tooManyTries } from '../ground/refusal'
-import type { Stored } from '../storage/records'
 import { TryLimit } from '../http/tryLimit'
 import type { Platform } from '../platform'
+import { letIn } from '../secondFactor/letIn'
 import { tokenOf } from './callers'
 import type { Deletions } from './deletions'
 import { isPassword } from './passwords'
-import { clearSessionCookie, readSessionCookie, setSessionCookie } from './sessionCookie'
-import { profileOf, type User } from './users'
+import { clearSessionCookie, readSessionCookie } from './sessionCookie'
+import type { User } from './users'
 
 const MINUTE_MS = 60_000
 
@@ -16,9 +16,6 @@ export function signInRoutes(api: FastifyInstance, platform: Platform, deletions
   const { records, signIns, clock, events } = platform
   const tries = new TryLimit(clock.now, { allowed: 10, windowMs: 15 * MINUTE_MS })
   events.on('platform.reset', () => tries.clear())
-
-  // The human check is off while no site key is answered.
-  api.get('/auth/turnstile', () => ({ success: true }))
 
   api.post('/auth/login', async (request, reply) => {
     const body = bodyOf(request)
@@ -39,7 +36,7 @@ export function signInRoutes(api: FastifyInstance, platform: Platform, deletions
       const code = 'ACCOUNT_DELETION_IN_PROGRESS'
       throw new Refusal(409, 'This account is being deleted.', { code, ...deletion })
     }
-    return answerSignIn(platform, request, reply, {
+    return letIn(platform, request, reply, {
       user,
       method: 'password',
       isRemembered: body.flag('remember'),
@@ -68,19 +65,4 @@ export function signInRoutes(api: FastifyInstance, platform: Platform, deletions
     clearSessionCookie(reply)
     return { success: true }
   })
-}
-
-/** Ends every door: whoever has proved who they are gets a session, and a cookie when this browser is to remember it. */
-export function answerSignIn(
-  { signIns, callers }: Platform,
-  request: FastifyRequest,
-  reply: FastifyReply,
-  { user, method, isRemembered }: { user: Stored<User>; method: string; isRemembered: boolean },
-) {
-  const userAgent = request.headers['user-agent'] ?? ''
-  const { token, signIn } = signIns.start(user, { method, isRemembered, userAgent, ip: request.ip })
-  if (isRemembered) setSessionCookie(reply, token, signIn.expiresAt)
-  else clearSessionCookie(reply)
-  const { accountId, member } = callers.describe(user, signIn)
-  return { success: true, token, user: profileOf(user, accountId, member) }
 }

@@ -9,6 +9,8 @@ export interface User {
   ownsWorkspace: boolean
   /** Staff of the platform: "admin", "super_admin" or "viewer". */
   adminRole?: string | null
+  /** From then on nobody gets in without a second factor; absent once it is set up, or when nobody asks for it. */
+  secondFactorDueAt?: string
   phone?: string
   locale?: string
   devicePreferences?: AnyRecord
@@ -49,7 +51,7 @@ export function profileOf(
   accountId: string,
   member: Stored<TeamMember> | null,
 ): AnyRecord {
-  const { passwordHash: _, ownsWorkspace: __, ownerId: ___, adminRole, ...profile } = user
+  const { passwordHash: _, ownsWorkspace: __, ownerId: ___, adminRole, secondFactorDueAt, ...profile } = user
   return {
     ...profile,
     accountId,
@@ -57,5 +59,6 @@ export function profileOf(
     isAdmin: Boolean(adminRole),
     adminRole: adminRole ?? null,
     role: adminRole || 'user',
+    ...(secondFactorDueAt && { mfaGraceUntil: Date.parse(secondFactorDueAt) }),
   }
 }

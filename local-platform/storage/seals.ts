@@ -1,4 +1,11 @@
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import {
+  createCipheriv,
+  createDecipheriv,
+  createHmac,
+  hkdfSync,
+  randomBytes,
+  timingSafeEqual,
+} from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
@@ -26,6 +33,23 @@ export class Seals {
     if (given.length !== expected.length || !timingSafeEqual(given, expected)) return null
     return JSON.parse(Buffer.from(text, 'base64url').toString('utf8')) as T
   }
+
+  /** For secrets that must be read again, such as the key of an authenticator app: records hold them unreadable. */
+  hide(purpose: string, secret: string): string {
+    const nonce = randomBytes(12)
+    const cipher = createCipheriv('aes-256-gcm', this.#keyFor(purpose), nonce)
+    const hidden = Buffer.concat([cipher.update(secret, 'utf8'), cipher.final()])
+    return Buffer.concat([nonce, cipher.getAuthTag(), hidden]).toString('base64url')
+  }
+
+  reveal(purpose: string, hidden: string): string {
+    const bytes = Buffer.from(hidden, 'base64url')
+    const decipher = createDecipheriv('aes-256-gcm', this.#keyFor(purpose), bytes.subarray(0, 12))
+    decipher.setAuthTag(bytes.subarray(12, 28))
+    return decipher.update(bytes.subarray(28), undefined, 'utf8') + decipher.final('utf8')
+  }
+
+  #keyFor = (purpose: string) => Buffer.from(hkdfSync('sha256', this.#secret, '', purpose, 32))
 
   #signatureOf = (purpose: string, text: string) =>
     createHmac('sha256', this.#secret).update(`${purpose}:${text}`).digest()

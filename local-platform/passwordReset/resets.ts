@@ -1,0 +1,92 @@
+import { hashPassword } from '../accounts/passwords'
+import type { User } from '../accounts/users'
+import { letter } from '../ground/letters'
+import { digestOf, newSecret, newSixDigits } from '../ground/oneTimeSecrets'
+import { badRequest } from '../ground/refusal'
+import { createInvitedAccount, isInvited } from '../invites/invitedAccounts'
+import type { Platform } from '../platform'
+import { forgetDevices } from '../secondFactor/rememberedDevices'
+import type { Stored } from '../storage/records'
+
+interface Reset {
+  email: string
+  tokenDigest: string
+  /** With the token in it, so that a table of a million digests tells nothing. */
+  codeDigest: string
+  codeSalt: string
+  expiresAt: string
+}
+
+interface Context {
+  /** Where the person wanted to go; the doors carry it along. */
+  returnTo: string
+  isRoleInvite: boolean
+}
+
+const LIFE_MS = 3_600_000
+
+/** Forgotten passwords: one mail holds a link and a code, and either of them works once. */
+export function openResets(platform: Platform) {
+  const { clock, outbox, records, signIns } = platform
+  const resets = records.of<Reset>('password-reset')
+  const users = records.of<User>('user')
+  const isAlive = ({ expiresAt }: Reset) => Date.parse(expiresAt) > clock.now()
+  const forget = (email: string) => resets.list({ email }).forEach(({ id }) => resets.remove(id))
+
+  return {
+    send(email: string, context: Context) {
+      if (!users.find({ email }) && !isInvited(platform, email)) return
+      const [token, code, codeSalt] = [newSecret(), newSixDigits(), newSecret()]
+      forget(email)
+      resets.create({
+        email,
+        tokenDigest: digestOf(token),
+        codeDigest: digestOf(codeSalt + code),
+        codeSalt,
+        expiresAt: new Date(clock.now() + LIFE_MS).toISOString(),
+      })
+      outbox.send(resetLetter(email, code, linkFor(platform.origin, email, token, context)))
+    },
+
+    byCode(email: string, code: string): Stored<Reset> | null {
+      const reset = resets.find({ email })
+      return reset && isAlive(reset) && reset.codeDigest === digestOf(reset.codeSalt + code) ? reset : null
+    },
+
+    byToken(email: string, token: string): Stored<Reset> | null {
+      const reset = resets.find({ email, tokenDigest: digestOf(token) })
+      return reset && isAlive(reset) ? reset : null
+    },
+
+    /** Whoever knew the old password is out, everywhere. */
+    async finish({ id, email }: Stored<Reset>, password: string) {
+      // Before the slow part, so that two presses cannot both use it.
+      if (!resets.remove(id)) throw badRequest('This code or link was used already.')
+      const passwordHash = await hashPassword(password)
+      const user = users.find({ email }) ?? createInvitedAccount(platform, email)
+      users.update(user.id, { passwordHash })
+      signIns.endAllOf(user.id, 'revoked')
+      forgetDevices(platform, user.id)
+    },
+  }
+}
+
+function linkFor(origin: string, email: string, token: string, { returnTo, isRoleInvite }: Context): string {
+  const query = new URLSearchParams({
+    email,
+    ...(returnTo && { returnTo }),
+    ...(isRoleInvite && { roleInvite: '1' }),
+  })
+  return `${origin}/ResetPassword?${query}#token=${token}`
+}
+
+const resetLetter = (to: string, code: string, address: string) =>
+  letter({
+    to,
+    subject: 'Set a new password for Halvo Studio',
+    lines: [
+      `Your reset code is ${code}. It works once, for one hour.`,
+      'If you did not ask for this, ignore this email: your password stays as it is.',
+    ],
+    links: [{ label: 'Set a new password', address }],
+  })

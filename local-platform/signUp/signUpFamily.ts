@@ -1,0 +1,35 @@
+import { createAccount, needConsent, needEmail, needName, needNewPassword } from '../accounts/newAccounts'
+import { hashPassword } from '../accounts/passwords'
+import { forbidden } from '../ground/refusal'
+import { bodyOf, normalizeEmail } from '../http/fields'
+import type { Family, Platform } from '../platform'
+import { letIn } from '../secondFactor/letIn'
+
+/** Opens accounts for people who come by themselves, where the installation lets them. */
+export const signUpFamily: Family = {
+  routes(api, platform) {
+    api.post('/auth/register', async (request, reply) => {
+      needOpenSignUp(platform)
+      const body = bodyOf(request)
+      const name = needName(body.text('name'))
+      const email = needEmail(normalizeEmail(body.text('email')))
+      const password = needNewPassword(body.text('password'))
+      needConsent(body)
+      const referredBy = body.text('refCode').trim().toLowerCase()
+      const user = createAccount(platform, {
+        name,
+        email,
+        passwordHash: await hashPassword(password),
+        ownsWorkspace: true,
+        acceptedTermsAt: platform.clock.isoNow(),
+        ...(referredBy && { referredBy }),
+      })
+      const redirectTo = '/Dashboard'
+      return letIn(platform, request, reply, { user, method: 'sign-up', isRemembered: true, redirectTo })
+    })
+  },
+}
+
+export function needOpenSignUp({ settings }: Pick<Platform, 'settings'>) {
+  if (settings.STUDIO_SIGNUP_DISABLED === '1') throw forbidden('Sign-up is closed at the moment.')
+}
