@@ -97,6 +97,8 @@ function SectionLinks() {
 export default function KitPage() {
   const [theme, setTheme] = useGalleryTheme()
   useEffect(installForcedStates, [])
+  // The browser looked for the anchor before this page had loaded.
+  useEffect(() => document.getElementById(window.location.hash.slice(1))?.scrollIntoView(), [])
   return (
     <TooltipProvider>
       <div className="min-h-dvh lg:grid lg:grid-cols-[15rem_minmax(0,1fr)]">

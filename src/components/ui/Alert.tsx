@@ -39,14 +39,10 @@ export function Alert({
     >
       {icon && <Icon aria-hidden className={cn('mt-0.5 size-4 shrink-0', ink)} />}
       <div className="min-w-0 flex-1 wrap-anywhere">
-        {(title || action) && (
-          <div className="flex flex-wrap items-center justify-between gap-x-3 gap-y-1">
-            {title && <Heading className="min-w-0 font-semibold">{title}</Heading>}
-            {action && <div className="-my-1.5">{action}</div>}
-          </div>
-        )}
-        {children && <div className={cn((title || action) && 'mt-1 text-foreground/80')}>{children}</div>}
+        {title && <Heading className="font-semibold">{title}</Heading>}
+        {children && <div className={cn(title && 'mt-1 text-foreground/80')}>{children}</div>}
       </div>
+      {action && <div className="-my-1.5 shrink-0">{action}</div>}
       {onDismiss && (
         <button
           type="button"

@@ -30,7 +30,7 @@ const PANEL = cn(
 )
 
 const ITEM = [
-  'relative flex min-h-8 cursor-default items-center gap-2 rounded-md px-2.5 py-1.5 text-sm outline-none select-none pointer-coarse:min-h-11',
+  'relative flex min-h-8 cursor-default items-center gap-1.5 rounded-md px-2.5 py-1.5 text-sm outline-none select-none pointer-coarse:min-h-11',
   'data-highlighted:bg-accent data-highlighted:text-accent-foreground data-disabled:pointer-events-none data-disabled:opacity-50',
   '[&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg:not([class*=size-])]:size-4',
 ].join(' ')

@@ -31,7 +31,7 @@ function Headers() {
         actions={<Button>Go live</Button>}
       />
       <Specimen name="Profile photos: a picture, initials, an address that is not allowed">
-        <ProfilePhoto src="/icons/icon-192.png" alt="Ada Lovelace" fallback="AL" />
+        <ProfilePhoto src={`${window.location.origin}/halvo-icon-192.png`} alt="Ada Lovelace" fallback="AL" />
         <ProfilePhoto fallback="AL" />
         <ProfilePhoto src="https://elsewhere.example/me.png" fallback="?" />
         <ProfilePhoto fallback="AL" className="size-16" fallbackClassName="text-xl" />
