@@ -62,6 +62,8 @@ export const liveFamily: Family = {
       for (const place of room.places.values()) keepPlaceForAWhile(live, room, place)
       closeWhenEmpty(live, room)
     }
+    live.rooms.restoreAll()
+
     platform.sockets.on('connection', (socket) => {
       answerConnection(live, socket)
       answerRoomRequests(live, socket, HANDLERS)

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { badRequest } from '../../ground/refusal'
 import { queryOf } from '../../http/fields'
 import type { Live } from '../live'
-import { roomKeyOf, standingOf } from '../rooms/roomRecords'
+import { standingOf } from '../rooms/roomRecords'
 import { readGrant } from './admissionGrants'
 import { grantIn } from './tokenRoutes'
 
@@ -14,7 +14,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     // Pages read 400, and only that, as "there is no such room".
     if (!found) throw badRequest('There is no room of that name.', { code: 'ROOM_NOT_FOUND' })
     const { record, room } = found
-    const key = roomKeyOf(record)
+    const { key } = room
     const standing = standingOf(platform.callers.find(request), record)
     const grant = readGrant(platform, grantIn(request))
     const isOver = grant?.roomId === room.id && grant.sittingId !== room.sittingId

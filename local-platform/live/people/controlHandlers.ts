@@ -102,8 +102,7 @@ export const controlHandlers: Handlers = {
   'meeting-state:force-mute-all': (_, seat) => {
     needManager(seat)
     const { state, room, place } = seat
-    if (!state.hostControls.muteAll) changeControls(seat, { muteAll: true })
-    else state.hostControls.muteAllVersion = count(state.hostControls.muteAllVersion, true)
+    changeControls(seat, { muteAll: true })
     const { muteAllVersion = 0 } = state.hostControls
     room.tell(
       'meeting-state:force-mute-all',

@@ -3,6 +3,8 @@ import { endSession } from '../session/runSession'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { clearPersonFromStages } from '../stage/clearPersonFromStages'
+import { tellHostPresence } from '../waiting-room/hostPresence'
+import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { passHostOn } from './changeHost'
 
 /** How long a place is kept for somebody whose link was lost. */
@@ -32,6 +34,7 @@ export function loseLink(live: Live, room: LiveRoom, place: Place) {
     disconnectedAt,
   })
   keepPlaceForAWhile(live, room, place)
+  tellHostPresence(room)
   room.changed()
 }
 
@@ -68,6 +71,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
     name: place.person.name,
     reason,
   })
+  tellHostPresence(room)
   room.changed()
   closeWhenEmpty(live, room)
 }
@@ -76,6 +80,8 @@ export function closeWhenEmpty(live: Live, room: LiveRoom) {
   const { state } = room
   if (room.places.size > 0) return
   live.platform.clock.after(EMPTY_ROOM_MS, () => {
-    if (room.places.size === 0 && room.state === state) endSession(live, room)
+    if (!state || room.places.size > 0 || room.state !== state) return
+    endSession(live, room)
+    closeWaitingRoom(room, 'waiting-room-session-pending')
   })
 }

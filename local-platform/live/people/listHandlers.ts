@@ -13,8 +13,8 @@ function setListed(seat: Seat, list: PeopleList, person: unknown, isListed: bool
   const { state, room } = seat
   const participantId = asText(person, 128)
   if (!(participantId in state.identities)) throw notThere()
+  if (state[list].includes(participantId) === isListed) return { ok: true, unchanged: true }
   const others = state[list].filter((id) => id !== participantId)
-  if ((others.length !== state[list].length) === isListed) return { ok: true, unchanged: true }
   state[list] = isListed ? [...others, participantId] : others
   const notice: RoomNotices['meeting-state:people-changed'] = { [list]: state[list] }
   room.tell(

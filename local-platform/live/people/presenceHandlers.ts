@@ -40,6 +40,7 @@ export const presenceHandlers: Handlers = {
 
   'meeting-state:press-close': ({ id }, seat) => seat.room.presses.close(seat.id, String(id)),
 
+  // The media network sees for itself who has come.
   'meeting-state:rtc-entry': () => {},
 
   'meeting-state:meeting-guests': (_, seat) => {

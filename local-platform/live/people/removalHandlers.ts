@@ -4,6 +4,7 @@ import { roleOf } from '../rooms/roles'
 import type { Removal } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
 import { asText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
+import { removalNotice } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 
 function needRemovable(seat: Seat, person: { participantId?: unknown; agoraUid?: unknown }): Place {
@@ -32,11 +33,7 @@ function remove(seat: Seat, target: Place, reason: Removal['reason']) {
   state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
   state.cohostIds = state.cohostIds.filter((id) => id !== participantId)
   delete state.roleAssignments[participantId]
-  room.tellOne(target, 'meeting-state:force-disconnect', {
-    reason,
-    targetParticipantId: participantId,
-    removalId: removal.id,
-  })
+  room.tellOne(target, 'meeting-state:force-disconnect', removalNotice(removal))
   leaveRoom(live, room, target, reason)
   endMedia(live, room, agoraUid)
 }

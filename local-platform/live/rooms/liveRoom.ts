@@ -58,6 +58,12 @@ export class LiveRoom {
     this.#keep(this)
   }
 
+  forget() {
+    for (const place of this.places.values()) place.stay?.()
+    this.places.clear()
+    this.state = null
+  }
+
   placeOf(participantId: string | null | undefined): Place | null {
     if (!participantId) return null
     return [...this.places.values()].find(({ person }) => person.participantId === participantId) ?? null

@@ -2,7 +2,7 @@ import type { Platform } from '../../platform'
 import type { Room } from '../../rooms/roomsFamily'
 import type { Stored } from '../../storage/records'
 import { LiveRoom } from './liveRoom'
-import { findRoomRecord } from './roomRecords'
+import { findRoomRecord, roomKeyOf } from './roomRecords'
 import type { RoomState } from './roomState'
 
 const KEEP_AFTER_MS = 500
@@ -23,6 +23,8 @@ export class LiveRooms {
   constructor(platform: Platform) {
     this.#platform = platform
     platform.events.on('platform.reset', () => {
+      // Pages are still connected for a moment: their leaving must not write anything into the new records.
+      for (const room of this.#rooms.values()) room.forget()
       this.#rooms.clear()
       this.#waiting.clear()
     })
@@ -39,6 +41,11 @@ export class LiveRooms {
   /** Rooms that somebody has entered since the start. */
   all = () => [...this.#rooms.values()]
 
+  /** Opens the rooms whose sessions a restart has interrupted. */
+  restoreAll() {
+    for (const { roomId } of this.#platform.records.of<KeptSession>('live-session').list()) this.byId(roomId)
+  }
+
   /** Writes a session now: its start and its end must not be lost. */
   keepNow(room: LiveRoom) {
     this.#waiting.get(room.id)?.()
@@ -54,7 +61,8 @@ export class LiveRooms {
 
   #open(record: Stored<Room>): LiveRoom {
     const open = this.#rooms.get(record.id)
-    if (open) return open
+    // A room may get another address, but not under the people in it.
+    if (open?.state || open?.key === roomKeyOf(record)) return open
     const room = new LiveRoom(record, this.#platform, (changed) => this.#keepSoon(changed))
     this.#rooms.set(record.id, room)
     this.#restore(room)

@@ -18,7 +18,7 @@ export function endMeeting(
   if (!state) return { ok: true, ended: true }
   needThisRun(state.webinarLaunchedAt, launchedAt)
   endMedia(live, room)
-  closeWaitingRoom(room)
+  closeWaitingRoom(room, 'waiting-room-closed')
   endSession(live, room)
   return { ok: true, ended: true }
 }

@@ -5,7 +5,7 @@ import { refreshMedia } from '../mediaRules'
 import { Denied } from '../socket/denied'
 import { asRecord, asText, type Handlers, needManager, type Seat } from '../socket/seat'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
-import { tellWaiting } from '../waiting-room/waitingSockets'
+import { tellWaiting } from '../waiting-room/waitingRoomOf'
 import { endMeeting } from './endMeeting'
 
 const LARGEST_RECORD = 256_000

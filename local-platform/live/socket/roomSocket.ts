@@ -37,6 +37,7 @@ export function seatOf(live: Live, socket: Socket, meetingId?: unknown): Seat | 
 
 /** Refusals of what was not acknowledged have events of their own. */
 const REFUSED_AS: Partial<Record<RoomRequestName, RoomNoticeName>> = {
+  'meeting-state:chat-message': 'meeting-state:chat-message-rejected',
   'meeting-state:hand-raise': 'meeting-state:hand-raise-rejected',
   'meeting-state:end': 'meeting-state:end-rejected',
 }

@@ -9,12 +9,8 @@ export const sceneHandlers: Handlers = {
     needManager(seat)
     const { state, room } = seat
     const scene = readActiveScene(payload, state.sessionType)
-    // Without a scene a layout may still be chosen for everybody.
-    const activeLayout = scene.activeSceneId
-      ? scene.activeLayout
-      : (payload.activeLayout ?? scene.activeLayout)
-    Object.assign(state, scene, { activeLayout })
-    room.tell('meeting-state:scene-changed', { ...scene, activeLayout })
+    Object.assign(state, scene)
+    room.tell('meeting-state:scene-changed', scene)
     room.changed()
     return { ok: true }
   },

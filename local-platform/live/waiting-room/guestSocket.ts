@@ -8,11 +8,11 @@ import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
 import { asRecord, asText } from '../socket/seat'
 import type { WaitingEntry, WaitingRoom } from './waitingRoom'
-import { waitingRoomOf } from './waitingSockets'
+import { isHostOnline } from './hostPresence'
+import { waitingRoomOf } from './waitingRoomOf'
 
-/** How long the list keeps somebody whose link is lost, or who was let in and has not come yet. */
+/** How long the list keeps somebody whose link is lost. */
 const KEPT_GUEST_MS = 20_000
-const KEPT_ARRIVAL_MS = 60_000
 const MOST_MESSAGES = 200
 
 const guests = new WeakMap<Socket, { room: LiveRoom; entry: WaitingEntry }>()
@@ -84,7 +84,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     const seat = guests.get(socket)
     guests.delete(socket)
     // An admitted page leaves the lobby on its way in: the hosts still wait for it.
-    if (seat && !seat.entry.decision?.admitted) forget(seat.room, seat.entry)
+    if (seat?.entry.socket === socket && !seat.entry.decision?.admitted) forget(seat.room, seat.entry)
   })
 
   socket.on('disconnect', () => {
@@ -96,11 +96,6 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     })
   })
 }
-
-const isHostOnline = (room: LiveRoom) =>
-  [...room.places.values()].some(
-    ({ person, socket }) => socket !== null && (person.role === 'owner' || person.role === 'admin'),
-  )
 
 const reply = (answer: unknown, value: unknown) => {
   if (typeof answer === 'function') answer(value)
@@ -131,7 +126,7 @@ function answerJoin(
   if (refusal === 'MEETING_LOCKED') return say({ admitted: false, code: refusal })
   if (refusal === null) {
     const eventId = known?.decision?.eventId ?? `${room.sittingId}:${odId}`
-    if (known) attend(live, socket, asking, known)
+    if (known) attend(socket, asking, known)
     return say({ admitted: true, eventId })
   }
   if (refusal !== 'WAITING_ROOM_REQUIRED') {
@@ -143,7 +138,7 @@ function answerJoin(
     })
   }
   const entry = known && !denial ? known : newEntry(live, asking)
-  attend(live, socket, asking, entry)
+  attend(socket, asking, entry)
   socket.emit('waiting-room-join-complete', { meetingId })
 }
 
@@ -166,7 +161,7 @@ function newEntry(live: Live, { room, odId, payload }: Asking): WaitingEntry {
 }
 
 /** Joining again is normal, and keeps the place in the queue. */
-function attend(live: Live, socket: Socket, { room, waiting, odId, payload }: Asking, entry: WaitingEntry) {
+function attend(socket: Socket, { room, waiting, odId, payload }: Asking, entry: WaitingEntry) {
   const isNew = waiting.entries.get(odId) !== entry
   const name = cleanDisplayName(payload.odName) || 'Guest'
   const isRenamed = name !== entry.guest.odName
@@ -175,7 +170,4 @@ function attend(live: Live, socket: Socket, { room, waiting, odId, payload }: As
   guests.set(socket, { room, entry })
   waiting.entries.set(odId, entry)
   if (isNew || isRenamed) waiting.changed(isNew ? 'joined' : 'changed')
-  if (entry.decision?.admitted) {
-    live.platform.clock.after(KEPT_ARRIVAL_MS, () => forget(room, entry))
-  }
 }

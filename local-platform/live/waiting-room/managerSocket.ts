@@ -9,7 +9,7 @@ import { Denied } from '../socket/denied'
 import { asNumber, asRecord, asText } from '../socket/seat'
 import { admitGuest } from './reviewWaitingRoom'
 import type { WaitingEntry, WaitingManager, WaitingRoom } from './waitingRoom'
-import { waitingRoomOf } from './waitingSockets'
+import { waitingRoomOf } from './waitingRoomOf'
 
 interface Command {
   live: Live
@@ -41,7 +41,10 @@ export function answerWaitingRoomManagers(live: Live, socket: Socket) {
 
   socket.on('get-waiting-list', (_: unknown, answer?: unknown) => {
     const waiting = managed && waitingRoomOf(managed)
-    if (typeof answer !== 'function' || !waiting?.managers.get(socket.id)?.mayManage()) return
+    if (typeof answer !== 'function' || !waiting) return
+    if (!waiting.managers.get(socket.id)?.mayManage()) {
+      return socket.emit('waiting-room-access-denied', { retryable: false })
+    }
     answer({ ...waiting.list(), confirmed: true })
   })
 

@@ -3,7 +3,7 @@ import { entryRefusal } from '../doors/entryRefusal'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { WaitingEntry } from './waitingRoom'
-import { waitingRoomOf } from './waitingSockets'
+import { waitingRoomOf } from './waitingRoomOf'
 
 /** Lets a guest in: the door finds the decision again, whichever request comes first. */
 export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry) {
@@ -42,11 +42,14 @@ export function arrived(room: LiveRoom, participantId: string) {
   if (waiting.entries.delete(participantId)) waiting.changed('left')
 }
 
-/** The meeting has ended: nobody will be let in any more. */
-export function closeWaitingRoom(room: LiveRoom) {
+/** Nobody will be let in any more: the guests leave, or wait for the next session. */
+export function closeWaitingRoom(
+  room: LiveRoom,
+  notice: 'waiting-room-closed' | 'waiting-room-session-pending',
+) {
   const waiting = waitingRoomOf(room)
   for (const { socket, decision } of waiting.entries.values()) {
-    if (!decision) socket?.emit('waiting-room-closed', { meetingId: room.key })
+    if (!decision) socket?.emit(notice, { meetingId: room.key })
   }
   waiting.entries.clear()
   waiting.changed('changed')

@@ -26,6 +26,8 @@ export interface WaitingManager {
 export class WaitingRoom {
   readonly entries = new Map<string, WaitingEntry>()
   readonly managers = new Map<string, WaitingManager>()
+  /** What the guests were last told. */
+  wasHostOnline = false
   #revision = 0
 
   /** Those who wait or are on their way in; the denied are off the list. */

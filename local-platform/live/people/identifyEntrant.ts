@@ -1,0 +1,89 @@
+import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
+import type { Socket } from 'socket.io'
+import type { Caller } from '../../accounts/callers'
+import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
+import { describeDoor, describeEntrant } from '../doors/describeEntrant'
+import { entryRefusal } from '../doors/entryRefusal'
+import type { Live } from '../live'
+import { type LiveRoom, textOf } from '../rooms/liveRoom'
+import { callerOfToken, type Standing, standingOf } from '../rooms/roomRecords'
+import type { Removal } from '../rooms/roomState'
+import { Denied } from '../socket/denied'
+import { asText } from '../socket/seat'
+
+/** Who a join turns out to be. */
+export interface Entrant {
+  room: LiveRoom
+  grant: AdmissionGrant
+  caller: Caller | null
+  standing: Standing
+}
+
+/** Checks everything that a page says of itself. Throws `Denied` with the reason for the page. */
+export function identifyEntrant(live: Live, socket: Socket, payload: JoinPayload): Entrant {
+  if (live.isPaused) throw new Denied('state_unavailable')
+  const found = live.rooms.find(payload.meetingId)
+  const grant = readGrant(live.platform, payload.admissionGrant)
+  if (!found || !grant || grant.roomId !== found.room.id) throw new Denied('admission_grant_required')
+  const { room, record } = found
+  if (!payload.participantId) throw new Denied('admission_identity_required')
+  const isOther = payload.participantId !== grant.participantId || textOf(payload.agoraUid) !== grant.agoraUid
+  if (isOther) throw new Denied('admission_identity_mismatch')
+
+  const caller = callerOfToken(live.platform, payload.authToken)
+  const socketUserId: unknown = socket.data.userId
+  if (caller && socketUserId && socketUserId !== caller.user.id)
+    throw new Denied('socket_session_identity_mismatch')
+  if (caller && grant.accountUserId && grant.accountUserId !== caller.user.id)
+    throw new Denied('admission_identity_mismatch')
+
+  const standing = standingOf(caller, record)
+  needOpenDoor(live, { room, grant, caller, standing }, socket, payload.seenRemovalIds)
+  const { state } = room
+  const resumed = payload.resumeSessionId
+  if (resumed && resumed !== state?.sessionId && !state?.formerSessionIds.includes(resumed))
+    throw new Denied('session_expired')
+  needFreeIdentity(room, grant, payload, caller)
+  return { room, grant, caller, standing }
+}
+
+/** The door may have changed since the grant was given. */
+function needOpenDoor(
+  live: Live,
+  { room, grant, standing }: Entrant,
+  socket: Socket,
+  seenRemovalIds: unknown,
+) {
+  if (grant.sittingId !== room.sittingId) throw new Denied('door_changed')
+  const refusal = entryRefusal(
+    {
+      ...describeEntrant(live, room, { ...grant, standing }),
+      isIdentityInUse: false,
+      knowsPassword: true,
+    },
+    describeDoor(room),
+  )
+  if (!refusal) return
+  const removal = room.state?.removals.findLast(({ participantId }) => participantId === grant.participantId)
+  const hasSeen = Array.isArray(seenRemovalIds) && seenRemovalIds.includes(removal?.id)
+  if (removal && !hasSeen) socket.emit('meeting-state:force-disconnect', removalNotice(removal))
+  throw new Denied(refusal === 'MEETING_LOCKED' ? 'meeting_locked' : 'door_changed')
+}
+
+/** A copied tab has the grant of the first one, but only one of them can be in the room. */
+function needFreeIdentity(
+  room: LiveRoom,
+  grant: AdmissionGrant,
+  payload: JoinPayload,
+  caller: Caller | null,
+) {
+  const place = room.placeOf(grant.participantId)
+  if (!place?.socket?.connected || place.clientSessionId === asText(payload.clientSessionId, 128)) return
+  if (!caller || caller.user.id !== place.person.accountUserId) throw new Denied('active_identity_in_use')
+}
+
+export const removalNotice = ({ id, reason, participantId }: Removal): ForceDisconnect => ({
+  reason,
+  targetParticipantId: participantId,
+  removalId: id,
+})

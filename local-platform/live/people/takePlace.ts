@@ -1,0 +1,51 @@
+import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
+import type { JoinPayload } from '@protocol/room/events'
+import type { Live } from '../live'
+import type { Place } from '../rooms/place'
+import { asText } from '../socket/seat'
+import type { Entrant } from './identifyEntrant'
+import { leaveRoom } from './leaveRoom'
+
+/** Seats a person, or seats them again with all that the room knew of them. */
+export function takePlace(
+  live: Live,
+  { room, grant, caller, standing }: Entrant,
+  payload: JoinPayload,
+  before: Place | null,
+): Place {
+  const { participantId, agoraUid } = grant
+  if (before && before.person.agoraUid !== agoraUid) leaveRoom(live, room, before, 'account_uid_rekey')
+  const known = before?.person
+  const name = known?.nameUpdatedAt
+    ? known.name
+    : cleanDisplayName(payload.participantName) || known?.name || 'Guest'
+  const avatar = caller?.user.avatarUrl
+  before?.stay?.()
+  const place: Place = {
+    person: {
+      participantId,
+      agoraUid,
+      name,
+      displayName: name,
+      nameUpdatedAt: known?.nameUpdatedAt ?? 0,
+      isHost: false,
+      role: null,
+      accountUserId: caller?.user.id ?? null,
+      avatar: typeof avatar === 'string' ? avatar : null,
+      micMuted: known?.micMuted ?? false,
+      callInterrupted: payload.callInterrupted === true,
+      connectionState: 'connected',
+      disconnectedAt: null,
+    },
+    email: caller?.user.email ?? (asText(payload.participantEmail, 320) || null),
+    standing,
+    clientSessionId: asText(payload.clientSessionId, 128),
+    joinAttemptId: Number.isSafeInteger(payload.joinAttemptId) ? payload.joinAttemptId : 0,
+    presenterKey: before?.presenterKey ?? live.platform.records.nextId(),
+    forceMuteVersion: before?.forceMuteVersion ?? null,
+    socket: before?.socket ?? null,
+    stay: null,
+  }
+  room.places.set(agoraUid, place)
+  return place
+}

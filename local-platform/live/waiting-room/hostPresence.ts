@@ -1,0 +1,17 @@
+import type { LiveRoom } from '../rooms/liveRoom'
+import { waitingRoomOf } from './waitingRoomOf'
+
+export const isHostOnline = (room: LiveRoom) =>
+  [...room.places.values()].some(
+    ({ person, socket }) => socket !== null && (person.role === 'owner' || person.role === 'admin'),
+  )
+
+/** The people who wait see whether anybody is there to let them in. */
+export function tellHostPresence(room: LiveRoom) {
+  const waiting = waitingRoomOf(room)
+  const online = isHostOnline(room)
+  if (online === waiting.wasHostOnline) return
+  waiting.wasHostOnline = online
+  for (const { socket } of waiting.entries.values())
+    socket?.emit('host-status', { meetingId: room.key, online })
+}

@@ -1,0 +1,22 @@
+import type { RoomNoticeName, RoomNotices } from '@protocol/room/events'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { WaitingRoom } from './waitingRoom'
+
+const waitingRooms = new WeakMap<LiveRoom, WaitingRoom>()
+
+export function waitingRoomOf(room: LiveRoom): WaitingRoom {
+  const known = waitingRooms.get(room)
+  if (known) return known
+  const made = new WaitingRoom()
+  waitingRooms.set(room, made)
+  return made
+}
+
+/** The people in the lobby hear what the host announces to everybody. */
+export function tellWaiting<Name extends RoomNoticeName>(
+  room: LiveRoom,
+  name: Name,
+  notice: RoomNotices[Name],
+) {
+  for (const { socket } of waitingRoomOf(room).entries.values()) socket?.emit(name as string, notice)
+}
