@@ -1,39 +1,10 @@
-import { useId, type ReactNode } from 'react'
-
-import { FieldErrorText } from '@/components/ui/FieldErrorText'
+import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { Label } from '@/components/ui/Label'
 import { Textarea } from '@/components/ui/Textarea'
 
 import { FORCED_FOCUS, FORCED_HOVER } from '../forcedStates'
 import type { KitSection } from '../kitSection'
 import { LONG_TEXT, SpecimenGrid } from '../Specimen'
-
-interface FieldProps {
-  label: string
-  help?: string
-  error?: string
-  children: (attributes: { id: string; 'aria-describedby': string; 'aria-invalid': boolean }) => ReactNode
-}
-
-/** How a form sets a field: label above, help under it, the error in its place. */
-function Field({ label, help, error, children }: FieldProps) {
-  const id = useId()
-  const noteId = `${id}-note`
-  return (
-    <div className="flex min-w-0 flex-col gap-2">
-      <Label htmlFor={id}>{label}</Label>
-      {children({ id, 'aria-describedby': noteId, 'aria-invalid': !!error })}
-      {error ? (
-        <FieldErrorText id={noteId}>{error}</FieldErrorText>
-      ) : (
-        <p id={noteId} className="text-xs text-muted-foreground">
-          {help}
-        </p>
-      )}
-    </div>
-  )
-}
 
 function Fields() {
   return (
@@ -76,7 +47,7 @@ export const section: KitSection = {
   id: 'fields',
   title: 'Fields',
   about:
-    'Label above, help under it, the error in its place and in words. The first wrong field gets the focus.',
+    'Field sets them: label above, help under it, the error in its place and in words. The first wrong field gets the focus.',
   order: 210,
   Content: Fields,
 }
