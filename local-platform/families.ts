@@ -8,6 +8,7 @@ import { integrationsFamily } from './integrations/integrationsFamily'
 import { invitesFamily } from './invites/invitesFamily'
 import { liveFamily } from './live/liveFamily'
 import { mediaFamily } from './media/mediaFamily'
+import { oauthFamily } from './oauth/oauthFamily'
 import { passwordResetFamily } from './passwordReset/passwordResetFamily'
 import type { Family } from './platform'
 import { referralsFamily } from './referrals/referralsFamily'
@@ -25,6 +26,7 @@ export const FAMILIES: readonly Family[] = [
   announcementsFamily,
   roomsFamily,
   invitesFamily,
+  oauthFamily,
   brandingFamily,
   referralsFamily,
   liveFamily,

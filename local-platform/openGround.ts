@@ -16,8 +16,13 @@ import { Seals } from './storage/seals'
 import type { Platform } from './platform'
 import { openSockets } from './sockets/openSockets'
 
+interface GroundOptions extends Pick<Platform, 'humanCheck'> {
+  dataFolder: string
+  settings: (origin: string) => BuildSettings
+}
+
 /** Opens what all families stand on, in one data folder. */
-export function openGround(server: Server, dataFolder: string, settings: (origin: string) => BuildSettings) {
+export function openGround(server: Server, { dataFolder, settings, humanCheck }: GroundOptions) {
   const database = openDatabase(dataFolder)
   const clock = new Clock()
   const records = new Records(database, clock)
@@ -33,6 +38,7 @@ export function openGround(server: Server, dataFolder: string, settings: (origin
     get settings() {
       return settings(origin)
     },
+    humanCheck,
     clock,
     records,
     events,

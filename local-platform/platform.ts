@@ -4,6 +4,7 @@ import type { BuildSettings } from '@protocol/buildSettings'
 import type { Callers } from './accounts/callers'
 import type { SignIns } from './accounts/signIns'
 import type { FileStore } from './files/fileStore'
+import type { HumanCheckMood } from './humanCheck/moods'
 import type { ActivityLog } from './ground/activityLog'
 import type { Clock } from './ground/clock'
 import type { EventBus } from './ground/events'
@@ -19,6 +20,8 @@ export interface Platform {
   readonly origin: string
   /** What the pages run with; where a setting closes a door for them, the platform keeps it closed too. */
   readonly settings: BuildSettings
+  /** How the human check of the account doors behaves while no test asks for something else. */
+  readonly humanCheck: HumanCheckMood
   readonly clock: Clock
   readonly records: Records
   readonly events: EventBus

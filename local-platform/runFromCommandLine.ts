@@ -1,6 +1,7 @@
 import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { type BuildSettings, mergeSettings } from '@protocol/buildSettings'
+import { HUMAN_CHECK_MOODS, type HumanCheckMood, isHumanCheckMood } from './humanCheck/moods'
 import { StartProblem } from './storage/database'
 import { type LocalPlatformOptions, startLocalPlatform } from './startLocalPlatform'
 
@@ -18,6 +19,7 @@ export async function runFromCommandLine(pages: Pick<LocalPlatformOptions, 'dist
     controls: env.HALVO_LOCAL_CONTROLS === '1',
     demoHost: { email: env.HALVO_DEMO_EMAIL, password: env.HALVO_DEMO_PASSWORD },
     settings: readSettings(env.HALVO_SETTINGS),
+    humanCheck: readHumanCheck(env.HALVO_HUMAN_CHECK),
     fresh: values.fresh,
     seed: values.seed,
   })
@@ -39,6 +41,12 @@ function readPort(text: string | undefined): number {
   const port = Number(text || 3000)
   if (Number.isInteger(port) && port >= 0 && port < 65_536) return port
   throw new StartProblem(`PORT must be a number below 65536, not "${text}".`)
+}
+
+/** People pass it unnoticed unless another mood is asked for. */
+function readHumanCheck(mood = 'off'): HumanCheckMood {
+  if (isHumanCheckMood(mood)) return mood
+  throw new StartProblem(`HALVO_HUMAN_CHECK is one of: ${HUMAN_CHECK_MOODS.join(', ')}.`)
 }
 
 /** Settings of the pages as a JSON record, so that one build can be tried with others. */

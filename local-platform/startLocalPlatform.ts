@@ -10,6 +10,7 @@ import {
 import { controlRoutes } from './controls/controlRoutes'
 import { createApp } from './createApp'
 import { type DemoHost, type DemoHostSettings, prepareDemoHost, seedAgain } from './demoHost'
+import type { HumanCheckMood } from './humanCheck/moods'
 import { openGround } from './openGround'
 import type { Platform } from './platform'
 import { forgetData, StartProblem } from './storage/database'
@@ -32,6 +33,8 @@ export interface LocalPlatformOptions {
   demoHost?: DemoHostSettings
   /** Settings of the pages, on top of those that follow from the address. */
   settings?: BuildSettings
+  /** How the human check of the account doors behaves; off unless asked for. */
+  humanCheck?: HumanCheckMood
   /** Where pages come from, if not from the build. */
   pages?: OpenPageSource
 }
@@ -62,9 +65,11 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
   const server = createServer({ requestTimeout: 0 })
   const hangUp = trackConnections(server)
   const pageSettings = (origin: string) => mergeSettings(ownSettings(origin), options.settings)
-  const ground = openGround(server, dataFolder, (origin) =>
-    mergeSettings(SHIPPED_SETTINGS, pageSettings(origin)),
-  )
+  const ground = openGround(server, {
+    dataFolder,
+    settings: (origin) => mergeSettings(SHIPPED_SETTINGS, pageSettings(origin)),
+    humanCheck: options.humanCheck ?? 'off',
+  })
   const { platform } = ground
   try {
     const pages = await (options.pages ?? openBuiltPages(resolve(options.distFolder ?? 'dist')))(server)
@@ -101,10 +106,11 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
   }
 }
 
-/** Pages are complete without the outside font service, and one machine may have no way to it. */
+/** One machine may have no way to outside services: fonts are left out, and the human check has its stand-in here. */
 const ownSettings = (origin: string): BuildSettings => ({
   ...settingsForDeployment(origin, '/api'),
   WEB_FONTS_URL: '',
+  VERIFICATION_SCRIPT_URL: `${origin}/api/outside/human-check/api.js?render=explicit`,
 })
 
 /** Open pages keep their connections for minutes; a server that is told to stop must not wait for them. */

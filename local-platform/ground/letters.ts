@@ -1,3 +1,4 @@
+import { escapeHtml } from './escapeHtml'
 import type { Message } from './outbox'
 
 interface Letter {
@@ -17,6 +18,3 @@ export function letter({ to, subject, lines, links = [] }: Letter): Message {
   ].join('\n')
   return { channel: 'email', to, subject, text, html }
 }
-
-const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (sign) => ENTITIES[sign] ?? sign)

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 
 /** The desktop shell's pages come from its own scheme when installed, and from the usual port while developed. */
-const DESKTOP_ORIGINS = ['halvo-studio://app', 'http://127.0.0.1:3000']
+export const DESKTOP_ORIGINS = ['halvo-studio://app', 'http://127.0.0.1:3000']
 
 export const isAllowedOrigin = (origin: string | undefined, host: string | undefined) =>
   origin !== undefined && (DESKTOP_ORIGINS.includes(origin) || origin.replace(/^https?:\/\//, '') === host)

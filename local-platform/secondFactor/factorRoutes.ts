@@ -36,7 +36,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
       /^\d{6}$/.test(code) &&
       (way === 'sms'
         ? isTextedCode(platform, challenge, code, body.text('phone'))
-        : useAppCode(platform, challenge, code))
+        : takeAppCode(platform, challenge, code))
     if (!isCode) {
       tries.failed(userId)
       throw badRequest('That code is not right. Please check it and try again.', { code: 'MFA_CODE_INVALID' })
@@ -87,7 +87,7 @@ function isTextedCode(platform: Platform, challenge: Stored<Challenge>, given: s
 }
 
 /** An app's code counts once: whoever looked over the shoulder cannot use it again. */
-function useAppCode(platform: Platform, { mode, userId, appKey }: Stored<Challenge>, code: string): boolean {
+function takeAppCode(platform: Platform, { mode, userId, appKey }: Stored<Challenge>, code: string): boolean {
   const factors = factorsOf(platform, userId)
   const key = mode === 'enroll' ? appKey : factors?.appKey
   if (!key) return false
