@@ -1,10 +1,12 @@
 import type { Family } from '../platform'
 import { breakoutHandlers } from './breakouts/breakoutHandlers'
+import { attachmentRoute } from './chat/attachmentRoute'
 import { chatHandlers } from './chat/chatHandlers'
 import { endMeetingRoute } from './doors/endMeetingRoute'
 import { lookupRoute } from './doors/lookupRoute'
 import { roomPasswordRoutes } from './doors/roomPassword'
 import { snapshotRoute } from './doors/snapshotRoute'
+import { statusRoute } from './doors/statusRoute'
 import { tokenRoutes } from './doors/tokenRoutes'
 import { liveOf } from './live'
 import { setMediaRules } from './mediaRules'
@@ -54,6 +56,8 @@ export const liveFamily: Family = {
     tokenRoutes(api, live)
     snapshotRoute(api, live)
     endMeetingRoute(api, live)
+    statusRoute(api, live)
+    attachmentRoute(api, live)
     setMediaRules(live)
     installRoomSwitches(live)
 

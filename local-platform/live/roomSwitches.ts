@@ -3,6 +3,7 @@ import type { Live } from './live'
 import type { LiveRoom } from './rooms/liveRoom'
 import { snapshotFor } from './rooms/snapshot'
 import { runsRoom } from './rooms/roles'
+import { waitingRoomOf } from './waiting-room/waitingRoomOf'
 import { restartSession } from './session/runSession'
 
 /**
@@ -91,8 +92,12 @@ function socketsOf(live: Live, fault: Fault) {
   if (fault.room === undefined && fault.participantId === undefined) {
     return [...live.platform.sockets.sockets.sockets.values()]
   }
-  return roomsOf(live, fault)
-    .flatMap((room) => [...room.places.values()])
-    .filter(({ person }) => fault.participantId === undefined || person.participantId === fault.participantId)
-    .flatMap(({ socket }) => socket ?? [])
+  const isMeant = (id: string) => fault.participantId === undefined || id === fault.participantId
+  return roomsOf(live, fault).flatMap((room) => {
+    const { entries, managers } = waitingRoomOf(room)
+    const people = [...room.places.values()].filter(({ person }) => isMeant(person.participantId))
+    const guests = [...entries.values()].filter(({ guest }) => isMeant(guest.odId))
+    const hosts = [...managers.values()].filter(({ hostId }) => isMeant(hostId))
+    return [...people, ...guests, ...hosts].flatMap(({ socket }) => socket ?? [])
+  })
 }
