@@ -41,6 +41,7 @@ export interface BuildSettings {
   readonly AGORA_CHAT_APP_KEY?: string
   readonly STRIPE_PUBLIC_KEY?: string
   readonly SIGNUP_URL?: string
+  readonly WHITE_LABEL_PROGRAM_URL?: string
   readonly SUPPORT_PORTAL_URL?: string
   readonly HELP_CENTER_BASE_URL?: string
   readonly PRIVACY_POLICY_URL?: string
@@ -96,6 +97,7 @@ export const SHIPPED_SETTINGS: BuildSettings = {
     'https://fonts.googleapis.com/css2?family=DM+Sans:wght@400..700&family=Open+Sans:wght@400;600;700&family=Plus+Jakarta+Sans:wght@400..700&family=Raleway:wght@600..800&family=Sora:wght@400..700&display=swap',
   VERIFICATION_SCRIPT_URL: 'https://challenges.cloudflare.com/turnstile/v0/api.js?render=explicit',
   SIGNUP_URL: 'https://halvo.example/signup',
+  WHITE_LABEL_PROGRAM_URL: 'https://halvo.example/white-label',
   HELP_CENTER_BASE_URL: 'https://help.halvo.example/',
   PRIVACY_POLICY_URL: 'https://halvo.example/privacy-policy',
   TERMS_OF_SERVICE_URL: 'https://halvo.example/terms-of-service',

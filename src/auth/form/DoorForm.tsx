@@ -1,0 +1,31 @@
+import type { ReactNode } from 'react'
+import { cn } from '@/lib/classNames'
+import { Alert } from '@/components/ui/Alert'
+import type { DoorForm as DoorFormState } from './useDoorForm'
+
+export interface DoorFormProps {
+  form: DoorFormState
+  onSubmit: () => void
+  className?: string
+  children: ReactNode
+}
+
+/** The frame of a door's form: what is wrong with it stands first. The page's own checks replace the browser's. */
+export function DoorForm({ form, onSubmit, className, children }: DoorFormProps) {
+  return (
+    <form
+      ref={form.ref}
+      noValidate
+      aria-busy={form.isBusy}
+      className={cn('flex flex-col gap-5', className)}
+      onInput={form.handleInput}
+      onSubmit={(event) => {
+        event.preventDefault()
+        onSubmit()
+      }}
+    >
+      {form.error && <Alert>{form.error}</Alert>}
+      {children}
+    </form>
+  )
+}

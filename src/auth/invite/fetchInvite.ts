@@ -1,0 +1,56 @@
+import { isRecord } from '@/lib/api/answers'
+import { text } from '@/lib/language/translate'
+import { appParams } from '@/lib/settings/appParams'
+import { parseRecord, patientFetch } from '../session/doorRequest'
+
+/** What the platform tells about a team invite; every field may be missing. */
+export interface TeamInviteDetails {
+  readonly acceptedAt?: string | number | null
+  /** An unfinished second factor may be tried again on this invite. */
+  readonly reopen?: boolean
+  readonly orgName?: string
+  readonly inviterName?: string
+  readonly role?: string
+  readonly assignedRooms?: readonly string[]
+  readonly email?: string
+  readonly customMessage?: string
+  readonly canCreateAccount?: boolean
+  readonly needsConsent?: boolean
+  /** "testers_only", "unavailable", "catcher", or anything else for normal delivery. */
+  readonly resetDelivery?: string
+}
+
+export type InviteStatus = 'ready' | 'expired' | 'invalid' | 'accepted'
+
+export interface InviteLookup {
+  readonly status: InviteStatus
+  readonly invite: TeamInviteDetails | null
+  readonly message: string
+}
+
+export const inviteAddress = (token: string): string =>
+  `${appParams.apiUrl}/invite/${encodeURIComponent(token)}`
+
+/** Looks an invite up. Never rejects: whatever goes wrong is a state of the invite page. */
+export async function fetchInvite(token: string, signal?: AbortSignal): Promise<InviteLookup> {
+  let response: Response
+  let answer: Record<string, unknown>
+  try {
+    response = await patientFetch(inviteAddress(token), { cache: 'no-store', signal })
+    answer = parseRecord(await response.text())
+  } catch {
+    const message = text("Couldn't reach the server. Check your connection.")
+    return { status: 'invalid', invite: null, message }
+  }
+  const message = typeof answer.message === 'string' ? answer.message : ''
+  const invite = isRecord(answer.data) ? (answer.data as TeamInviteDetails) : null
+  if (response.ok && answer.success !== false) {
+    return { status: invite?.acceptedAt ? 'accepted' : 'ready', invite, message: '' }
+  }
+  if (answer.code === 'invite_already_accepted') return { status: 'accepted', invite: null, message }
+  return {
+    status: response.status === 410 ? 'expired' : 'invalid',
+    invite,
+    message: message || text('This invite link is no longer valid.'),
+  }
+}

@@ -1,0 +1,135 @@
+import { useEffect, useRef, useState } from 'react'
+import { text } from '@/lib/language/translate'
+import { logger } from '@/lib/logger'
+import { useDoorForm } from '../form/useDoorForm'
+import { useHumanVerification } from '../humanVerification/useHumanVerification'
+import { SIGN_IN_ELSEWHERE_CODES } from '../mfa/MfaLoginError'
+import { preloadSecondFactor } from '../mfa/SecondFactorStep'
+import { useChallenge } from '../mfa/useChallenge'
+import { parseRecord, patientFetch, postToDoor, readSecondFactor, readSignIn } from '../session/doorRequest'
+import { keepSignIn, type SignIn } from '../session/keepSignIn'
+import { leaveDoor } from '../session/leaveDoor'
+import { fetchInvite, inviteAddress, type InviteLookup } from './fetchInvite'
+
+const NOT_ACCEPTED = text('Could not accept this invite.')
+const NOT_REQUESTED = text('Could not request a new invite.')
+const ACCOUNT_READY = text('Your account is ready. Sign in to continue.')
+const SIGN_IN_AGAIN = text('Sign in again to finish accepting your invitation.')
+const STORAGE_BLOCKED = text(
+  'Your invite has been accepted and your account is ready, but this browser is blocking the storage needed to stay logged in. Enable cookies, then sign in from the Login page to continue.',
+)
+
+const messageOf = ({ message }: Record<string, unknown>, otherwise: string): string =>
+  (typeof message === 'string' && message) || otherwise
+
+/** An invite from its look-up to the session that accepting it brings. */
+export function useInviteAcceptance(token: string) {
+  const verification = useHumanVerification('invite')
+  const form = useDoorForm()
+  const card = useRef<HTMLElement>(null)
+  /** Null while it is looked up. */
+  const [lookup, setLookup] = useState<InviteLookup | null>(null)
+  /** What became of asking for a new invite. */
+  const [notice, setNotice] = useState('')
+  const [redirectTo, setRedirectTo] = useState<unknown>(null)
+  const { challenge, open, close } = useChallenge(() => card.current?.focus())
+
+  useEffect(() => {
+    const life = new AbortController()
+    void fetchInvite(token, life.signal).then((result) => {
+      if (!life.signal.aborted) setLookup(result)
+    })
+    return () => life.abort()
+  }, [token])
+
+  const showAccepted = () => {
+    setLookup((current) => ({ invite: current?.invite ?? null, status: 'accepted', message: ACCOUNT_READY }))
+    card.current?.focus()
+  }
+
+  const finish = async (signIn: SignIn, path: unknown): Promise<boolean> => {
+    const kept = await keepSignIn(signIn)
+    if (kept === 'lost') {
+      form.report({ message: STORAGE_BLOCKED })
+      return false
+    }
+    if (kept === 'unconfirmed') {
+      logger.warn(
+        '[AcceptInvite] Durable remember-cookie verification failed; continuing with the stored current-tab session',
+      )
+    }
+    await leaveDoor(path)
+    return true
+  }
+
+  const accept = (hasConsent: boolean) => {
+    preloadSecondFactor()
+    void form.run(async () => {
+      const body = {
+        mode: 'signin',
+        password: form.read('password'),
+        acceptedTerms: hasConsent,
+        ageConfirmed: hasConsent,
+      }
+      const path = `invite/${encodeURIComponent(token)}/accept`
+      const answer = await postToDoor(path, body, verification.fetch)
+      const { response, data } = answer
+      if (!response.ok || data.success === false) {
+        if (!SIGN_IN_ELSEWHERE_CODES.includes(data.code)) throw new Error(messageOf(data, NOT_ACCEPTED))
+        form.empty('password')
+        showAccepted()
+        return
+      }
+      const next = readSecondFactor(answer)
+      if (!next) {
+        await finish(readSignIn(answer), data.redirectTo)
+        return
+      }
+      form.empty('password')
+      setRedirectTo(data.redirectTo)
+      open(next)
+    }, NOT_ACCEPTED)
+  }
+
+  const requestNew = () =>
+    void form.run(async () => {
+      setNotice('')
+      const request = { method: 'POST' }
+      const response = await verification.fetch(`${inviteAddress(token)}/request-new`, request, patientFetch)
+      const answer = parseRecord(await response.text())
+      if (!response.ok || answer.success === false) throw new Error(messageOf(answer, NOT_REQUESTED))
+      setNotice(messageOf(answer, text('The inviter has been notified.')))
+    }, NOT_REQUESTED)
+
+  /** The step ended without a session; the place in the team may be taken already. */
+  const endStep = () => {
+    close()
+    if (lookup?.invite?.reopen) form.report({ message: SIGN_IN_AGAIN })
+    else showAccepted()
+  }
+
+  return {
+    lookup,
+    notice,
+    form,
+    card,
+    verification,
+    accept,
+    requestNew,
+    challenge,
+    step: {
+      onSignedIn: async (signIn: SignIn) => {
+        try {
+          if (!(await finish(signIn, redirectTo))) close()
+        } catch (error) {
+          form.report({ message: (error instanceof Error && error.message) || NOT_ACCEPTED })
+          close()
+        }
+      },
+      onExpired: endStep,
+      onDismiss: endStep,
+    },
+  }
+}
+
+export type InviteAcceptance = ReturnType<typeof useInviteAcceptance>

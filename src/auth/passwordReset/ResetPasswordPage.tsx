@@ -1,0 +1,128 @@
+import { CircleCheck } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { Link, useLocation, useNavigate } from 'react-router'
+import { Button } from '@/components/ui/Button'
+import { text, useTranslation } from '@/lib/language/translate'
+import { clearCapturedResetToken, getCapturedResetToken } from '@/lib/settings/appParams'
+import { DoorCard } from '../frame/DoorCard'
+import { DoorLink, DoorLinkButton } from '../frame/DoorLink'
+import { DoorPage } from '../frame/DoorPage'
+import { doorLink, readSignInContext, type SignInContext } from '../session/signInContext'
+import { ResetLinkRenewalForm } from './ResetLinkRenewalForm'
+import { ResetPasswordForm } from './ResetPasswordForm'
+
+const LEAVE_AFTER_MS = 2_500
+
+/** "code": with the code of the e-mail. "link": the link proves who this is. "renew": the link is spent. */
+type Mode = 'code' | 'link' | 'renew' | 'done'
+
+const HEADINGS: Record<Mode, { readonly title: string; readonly line: string }> = {
+  code: {
+    title: text('Set a New Password'),
+    line: text('Enter the 6-digit code from your email and choose a new password.'),
+  },
+  link: {
+    title: text('Set a New Password'),
+    line: text('Choose a new password for your Studio account.'),
+  },
+  renew: { title: text('Reset Password'), line: text('Request a fresh password reset link.') },
+  done: {
+    title: text('Password updated'),
+    line: text('Your password has been reset. Redirecting you to sign in.'),
+  },
+}
+
+function DoneView({ signInLink }: { signInLink: string }) {
+  const t = useTranslation()
+  const navigate = useNavigate()
+  const button = useRef<HTMLAnchorElement>(null)
+
+  useEffect(() => {
+    button.current?.focus()
+    const timer = setTimeout(() => void navigate(signInLink, { replace: true }), LEAVE_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [navigate, signInLink])
+
+  return (
+    <div role="status" className="flex flex-col items-center gap-4 text-center">
+      <CircleCheck aria-hidden className="size-10 text-success" />
+      <p>{t('Password updated. You can now sign in with your new password.')}</p>
+      <Button asChild size="lg" className="mt-2 w-full">
+        <Link ref={button} replace to={signInLink}>
+          {t('Go to Sign In')}
+        </Link>
+      </Button>
+    </div>
+  )
+}
+
+interface OtherWaysProps {
+  mode: Mode
+  context: SignInContext
+  onCodeMode: () => void
+}
+
+function OtherWays({ mode, context, onCodeMode }: OtherWaysProps) {
+  const t = useTranslation()
+  return (
+    <div className="mt-6 flex w-full flex-wrap justify-between gap-4 px-1">
+      {mode === 'code' ? (
+        <DoorLink to={doorLink('ForgotPassword', context)}>{t('Request a new link')}</DoorLink>
+      ) : (
+        <DoorLinkButton onClick={onCodeMode}>{t('Have a code?')}</DoorLinkButton>
+      )}
+      <DoorLink to={doorLink('Login', context)}>{t('Back to Login')}</DoorLink>
+    </div>
+  )
+}
+
+function readContext(search: string): SignInContext {
+  const context = readSignInContext(search)
+  return { ...context, email: context.email.trim().toLowerCase() }
+}
+
+function firstMode(resetToken: string, search: string): Mode {
+  if (resetToken) return 'link'
+  return new URLSearchParams(search).get('link') === '1' ? 'renew' : 'code'
+}
+
+/** Sets a new password, with the link or the code of the reset e-mail. */
+export default function ResetPasswordPage() {
+  const t = useTranslation()
+  const { search } = useLocation()
+  const [resetToken, setResetToken] = useState(getCapturedResetToken)
+  const [mode, setMode] = useState<Mode>(() => firstMode(resetToken, search))
+  const [context, setContext] = useState(() => readContext(search))
+  const { title, line } = HEADINGS[mode]
+
+  // The link counts for the first page after a load only.
+  useEffect(clearCapturedResetToken, [])
+
+  const finish = (email: string) => {
+    setResetToken('')
+    setContext({ ...context, email })
+    setMode('done')
+  }
+  const renew = () => {
+    setResetToken('')
+    setMode('renew')
+  }
+
+  return (
+    <DoorPage title={t(title)} line={t(line)}>
+      <DoorCard key={mode}>
+        {mode === 'done' && <DoneView signInLink={doorLink('Login', context)} />}
+        {mode === 'renew' && <ResetLinkRenewalForm context={context} />}
+        {(mode === 'code' || mode === 'link') && (
+          <ResetPasswordForm
+            context={context}
+            resetToken={mode === 'link' ? resetToken : ''}
+            onDone={finish}
+            onLinkInvalid={renew}
+          />
+        )}
+      </DoorCard>
+      {mode !== 'done' && <OtherWays mode={mode} context={context} onCodeMode={() => setMode('code')} />}
+    </DoorPage>
+  )
+}

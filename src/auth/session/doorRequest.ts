@@ -1,0 +1,78 @@
+import { isRecord } from '@/lib/api/answers'
+import { text } from '@/lib/language/translate'
+import { limitSignal } from '@/lib/limitSignal'
+import { buildAuthSessionUrl, getAuthSessionCredentials } from '@/lib/session/authSessionRequests'
+import { isHumanVerificationError } from '../humanVerification/HumanVerificationError'
+import type { VerifiedFetch } from '../humanVerification/VerifiedFetch'
+import { hasRawChallengeField, parseMfaState, type MfaChallenge } from '../mfa/MfaChallenge'
+import { AUTH_SESSION_OPTIONS } from './authSessionOptions'
+
+const ANSWER_TIMEOUT_MS = 60_000
+
+export interface DoorAnswer {
+  readonly response: Response
+  /** The answer's record; empty when it holds none. */
+  readonly data: Record<string, unknown>
+  readonly raw: string
+}
+
+/** The request never got an answer. */
+export class DoorUnreachableError extends Error {
+  override readonly name = 'DoorUnreachableError'
+
+  constructor(cause: unknown) {
+    super(text('Unable to connect to the server. Please try again.'), { cause })
+  }
+}
+
+/** A silent server must not lock the form. The time for the human check is the person's own and does not count. */
+export const patientFetch: typeof fetch = (address, init) =>
+  fetch(address, { ...init, signal: limitSignal(init?.signal ?? undefined, ANSWER_TIMEOUT_MS) })
+
+export function parseRecord(raw: string): Record<string, unknown> {
+  try {
+    const data: unknown = JSON.parse(raw)
+    return isRecord(data) ? data : {}
+  } catch {
+    return {}
+  }
+}
+
+/** Sends what somebody typed at a door to the session API. */
+export async function postToDoor(
+  path: string,
+  body: object,
+  verifiedFetch: VerifiedFetch,
+): Promise<DoorAnswer> {
+  const request: RequestInit = {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    credentials: getAuthSessionCredentials(AUTH_SESSION_OPTIONS),
+    body: JSON.stringify(body),
+  }
+  const url = buildAuthSessionUrl(path, AUTH_SESSION_OPTIONS)
+  const response = await verifiedFetch(url, request, patientFetch).catch((error: unknown) => {
+    throw isHumanVerificationError(error) ? error : new DoorUnreachableError(error)
+  })
+  const raw = await response.text().catch(() => '')
+  return { response, raw, data: parseRecord(raw) }
+}
+
+/** The second factor that a successful answer asks for; null when the answer itself signs in. */
+export function readSecondFactor({ data, raw }: DoorAnswer): MfaChallenge | null {
+  const state = parseMfaState(data)
+  if (state.kind === 'challenge') return state.challenge
+  // Signing in although the answer asked for more would walk around the second factor.
+  if (state.kind === 'unusable' || hasRawChallengeField(raw)) {
+    throw new Error(text('Sign-in verification could not be started. Please try again.'))
+  }
+  return null
+}
+
+/** The session that an answer brings; without a token nobody is signed in, whatever the status says. */
+export function readSignIn({ data }: DoorAnswer): { token: string; user: unknown } {
+  if (typeof data.token !== 'string' || !data.token) {
+    throw new Error(text('Something went wrong. Please try again.'))
+  }
+  return { token: data.token, user: data.user ?? data.userData }
+}

@@ -1,0 +1,15 @@
+import { sanitizeReturnPath } from '@/lib/links/returnPath'
+import { createPageUrl } from '@/lib/pageUrl'
+import { wait } from '@/lib/wait'
+
+/** How long a form stays busy while the next page loads. Afterwards somebody has called the navigation off. */
+const LEAVING_MS = 5_000
+
+/**
+ * Leaves a door with a full load, so that the application starts with the new session. The first path of this site
+ * wins; without one it is the dashboard. Addresses come from links and answers, so none is taken unchecked.
+ */
+export async function leaveDoor(...paths: readonly unknown[]): Promise<void> {
+  window.location.assign(paths.map(sanitizeReturnPath).find(Boolean) ?? createPageUrl('Dashboard'))
+  await wait(LEAVING_MS)
+}

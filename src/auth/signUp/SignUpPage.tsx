@@ -1,0 +1,41 @@
+import { useEffect, useState } from 'react'
+import { Navigate, useLocation } from 'react-router'
+import { appParams } from '@/lib/settings/appParams'
+import { fetchInvite, type TeamInviteDetails } from '../invite/fetchInvite'
+import { invitePath } from '../invite/invitePath'
+import { doorLink, readSignInContext } from '../session/signInContext'
+import { SignUpScreen } from './SignUpScreen'
+
+/** Where the closed door sends people: invites to their own page, everybody else to the sign-in. */
+export function closedDoorPath(search: string): string {
+  const invite = new URLSearchParams(search).get('invite') ?? ''
+  return /^[\da-f]{64}$/i.test(invite) ? invitePath(invite) : doorLink('Login', readSignInContext(search))
+}
+
+/** An invite decides what the form asks for, so it is looked up first. */
+function InvitedSignUp({ token }: { token: string }) {
+  const [invite, setInvite] = useState<TeamInviteDetails | null>(null)
+  const [isRefused, setIsRefused] = useState(false)
+
+  useEffect(() => {
+    const life = new AbortController()
+    void fetchInvite(token, life.signal).then((lookup) => {
+      if (life.signal.aborted) return
+      if (lookup.status === 'ready' && lookup.invite) setInvite(lookup.invite)
+      else setIsRefused(true)
+    })
+    return () => life.abort()
+  }, [token])
+
+  // The invite's own page says what is wrong with it and how to get a new one.
+  if (isRefused) return <Navigate to={invitePath(token)} replace />
+  return <SignUpScreen key={invite ? 'ready' : 'loading'} inviteToken={token} invite={invite} />
+}
+
+/** Makes an account, where sign-up is open. */
+export default function SignUpPage() {
+  const { search } = useLocation()
+  if (appParams.studioSignupDisabled) return <Navigate to={closedDoorPath(search)} replace />
+  const invite = new URLSearchParams(search).get('invite')
+  return invite ? <InvitedSignUp key={invite} token={invite} /> : <SignUpScreen />
+}

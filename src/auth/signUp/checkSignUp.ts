@@ -1,0 +1,41 @@
+import { text } from '@/lib/language/translate'
+import { checkEmail, SHORTEST_PASSWORD } from '../form/doorChecks'
+import type { FormFault } from '../form/useDoorForm'
+
+/** "account": a new one with its own e-mail. "invite": a new one for an invited e-mail. "signin": the invited account exists. */
+export type SignUpMode = 'account' | 'invite' | 'signin'
+
+export interface SignUpValues {
+  readonly name: string
+  readonly email: string
+  readonly password: string
+  readonly confirmPassword: string
+  readonly acceptedTerms: boolean
+  readonly ageConfirmed: boolean
+}
+
+function checkExistingAccount({ password }: SignUpValues): FormFault | null {
+  return password ? null : { field: 'password', message: text('Password is required') }
+}
+
+/** What is wrong first, in the order in which the form is read; null when it can be sent. */
+export function checkSignUp(values: SignUpValues, mode: SignUpMode): FormFault | null {
+  if (mode === 'signin') return checkExistingAccount(values)
+  const { name, email, password, confirmPassword, acceptedTerms, ageConfirmed } = values
+  const nameLength = name.trim().length
+  if (nameLength < 2 || nameLength > 50) {
+    return { field: 'name', message: text('Enter your full name, 2 to 50 characters.') }
+  }
+  const emailFault = mode === 'account' ? checkEmail(email) : null
+  if (emailFault) return emailFault
+  if (password !== confirmPassword) {
+    return { field: 'confirmPassword', message: text('Passwords do not match') }
+  }
+  if (password.length < SHORTEST_PASSWORD) {
+    return { field: 'password', message: text('Password must be at least 10 characters') }
+  }
+  if (acceptedTerms && ageConfirmed) return null
+  return {
+    message: text('Please confirm you are 18 or older and accept the Terms of Service and Privacy Policy.'),
+  }
+}
