@@ -44,7 +44,7 @@ function readPort(text: string | undefined): number {
 }
 
 /** People pass it unnoticed unless another mood is asked for. */
-function readHumanCheck(mood = 'off'): HumanCheckMood {
+function readHumanCheck(mood = 'pass'): HumanCheckMood {
   if (isHumanCheckMood(mood)) return mood
   throw new StartProblem(`HALVO_HUMAN_CHECK is one of: ${HUMAN_CHECK_MOODS.join(', ')}.`)
 }
@@ -59,12 +59,22 @@ function readSettings(text: string | undefined): BuildSettings {
 }
 
 function describe({ origin, demoHost }: Awaited<ReturnType<typeof startLocalPlatform>>): string {
-  const lines = [`Halvo Studio runs at  ${origin}`, `A room to try         ${origin}/demo`]
+  const lines = [
+    `Halvo Studio runs at  ${origin}`,
+    `A room to try         ${origin}/demo`,
+    `Mails and texts       ${describeOutbox(origin)}`,
+  ]
   if (!demoHost) return [...lines, 'The demo host was deleted; --fresh starts anew.'].join('\n')
   lines.push(`Demo host             ${demoHost.email}`)
   lines.push(`Password              ${describePassword(demoHost.newPassword)}`)
   return `\n${lines.join('\n')}\n`
 }
+
+/** Nothing leaves this machine, so whoever waits for a code has to know where it is. */
+const describeOutbox = (origin: string) =>
+  process.env.HALVO_LOCAL_CONTROLS === '1'
+    ? `${origin}/local/outbox`
+    : 'stay on this machine; HALVO_LOCAL_CONTROLS=1 npm start shows them'
 
 function describePassword(newPassword: string | undefined): string {
   if (newPassword) return `${newPassword}   (shown this once)`

@@ -110,6 +110,9 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
 const ownSettings = (origin: string): BuildSettings => ({
   ...settingsForDeployment(origin, '/api'),
   WEB_FONTS_URL: '',
+  WHITE_LABEL_PROGRAM_URL: `${origin}/api/outside/white-label-program`,
+  // Nobody has reset the passwords here.
+  STUDIO_PASSWORD_RESET_NOTICE: '',
   VERIFICATION_SCRIPT_URL: `${origin}/api/outside/human-check/api.js?render=explicit`,
 })
 

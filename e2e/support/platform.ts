@@ -94,12 +94,19 @@ export class Platform {
     await rm(this.dataFolder, { recursive: true, force: true })
   }
 
-  async call<T = unknown>(method: string, path: string, body?: unknown, token?: string): Promise<T> {
+  async call<T = unknown>(
+    method: string,
+    path: string,
+    body?: unknown,
+    token?: string,
+    headers: Record<string, string> = {},
+  ): Promise<T> {
     const answer = await fetch(`${this.origin}${path}`, {
       method,
       headers: {
         ...(body === undefined ? {} : { 'Content-Type': 'application/json' }),
         ...(token ? { Authorization: `Bearer ${token}` } : {}),
+        ...headers,
       },
       ...(body === undefined ? {} : { body: JSON.stringify(body) }),
     })
@@ -109,10 +116,21 @@ export class Platform {
   }
 
   async signIn(email = HOST.email, password = HOST.password) {
-    return this.call<{ token: string; user: Record<string, unknown> }>('POST', '/api/auth/login', {
-      email,
-      password,
-      remember: true,
-    })
+    return this.call<{ token: string; user: Record<string, unknown> }>(
+      'POST',
+      '/api/auth/login',
+      { email, password, remember: true },
+      undefined,
+      await this.proveHuman('login'),
+    )
+  }
+
+  /** What a page gets from the human check before it knocks at an account door. */
+  async proveHuman(action: string): Promise<Record<string, string>> {
+    const { siteKey } = await this.call<{ siteKey?: string }>('GET', '/api/auth/turnstile')
+    if (!siteKey) return {}
+    const check = { siteKey, action }
+    const { token } = await this.call<{ token: string }>('POST', '/api/outside/human-check/start', check)
+    return { 'X-Turnstile-Token': token, 'X-Turnstile-Site-Key': siteKey }
   }
 }

@@ -3,6 +3,7 @@ import { hashPassword } from '../accounts/passwords'
 import { forbidden } from '../ground/refusal'
 import { bodyOf, normalizeEmail } from '../http/fields'
 import type { Family, Platform } from '../platform'
+import { intendedReferral, readReferralCode } from '../referrals/referralsFamily'
 import { letIn } from '../secondFactor/letIn'
 
 /** Opens accounts for people who come by themselves, where the installation lets them. */
@@ -15,7 +16,7 @@ export const signUpFamily: Family = {
       const email = needEmail(normalizeEmail(body.text('email')))
       const password = needNewPassword(body.text('password'))
       needConsent(body)
-      const referredBy = body.text('refCode').trim().toLowerCase()
+      const referredBy = readReferralCode(body) || intendedReferral(platform, email)
       const user = createAccount(platform, {
         name,
         email,
