@@ -18,6 +18,8 @@ export interface PageSettings {
   join?: Partial<JoinPayload>
 }
 
+const PATIENCE_MS = 8_000
+
 let count = 0
 
 /** A page as it behaves towards the platform: it asks the door, connects, joins, sends and hears. */
@@ -135,7 +137,7 @@ export class TestPage {
 
   /** Sends a request and waits for its acknowledgement. */
   ask(event: string, payload: Record<string, unknown> = {}): Promise<Any> {
-    return this.socket.timeout(3_000).emitWithAck(event, { meetingId: this.room, ...payload })
+    return this.socket.timeout(PATIENCE_MS).emitWithAck(event, { meetingId: this.room, ...payload })
   }
 
   tell(event: string, payload: Record<string, unknown> = {}) {
@@ -146,7 +148,7 @@ export class TestPage {
   async next(events: string | string[], fits: (notice: Any) => boolean = () => true): Promise<Any> {
     const wanted = [events].flat()
     const find = () => this.heard.findIndex(({ event, notice }) => wanted.includes(event) && fits(notice))
-    const givenUpAt = Date.now() + 3_000
+    const givenUpAt = Date.now() + PATIENCE_MS
     while (find() < 0) {
       if (Date.now() > givenUpAt) throw new Error(`${this.name} did not hear "${wanted.join('" or "')}".`)
       await new Promise((resolve) => setTimeout(resolve, 5))

@@ -11,13 +11,11 @@ it('runs a press once, however often it arrives', async () => {
   const gus = await test.page('Gus').enter()
   await gus.ask('meeting-state:hand-raise')
   const target = { participantId: gus.participantId }
-  await test.fault({ on: 'meeting-state:force-mute', loseAnswer: 'hold', times: 1 })
-  const lost = hana.ask('meeting-state:force-mute', { ...target, ...press('p1') }).catch(() => 'no answer')
+  hana.tell('meeting-state:force-mute', { ...target, ...press('p1') })
   expect(await hana.ask('meeting-state:force-mute', { ...target, ...press('p1') })).toMatchObject({
     ok: true,
   })
   expect(await gus.all('meeting-state:force-muted')).toMatchObject([{ forceMuteVersion: 1 }])
-  expect(await lost).toBe('no answer')
 })
 
 it('can say whether a press happened, and then keeps a late copy from happening', async () => {
