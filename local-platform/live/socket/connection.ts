@@ -31,6 +31,13 @@ export function answerConnection(live: Live, socket: Socket) {
     }
   })
 
+  // Nobody should wait for the answer to something that this platform does not know.
+  socket.onAny((event: string, ...values: unknown[]) => {
+    const answer = values.at(-1)
+    if (typeof answer !== 'function' || socket.listenerCount(event) > 0) return
+    answer(new Denied('not_available', 'This is not available here.').answer())
+  })
+
   socket.on('meeting-state:media-seat-check', (payload: unknown, answer?: unknown) => {
     if (typeof answer !== 'function' || !isRecord(payload)) return
     if (payload.probe === true) return answer({ supported: true })

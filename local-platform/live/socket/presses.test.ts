@@ -55,6 +55,7 @@ it('refuses each request to those who may not, and to those outside', async () =
     reason: 'not_joined',
     retryable: true,
   })
+  expect(await hana.ask('meeting-state:make-coffee')).toMatchObject({ reason: 'not_available' })
   // Nonsense is refused, and breaks nothing.
   for (const payload of [null, 7, { meetingId: 'demo', controls: [[]] }]) {
     hana.socket.emit('meeting-state:host-controls-update', payload)
