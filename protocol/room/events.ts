@@ -121,6 +121,14 @@ export interface ShareAnswer extends RequestAnswer {
   _stageScope?: string
 }
 
+/** Where in a shared contract its leader is. */
+interface ContractPosition {
+  groupId: string
+  page: number
+  offset: number
+  zoom: number
+}
+
 interface LaserMove {
   seq: number
   participantId: string
@@ -308,7 +316,14 @@ export interface RoomRequests {
   >
   'meeting-state:comment-feature': Ask<{ messageId: string | null }, ChatChangeAnswer>
   'meeting-state:chat-clear': Ask<unknown, ChatChangeAnswer>
-  'meeting-state:qa-message': Ask<{ question: string; name?: string; folderId?: string }>
+  /** A private answer to who asked a question of the webinar. */
+  'meeting-state:qa-message': Ask<{
+    questionId: string
+    message: string
+    clientMessageId: string
+    issuedAt: number
+    sessionId: string
+  }>
 
   'meeting-state:broadcast-message': Ask<{ message: string; target: string; messageId: string }>
   'meeting-state:session-update': Ask<
@@ -333,6 +348,47 @@ export interface RoomRequests {
     { elementId: string; url: string },
     { token?: string; reason?: string }
   >
+  'meeting-state:transcript-segment': Ask<{ sessionId: string; segment: Record<string, unknown> }>
+  'meeting-state:my-language': Tell<{ language: string }>
+  'meeting-state:transcript-ended': Ask<
+    {
+      sessionId: string
+      hostName: string
+      meetingTitle: string
+      userId: string
+      launchedAt?: number | null
+    },
+    RequestAnswer & { segments?: number }
+  >
+  'meeting-state:generate-notes': Tell<{ sessionId: string }>
+
+  'meeting-state:contract-share': Ask<
+    { action: 'start' | 'access' | 'stop' | 'sync'; stageScope?: string; [field: string]: unknown },
+    RequestAnswer & { canStop?: boolean }
+  >
+  'meeting-state:contract-share-view': Tell<ContractPosition>
+  'meeting-state:contract-signers': Ask<{ groupId: string }, { participantIds?: string[] }>
+  'meeting-state:contract-signature': Ask<
+    { contractId: string; contractRunId?: string; signature: Record<string, unknown> },
+    RequestAnswer & { contract?: Record<string, unknown> }
+  >
+  'meeting-state:contract-update': Ask<
+    {
+      contractId: string
+      contractRunId: string
+      content?: string
+      send?: boolean
+      recipientParticipantId?: string
+    },
+    RequestAnswer & { contract?: Record<string, unknown> }
+  >
+  'meeting-state:contract-recipients': Ask<unknown, { participantId: string; name: string }[]>
+  'meeting-state:contract-proposal': Ask<{ contractId: string; message: string; requestId: string }>
+  'meeting-state:contract-proposals': Ask<
+    { contractId: string | null; cursor: unknown },
+    { proposals?: Record<string, unknown>[]; unreadCount?: number; nextCursor?: unknown; error?: string }
+  >
+  'meeting-state:contract-proposals-read': Ask<{ contractId: string | null; ids: string[] }>
   'checkout:bind-order': { payload: { orderId: string }; answer: void }
   'checkout:host-notice': { payload: { orderId: string; notice: unknown }; answer: void }
 
@@ -538,6 +594,21 @@ export interface RoomNotices {
     senderName: string
   }
   'meeting-state:qa-changed': { folderId: string }
+
+  'meeting-state:notes-changed': { notes?: unknown; processing?: boolean; error?: string | null }
+  'meeting-state:transcript-segment': { segment?: { id: string; text: string; [field: string]: unknown } }
+
+  'meeting-state:contract-share-changed': Scoped & { contractShare: Record<string, unknown> | null }
+  'meeting-state:contract-share-view': Scoped &
+    ContractPosition & {
+      meetingId?: string
+      at: number
+      leaderName?: string
+      leaderParticipantId?: string
+    }
+  'meeting-state:contract-signers-changed': { groupId: string; participantIds: string[] }
+  'meeting-state:contract-proposals-changed': { version: number }
+  'meeting-state:contracts-changed': { sessionId: string; copyId?: string }
 
   'meeting-state:recording-changed': RecordingState
   'meeting-state:livestream-changed': { isLiveStreaming: boolean }

@@ -1,0 +1,104 @@
+import type { HostControls, MeetingSnapshot, RoomParticipant } from '@protocol/room/records'
+import type { RoomLinkState } from '../delivery/DeliverySocket'
+import type { MediaSeatCheckState } from '../delivery/requestMediaSeatCheck'
+import type { SocketAuthSource } from '../socket/createSocketAuthSource'
+import type { Connection, HandoffSocket } from '../socket/HandoffSocket'
+import type { RoomNoticeHandlers } from './actions/RoomActions'
+import type { SelfUnmute } from './connection/SelfUnmute'
+import type { RoomInputs } from './RoomInputs'
+import type { RoomStore } from './state/RoomStore'
+import type { ForcedLeave, RoomState } from './state/RoomState'
+
+export interface RoomSocket extends HandoffSocket, RoomLinkState, MediaSeatCheckState {
+  /** This connection has entered the room's channel. */
+  roomChannelJoined?: boolean
+}
+
+/** Where a room client gets what belongs to its page. Tests run several clients in one process. */
+export interface RoomGateway {
+  open: (authSource: SocketAuthSource) => Connection
+  getAuthToken: () => string | null
+  getGrant: (meetingId: string, agoraUid: string | number) => string | null
+  /** Asks the API for the room's state. */
+  readSnapshot: (room: Room, signal: AbortSignal) => Promise<unknown>
+}
+
+export type RefreshReason =
+  | 'manual'
+  | 'reconnect'
+  | 'realtime-degraded'
+  | 'realtime-recovered'
+  | 'role-evidence'
+  | 'press-not-done'
+
+/** Who this page is to the room right now. */
+export interface OwnSeat {
+  readonly clientSessionId: string
+  /** The uid with which the media engine joined. */
+  agoraUid: string | number
+  name: string
+  namedAt: number
+}
+
+/** One person's entry in the room's list changed. */
+export type RosterChange =
+  | { readonly kind: 'joined'; readonly person: RoomParticipant }
+  | { readonly kind: 'changed'; readonly agoraUid: string; readonly changes: Partial<RoomParticipant> }
+  | { readonly kind: 'left'; readonly agoraUid: string }
+  | {
+      readonly kind: 'link-lost'
+      readonly agoraUid: string
+      readonly participantId: string | null
+      readonly disconnectedAt: number | null
+    }
+
+export interface SnapshotOptions {
+  /** What was held when the snapshot was asked for: whatever has changed since is newer than the snapshot. */
+  since?: RoomState
+  isFirst?: boolean
+  /** Elements and raised hands come by themselves after a join. */
+  keepsStageAndHands?: boolean
+}
+
+/**
+ * What the subjects of a room client share and ask of each other. Each subject is an object or a set of listeners of
+ * its own; none knows how another one works.
+ */
+export interface Room {
+  readonly inputs: RoomInputs
+  readonly gateway: RoomGateway
+  readonly store: RoomStore<RoomState>
+  readonly socket: RoomSocket
+  readonly authSource: SocketAuthSource
+  readonly seat: OwnSeat
+  /** Ends when this page leaves the room, whoever decided it: with it end all timers and requests. */
+  readonly stay: AbortSignal
+  readonly handlers: Partial<RoomNoticeHandlers>
+  readonly selfUnmute: SelfUnmute
+
+  /** Neither left nor put out. */
+  isLive: () => boolean
+  isOwn: (ids: { participantId?: unknown; agoraUid?: unknown; accountUserId?: unknown }) => boolean
+  /** The running session; null while none is known, and once this page has left. */
+  getSessionId: () => string | null
+  noteSession: (startedAt: number | null | undefined, sessionId: unknown) => void
+  forgetSession: () => void
+
+  /** Sends a join now; false when it cannot. */
+  sendJoin: () => boolean
+  /** The room lost this person although the page is there: joins again, a little later and once. */
+  joinAgainSoon: (why: string) => void
+  changeRoster: (change: RosterChange) => void
+  refreshSnapshot: (reason?: RefreshReason) => Promise<boolean>
+  applySnapshot: (snapshot: Partial<MeetingSnapshot>, options?: SnapshotOptions) => void
+  /** False when the copy is older than the held one. */
+  applyHostControls: (
+    controls: HostControls,
+    session?: { sessionId?: unknown; sessionStartedAt?: unknown },
+  ) => boolean
+  /** Reads the stage that this page shows anew. */
+  syncStage: () => void
+  repeatMediaState: () => void
+  /** Ends this page's stay because the room said so. */
+  putOut: (details: ForcedLeave) => void
+}

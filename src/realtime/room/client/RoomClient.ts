@@ -1,0 +1,265 @@
+import type { RoomPayload } from '@protocol/room/events'
+import type { HostControls } from '@protocol/room/records'
+import { logger } from '@/lib/logger'
+import { getAuthToken } from '@/lib/session/tokenStore'
+import { getAdmissionGrantFor } from '../credentials/admissionGrants'
+import { forgetChatDeliveries } from '../delivery/chatDelivery'
+import { cancelPresses } from '../delivery/sendPressWithDelivery'
+import { isSameIdText } from '../records/fields'
+import {
+  EMPTY_HOST_CONTROLS_ORDER,
+  judgeHostControls,
+  readHostControlsOrder,
+} from '../records/session/hostControlsOrder'
+import { mergeSessionStart, type SessionStart } from '../records/session/sessionStart'
+import { createHandoffSocket } from '../socket/createHandoffSocket'
+import { createSocketAuthSource } from '../socket/createSocketAuthSource'
+import { handleAccountForceDisconnect } from '../socket/handleAccountForceDisconnect'
+import { openRoomConnection } from '../socket/openRoomConnection'
+import { createRoomActions } from './actions/createRoomActions'
+import { followEndRefusals } from './actions/sessionActions'
+import type { RoomActions, RoomNoticeHandlers } from './actions/RoomActions'
+import { followBreakouts } from './breakouts/followBreakouts'
+import { followChat } from './chat/followChat'
+import { followConnection } from './connection/followConnection'
+import { followForcedLeave } from './connection/followForcedLeave'
+import { followRoomService } from './connection/followRoomService'
+import { followServerMoves } from './connection/followServerMoves'
+import { Joining } from './connection/Joining'
+import { reconnectWhenBack } from './connection/reconnectWhenBack'
+import { Refusals } from './connection/Refusals'
+import { SelfUnmute } from './connection/SelfUnmute'
+import { relayContracts } from './contracts/relayContracts'
+import { followMicrophones } from './microphone/followMicrophones'
+import { Microphones } from './microphone/Microphones'
+import { followNotes } from './notes/followNotes'
+import { followPeople } from './people/followPeople'
+import { followRoles } from './people/followRoles'
+import { followSendingPermission } from './people/followSendingPermission'
+import { Roster } from './people/Roster'
+import { followReactions } from './reactions/followReactions'
+import type {
+  OwnSeat,
+  RefreshReason,
+  Room,
+  RoomGateway,
+  RoomSocket,
+  RosterChange,
+  SnapshotOptions,
+} from './Room'
+import type { RoomInputs } from './RoomInputs'
+import { followSession } from './session/followSession'
+import { applySnapshot } from './snapshot/applySnapshot'
+import { readSnapshot } from './snapshot/readSnapshot'
+import { Snapshots } from './snapshot/Snapshots'
+import { followElements } from './stage/followElements'
+import { followSurfaces } from './stage/followSurfaces'
+import { StageSync } from './stage/StageSync'
+import { type ForcedLeave, INITIAL_ROOM_STATE, type RoomState } from './state/RoomState'
+import { RoomStore } from './state/RoomStore'
+
+const OWN_PAGE: RoomGateway = {
+  open: (authSource) => openRoomConnection(authSource),
+  getAuthToken: () => getAuthToken() || null,
+  getGrant: getAdmissionGrantFor,
+  readSnapshot,
+}
+
+/**
+ * One live room as one page lives in it: it connects, joins, stays in step, and carries what people do. It knows
+ * nothing of the screens; they read `store` and call `actions`.
+ */
+export class RoomClient implements Room {
+  readonly inputs: RoomInputs
+  readonly gateway: RoomGateway
+  readonly store
+  readonly authSource
+  readonly socket: RoomSocket
+  readonly seat: OwnSeat
+  readonly handlers: Partial<RoomNoticeHandlers> = {}
+  readonly selfUnmute: SelfUnmute
+  /** What a page can do in the room; always the same functions. */
+  readonly actions: RoomActions
+
+  private readonly life = new AbortController()
+  private readonly joining: Joining
+  private readonly roster: Roster
+  private readonly snapshots: Snapshots
+  private readonly stageSync: StageSync
+  private readonly microphones: Microphones
+  private mediaState: RoomPayload<'meeting-state:media-state'> | null = null
+  private session: SessionStart | null = null
+  private hostControlsOrder = EMPTY_HOST_CONTROLS_ORDER
+  private isStarted = false
+  private isLeavingOnPurpose = false
+  private holders = 0
+
+  constructor(inputs: RoomInputs, gateway: RoomGateway = OWN_PAGE) {
+    this.inputs = { ...inputs }
+    this.store = new RoomStore<RoomState>({ ...INITIAL_ROOM_STATE, about: inputs })
+    this.gateway = gateway
+    this.seat = {
+      clientSessionId: crypto.randomUUID(),
+      agoraUid: inputs.agoraUid,
+      name: inputs.participantName,
+      namedAt: 0,
+    }
+    this.authSource = createSocketAuthSource(gateway.getAuthToken)
+    this.socket = createHandoffSocket(() => gateway.open(this.authSource))
+    this.selfUnmute = new SelfUnmute(this)
+    this.stageSync = new StageSync(this)
+    this.snapshots = new Snapshots(this)
+    this.joining = new Joining(this)
+    this.roster = new Roster(this, this.joining)
+    this.microphones = new Microphones(this)
+    this.actions = createRoomActions(this, this.microphones)
+  }
+
+  get stay(): AbortSignal {
+    return this.life.signal
+  }
+
+  /** Lives as long as somebody holds it. Gives back the function that lets go. */
+  readonly hold = (): (() => void) => {
+    this.holders += 1
+    if (!this.isStarted) this.start()
+    return () => {
+      this.holders -= 1
+      // A component that is only taken down and put up again has not left the room.
+      queueMicrotask(() => {
+        if (this.holders === 0) this.leave()
+      })
+    }
+  }
+
+  /** Names, types and callbacks may change while the page is in the room. */
+  updateInputs(inputs: RoomInputs): void {
+    const names = Object.keys(inputs) as (keyof RoomInputs)[]
+    const isNews = names.some(
+      (name) => typeof inputs[name] !== 'function' && inputs[name] !== this.inputs[name],
+    )
+    Object.assign(this.inputs, inputs)
+    if (isNews) this.store.set({ about: { ...inputs } })
+  }
+
+  readonly isLive = (): boolean => !this.life.signal.aborted
+
+  readonly isOwn: Room['isOwn'] = ({ participantId, agoraUid, accountUserId }) => {
+    const { inputs, seat } = this
+    return (
+      isSameIdText(participantId, inputs.participantId) ||
+      isSameIdText(agoraUid, seat.agoraUid) ||
+      isSameIdText(agoraUid, inputs.agoraUid) ||
+      isSameIdText(accountUserId, inputs.accountUserId)
+    )
+  }
+
+  readonly getSessionId = (): string | null => (this.isLive() ? (this.session?.sessionId ?? null) : null)
+
+  readonly noteSession: Room['noteSession'] = (startedAt, sessionId) => {
+    const session = mergeSessionStart(this.session, startedAt, sessionId)
+    if (!session || session === this.session) return
+    this.session = session
+    this.store.set({
+      liveSessionId: session.sessionId,
+      socketStartedAt: session.startedAt,
+      meetingStartedAt: session.startedAt,
+      isMeetingEnded: false,
+      isMeetingNotStarted: false,
+    })
+    this.inputs.onSitting?.(session)
+  }
+
+  readonly forgetSession = (): void => {
+    this.session = null
+    this.store.set({ liveSessionId: '', socketStartedAt: null })
+  }
+
+  readonly sendJoin = (): boolean => this.joining.send()
+  readonly joinAgainSoon = (why: string): void => this.joining.joinAgainSoon(why)
+  readonly changeRoster = (change: RosterChange): void => this.roster.change(change)
+  readonly refreshSnapshot = (reason?: RefreshReason): Promise<boolean> => this.snapshots.refresh(reason)
+  readonly applySnapshot: Room['applySnapshot'] = (snapshot, options?: SnapshotOptions) =>
+    applySnapshot(this, snapshot, options)
+  readonly syncStage = (): void => this.stageSync.run()
+
+  readonly applyHostControls: Room['applyHostControls'] = (controls: HostControls, session) => {
+    const verdict = judgeHostControls(this.hostControlsOrder, readHostControlsOrder(controls, session))
+    if (!verdict.isTaken) {
+      logger.debug('[MeetingState] Discarding hostControls:', verdict.because)
+      return false
+    }
+    this.hostControlsOrder = verdict.order
+    this.selfUnmute.noteHostControls(controls)
+    this.store.set({ hostControls: controls, hostControlsSnapshotReady: true })
+    return true
+  }
+
+  readonly putOut = (forceDisconnectDetails: ForcedLeave): void => {
+    if (!this.isLive()) return
+    this.end()
+    this.store.set({ forceDisconnectDetails, admissionBlockedReason: null, roomFinishing: false })
+  }
+
+  readonly announceLeave = (): void => {
+    this.isLeavingOnPurpose = true
+  }
+
+  /** Leaves the room and closes the connection. */
+  readonly leave = ({ leftOnPurpose = this.isLeavingOnPurpose } = {}): void => {
+    if (this.isLive()) {
+      const { meetingId, participantId, participantEmail = null, agoraUid } = this.inputs
+      const who = { meetingId, participantId, participantName: this.seat.name, participantEmail, agoraUid }
+      this.socket.emit('meeting-state:leave', { ...who, ...(leftOnPurpose ? { leftOnPurpose } : {}) })
+      this.end()
+    }
+    this.socket.disconnect()
+  }
+
+  readonly ensureJoined = (options?: { force?: boolean }): boolean => this.joining.ensure(options)
+
+  /** Tells what this page sends. The room hears it again after each join: it may have changed while nobody listened. */
+  readonly noteMediaState = (state: Omit<RoomPayload<'meeting-state:media-state'>, 'meetingId'>): void => {
+    this.mediaState = { ...this.mediaState, ...state, meetingId: this.inputs.meetingId }
+    this.socket.emit('meeting-state:media-state', this.mediaState)
+  }
+
+  readonly repeatMediaState = (): void => {
+    if (this.mediaState) this.socket.emit('meeting-state:media-state', this.mediaState)
+  }
+
+  private end(): void {
+    this.life.abort()
+    forgetChatDeliveries(this.socket)
+    cancelPresses(this.socket)
+    this.store.set({ link: { at: 'left' } })
+  }
+
+  private start(): void {
+    this.isStarted = true
+    if (!this.inputs.meetingId) return
+    const { joining, roster, snapshots } = this
+    const refusals = new Refusals(this, joining)
+    followConnection(this, { joining, refusals, roster, snapshots })
+    followRoomService(this, joining)
+    followServerMoves(this, joining)
+    followForcedLeave(this, refusals)
+    handleAccountForceDisconnect(this.socket, { participantId: this.inputs.participantId })
+    followPeople(this, roster)
+    followRoles(this)
+    followSendingPermission(this)
+    followMicrophones(this, this.microphones)
+    followSession(this)
+    followElements(this, this.stageSync)
+    followSurfaces(this)
+    followChat(this)
+    followReactions(this)
+    followBreakouts(this)
+    followNotes(this)
+    followEndRefusals(this)
+    relayContracts(this)
+    reconnectWhenBack(this)
+    void snapshots.refresh('manual')
+    this.socket.connect()
+  }
+}

@@ -1,0 +1,73 @@
+import { translate } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import { emitRoomRequest } from '../../delivery/emitRoomRequest'
+import { idText } from '../../records/fields'
+import { ownSourceRoomId } from '../breakouts/followBreakouts'
+import type { Room } from '../Room'
+import type { RoomState } from '../state/RoomState'
+import { currentScope } from '../state/stages'
+import { pressRoomControl } from './presses'
+import type { AudienceActions, RequestOutcome } from './RoomActions'
+
+/** What everybody may do: react, raise a hand, vote, bid. */
+export function createAudienceActions(room: Room): AudienceActions {
+  const { socket, store, inputs, seat } = room
+  const { meetingId, participantId } = inputs
+  const sourceOf = () => {
+    const breakoutSourceRoomId = ownSourceRoomId(room)
+    return breakoutSourceRoomId ? { breakoutSourceRoomId } : {}
+  }
+  const take = <Name extends 'pendingReactions' | 'pendingEffects'>(name: Name): RoomState[Name] => {
+    const taken = store.getConfirmed()[name]
+    if (taken.length > 0) store.set({ [name]: [] } as unknown as Pick<RoomState, Name>)
+    return taken
+  }
+  const withoutHand = (id: string) => (hands: RoomState['raisedHands']) =>
+    hands.filter((hand) => idText(hand.participantId) !== id)
+
+  return {
+    async emitPollVote(elementId, optionIndices) {
+      const vote = { meetingId, elementId, optionIndices, stageScope: currentScope(room) }
+      return emitRoomRequest(socket, 'meeting-state:poll-vote', vote)
+    },
+    emitProductClick(productId, elementId) {
+      if (!elementId) return
+      const click = { meetingId, elementId, stageScope: currentScope(room) }
+      socket.emit('meeting-state:product-click', { ...click, ...(productId ? { productId } : {}) })
+    },
+    emitCtaClick: (elementId) =>
+      socket.emit('meeting-state:cta-click', { meetingId, elementId, stageScope: currentScope(room) }),
+    async emitAuctionBid(amount) {
+      const answer = await emitRoomRequest(socket, 'meeting-state:auction-bid', { meetingId, amount })
+      return { reason: 'not_connected', ...answer, accepted: answer.accepted === true }
+    },
+    emitReaction: (reaction) => socket.emit('meeting-state:reaction', { meetingId, reaction, ...sourceOf() }),
+    emitEffect: (effectId) => socket.emit('meeting-state:effect', { meetingId, effectId, ...sourceOf() }),
+    drainPendingReactions: () => take('pendingReactions'),
+    drainPendingEffects: () => take('pendingEffects'),
+    async emitHandRaise() {
+      const hand = { meetingId, participantId, agoraUid: seat.agoraUid, name: seat.name }
+      const answer: RequestOutcome = await emitRoomRequest(socket, 'meeting-state:hand-raise', hand)
+      if (!answer.ok) toast.error(translate('Could not raise your hand'), { description: answer.error })
+    },
+    emitHandLower: (id) =>
+      pressRoomControl(
+        room,
+        'meeting-state:hand-lower',
+        { participantId: id },
+        { key: `hand:${id}`, changes: { raisedHands: withoutHand(id) }, quiet: true },
+      ),
+    emitHandsLowerAll: () =>
+      pressRoomControl(room, 'meeting-state:hands-lower-all', {}, { changes: { raisedHands: () => [] } }),
+    emitBRB: (isAway) =>
+      pressRoomControl(
+        room,
+        'meeting-state:brb',
+        { participantId, isAway, name: seat.name },
+        { key: `brb:${participantId}` },
+      ),
+    bindCheckoutOrder(orderId) {
+      if (orderId) socket.emit('checkout:bind-order', { orderId: String(orderId) })
+    },
+  }
+}

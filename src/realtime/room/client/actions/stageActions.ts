@@ -1,0 +1,180 @@
+import type { StageElement } from '@protocol/room/records'
+import { translate } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import { emitRoomRequest } from '../../delivery/emitRoomRequest'
+import type { PressOutcome } from '../../delivery/sendPressWithDelivery'
+import { carryVideoRuntime } from '../../records/elements/liveElements'
+import {
+  elementMatchesIdOrType,
+  PRESENTER_KEY_ELEMENT_TYPES,
+  putStageElement,
+  stageElementId,
+} from '../../records/elements/stageElements'
+import { toFields } from '../../records/fields'
+import { isStageLayoutId } from '../../records/stage/sharedStageLayout'
+import type { Room } from '../Room'
+import { changeElements, currentScope, stageIn } from '../state/stages'
+import { pressRoomControl } from './presses'
+import type { StageActions } from './RoomActions'
+
+const PROMPTER_TOAST = { id: 'press-prompter', duration: 20_000 }
+
+const isPassive = ({ data }: StageElement) =>
+  [toFields(data)._videoRuntime, toFields(data)._audioRuntime].some(
+    (runtime) => toFields(runtime).passive === true,
+  )
+
+/** Adding and removing an element share a key, so that the later wish holds. */
+const elementKey = (type: string | undefined, id: string, passive = false) =>
+  `${type ?? 'element'}:${id}${passive ? ':passive' : ''}`
+
+/** The element as it goes on: what runs in it already, and what this page presents. */
+function prepare(room: Room, element: StageElement): StageElement {
+  const { stages, presenterKey } = room.store.get()
+  const id = stageElementId(element)
+  const shown = stageIn(stages, currentScope(room)).elements.find((other) => stageElementId(other) === id)
+  const isPresented = !!presenterKey && PRESENTER_KEY_ELEMENT_TYPES.includes(element.type)
+  const keepsNotes = element.type === 'presentation' && shown?._notesVersion !== undefined
+  return {
+    ...carryVideoRuntime(shown, element),
+    ...(keepsNotes ? { _notesVersion: shown._notesVersion } : {}),
+    ...(isPresented ? { _presenterKey: presenterKey } : {}),
+  }
+}
+
+function addElement(room: Room, element: StageElement, takeOver: boolean): Promise<PressOutcome> {
+  if (!room.inputs.meetingId || !room.isLive()) {
+    toast.error(translate('Not connected, so that was not shared with participants.'))
+    return Promise.resolve({ ok: false, reason: 'no_socket' })
+  }
+  const id = crypto.randomUUID()
+  const stageScope = currentScope(room)
+  const passive = isPassive(element)
+  const added = { ...prepare(room, element), _pressId: id }
+  const isShownAhead = !takeOver && !passive
+  return pressRoomControl(
+    room,
+    'meeting-state:element-add',
+    { element: added, stageScope, ...(takeOver ? { takeOver } : {}) },
+    {
+      id,
+      key: elementKey(element.type, stageElementId(element) ?? id, passive),
+      changes: isShownAhead
+        ? { stages: (held) => changeElements(held, stageScope, (shown) => putStageElement(shown, added)) }
+        : {},
+    },
+  )
+}
+
+async function removeElement(room: Room, elementId: string, elementType?: string) {
+  const stageScope = currentScope(room)
+  const { elements } = stageIn(room.store.get().stages, stageScope)
+  const isMeant = (shown: StageElement) => elementMatchesIdOrType(shown, elementId, elementType)
+  const type = elementType ?? elements.find(isMeant)?.type
+  const { ok, unchanged } = await pressRoomControl(
+    room,
+    'meeting-state:element-remove',
+    { elementId, ...(type ? { elementType: type } : {}), stageScope },
+    {
+      key: elementKey(type, elementId),
+      changes: {
+        stages: (held) =>
+          changeElements(held, stageScope, (shown) => shown.filter((other) => !isMeant(other))),
+      },
+    },
+  )
+  if (!ok) return undefined
+  return unchanged ? 'already_off' : 'removed'
+}
+
+async function syncPrompter(
+  room: Room,
+  prompter: Record<string, unknown> | null,
+  quiet: boolean,
+): Promise<PressOutcome> {
+  if (!room.inputs.meetingId || !room.isLive()) return { ok: false }
+  if (!quiet) toast.dismiss(PROMPTER_TOAST.id)
+  const press = { key: 'press:prompter', quiet: true }
+  const outcome = await pressRoomControl(room, 'meeting-state:prompter-sync', { prompter }, press)
+  const { snapshot } = room.store.get()
+  const hasCohosts = snapshot.cohostIds.some((id) => !room.isOwn({ participantId: id, agoraUid: id }))
+  const isAlone = !!room.inputs.isHost && !hasCohosts
+  const isDelivered = outcome.ok && outcome.delivered
+  if (quiet || outcome.superseded || outcome.duplicate || isDelivered || isAlone) return outcome
+  const title = prompter
+    ? translate("Your co-hosts didn't get the teleprompter.")
+    : translate('Your co-hosts still have the teleprompter open.')
+  const onClick = () => void syncPrompter(room, prompter, false)
+  toast.error(title, { ...PROMPTER_TOAST, action: { label: translate('Try again'), onClick } })
+  return outcome
+}
+
+export function createStageActions(room: Room): StageActions {
+  const { socket, store, inputs } = room
+  const { meetingId } = inputs
+  const runIn = (elementId: string, data: Record<string, unknown>) =>
+    socket.emit('meeting-state:element-runtime', {
+      meetingId,
+      elementId,
+      data,
+      stageScope: currentScope(room),
+    })
+
+  return {
+    emitElementAdd: (element, { takeOver = false } = {}) => addElement(room, element, takeOver),
+    emitElementRemove: (elementId, elementType) => removeElement(room, elementId, elementType),
+    emitElementUpdate: (elementId, config) =>
+      socket.emit('meeting-state:element-update', {
+        meetingId,
+        elementId,
+        config,
+        stageScope: currentScope(room),
+      }),
+    emitVideoRuntimeUpdate: (elementId, runtime) => runIn(elementId, { _videoRuntime: runtime }),
+    emitAudioRuntimeUpdate: (elementId, runtime) => runIn(elementId, { _audioRuntime: runtime }),
+    emitSpinWheelSpin: (elementId, spin) => runIn(elementId, { _spinState: spin }),
+    emitSceneChange(activeSceneId, layout, canvasItems, backgroundUrl) {
+      const scene = {
+        activeSceneId,
+        activeLayout: layout ?? store.get().activeLayout,
+        activeSceneCanvasItems: canvasItems ?? [],
+        activeSceneBackgroundUrl: backgroundUrl ?? '',
+      }
+      return pressRoomControl(room, 'meeting-state:scene-change', scene, {
+        key: 'press:scene',
+        changes: {
+          activeSceneId: () => scene.activeSceneId,
+          activeLayout: () => scene.activeLayout,
+          activeSceneCanvasItems: () => scene.activeSceneCanvasItems,
+          activeSceneBackgroundUrl: () => scene.activeSceneBackgroundUrl,
+        },
+      })
+    },
+    emitLayoutChange(activeLayout) {
+      const { activeSceneId, activeSceneCanvasItems, activeSceneBackgroundUrl } = store.get()
+      const scene = { activeSceneId, activeLayout, activeSceneCanvasItems, activeSceneBackgroundUrl }
+      const changes = { activeLayout: () => activeLayout }
+      return pressRoomControl(room, 'meeting-state:scene-change', scene, { key: 'press:scene', changes })
+    },
+    emitStageLayout(layout) {
+      const wanted = typeof layout === 'object' ? layout?.layoutId : layout
+      const layoutId = isStageLayoutId(wanted) ? wanted : null
+      const changes = {
+        stageLayout: (held: ReturnType<typeof store.get>['stageLayout']) => ({ ...held, layoutId }),
+      }
+      const press = { key: 'press:stage-layout', changes }
+      return pressRoomControl(room, 'meeting-state:stage-layout-set', { layoutId }, press)
+    },
+    emitPrompterSync: (prompter, { quiet = false } = {}) => syncPrompter(room, prompter, quiet),
+    emitPrompterRequest: () => socket.emit('meeting-state:prompter-request', { meetingId }),
+    emitWhiteboardSessionUpdate: (session, stageScope = currentScope(room)) =>
+      socket.emit('meeting-state:whiteboard-session', { meetingId, session, stageScope }),
+    emitBrandKitUpdate: (brandKit) => socket.emit('meeting-state:brand-kit-update', { meetingId, brandKit }),
+    async renewWebOverlayToken(elementId, url) {
+      const question = { meetingId, elementId, url }
+      const answer = await emitRoomRequest(socket, 'meeting-state:web-overlay-token', question)
+      return 'token' in answer ? (answer.token ?? null) : null
+    },
+    noteRoomCustomButton: (roomCustomButton) => store.set({ roomCustomButton }),
+  }
+}

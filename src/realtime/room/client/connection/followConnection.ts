@@ -1,0 +1,97 @@
+import { logger } from '@/lib/logger'
+import { emitRoomRequest } from '../../delivery/emitRoomRequest'
+import { installHandshakeRetry } from '../../socket/installHandshakeRetry'
+import { readHandshakeErrorCode } from '../../socket/handshake'
+import { recordServerClockSample } from '../../socket/serverClock'
+import { watchSocketOnlineState } from '../../socket/watchSocketOnlineState'
+import { ownSourceRoomId } from '../breakouts/followBreakouts'
+import type { Roster } from '../people/Roster'
+import type { Room } from '../Room'
+import type { Snapshots } from '../snapshot/Snapshots'
+import type { Joining } from './Joining'
+import type { Refusals } from './Refusals'
+
+interface Subjects {
+  joining: Joining
+  refusals: Refusals
+  roster: Roster
+  snapshots: Snapshots
+}
+
+/** From the connection to a confirmed join, each time anew. */
+export function followConnection(room: Room, { joining, refusals, roster, snapshots }: Subjects): void {
+  const { socket, store, inputs, authSource, selfUnmute } = room
+  const { meetingId } = inputs
+
+  socket.on('connect', () => {
+    if (!room.isLive()) {
+      socket.disconnect()
+      return
+    }
+    socket.emit('halvo:ping', { t0: Date.now() })
+    roster.awaitList()
+    if (authSource.current()) store.set({ accountSignInLapsed: false })
+    const isReconnect = joining.begin()
+    selfUnmute.noteConnected()
+    if (isReconnect) void snapshots.refresh('reconnect')
+  })
+  socket.on('disconnect', () => joining.pause())
+  socket.on('handoff:promoted', () => roster.forgetEarly())
+  socket.on('halvo:pong', ({ tServer, t0 }) => recordServerClockSample(tServer, t0))
+
+  socket.on('meeting-state:join-saved', ({ joinAttemptId }) => joining.confirm(joinAttemptId))
+  socket.on('meeting-state:admission-required', refusals.take)
+  joining.onJoined = () => {
+    refusals.forget()
+    store.set({ roomServiceUnavailable: false, accountSignInLapsed: false, isMeetingEnded: false })
+    enterChannel(room)
+    room.repeatMediaState()
+    room.syncStage()
+    void askSession(room)
+    // A guest may read the room's state only now.
+    if (snapshots.isMissing) void snapshots.refresh('manual')
+  }
+
+  installHandshakeRetry(socket, {
+    label: 'MeetingState',
+    shouldRetry: room.isLive,
+    authSource,
+    onRejected: ({ credentialDropped }) => {
+      const hasLapsed = credentialDropped && !!inputs.accountUserId && !authSource.current()
+      if (hasLapsed) store.set({ accountSignInLapsed: true })
+      joining.expectRejoin()
+    },
+  })
+  socket.on('connect_error', (error) => {
+    if (room.isLive() || socket.active) return
+    const details = { meetingId, code: readHandshakeErrorCode(error) }
+    logger.warn('[MeetingState] Socket handshake rejected after a terminal disconnect, not retrying', details)
+  })
+  watchSocketOnlineState(socket)
+}
+
+/** Once for each connection. */
+function enterChannel(room: Room): void {
+  const { socket, inputs, seat, store } = room
+  const { meetingId, participantId } = inputs
+  if (socket.roomChannelJoined) return
+  socket.roomChannelJoined = true
+  socket.emit('join-meeting', meetingId, participantId, seat.name)
+  const sourceRoomId = ownSourceRoomId(room)
+  if (sourceRoomId) socket.emit('join-meeting', sourceRoomId, participantId, seat.name)
+  if (inputs.isHost)
+    socket.emit('breakout:register-host', {
+      meetingId,
+      hostId: participantId,
+      hostUserId: inputs.accountUserId ?? null,
+      visitingRoomId: store.get().visitedRoomId,
+    })
+}
+
+/** Presses and messages carry the running session: the page must know it whatever becomes of the snapshot. */
+async function askSession(room: Room): Promise<void> {
+  const { socket, inputs } = room
+  const question = { meetingId: inputs.meetingId }
+  const answer = await emitRoomRequest(socket, 'meeting-state:request-live-session-state', question)
+  if ('sessionId' in answer) room.noteSession(answer.meetingStartedAt, answer.sessionId)
+}

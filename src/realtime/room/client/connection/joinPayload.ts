@@ -1,0 +1,52 @@
+import type { JoinPayload } from '@protocol/room/events'
+import { isMobileRuntime } from '@/lib/platform/device'
+import { getRoomSplit } from '@/lib/roomLookup'
+import { visitAdmissionGrant } from '../../credentials/admissionGrants'
+import { takeVisitInviteToken } from '../../credentials/clinic/visitInvite'
+import { getWarmHandoffCredentials } from '../../credentials/clinic/warmHandoffClaim'
+import { registrationDeviceFields } from '../../credentials/registration/registrationDevice'
+import type { Room } from '../Room'
+import { isCallInterrupted } from './callInterruptions'
+import { listSeenRemovals } from './seenRemovals'
+
+/** Who this page is and what lets it in, as it stands at this moment. */
+export function describeOwnSeat({ inputs, seat, authSource, gateway }: Room) {
+  const { meetingId, recorderReadyToken, registrationToken = null } = inputs
+  return {
+    meetingId,
+    participantId: inputs.participantId,
+    accountUserId: inputs.accountUserId ?? null,
+    participantEmail: inputs.participantEmail ?? null,
+    participantName: seat.name,
+    agoraUid: seat.agoraUid,
+    authToken: authSource.current(),
+    registrationToken,
+    ...registrationDeviceFields(registrationToken),
+    admissionGrant: gateway.getGrant(meetingId, seat.agoraUid),
+    ...(recorderReadyToken ? { recorderReadyToken } : {}),
+    visitAdmissionGrant: visitAdmissionGrant(meetingId),
+    warmHandoff: getWarmHandoffCredentials(meetingId),
+    seenRemovalIds: listSeenRemovals(meetingId),
+    isHost: !!inputs.isHost,
+    sessionName: inputs.sessionName ?? '',
+    sessionType: inputs.sessionType ?? '',
+    scheduledMeetingId: inputs.scheduledMeetingId ?? null,
+  }
+}
+
+export function makeJoinPayload(room: Room, joinAttemptId: number): JoinPayload {
+  const { meetingId, launchScheduledMeetingId } = room.inputs
+  const resumeSessionId = room.getSessionId()
+  return {
+    ...describeOwnSeat(room),
+    roomSplit: getRoomSplit(meetingId),
+    visitInvite: takeVisitInviteToken(meetingId),
+    ...(launchScheduledMeetingId ? { launchScheduledMeetingId } : {}),
+    clientSessionId: room.seat.clientSessionId,
+    ...(resumeSessionId ? { resumeSessionId } : {}),
+    clientKind: isMobileRuntime() ? 'mobile' : 'desktop',
+    callInterrupted: isCallInterrupted(meetingId),
+    joinAttemptId,
+    confirmAfterSave: true,
+  }
+}

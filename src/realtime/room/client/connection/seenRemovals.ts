@@ -1,0 +1,16 @@
+import { readStorageItem, writeStorageItem } from '@/lib/storage'
+
+/** sessionStorage, followed by the meeting id: removals from the room that this tab has shown. */
+const KEY_PREFIX = 'halvo-seen-removals:'
+const MOST_IDS = 20
+
+export function listSeenRemovals(meetingId: string): string[] {
+  return (readStorageItem('sessionStorage', KEY_PREFIX + meetingId) ?? '').split(',').filter(Boolean)
+}
+
+/** The room repeats a removal until the page names it, so that nobody misses why they are outside. */
+export function noteSeenRemoval(meetingId: string, removalId: string | undefined): void {
+  if (!removalId) return
+  const ids = new Set([...listSeenRemovals(meetingId), removalId])
+  writeStorageItem('sessionStorage', KEY_PREFIX + meetingId, [...ids].slice(-MOST_IDS).join(','))
+}

@@ -1,0 +1,20 @@
+import type { Room } from '../Room'
+
+/** Spoken words as they are written down, and the notes made of them. */
+export function followNotes({ socket, store }: Room): void {
+  socket.on('meeting-state:transcript-segment', ({ segment }) => {
+    if (!segment?.id) return
+    store.change('transcriptSegments', (segments) =>
+      segments.some(({ id }) => id === segment.id)
+        ? segments.map((other) => (other.id === segment.id ? segment : other))
+        : [...segments, segment],
+    )
+  })
+  socket.on('meeting-state:notes-changed', ({ notes, processing = false, error = null }) =>
+    store.set({
+      notesProcessing: processing,
+      notesError: error,
+      ...(notes === undefined ? {} : { meetingNotes: notes }),
+    }),
+  )
+}

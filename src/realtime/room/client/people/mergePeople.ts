@@ -1,0 +1,52 @@
+import type { RoomParticipant } from '@protocol/room/records'
+import { isSameIdText } from '../../records/fields'
+import { mergeParticipantMaps } from '../../records/participants/mergeParticipants'
+import type { RosterChange } from '../Room'
+import { without } from '../state/without'
+
+export type People = Readonly<Record<string, RoomParticipant>>
+
+/** Leaves out those whom the newer list has under another media uid: one person is one entry. */
+export function withoutFormerSeats(people: People, newer: People): People {
+  const seatOf = new Map(Object.entries(newer).map(([uid, person]) => [person.participantId, uid]))
+  const kept = Object.entries(people).filter(([uid, { participantId }]) => {
+    const seat = participantId ? seatOf.get(participantId) : undefined
+    return seat === undefined || seat === uid || Object.hasOwn(newer, uid)
+  })
+  return kept.length === Object.keys(people).length ? people : Object.fromEntries(kept)
+}
+
+/** Two lists of the same room, the second one newer. */
+export const mergePeople = (people: People, newer: People): People =>
+  mergeParticipantMaps(withoutFormerSeats(people, newer), newer)
+
+function withJoined(people: People, person: RoomParticipant): People {
+  const uid = person.agoraUid
+  const known = people[uid]
+  const isOther =
+    !!known?.participantId &&
+    !!person.participantId &&
+    !isSameIdText(known.participantId, person.participantId)
+  const others = withoutFormerSeats(people, { [uid]: person })
+  if (!known || isOther) return { ...others, [uid]: person }
+  const { role, isHost, connectionState, disconnectedAt, micMuted, callInterrupted } = person
+  const [merged = person] = Object.values(mergeParticipantMaps({ [uid]: known }, { [uid]: person }))
+  // Who comes back is as the room says now, not as they were before.
+  const present = { connectionState, disconnectedAt, micMuted, callInterrupted }
+  return { ...others, [uid]: { ...merged, ...present, ...(role ? { role, isHost } : {}) } }
+}
+
+/** The list after one person's change. Changes that come while a full list is on its way are played over it again. */
+export function changePeople(people: People, change: RosterChange): People {
+  if (change.kind === 'joined') return withJoined(people, change.person)
+  const person = people[change.agoraUid]
+  if (!person) return people
+  if (change.kind === 'left') return without(people, change.agoraUid)
+  if (change.kind === 'changed') return { ...people, [change.agoraUid]: { ...person, ...change.changes } }
+
+  const { participantId, disconnectedAt } = change
+  const isOther =
+    !!participantId && !!person.participantId && !isSameIdText(participantId, person.participantId)
+  if (isOther) return people
+  return { ...people, [change.agoraUid]: { ...person, connectionState: 'disconnected', disconnectedAt } }
+}

@@ -1,0 +1,160 @@
+import type { MeetingSnapshot, StageElement } from '@protocol/room/records'
+import { confirmChatDeliveries } from '../../delivery/chatDelivery'
+import { chatHistoryFor, mergeChatHistory } from '../../records/chat/chatMessages'
+import { keepLiveSoundEffects, soundEffectKey } from '../../records/elements/liveElements'
+import { textOrNull, toFields, toIdTexts, toList } from '../../records/fields'
+import { readActiveScene } from '../../records/session/activeScene'
+import { NO_ANNOTATION, normalizeWhiteboardSession } from '../../records/stage/drawingSurfaces'
+import { mergeLaserPointerState, normalizeLaserPointerState } from '../../records/stage/laserPointer'
+import { normalizeScreenShareState } from '../../records/stage/screenShare'
+import { mergeSharedStageLayout } from '../../records/stage/sharedStageLayout'
+import { mergePeople } from '../people/mergePeople'
+import type { Room, SnapshotOptions } from '../Room'
+import { EMPTY_STAGE, type RoomSnapshot, type RoomStage, type RoomState } from '../state/RoomState'
+import { untouched } from '../state/untouched'
+import { readRecording } from './readRecording'
+
+type Snapshot = Partial<MeetingSnapshot>
+
+/** The fields that stand in the shown snapshot, as far as this one has them. */
+function readSession(snapshot: Snapshot, held: RoomSnapshot, isReplacing: boolean): Partial<RoomSnapshot> {
+  const { participants = {}, cohostIds, roleAssignments = {}, hostId, hostAgoraUid, hostName } = snapshot
+  const known = Object.entries({
+    meetingId: snapshot.meetingId,
+    sessionId: snapshot.sessionId,
+    meetingStartedAt: snapshot.meetingStartedAt,
+    sessionName: snapshot.sessionName,
+    sessionType: snapshot.sessionType,
+    webinarLaunchedAt: snapshot.webinarLaunchedAt,
+    webinarEndedAt: snapshot.webinarEndedAt,
+    lastWebinarEndedAt: snapshot.lastWebinarEndedAt,
+  }).filter(([, value]) => value !== undefined)
+  return {
+    ...(Object.fromEntries(known) as Partial<RoomSnapshot>),
+    participants: isReplacing ? participants : mergePeople(held.participants, participants),
+    cohostIds: toIdTexts(cohostIds),
+    roleAssignments,
+    hostId: textOrNull(hostId),
+    hostAgoraUid: textOrNull(hostAgoraUid),
+    hostName: textOrNull(hostName),
+  }
+}
+
+function readPeople(snapshot: Snapshot) {
+  return {
+    lockedParticipants: toIdTexts(snapshot.lockedParticipants),
+    greenRoomParticipants: toIdTexts(snapshot.greenRoomParticipants),
+    shadowBannedParticipants: toIdTexts(snapshot.shadowBannedParticipants),
+    bannedParticipants: toIdTexts(snapshot.bannedParticipants),
+    categoryAssignments: snapshot.categoryAssignments ?? {},
+    spotlightedParticipants: toList<Record<string, unknown>>(snapshot.spotlightedParticipants),
+    brbParticipants: toList<Record<string, unknown>>(snapshot.brbParticipants),
+  } satisfies Partial<RoomState>
+}
+
+function readSessionState(snapshot: Snapshot, held: RoomState, sessionType: unknown) {
+  const { brandKit, reactionTotals, featuredComment = null, featuredCommentUpdatedAt = 0 } = snapshot
+  return {
+    ...readActiveScene(snapshot, sessionType),
+    stageLayout: mergeSharedStageLayout(held.stageLayout, snapshot.stageLayout),
+    recording: readRecording(snapshot.recording, 'snapshot recording'),
+    meetingStartedAt: snapshot.meetingStartedAt ?? null,
+    isLiveStreaming: !!snapshot.isLiveStreaming,
+    oxaOn: snapshot.oxa === true,
+    breakoutSession: snapshot.breakoutSession ?? null,
+    breakoutAssignments: snapshot.breakoutAssignments ?? {},
+    ...(brandKit ? { liveBrandKit: brandKit } : {}),
+    ...(reactionTotals ? { serverReactionCount: reactionTotals.total } : {}),
+    ...(featuredCommentUpdatedAt >= held.featuredCommentUpdatedAt
+      ? { featuredComment, featuredCommentUpdatedAt }
+      : {}),
+  } satisfies Partial<RoomState>
+}
+
+/** What the main stage shows beside its elements. */
+function readSurface(snapshot: Snapshot, held: RoomStage): Partial<RoomStage> {
+  const { contractShare, annotation } = snapshot
+  return {
+    screenShare: normalizeScreenShareState(snapshot.screenShare),
+    laserPointer: mergeLaserPointerState(
+      held.laserPointer,
+      normalizeLaserPointerState(snapshot.laserPointer),
+    ),
+    whiteboardSession: normalizeWhiteboardSession(snapshot.whiteboardSession),
+    annotation: annotation ?? NO_ANNOTATION,
+    contractShare: contractShare ?? null,
+  }
+}
+
+/** The first snapshot must not silence a sound effect that has just started. */
+function readElements(snapshot: Snapshot, shown: readonly StageElement[]): readonly StageElement[] {
+  const liveKeys = new Set(shown.map(soundEffectKey).filter((key) => key !== null))
+  return keepLiveSoundEffects(toList<StageElement>(snapshot.activeElements), shown, liveKeys)
+}
+
+function readStages(snapshot: Snapshot, held: RoomState, options: SnapshotOptions) {
+  const { since, isFirst, keepsStageAndHands } = options
+  const main = held.stages[''] ?? EMPTY_STAGE
+  const values = {
+    ...readSurface(snapshot, main),
+    ...(keepsStageAndHands ? {} : { elements: readElements(snapshot, isFirst ? main.elements : []) }),
+  }
+  const mainSince = since && (since.stages[''] ?? EMPTY_STAGE)
+  const stages: Record<string, RoomStage> = {
+    ...held.stages,
+    '': { ...main, ...untouched(values, main, mainSince) },
+  }
+  if (keepsStageAndHands) return stages
+  for (const [scope, elements] of Object.entries(toFields(snapshot.roomStages))) {
+    const isNews = scope !== '' && (!since || held.stages[scope] === since.stages[scope])
+    if (isNews) stages[scope] = { ...(held.stages[scope] ?? EMPTY_STAGE), elements: toList(elements) }
+  }
+  return stages
+}
+
+/** The room's chat, unless the room itself has sent it over the socket, which is newer and complete. */
+function readChat({ socket, inputs }: Room, snapshot: Snapshot, held: RoomState): Partial<RoomState> {
+  confirmChatDeliveries(socket, toList(snapshot.chatMessages))
+  if (held.chatHistoryReplay || held.chatClearedAt !== undefined) return {}
+  const { participantId } = inputs
+  const pinned = chatHistoryFor(snapshot.pinnedMessages, participantId)
+  return {
+    chatHistory: mergeChatHistory(held.chatHistory, chatHistoryFor(snapshot.chatMessages, participantId)),
+    pinnedMessages: pinned.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted),
+  }
+}
+
+/**
+ * Takes over what a snapshot says. One that was asked for may be older than what the socket said meanwhile: it changes
+ * only what has not changed since. One of an earlier session changes nothing.
+ */
+export function applySnapshot(room: Room, snapshot: Snapshot, options: SnapshotOptions = {}): void {
+  const { store, inputs } = room
+  const held = store.getConfirmed()
+  const startedAt = Number(snapshot.meetingStartedAt) || 0
+  if (startedAt > 0 && startedAt < (held.socketStartedAt ?? 0)) return
+
+  const { since } = options
+  const sessionType = snapshot.sessionType ?? inputs.sessionType
+  const session = readSession(snapshot, held.snapshot, !since)
+  store.set({
+    ...untouched(
+      {
+        ...readPeople(snapshot),
+        ...readSessionState(snapshot, held, sessionType),
+        ...(options.keepsStageAndHands ? {} : { raisedHands: toList(snapshot.raisedHands) }),
+      } as Partial<RoomState>,
+      held,
+      since,
+    ),
+    ...readChat(room, snapshot, held),
+    snapshot: { ...held.snapshot, ...untouched(session, held.snapshot, since?.snapshot) },
+    stages: readStages(snapshot, held, options),
+  })
+  room.noteSession(startedAt, snapshot.sessionId)
+  if (snapshot.hostControls)
+    room.applyHostControls(snapshot.hostControls, {
+      sessionId: snapshot.sessionId,
+      sessionStartedAt: startedAt,
+    })
+}

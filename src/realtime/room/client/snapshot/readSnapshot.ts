@@ -1,0 +1,22 @@
+import { queryOf } from '@/lib/api/answers'
+import { requestJson } from '@/lib/requestJson'
+import { admissionGrantHeaders } from '../../credentials/admissionGrants'
+import { listSeenRemovals } from '../connection/seenRemovals'
+import type { Room } from '../Room'
+
+const TIMEOUT_MS = 20_000
+
+/** Asks the API for the room as this person may see it. Grant or account prove who asks. */
+export function readSnapshot({ inputs }: Room, signal: AbortSignal): Promise<unknown> {
+  const { meetingId, participantId, agoraUid } = inputs
+  const query = queryOf({
+    participantId: participantId || undefined,
+    agoraUid: String(agoraUid || '') || undefined,
+    seenRemovals: listSeenRemovals(meetingId).join(',') || undefined,
+  })
+  return requestJson(`/agora/meeting-state/${encodeURIComponent(meetingId)}${query}`, {
+    signal,
+    headers: admissionGrantHeaders(meetingId),
+    timeoutMs: TIMEOUT_MS,
+  })
+}

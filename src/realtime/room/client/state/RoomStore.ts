@@ -1,0 +1,98 @@
+/** Changes by member, each from the value that is held. */
+export type Changes<State> = { readonly [Name in keyof State]?: (held: State[Name]) => State[Name] }
+
+type AnyChange = (held: unknown) => unknown
+
+/** A change that this page shows before the room has confirmed it. */
+export interface ShownAhead {
+  /** The room did it. */
+  confirm: () => void
+  /** The room did not do it, or a later press took its place. */
+  takeBack: () => void
+}
+
+interface Pending<State> {
+  readonly changes: readonly (readonly [keyof State, AnyChange])[]
+  /** What the room had said when the change was made. */
+  readonly since: State
+}
+
+/** Gives the same result for the same value, so that an unchanged member keeps its identity. */
+function remember(change: AnyChange): AnyChange {
+  let last: { held: unknown; result: unknown } | null = null
+  return (held) => {
+    if (!last || last.held !== held) last = { held, result: change(held) }
+    return last.result
+  }
+}
+
+/**
+ * What the room said, and over it the changes that are on their way there. Taking one back leaves all others, and what
+ * the room said meanwhile, as they are: nothing ever jumps back.
+ */
+export class RoomStore<State extends object> {
+  private confirmed: State
+  private shown: State
+  private pending: Pending<State>[] = []
+  private readonly listeners = new Set<() => void>()
+
+  constructor(initial: State) {
+    this.confirmed = initial
+    this.shown = initial
+  }
+
+  /** What people see. */
+  readonly get = (): State => this.shown
+
+  /** What the room is known to hold. */
+  readonly getConfirmed = (): State => this.confirmed
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  /** Takes over what the room, or the link to it, said. */
+  set(values: Partial<State>): void {
+    const names = Object.keys(values) as (keyof State)[]
+    if (names.every((name) => Object.is(values[name], this.confirmed[name]))) return
+    this.confirmed = { ...this.confirmed, ...values }
+    this.show()
+  }
+
+  change<Name extends keyof State>(name: Name, change: (held: State[Name]) => State[Name]): void {
+    this.set({ [name]: change(this.confirmed[name]) } as unknown as Partial<State>)
+  }
+
+  showAhead(changes: Changes<State>): ShownAhead {
+    const entries = Object.entries(changes) as [keyof State, AnyChange][]
+    const entry = {
+      changes: entries.map(([name, change]) => [name, remember(change)] as const),
+      since: this.confirmed,
+    }
+    this.pending.push(entry)
+    this.show()
+    return { confirm: () => this.settle(entry, true), takeBack: () => this.settle(entry, false) }
+  }
+
+  private settle(entry: Pending<State>, isDone: boolean): void {
+    if (!this.pending.includes(entry)) return
+    this.pending = this.pending.filter((other) => other !== entry)
+    if (isDone) {
+      // Where the room has spoken since, its word holds: it may know of a later change by somebody else.
+      const unheard = entry.changes.filter(([name]) => this.confirmed[name] === entry.since[name])
+      this.confirmed = this.apply(this.confirmed, unheard)
+    }
+    this.show()
+  }
+
+  private apply(state: State, changes: Pending<State>['changes']): State {
+    const values = changes.map(([name, change]) => [name, change(state[name])] as const)
+    return values.length > 0 ? { ...state, ...(Object.fromEntries(values) as Partial<State>) } : state
+  }
+
+  private show(): void {
+    this.shown = this.pending.reduce((state, { changes }) => this.apply(state, changes), this.confirmed)
+    for (const listener of this.listeners) listener()
+  }
+}
