@@ -1,6 +1,6 @@
 import type { Family, Platform } from '../platform'
-import { deletionRoutes } from './deletionRoutes'
-import { openDeletions } from './deletions'
+import { deletionRoutes } from './deletion/deletionRoutes'
+import { openDeletions } from './deletion/deletions'
 import { profileRoutes } from './profileRoutes'
 import { signInRoutes } from './signInRoutes'
 import type { TeamMember, User } from './users'

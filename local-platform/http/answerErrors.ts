@@ -1,13 +1,15 @@
 import type { FastifyError, FastifyInstance } from 'fastify'
 import { isDiskFull } from '../storage/database'
 import { Refusal } from '../ground/refusal'
+import { maskSecrets } from '../ground/secrets'
 
 /** Turns everything that goes wrong into a status, a sentence for people and a code for the page. */
 export function answerErrors(app: FastifyInstance) {
   app.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
     const { status, message, details } = describe(error)
     if (status >= 500 && !(error instanceof Refusal))
-      console.error(`${request.method} ${request.url.split('?', 1)[0]} failed:`, error)
+      // Invite links carry their secret in the path.
+      console.error(`${request.method} ${String(maskSecrets(request.url.split('?', 1)[0]))} failed:`, error)
     if (typeof details.retryAfterSeconds === 'number')
       void reply.header('Retry-After', details.retryAfterSeconds)
     return reply.code(status).send({ success: false, message, ...details })

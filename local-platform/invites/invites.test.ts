@@ -69,6 +69,13 @@ it('gives no place before the second factor is proven', async () => {
   expect(await roleOf(await proveBy(mfa.challenge))).toBe('cohost')
 })
 
+it('gives staff their place, but lets them in at the sign-in page alone', async () => {
+  const stella = 'stella@example.com'
+  const accepted = await accept(await tokenFor(stella), { mode: 'signin', password: PASSWORD })
+  expect(accepted).toMatchObject({ status: 403, body: { code: 'MFA_STAFF_BINDING_REQUIRED' } })
+  expect(await roleOf(await platform.signIn(stella))).toBe('cohost')
+})
+
 it('ends after a week, and then only asks the inviter for another', async () => {
   const invite = await tokenFor(NORA)
   await platform.call('POST', '/local/clock', { body: { aheadMs: 7 * 86_400_000 + 1000 } })

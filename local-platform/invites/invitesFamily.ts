@@ -124,11 +124,12 @@ const reminderLetter = (to: string, { name, email }: TeamMember) =>
 /** Links for checks by hand; they lie in the outbox. */
 function seedInvitations(platform: Platform, hostId: string) {
   const members = platform.records.of<TeamMember>('team-member')
-  const invite = (name: string, email: string, userId: string | null = null) => {
-    const place = { name, email, userId, role: 'cohost', status: 'pending', allRooms: true } as const
+  const invite = (name: string, email: string) => {
+    const place = { name, email, userId: null, role: 'cohost', status: 'pending', allRooms: true } as const
     const { id } = members.create({ ownerId: hostId, roomIds: [], ...place })
     sendInvitation(platform, { memberId: id, inviterId: hostId, customMessage: 'Come and help me on stage!' })
   }
   invite('Nora Norole', 'nora@example.com')
   invite('Ines Invited', 'ines@example.com')
+  invite('Stella Staff', 'stella@example.com')
 }

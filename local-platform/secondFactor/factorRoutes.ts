@@ -10,7 +10,7 @@ import type { Stored } from '../storage/records'
 import { askForPhone, type Challenge, challengesIn, needChallenge, type Way } from './challenges'
 import { factorsOf, revealAppKey, saveFactor } from './factors'
 import { lastFour, readPhone } from './phoneNumbers'
-import { finishRecovery } from './recoveries'
+import { finishRecovery } from './recovery/recoveries'
 import { rememberDevice } from './rememberedDevices'
 import { openTexts, rateLimited, readCode } from './texts'
 import { findStep } from './totp'
@@ -46,7 +46,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
     if (challenge.recoveryId) finishRecovery(platform, challenge.recoveryId)
     challengesIn(platform).remove(challenge.id)
     const user = records.of<User>('user').need(userId)
-    if (body.flag('rememberDevice')) rememberDevice(platform, request, reply, user)
+    if (body.flag('rememberDevice')) rememberDevice(platform, reply, user)
     return answerSignIn(platform, request, reply, { user, ...challenge.entry })
   }
 

@@ -1,6 +1,5 @@
 import type { User } from '../accounts/users'
 import type { Platform } from '../platform'
-import { forgetDevices } from './rememberedDevices'
 
 /** What somebody proves besides the password; a person has one such record, with one way or both. */
 export interface Factors {
@@ -29,15 +28,6 @@ export function saveFactor(platform: Platform, userId: string, change: Partial<O
     else all.create({ ownerId: userId, userId, phone: null, appKey: null, lastAppStep: -1, ...change })
     records.of<User>('user').update(userId, { secondFactorDueAt: undefined })
   })
-}
-
-/** For support, when somebody has lost them: the next sign-in asks to set them up again. */
-export function clearFactors(platform: Platform, userId: string) {
-  const { records, clock } = platform
-  const factors = records.of<Factors>('second-factor').find({ userId })
-  if (factors) records.of('second-factor').remove(factors.id)
-  forgetDevices(platform, userId)
-  records.of<User>('user').update(userId, { secondFactorDueAt: clock.isoNow() })
 }
 
 export const hideAppKey = ({ seals }: Pick<Platform, 'seals'>, setupKey: string) =>

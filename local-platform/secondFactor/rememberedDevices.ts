@@ -7,42 +7,41 @@ import type { Stored } from '../storage/records'
 
 interface RememberedDevice {
   userId: string
-  deviceDigest: string
+  secretDigest: string
   expiresAt: string
 }
 
-const COOKIE = 'halvo_device'
 const REMEMBERED_SECONDS = 30 * 86_400
 
+/** Several people may share a browser: each has a cookie of their own. */
+const cookieOf = (user: Stored<User>) => `halvo_device_${user.id}`
 const devicesIn = ({ records }: Pick<Platform, 'records'>) =>
   records.of<RememberedDevice>('remembered-device')
 
 /** Lets this browser skip the second factor for 30 days. Staff prove it every time. */
-export function rememberDevice(
-  platform: Platform,
-  request: FastifyRequest,
-  reply: FastifyReply,
-  user: Stored<User>,
-) {
+export function rememberDevice(platform: Platform, reply: FastifyReply, user: Stored<User>) {
   if (user.adminRole) return
-  // Several people may share a browser: each has an entry of their own under its one secret.
-  const secret = readCookie(request, COOKIE) || newSecret()
-  const expiresAt = new Date(platform.clock.now() + REMEMBERED_SECONDS * 1000).toISOString()
-  devicesIn(platform).create({
+  const nowMs = platform.clock.now()
+  const devices = devicesIn(platform)
+  for (const { id, expiresAt } of devices.list({ userId: user.id })) {
+    if (Date.parse(expiresAt) <= nowMs) devices.remove(id)
+  }
+  const secret = newSecret()
+  devices.create({
     ownerId: user.id,
     userId: user.id,
-    deviceDigest: digestOf(secret),
-    expiresAt,
+    secretDigest: digestOf(secret),
+    expiresAt: new Date(nowMs + REMEMBERED_SECONDS * 1000).toISOString(),
   })
   const attributes = `Path=/api; Max-Age=${REMEMBERED_SECONDS}; HttpOnly; SameSite=Lax`
-  void reply.header('Set-Cookie', `${COOKIE}=${secret}; ${attributes}`)
+  void reply.header('Set-Cookie', `${cookieOf(user)}=${secret}; ${attributes}`)
 }
 
 export function isDeviceRemembered(platform: Platform, request: FastifyRequest, user: Stored<User>): boolean {
-  const secret = readCookie(request, COOKIE)
+  const secret = readCookie(request, cookieOf(user))
   if (!secret || user.adminRole) return false
-  const entries = devicesIn(platform).list({ userId: user.id, deviceDigest: digestOf(secret) })
-  return entries.some(({ expiresAt }) => Date.parse(expiresAt) > platform.clock.now())
+  const device = devicesIn(platform).find({ userId: user.id, secretDigest: digestOf(secret) })
+  return device !== null && Date.parse(device.expiresAt) > platform.clock.now()
 }
 
 /** After a new password or phone, a browser that somebody else may hold has to prove itself again. */

@@ -2,7 +2,7 @@ import type { User } from '../accounts/users'
 import type { Family, Platform } from '../platform'
 import { factorRoutes } from './factorRoutes'
 import { hideAppKey, saveFactor } from './factors'
-import { recoveryRoutes } from './recoveryRoutes'
+import { recoveryRoutes } from './recovery/recoveryRoutes'
 
 export const secondFactorFamily: Family = {
   routes(api, platform) {

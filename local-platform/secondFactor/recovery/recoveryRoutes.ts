@@ -1,18 +1,18 @@
 import type { FastifyInstance } from 'fastify'
-import type { User } from '../accounts/users'
-import { badRequest } from '../ground/refusal'
-import { bodyOf, normalizeEmail } from '../http/fields'
-import { TryLimit } from '../http/tryLimit'
-import type { Platform } from '../platform'
-import { askForPhone, needChallenge } from './challenges'
+import type { User } from '../../accounts/users'
+import { badRequest } from '../../ground/refusal'
+import { bodyOf, normalizeEmail } from '../../http/fields'
+import { TryLimit } from '../../http/tryLimit'
+import type { Platform } from '../../platform'
+import { askForPhone, needChallenge } from '../challenges'
 import { openRecoveries } from './recoveries'
-import { rateLimited } from './texts'
+import { rateLimited } from '../texts'
 
 /** Kept for support, who call back and clear the person's codes. */
-export interface HelpRequest {
+interface HelpRequest {
   email: string
   phone: string
-  status: 'open' | 'cleared' | 'dismissed'
+  status: 'open' | 'resolved' | 'dismissed'
 }
 
 const HOUR_MS = 3_600_000

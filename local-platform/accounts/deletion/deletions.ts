@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import type { Platform } from '../platform'
-import type { TeamMember, User } from './users'
+import type { Platform } from '../../platform'
+import type { TeamMember, User } from '../users'
 
 interface Deletion {
   userId: string

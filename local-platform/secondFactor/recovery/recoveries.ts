@@ -1,11 +1,11 @@
-import type { User } from '../accounts/users'
-import { badRequest, Refusal } from '../ground/refusal'
-import { letter } from '../ground/letters'
-import { digestOf, newSecret } from '../ground/oneTimeSecrets'
-import type { Platform } from '../platform'
-import type { Stored } from '../storage/records'
-import { challengesIn } from './challenges'
-import { forgetDevices } from './rememberedDevices'
+import type { User } from '../../accounts/users'
+import { badRequest, Refusal } from '../../ground/refusal'
+import { letter } from '../../ground/letters'
+import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
+import type { Platform } from '../../platform'
+import type { Stored } from '../../storage/records'
+import { challengesIn } from '../challenges'
+import { forgetDevices } from '../rememberedDevices'
 
 /** Somebody's wish to replace a lost phone. */
 export interface Recovery {
