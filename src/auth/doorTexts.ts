@@ -22,6 +22,8 @@ export const CODE_TEXTS = {
   resendNote: text('Texts can take a minute. If none comes, go back and start again.'),
   verifyFailed: text('We couldn’t check that code. Enter it again, or ask for a new one.'),
   unavailable: text('Sign-in codes aren’t working right now. Please try again in a moment.'),
+  resendNotReady: text('We’ve just sent you a text. Wait a moment before you ask for another.'),
+  unreachable: text('We couldn’t reach the server. Check your connection and try again.'),
   failed: text('That didn’t work. Please try again.'),
 } as const
 

@@ -1,16 +1,12 @@
-import type { AuthSessionOptions } from '@/lib/session/authSessionRequests'
-import type { MfaSignInResult } from '../mfa/codes'
-import type { ShownChallenge } from '../mfa/MfaChallenge'
+import { AuthenticatorChallengeStep } from './authenticator/AuthenticatorChallengeStep'
+import { SmsMfaStep } from './phone/SmsMfaStep'
+import type { MfaStepProps } from './shared/MfaStepProps'
 
-export interface MfaChallengeDialogProps {
-  challenge: ShownChallenge
-  authSessionOptions: AuthSessionOptions
-  onSignedIn: (result: MfaSignInResult) => Promise<void>
-  onExpired: () => void
-  onDismiss?: () => void
-  onRecovery?: () => void
-}
+export type MfaChallengeDialogProps = MfaStepProps
 
-export function MfaChallengeDialog({ onDismiss }: MfaChallengeDialogProps) {
-  return <button onClick={onDismiss}>Back to sign-in</button>
+/** Takes a page's challenge to its end: signed in, expired, dismissed, or on to recovery. Key it by the challenge's id. */
+export function MfaChallengeDialog(props: MfaChallengeDialogProps) {
+  const { challenge } = props
+  if (challenge.method === undefined) return <SmsMfaStep {...props} />
+  return <AuthenticatorChallengeStep {...props} challenge={challenge} />
 }

@@ -1,0 +1,63 @@
+import { FieldErrorText } from '@/components/ui/FieldErrorText'
+import { useTranslation } from '@/lib/language/translate'
+import { SubmitButton } from '../../form/SubmitButton'
+import { DoorLinkButton } from '../../frame/DoorLink'
+import { CodeField, CodeForm, VerifyButton } from './CodeEntry'
+import { StepHeading } from './StepHeading'
+import type { AuthenticatorStep } from './useAuthenticatorStep'
+
+function SendFirst({ step, last4 }: TextCodeEntryProps) {
+  const t = useTranslation()
+  const { isBusy, error } = step
+  return (
+    <>
+      <StepHeading title={t('Let’s make sure it’s you')}>
+        {t('We’ll text a 6-digit code to your phone ending in {last4}.', { last4 })}
+      </StepHeading>
+      <FieldErrorText role="alert">{error && t(error)}</FieldErrorText>
+      <SubmitButton type="button" data-step-focus isBusy={isBusy} onClick={() => step.send()}>
+        {isBusy ? t('Sending…') : t('Text me a code')}
+      </SubmitButton>
+    </>
+  )
+}
+
+export interface TextCodeEntryProps {
+  step: AuthenticatorStep
+  /** The end of the phone on file. */
+  last4: string
+}
+
+/** Proves the phone: asks for a text first, then for its code. */
+export function TextCodeEntry({ step, last4 }: TextCodeEntryProps) {
+  const t = useTranslation()
+  const { sent, isBusy, isEnrolling, resendInSeconds } = step
+  if (!sent) return <SendFirst step={step} last4={last4} />
+  return (
+    <CodeForm step={step}>
+      <StepHeading title={t('Check your phone')}>
+        {t('We just texted a 6-digit code to your phone ending in {last4}. Type it below.', {
+          last4: sent.last4,
+        })}
+      </StepHeading>
+      <CodeField step={step} />
+      <VerifyButton step={step} />
+      <div className="flex flex-wrap gap-x-5 gap-y-3">
+        <DoorLinkButton
+          disabled={isBusy || resendInSeconds > 0}
+          className="tabular-nums"
+          onClick={() => step.send()}
+        >
+          {resendInSeconds > 0
+            ? t('Send another text in {seconds}s', { seconds: resendInSeconds })
+            : t('Didn’t get it? Send another text')}
+        </DoorLinkButton>
+        {isEnrolling && (
+          <DoorLinkButton disabled={isBusy} onClick={() => step.show('phone')}>
+            {t('Use a different number')}
+          </DoorLinkButton>
+        )}
+      </div>
+    </CodeForm>
+  )
+}

@@ -1,0 +1,21 @@
+import { useEffect, useRef, useState } from 'react'
+import { copyToClipboard } from '@/lib/platform/clipboard'
+
+const SHOWN_MS = 2_000
+
+/** Copies a text and says for a moment that it worked; a failure stays until the next try. */
+export function useCopied(): { outcome: 'copied' | 'failed' | null; copy: (text: string) => Promise<void> } {
+  const [outcome, setOutcome] = useState<'copied' | 'failed' | null>(null)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+
+  const copy = async (text: string) => {
+    clearTimeout(timer.current)
+    setOutcome(null)
+    const isCopied = await copyToClipboard(text).catch(() => false)
+    clearTimeout(timer.current)
+    setOutcome(isCopied ? 'copied' : 'failed')
+    if (isCopied) timer.current = setTimeout(() => setOutcome(null), SHOWN_MS)
+  }
+  return { outcome, copy }
+}
