@@ -4,6 +4,7 @@ import { badRequest, Refusal, tooManyTries } from '../ground/refusal'
 import { settleBody } from '../storage/spellings'
 import { TryLimit } from '../http/tryLimit'
 import type { Platform } from '../platform'
+import { closeChallenges } from '../secondFactor/challenges'
 import { isFactorDue } from '../secondFactor/letIn'
 import type { Caller } from './callers'
 import { hashPassword, isPassword } from './passwords'
@@ -60,6 +61,7 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     }
     users.update(user.id, { passwordHash: await hashPassword(password) })
     signIns.endAllOf(user.id, 'revoked', { exceptId: signIn.id })
+    closeChallenges(platform, { userId: user.id })
     return { success: true }
   })
 

@@ -5,6 +5,7 @@ import { digestOf, newSecret, newSixDigits } from '../ground/oneTimeSecrets'
 import { badRequest } from '../ground/refusal'
 import { createInvitedAccount, isInvited } from '../invites/invitedAccounts'
 import type { Platform } from '../platform'
+import { closeChallenges } from '../secondFactor/challenges'
 import { forgetDevices } from '../secondFactor/rememberedDevices'
 import type { Stored } from '../storage/records'
 
@@ -67,6 +68,7 @@ export function openResets(platform: Platform) {
       users.update(user.id, { passwordHash })
       signIns.endAllOf(user.id, 'revoked')
       forgetDevices(platform, user.id)
+      closeChallenges(platform, { userId: user.id })
     },
   }
 }

@@ -65,6 +65,12 @@ function forgetOld(platform: Platform) {
   }
 }
 
+/** Whoever began to sign in with an old password, or to replace a phone that is replaced, must not end it. */
+export function closeChallenges(platform: Platform, match: Partial<Challenge>) {
+  const challenges = challengesIn(platform)
+  for (const { id } of challenges.list(match)) challenges.remove(id)
+}
+
 /** Asks for a way that the person has: the app where there is one, else a text to the phone on file. */
 export function askForFactor(platform: Platform, user: Stored<User>, factors: Factors, entry: Entry) {
   const challenge = open(platform, user, { mode: 'challenge', entry })

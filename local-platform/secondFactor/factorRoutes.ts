@@ -29,6 +29,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
     const body = bodyOf(request)
     const challenge = needChallenge(platform, body.text('challenge'))
     const { userId } = challenge
+    if (challenge.mode === 'enroll' && !challenge.recoveryId) refuseEnrolled(platform, userId)
     const waitSeconds = tries.waitSeconds(userId)
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
     const code = body.text('code')
@@ -71,12 +72,16 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/auth/mfa/enroll/start', (request) => {
     const { user, signIn } = callers.need(request)
-    if (factorsOf(platform, user.id)) {
-      throw new Refusal(409, 'Your phone is verified already.', { code: 'MFA_ALREADY_ENROLLED' })
-    }
+    refuseEnrolled(platform, user.id)
     const { method, isRemembered } = signIn
     return askForPhone(platform, user, { method, isRemembered })
   })
+}
+
+/** Setting up is for people who have nothing yet: else a password alone could replace what protects it. */
+function refuseEnrolled(platform: Platform, userId: string) {
+  if (!factorsOf(platform, userId)) return
+  throw new Refusal(409, 'Your sign-in codes are set up already.', { code: 'MFA_ALREADY_ENROLLED' })
 }
 
 /** While enrolling, the page names the phone again: the code proves that one and no other. */

@@ -148,6 +148,20 @@ describe('setting up', () => {
     expect((await logIn('emil')).body.mfa).toMatchObject({ mode: 'challenge', methods: ['totp'] })
   })
 
+  it('cannot replace a factor that was set up meanwhile, nor outlive the password', async () => {
+    const [thief, owner, late] = [(await logIn('emil')).body, (await logIn('emil')).body, await logIn('emil')]
+    const enrol = ({ mfa }: { mfa: { challenge: string; setupKey: string } }) =>
+      post('totp/verify', { challenge: mfa.challenge, code: appCode(mfa.setupKey), method: 'totp' })
+    expect((await enrol(owner)).status).toBe(200)
+    expect((await enrol(thief)).body.code).toBe('MFA_ALREADY_ENROLLED')
+
+    const email = 'emil@example.com'
+    await platform.call('POST', '/api/auth/recovery', { body: { email } })
+    const reset = { email, code: await readSixDigits(platform, email), password: 'another long password' }
+    await platform.call('POST', '/api/auth/recoveryWithCode', { body: reset })
+    expect((await enrol(late.body)).body.code).toBe('MFA_CHALLENGE_EXPIRED')
+  })
+
   it('warns people who are signed in, then stops them until their phone is proven', async () => {
     const token = await platform.signIn('greta@example.com')
     const profile = () => platform.call('GET', '/api/auth/profile', { token })

@@ -4,7 +4,7 @@ import { letter } from '../../ground/letters'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
 import type { Stored } from '../../storage/records'
-import { challengesIn } from '../challenges'
+import { challengesIn, closeChallenges } from '../challenges'
 import { forgetDevices } from '../rememberedDevices'
 
 /** Somebody's wish to replace a lost phone. */
@@ -111,9 +111,7 @@ export function openRecoveries(platform: Platform) {
       if (!recovery) throw linkExpired()
       if (!isOpen(recovery, clock.now())) throw unavailable()
       recoveries.update(recovery.id, { state: 'cancelled' })
-      for (const { id } of challengesIn(platform).list({ recoveryId: recovery.id })) {
-        challengesIn(platform).remove(id)
-      }
+      closeChallenges(platform, { recoveryId: recovery.id })
     },
 
     /** Refuses unless the person may add the new phone now. */
@@ -129,6 +127,7 @@ export function openRecoveries(platform: Platform) {
 /** The new phone is proven: the old one counts no more, nor do browsers that skipped it. */
 export function finishRecovery(platform: Platform, recoveryId: string) {
   const recovery = recoveriesIn(platform).update(recoveryId, { state: 'completed' })
+  closeChallenges(platform, { userId: recovery.userId })
   forgetDevices(platform, recovery.userId)
 }
 
