@@ -59,7 +59,7 @@ export function DoorPage({ title, status, line, isLogoOptional, children }: Door
         </div>
         <header className="mb-7 flex flex-col items-center gap-2 text-center">
           <h1 className="text-2xl font-semibold tracking-tight text-balance wrap-anywhere">{title}</h1>
-          {line && <p className="text-pretty text-muted-foreground">{line}</p>}
+          {line && <p className="text-balance text-muted-foreground">{line}</p>}
           {status}
         </header>
         {children}

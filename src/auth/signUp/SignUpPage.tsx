@@ -3,14 +3,8 @@ import { Navigate, useLocation } from 'react-router'
 import { appParams } from '@/lib/settings/appParams'
 import { fetchInvite, type TeamInviteDetails } from '../invite/fetchInvite'
 import { invitePath } from '../invite/invitePath'
-import { doorLink, readSignInContext } from '../session/signInContext'
+import { closedDoorPath } from './closedDoorPath'
 import { SignUpScreen } from './SignUpScreen'
-
-/** Where the closed door sends people: invites to their own page, everybody else to the sign-in. */
-export function closedDoorPath(search: string): string {
-  const invite = new URLSearchParams(search).get('invite') ?? ''
-  return /^[\da-f]{64}$/i.test(invite) ? invitePath(invite) : doorLink('Login', readSignInContext(search))
-}
 
 /** An invite decides what the form asks for, so it is looked up first. */
 function InvitedSignUp({ token }: { token: string }) {

@@ -1,0 +1,42 @@
+import { expect, it } from 'vitest'
+import { checkSignUp, type SignUpMode } from './checkSignUp'
+import { closedDoorPath } from './closedDoorPath'
+
+const TOKEN = 'aB3'.repeat(22).slice(0, 64)
+
+it.each([
+  [`?invite=${TOKEN}`, `/invite/${TOKEN}`],
+  [`?invite=${TOKEN.slice(1)}`, '/Login'],
+  [`?invite=${TOKEN.slice(1)}g`, '/Login'],
+  ['?email=a@b.co&returnTo=/demo&roleInvite=1&plan=9', '/Login?email=a%40b.co&returnTo=%2Fdemo&roleInvite=1'],
+  ['?returnTo=//evil.example&roleInvite=true', '/Login'],
+])('the closed door sends %s to %s', (search, path) => expect(closedDoorPath(search)).toBe(path))
+
+const good = {
+  name: 'Ada Lovelace',
+  email: 'ada@example.com',
+  password: 'long enough',
+  confirmPassword: 'long enough',
+  acceptedTerms: true,
+  ageConfirmed: true,
+}
+
+it.each<[string, SignUpMode, object, string | undefined | null]>([
+  ['a complete form', 'account', {}, null],
+  ['one letter between blanks', 'account', { name: ' A ' }, 'name'],
+  ['an address without its site', 'account', { email: 'ada@' }, 'email'],
+  ['an invited person without an e-mail', 'invite', { email: '' }, null],
+  [
+    'two passwords, before their length',
+    'account',
+    { password: 'a', confirmPassword: 'b' },
+    'confirmPassword',
+  ],
+  ['a short password', 'account', { password: 'short', confirmPassword: 'short' }, 'password'],
+  ['no consent', 'account', { ageConfirmed: false }, undefined],
+  ['an old short password of an existing account', 'signin', { password: 'a', confirmPassword: '' }, null],
+  ['an existing account without its password', 'signin', { password: '' }, 'password'],
+])('checks %s', (_, mode, change, field) => {
+  const fault = checkSignUp({ ...good, ...change }, mode)
+  expect(fault && fault.field).toBe(field)
+})
