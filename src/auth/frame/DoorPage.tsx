@@ -24,17 +24,20 @@ const blobStyle = ({ size, time, tint, place }: Blob): CSSProperties =>
   ({ '--size': size, '--time': time, '--tint': tint, ...place }) as CSSProperties
 
 export interface DoorPageProps {
-  title: ReactNode
-  /** Between logo and title's line, such as the small "Ready". */
-  status?: ReactNode
+  /** Without one the card brings its own. */
+  title?: ReactNode
   line?: ReactNode
+  /** Beside the words, such as the small "Ready". */
+  status?: ReactNode
+  logoSize?: number
   /** A small window needs its room for the step that is shown. */
   isLogoOptional?: boolean
   children: ReactNode
 }
 
 /** The page around every account door: logo, title and one card on a quiet ground. */
-export function DoorPage({ title, status, line, isLogoOptional, children }: DoorPageProps) {
+export function DoorPage(props: DoorPageProps) {
+  const { title, line, status, logoSize = 64, isLogoOptional, children } = props
   const { particles, handleClick, removeParticle } = useClickBurst({ emojis: SYMBOLS })
   return (
     // A click on the ground only throws a few symbols; there is nothing here that the keyboard could miss.
@@ -55,13 +58,15 @@ export function DoorPage({ title, status, line, isLogoOptional, children }: Door
             isLogoOptional && 'max-sm:hidden [@media(max-height:640px)]:hidden',
           )}
         >
-          <BrandLogo size={64} />
+          <BrandLogo size={logoSize} />
         </div>
-        <header className="mb-7 flex flex-col items-center gap-2 text-center">
-          <h1 className="text-2xl font-semibold tracking-tight text-balance wrap-anywhere">{title}</h1>
-          {line && <p className="text-balance text-muted-foreground">{line}</p>}
-          {status}
-        </header>
+        {title && (
+          <header className="mb-7 flex flex-col items-center gap-2 text-center">
+            <h1 className="text-2xl font-semibold tracking-tight text-balance wrap-anywhere">{title}</h1>
+            {line && <p className="text-balance text-muted-foreground">{line}</p>}
+            {status}
+          </header>
+        )}
         {children}
       </div>
       {particles.map(({ id, ...particle }) => (
