@@ -12,10 +12,10 @@ function comingPage<Props extends object = object>(name: string): ComponentType<
 
 /** The pages whose address is their key. */
 export const PAGES = {
-  Login: comingPage('Login'),
-  SignUp: comingPage('SignUp'),
-  ForgotPassword: comingPage('ForgotPassword'),
-  ResetPassword: comingPage('ResetPassword'),
+  Login: lazyPage(() => import('@/auth/signIn/LoginPage'), { pageEntry: true }),
+  SignUp: lazyPage(() => import('@/auth/signUp/SignUpPage'), { pageEntry: true }),
+  ForgotPassword: lazyPage(() => import('@/auth/passwordReset/ForgotPasswordPage'), { pageEntry: true }),
+  ResetPassword: lazyPage(() => import('@/auth/passwordReset/ResetPasswordPage'), { pageEntry: true }),
   Admin: comingPage<{ hasTail?: boolean }>('Admin'),
   Dashboard: comingPage('Dashboard'),
   AdminAffiliates: comingPage('AdminAffiliates'),
@@ -46,7 +46,9 @@ export const PAGES = {
   Checkout: comingPage('Checkout'),
   CheckoutSuccess: comingPage('CheckoutSuccess'),
   PromoLanding: comingPage('PromoLanding'),
-  WhitelabelReferralRedirect: comingPage('WhitelabelReferralRedirect'),
+  WhitelabelReferralRedirect: lazyPage(() => import('@/auth/referral/WhitelabelReferralRedirect'), {
+    pageEntry: true,
+  }),
 } satisfies Record<PageKey, ComponentType>
 
 export const PAGE_REGISTRY = { Pages: PAGES, mainPage: MAIN_PAGE } as const
@@ -60,11 +62,11 @@ export const OTHER_PAGES = {
   BrandKitEditor: comingPage('BrandKitEditor'),
   AdminRecording: comingPage('AdminRecording'),
   TextUpdatesSignup: comingPage('TextUpdatesSignup'),
-  AcceptInvite: comingPage('AcceptInvite'),
+  AcceptInvite: lazyPage(() => import('@/auth/invite/AcceptInvitePage'), { pageEntry: true }),
   WarmHandoffClaim: comingPage('WarmHandoffClaim'),
   WarmHandoffThanks: comingPage('WarmHandoffThanks'),
   PartnerCheckoutReturn: comingPage<{ outcome: 'success' | 'cancel' }>('PartnerCheckoutReturn'),
-  ZapOAuthAuthorize: comingPage('ZapOAuthAuthorize'),
+  ZapOAuthAuthorize: lazyPage(() => import('@/auth/authorize/ZapOAuthAuthorize'), { pageEntry: true }),
   ContractSigner: comingPage('ContractSigner'),
   WebinarEvent: comingPage('WebinarEvent'),
 }
@@ -74,7 +76,9 @@ export const DOCUMENT_PAGES = {
   ContractSignerV1: comingPage('ContractSignerV1'),
   ContractSignerUnavailable: comingPage('ContractSignerUnavailable'),
   RecordingRender: comingPage('RecordingRender'),
-  MfaRecoveryAction: comingPage('MfaRecoveryAction'),
+  MfaRecoveryAction: lazyPage(() => import('@/auth/secondFactor/recoveryAction/MfaRecoveryAction'), {
+    pageEntry: true,
+  }),
 }
 
 /** Pages for those who build the application. They are no part of a shipped build. */

@@ -17,6 +17,8 @@ export interface DialogContentProps extends ComponentProps<typeof DialogKit.Cont
   overlayClassName?: string
   /** The cross in the corner. Off where the dialog brings its own way out. */
   closeButton?: boolean
+  /** Where the dialog is drawn, instead of the end of the page: inside a native modal dialog it must be that one. */
+  container?: HTMLElement | null
 }
 
 /** A modal dialog. Give it a `DialogTitle`: it is what screen readers announce. */
@@ -24,12 +26,13 @@ export function DialogContent({
   className,
   overlayClassName,
   closeButton = true,
+  container,
   children,
   ...props
 }: DialogContentProps) {
   const t = useTranslation()
   return (
-    <DialogKit.Portal>
+    <DialogKit.Portal container={container}>
       <DialogKit.Overlay className={cn(LAYER_CLASSES.dialog, DIALOG_OVERLAY_CLASSES, overlayClassName)} />
       <DialogKit.Content className={cn(LAYER_CLASSES.dialog, DIALOG_PANEL_CLASSES, className)} {...props}>
         <FloatingLayer>{children}</FloatingLayer>

@@ -17,14 +17,20 @@ export function LostCodeHelp({ email = '', authSessionOptions, className }: Lost
   const t = useTranslation()
   const trigger = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(false)
+  const [container, setContainer] = useState<HTMLElement | null>(null)
+  const open = () => {
+    setContainer(trigger.current?.closest('dialog') ?? null)
+    setIsOpen(true)
+  }
   return (
     <>
-      <DoorLinkButton ref={trigger} className={className} onClick={() => setIsOpen(true)}>
+      <DoorLinkButton ref={trigger} className={className} onClick={open}>
         {t('Lost your code? Contact support')}
       </DoorLinkButton>
       <Dialog open={isOpen} onOpenChange={setIsOpen}>
         <DialogContent
           className="max-w-md"
+          container={container}
           // What was typed must not go away with a slip of the mouse.
           onInteractOutside={(event) => event.preventDefault()}
           onCloseAutoFocus={(event) => {

@@ -1,0 +1,21 @@
+import type { MfaRecoveryLink } from '@/boot/takeRecoveryLink'
+
+const NO_LINK: MfaRecoveryLink = { action: '', token: '', valid: false }
+
+interface RecoveryPage {
+  /** Put there by the boot script, which took the link out of the address. It answers once. */
+  __takeMfaRecoveryLink?: () => MfaRecoveryLink
+}
+
+let held: MfaRecoveryLink | undefined
+
+/** The link that this document was opened with. A page that is drawn anew still gets it, until it is released. */
+export function takeMfaRecoveryLink(): MfaRecoveryLink {
+  held ??= (window as RecoveryPage).__takeMfaRecoveryLink?.() ?? NO_LINK
+  return held
+}
+
+/** Forgets the link: it is used up, or may be. */
+export function releaseMfaRecoveryLink(): void {
+  held = NO_LINK
+}
