@@ -267,7 +267,7 @@ export interface RoomRequests {
   'meeting-state:annotation-clear': Ask<{ stageScope?: string }>
   'meeting-state:whiteboard-session': Tell<{ session: WhiteboardSession; stageScope?: string }>
 
-  'meeting-state:hand-raise': Tell<{ participantId?: string; agoraUid?: string | number; name?: string }>
+  'meeting-state:hand-raise': Press<{ participantId?: string; agoraUid?: string | number; name?: string }>
   'meeting-state:hand-lower': Press<{ participantId: string }>
   'meeting-state:hands-lower-all': Press<unknown>
   'meeting-state:brb': Press<{ participantId: string; isAway: boolean; name?: string }>

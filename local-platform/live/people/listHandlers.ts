@@ -42,6 +42,7 @@ export const listHandlers: Handlers = {
     state.raisedHands = [...state.raisedHands.filter((one) => one !== known), hand]
     room.tell('meeting-state:hand-raised', hand)
     room.changed()
+    return { ok: true }
   },
 
   'meeting-state:hand-lower': ({ participantId }, seat) => {

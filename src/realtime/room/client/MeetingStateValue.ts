@@ -119,7 +119,7 @@ const DISCONNECTED_ACTIONS: Pick<RoomActions, ActionAnywhere> = {
   emitEffect: nothing,
   drainPendingReactions: () => [],
   drainPendingEffects: () => [],
-  emitHandRaise: nothing,
+  emitHandRaise: noServer,
   emitHandLower: noServer,
   emitHandsLowerAll: noServer,
   emitBRB: noServer,

@@ -19,6 +19,8 @@ export interface RoomGateway {
   open: (authSource: SocketAuthSource) => Connection
   getAuthToken: () => string | null
   getGrant: (meetingId: string, agoraUid: string | number) => string | null
+  /** Asks for a new grant: the room's door has changed. */
+  askDoor: (meetingId: string) => void
   /** Asks the API for the room's state. */
   readSnapshot: (room: Room, signal: AbortSignal) => Promise<unknown>
 }

@@ -5,6 +5,7 @@ import { getAuthToken } from '@/lib/session/tokenStore'
 import { getAdmissionGrantFor } from '../credentials/admissionGrants'
 import { forgetChatDeliveries } from '../delivery/chatDelivery'
 import { cancelPresses } from '../delivery/sendPressWithDelivery'
+import { ASK_DOOR_EVENT } from '../records/admission'
 import { isSameIdText } from '../records/fields'
 import {
   EMPTY_HOST_CONTROLS_ORDER,
@@ -62,6 +63,7 @@ const OWN_PAGE: RoomGateway = {
   open: (authSource) => openRoomConnection(authSource),
   getAuthToken: () => getAuthToken() || null,
   getGrant: getAdmissionGrantFor,
+  askDoor: (meetingId) => window.dispatchEvent(new CustomEvent(ASK_DOOR_EVENT, { detail: { meetingId } })),
   readSnapshot,
 }
 

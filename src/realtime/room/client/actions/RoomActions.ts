@@ -209,7 +209,7 @@ export interface AudienceActions {
   emitEffect: (effectId: string) => void
   drainPendingReactions: () => readonly { seq: number; reaction: RoomReaction }[]
   drainPendingEffects: () => readonly { seq: number; effect: RoomEffect }[]
-  emitHandRaise: () => void
+  emitHandRaise: () => Pressed
   emitHandLower: (participantId: string) => Pressed
   emitHandsLowerAll: () => Pressed
   emitBRB: (isAway: boolean) => Pressed

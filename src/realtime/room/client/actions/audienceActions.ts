@@ -1,13 +1,12 @@
-import { translate } from '@/lib/language/translate'
-import { toast } from '@/lib/toasts/toast'
 import { emitRoomRequest } from '../../delivery/emitRoomRequest'
 import { idText } from '../../records/fields'
+import { getServerNow } from '../../socket/serverClock'
 import { ownSourceRoomId } from '../breakouts/followBreakouts'
 import type { Room } from '../Room'
 import type { RoomState } from '../state/RoomState'
 import { currentScope } from '../state/stages'
 import { pressRoomControl } from './presses'
-import type { AudienceActions, RequestOutcome } from './RoomActions'
+import type { AudienceActions } from './RoomActions'
 
 /** What everybody may do: react, raise a hand, vote, bid. */
 export function createAudienceActions(room: Room): AudienceActions {
@@ -45,10 +44,14 @@ export function createAudienceActions(room: Room): AudienceActions {
     emitEffect: (effectId) => socket.emit('meeting-state:effect', { meetingId, effectId, ...sourceOf() }),
     drainPendingReactions: () => take('pendingReactions'),
     drainPendingEffects: () => take('pendingEffects'),
-    async emitHandRaise() {
-      const hand = { meetingId, participantId, agoraUid: seat.agoraUid, name: seat.name }
-      const answer: RequestOutcome = await emitRoomRequest(socket, 'meeting-state:hand-raise', hand)
-      if (!answer.ok) toast.error(translate('Could not raise your hand'), { description: answer.error })
+    emitHandRaise() {
+      const hand = { participantId, agoraUid: idText(seat.agoraUid), name: seat.name }
+      const raise = (hands: RoomState['raisedHands']) => [
+        ...withoutHand(participantId)(hands),
+        { ...hand, raisedAt: getServerNow() },
+      ]
+      const press = { key: `hand:${participantId}`, changes: { raisedHands: raise } }
+      return pressRoomControl(room, 'meeting-state:hand-raise', hand, press)
     },
     emitHandLower: (id) =>
       pressRoomControl(

@@ -3,7 +3,6 @@ import { logger } from '@/lib/logger'
 import {
   admissionRecoveryFor,
   admissionRefusalRetryDelay,
-  ASK_DOOR_EVENT,
   holdIdentityRefusal,
   identityRefusalShowDelay,
   NO_IDENTITY_REFUSAL,
@@ -111,8 +110,7 @@ export class Refusals {
     this.doorDelayMs = isCalm ? 0 : doubled
     this.doorTimer.start(this.doorDelayMs, () => {
       this.doorAskedAt = performance.now()
-      const { meetingId } = this.room.inputs
-      window.dispatchEvent(new CustomEvent(ASK_DOOR_EVENT, { detail: { meetingId } }))
+      this.room.gateway.askDoor(this.room.inputs.meetingId)
     })
   }
 }
