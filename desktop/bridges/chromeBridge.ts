@@ -1,0 +1,4 @@
+import { electronBridgeHost } from './electronBridgeHost'
+import { installChromeStrip } from './installChromeStrip'
+
+installChromeStrip(electronBridgeHost)

@@ -1,0 +1,8 @@
+import { REPORT_CHANNEL } from '@protocol/desktopChannels'
+import { electronBridgeHost } from './electronBridgeHost'
+
+/** The check page's only way out. */
+electronBridgeHost.contextBridge.exposeInMainWorld('halvoSecurityCheck', {
+  report: (type: unknown, value?: unknown) =>
+    electronBridgeHost.ipcRenderer.send(REPORT_CHANNEL, String(type), String(value ?? '')),
+})

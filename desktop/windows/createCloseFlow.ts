@@ -1,0 +1,50 @@
+import type { Runtime } from '../runtime/Runtime'
+import type { StudioWindowRecord } from './StudioWindow'
+
+const LEAVE = 0
+const STAY = 1
+
+/** Closing a window, and quitting with it, asks every page first: nobody loses a meeting or unsaved work. */
+export function createCloseFlow({ app, dialog }: Runtime) {
+  let quitRequested = false
+  app.on('before-quit', () => {
+    quitRequested = true
+  })
+
+  function mayLeave({ win }: StudioWindowRecord): boolean {
+    const answer = dialog.showMessageBoxSync(win as Electron.BaseWindow, {
+      type: 'question',
+      buttons: ['Leave', 'Stay'],
+      defaultId: STAY,
+      cancelId: STAY,
+      title: 'Halvo Studio',
+      message: 'Leave this page?',
+      detail: 'Changes you made may not be saved.',
+      noLink: true,
+    })
+    if (answer === LEAVE) return true
+    quitRequested = false
+    return false
+  }
+
+  return function attachCloseFlow(record: StudioWindowRecord): void {
+    const { win, contents } = record
+    contents.on('unresponsive', () => (record.pageHangs = true))
+    contents.on('responsive', () => (record.pageHangs = false))
+    win.on('close', (event) => {
+      if (record.pageClosed || contents.isDestroyed() || record.pageHangs) return
+      event.preventDefault()
+      contents.close({ waitForBeforeUnload: true })
+    })
+    // The page wants to stay; preventing that lets it go.
+    contents.on('will-prevent-unload', (event) => {
+      if (mayLeave(record)) event.preventDefault()
+    })
+    contents.on('destroyed', () => {
+      record.pageClosed = true
+      if (!win.isDestroyed()) win.close()
+      // The system gave the quit up when this window refused to close at once.
+      if (quitRequested) app.quit()
+    })
+  }
+}
