@@ -32,6 +32,13 @@ async function untilReady(origin: string, child: ChildProcess, output: () => str
   throw new Error(`The local platform did not start.\n${output()}`)
 }
 
+export interface PlatformOptions {
+  /** Settings of the pages, such as an open sign-up. */
+  settings?: Record<string, string>
+  /** "checks" adds more people, rooms and invites. */
+  seed?: 'checks'
+}
+
 /** One local platform of its own for a test worker: own port, own data, test controls on. */
 export class Platform {
   #child: ChildProcess | undefined
@@ -39,23 +46,27 @@ export class Platform {
   readonly origin: string
   readonly port: number
   readonly dataFolder: string
+  readonly #options: PlatformOptions
 
-  private constructor(port: number, dataFolder: string) {
+  private constructor(port: number, dataFolder: string, options: PlatformOptions) {
+    this.#options = options
     this.port = port
     this.origin = `http://127.0.0.1:${port}`
     this.dataFolder = dataFolder
   }
 
-  static async start() {
+  static async start(options: PlatformOptions = {}) {
     const dataFolder = await mkdtemp(join(tmpdir(), 'halvo-test-'))
-    const platform = new Platform(await freePort(), dataFolder)
+    const platform = new Platform(await freePort(), dataFolder, options)
     await platform.#launch()
     return platform
   }
 
   async #launch() {
     let text = ''
-    const child = spawn(process.execPath, ['--import', 'tsx', 'scripts/start.ts'], {
+    const { settings = {}, seed } = this.#options
+    const choices = seed ? ['--seed', seed] : []
+    const child = spawn(process.execPath, ['--import', 'tsx', 'scripts/start.ts', ...choices], {
       env: {
         ...process.env,
         PORT: String(this.port),
@@ -64,6 +75,7 @@ export class Platform {
         HALVO_DEMO_EMAIL: HOST.email,
         HALVO_DEMO_PASSWORD: HOST.password,
         HALVO_KEEP_BUILD: '1',
+        HALVO_SETTINGS: JSON.stringify(settings),
       },
       stdio: ['ignore', 'pipe', 'pipe'],
     })

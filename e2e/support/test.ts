@@ -1,8 +1,10 @@
 import { test as base, type BrowserContext, type Page } from '@playwright/test'
 
-import { Platform } from './platform'
+import { Platform, type PlatformOptions } from './platform'
 
 interface WorkerTools {
+  /** How the platform of this file starts: `test.use({ platformOptions: { … } })` at its top. */
+  platformOptions: PlatformOptions
   platform: Platform
 }
 
@@ -22,10 +24,10 @@ function watch(page: Page, faults: string[]) {
 }
 
 export const test = base.extend<TestTools, WorkerTools>({
+  platformOptions: [{}, { scope: 'worker', option: true }],
   platform: [
-    // oxlint-disable-next-line no-empty-pattern
-    async ({}, provide) => {
-      const platform = await Platform.start()
+    async ({ platformOptions }, provide) => {
+      const platform = await Platform.start(platformOptions)
       await provide(platform)
       await platform.stop()
     },

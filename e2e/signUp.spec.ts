@@ -1,0 +1,58 @@
+import type { Page } from '@playwright/test'
+import { linkIn, readMessage } from './support/outbox'
+import { expect, test } from './support/test'
+
+test.use({ platformOptions: { seed: 'checks', settings: { STUDIO_SIGNUP_DISABLED: '' } } })
+
+const PASSWORD = 'Ready-for-the-stage-9'
+
+async function fillPasswordAndConsent(page: Page) {
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
+  await page.getByLabel('Confirm Password').fill(PASSWORD)
+  await page.getByRole('checkbox', { name: 'I am 18 or older.' }).check()
+  await page.getByRole('checkbox', { name: /I accept/ }).check()
+}
+
+test('where sign-up is open, a new host comes in; the second time they are sent to the sign-in', async ({
+  page,
+  browser,
+  baseURL,
+}) => {
+  const signUp = async (visitor: Page) => {
+    await visitor.goto('/SignUp?returnTo=/Members')
+    await visitor.getByLabel('Full name').fill('Grace Hopper')
+    await visitor.getByLabel('Email').fill('grace@example.com')
+    await fillPasswordAndConsent(visitor)
+    await visitor.getByRole('button', { name: 'Create account' }).click()
+  }
+  await signUp(page)
+  await expect(page).toHaveURL('/Members')
+
+  const stranger = await (await browser.newContext({ baseURL })).newPage()
+  await signUp(stranger)
+  await expect(stranger.getByRole('heading', { name: 'You already have an account' })).toBeVisible()
+  await stranger.getByRole('link', { name: 'Go to Sign In' }).click()
+  await expect(stranger.getByLabel('Email')).toHaveValue('grace@example.com')
+  await stranger.getByLabel('Password', { exact: true }).fill(PASSWORD)
+  await stranger.getByRole('button', { name: 'Sign In' }).click()
+  await expect(stranger).toHaveURL(`${baseURL}/Members`)
+  await stranger.context().close()
+})
+
+test('an invited person without an account makes one on the way into the team', async ({
+  page,
+  platform,
+}) => {
+  await page.goto(linkIn(await readMessage(platform, 'ines@example.com'), '/invite/'))
+  await page.getByRole('link', { name: 'Accept & Create Account' }).click()
+  await expect(page.getByText('ines@example.com')).toBeVisible()
+  await page.getByLabel('Full name').fill('Ines Invited')
+  await fillPasswordAndConsent(page)
+  await page.getByRole('button', { name: 'Create account' }).click()
+  await expect(page).toHaveURL('/Dashboard')
+  const member = await page.evaluate(async () => {
+    const token = localStorage.getItem('halvo.session.token')
+    return (await fetch('/api/team/me', { headers: { Authorization: `Bearer ${token}` } })).json()
+  })
+  expect(member).toMatchObject({ data: { role: 'cohost' } })
+})
