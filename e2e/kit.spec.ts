@@ -1,0 +1,53 @@
+import { expect, test } from './support/test'
+
+for (const theme of ['dark', 'light']) {
+  test(`every ink can be read on its ground in the ${theme} theme`, async ({ page }) => {
+    await page.goto(`/__kit?theme=${theme}`)
+    const ratios = page.locator('[data-contrast]')
+    await expect(ratios.first()).not.toHaveAttribute('data-contrast', '0.00')
+    const unreadable = await ratios.evaluateAll((all) =>
+      all.filter((one) => Number(one.dataset.contrast) < 4.5).map((one) => one.parentElement?.textContent),
+    )
+    expect(unreadable).toEqual([])
+  })
+}
+
+test('a dialog and the list inside it work with the keyboard alone', async ({ page }) => {
+  await page.goto('/__kit')
+  const opener = page.getByRole('button', { name: 'A dialog with a form' })
+  await opener.focus()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('textbox', { name: 'E-mail' })).toBeFocused()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('option', { name: 'Speaker' })).toBeFocused()
+  await page.keyboard.press('ArrowDown')
+  await expect(page.getByRole('option', { name: 'Guest' })).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('combobox', { name: 'Role' })).toHaveText('Guest')
+  await page.keyboard.press('Escape')
+  await expect(opener).toBeFocused()
+})
+
+test('a menu closes when its trigger scrolls away', async ({ page }) => {
+  await page.goto('/__kit')
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await expect(page.getByRole('menu')).toBeVisible()
+  await page.evaluate(() => window.scrollTo(0, 0))
+  await expect(page.getByRole('menu')).toHaveCount(0)
+})
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
+
+  test('a list opens inside a drawer, and a tap beside the drawer closes it', async ({ page }) => {
+    await page.goto('/__kit')
+    await page.getByRole('button', { name: 'A drawer' }).tap()
+    const drawer = page.getByRole('dialog', { name: 'Share the stage' })
+    await drawer.getByRole('combobox').tap()
+    await page.getByRole('option', { name: 'Guest' }).tap()
+    await expect(drawer.getByRole('combobox')).toHaveText('Guest')
+    await page.touchscreen.tap(195, 100)
+    await expect(drawer).toHaveCount(0)
+  })
+})
