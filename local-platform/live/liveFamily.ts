@@ -24,6 +24,7 @@ import { sceneHandlers } from './stage/sceneHandlers'
 import { shareHandlers } from './stage/shareHandlers'
 import { whiteboardHandlers } from './stage/whiteboardHandlers'
 import { answerWaitingGuests } from './waiting-room/guestSocket'
+import { restoreWaitingRoom } from './waiting-room/keptGuests'
 import { answerWaitingRoomManagers } from './waiting-room/managerSocket'
 import { closeWhenEmpty, keepPlaceForAWhile } from './people/leaveRoom'
 import { answerConnection } from './socket/connection'
@@ -64,6 +65,7 @@ export const liveFamily: Family = {
     // After a restart everybody has a while to come back.
     live.rooms.onRestored = (room) => {
       for (const place of room.places.values()) keepPlaceForAWhile(live, room, place)
+      restoreWaitingRoom(live, room)
       closeWhenEmpty(live, room)
     }
     live.rooms.restoreAll()

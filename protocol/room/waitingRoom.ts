@@ -1,4 +1,4 @@
-import type { RequestAnswer } from './events'
+import type { ClientToServerEvents, RequestAnswer, ServerToClientEvents } from './events'
 
 export interface WaitingGuest {
   odId: string
@@ -19,7 +19,8 @@ export interface WaitingRoomMessage {
   message: string
   senderName: string
   fromHost: boolean
-  sentAt: number
+  /** An ISO time: messages are ordered by it as text. */
+  sentAt: string
 }
 
 export interface WaitingList {
@@ -34,13 +35,21 @@ export interface AdmissionResponse {
   eventId?: string
   reason?: string
   code?: string
+  /** Whether registrants hear by e-mail how it goes on. */
+  registrationEmailsEnabled?: boolean
 }
 
-interface Command {
-  meetingId: string
-  hostId: string
+/** The server's time at the host's press; a command that is sent again keeps it, and acts once. */
+interface Stamped {
   issuedAt: number
 }
+
+interface Command extends Stamped {
+  meetingId: string
+  hostId: string
+}
+
+type CommandAnswer = RequestAnswer & { message?: string }
 
 /** What the waiting room's guests and managers send; a connection of its own, without handshake credentials. */
 export interface WaitingRoomRequests {
@@ -72,7 +81,7 @@ export interface WaitingRoomRequests {
   'get-waiting-room-chat': { payload: { meetingId: string; odId: string }; answer: WaitingRoomMessage[] }
   'waiting-room-chat-to-host': {
     payload: { meetingId: string; odId: string; odName: string; message: string }
-    answer: { ok: boolean; message?: WaitingRoomMessage; reason?: string }
+    answer: { ok: true; message: WaitingRoomMessage } | { ok: false; message?: string }
   }
   'waiting-room-admission-ack': {
     payload: { meetingId: string; odId: string; eventId: string }
@@ -91,18 +100,12 @@ export interface WaitingRoomRequests {
     answer: void
   }
   'get-waiting-list': { payload: { meetingId: string; withRevision: true }; answer: WaitingList }
-  'admit-participant': { payload: Command & { odId: string }; answer: RequestAnswer & { message?: string } }
-  'admit-all-participants': {
-    payload: Command & { odIds?: string[] }
-    answer: RequestAnswer & { message?: string }
-  }
-  'deny-participant': {
-    payload: Command & { odId: string; reason?: string }
-    answer: RequestAnswer & { message?: string }
-  }
+  'admit-participant': { payload: Command & { odId: string }; answer: CommandAnswer }
+  'admit-all-participants': { payload: Command & { odIds?: string[] }; answer: CommandAnswer }
+  'deny-participant': { payload: Command & { odId: string; reason?: string }; answer: CommandAnswer }
   'send-message-to-waiting': {
-    payload: Command & { odId?: string; message: string; senderName: string }
-    answer: RequestAnswer & { message?: string }
+    payload: Stamped & { meetingId: string; odId?: string; message: string; senderName: string }
+    answer: CommandAnswer
   }
   'auto-admit-registered': { payload: { meetingId: string; hostId: string }; answer: void }
 }
@@ -124,3 +127,22 @@ export interface WaitingRoomNotices {
   }
   'waiting-room-access-denied': { retryable: boolean; reason?: string }
 }
+
+type Request<Name extends keyof WaitingRoomRequests> = WaitingRoomRequests[Name]
+
+export type WaitingRoomClientEvents = {
+  [Name in keyof WaitingRoomRequests]: [Request<Name>['answer']] extends [void]
+    ? (payload: Request<Name>['payload']) => void
+    : (payload: Request<Name>['payload'], answer?: (reply: Request<Name>['answer']) => void) => void
+} & Pick<ClientToServerEvents, 'halvo:ping'>
+
+export type WaitingRoomServerEvents = {
+  [Name in keyof WaitingRoomNotices]: (notice: WaitingRoomNotices[Name]) => void
+} & Pick<
+  ServerToClientEvents,
+  | 'halvo:pong'
+  | 'server:draining'
+  | 'realtime:status'
+  | 'meeting-state:force-disconnect'
+  | 'meeting-state:broadcast-message'
+>

@@ -10,6 +10,8 @@ import type { Live } from '../live'
 import { isPersonId, type LiveRoom, textOf } from '../rooms/liveRoom'
 import { maySend, shareRefusal } from '../rooms/rights'
 import { standingOf } from '../rooms/roomRecords'
+import { findAdmission } from '../waiting-room/reviewWaitingRoom'
+import { proofsIn } from '../waiting-room/guestProofs'
 import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
 import { describeDoor, describeEntrant } from './describeEntrant'
 import { entryRefusal, REFUSAL_TEXTS } from './entryRefusal'
@@ -86,6 +88,7 @@ function admit(
   const held = checkHeldGrant(live, room, { participantId, request, body })
   const owner = room.state?.identities[participantId]
   const isTheirs = owner !== null && owner !== undefined && owner === accountUserId
+  findAdmission(room, participantId, proofsIn(body.all, accountUserId))
   const refusal = entryRefusal(
     {
       ...describeEntrant(live, room, { participantId, accountUserId, standing }),

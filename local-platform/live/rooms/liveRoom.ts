@@ -4,6 +4,7 @@ import { TryLimit } from '../../http/tryLimit'
 import type { Platform } from '../../platform'
 import type { Room } from '../../rooms/roomsFamily'
 import type { Stored } from '../../storage/records'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { OnceOnly } from '../socket/onceOnly'
 import { type Place, placeRecordOf } from './place'
 import { runsRoom } from './roles'
@@ -120,7 +121,9 @@ export class LiveRoom {
 
   /** The state with its people, as it is stored. */
   record(): RoomState | null {
-    return this.state && { ...this.state, places: [...this.places.values()].map(placeRecordOf) }
+    if (!this.state) return null
+    const places = [...this.places.values()].map(placeRecordOf)
+    return { ...this.state, places, waiting: waitingRoomOf(this).records() }
   }
 
   #group = (name: string) => `live:${this.id}:${name}`

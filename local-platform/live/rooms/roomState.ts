@@ -10,6 +10,7 @@ import {
   type StageElement,
   type StageSurface,
 } from '@protocol/room/records'
+import type { WaitingRecord } from '../waiting-room/waitingRoom'
 import type { PlaceRecord } from './place'
 
 export interface Stage extends StageSurface {
@@ -86,6 +87,7 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   prompter: Record<string, unknown> | null
   breakouts: BreakoutSession | null
   places: PlaceRecord[]
+  waiting: WaitingRecord[]
 }
 
 export const emptySurface = (): StageSurface => ({
@@ -172,5 +174,6 @@ export function newRoomState(start: SessionStart): RoomState {
     prompter: null,
     breakouts: null,
     places: [],
+    waiting: [],
   }
 }

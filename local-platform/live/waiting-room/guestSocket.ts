@@ -9,10 +9,10 @@ import { callerOfToken, standingOf } from '../rooms/roomRecords'
 import { asRecord, asText } from '../socket/seat'
 import type { WaitingEntry, WaitingRoom } from './waitingRoom'
 import { isHostOnline } from './hostPresence'
+import { hasSameSeat, isSameBrowser, proofsIn } from './guestProofs'
+import { forgetGuest, keepGuestForAWhile } from './keptGuests'
 import { waitingRoomOf } from './waitingRoomOf'
 
-/** How long the list keeps somebody whose link is lost. */
-const KEPT_GUEST_MS = 20_000
 const MOST_MESSAGES = 200
 
 const guests = new WeakMap<Socket, { room: LiveRoom; entry: WaitingEntry }>()
@@ -22,6 +22,7 @@ interface Asking {
   waiting: WaitingRoom
   odId: string
   payload: Record<string, unknown>
+  accountUserId: string | null
 }
 
 /** Answers people who wait before a room. */
@@ -34,12 +35,13 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     if (live.isPaused) return socket.emit('waiting-room-policy-unavailable', { meetingId })
     if (!found || !isPersonId(odId)) return socket.emit('waiting-room-join-failed', { meetingId })
     const { room, record } = found
-    const asking = { room, waiting: waitingRoomOf(room), odId, payload }
     const caller = callerOfToken(live.platform, payload.authToken)
+    const accountUserId = caller?.user.id ?? null
+    const asking = { room, waiting: waitingRoomOf(room), odId, payload, accountUserId }
     const facts = {
       ...describeEntrant(live, room, {
         participantId: odId,
-        accountUserId: caller?.user.id ?? null,
+        accountUserId,
         standing: standingOf(caller, record),
       }),
       isIdentityInUse: false,
@@ -70,10 +72,11 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
       message: text,
       senderName: guest.odName,
       fromHost: false,
-      sentAt: live.platform.clock.now(),
+      sentAt: new Date(live.platform.clock.now()).toISOString(),
     }
     messages.push(message)
     messages.splice(0, messages.length - MOST_MESSAGES)
+    seat.room.changed()
     socket.emit('waiting-room-chat', message)
     const notice = { ...message, senderId: guest.odId }
     waitingRoomOf(seat.room).tellManagers('waiting-room-chat-from-participant', notice)
@@ -83,29 +86,25 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
   socket.on('leave-waiting-room', () => {
     const seat = guests.get(socket)
     guests.delete(socket)
-    // An admitted page leaves the lobby on its way in: the hosts still wait for it.
-    if (seat?.entry.socket === socket && !seat.entry.decision?.admitted) forget(seat.room, seat.entry)
+    // A decision outlives the page: the hosts wait for whoever was let in, and a refusal stands.
+    if (seat?.entry.socket === socket && !seat.entry.decision) forgetGuest(seat.room, seat.entry)
   })
 
   socket.on('disconnect', () => {
     const seat = guests.get(socket)
     if (seat?.entry.socket !== socket) return
-    seat.entry.socket = null
-    live.platform.clock.after(KEPT_GUEST_MS, () => {
-      if (seat.entry.socket === null && !seat.entry.decision) forget(seat.room, seat.entry)
-    })
+    const { room, entry } = seat
+    const former = entry.formerSocket?.connected ? entry.formerSocket : null
+    entry.socket = former
+    entry.formerSocket = null
+    if (!former) keepGuestForAWhile(live, room, entry)
+    // The page has stayed where it was, and may have missed what was said to the other connection.
+    else if (entry.decision) former.emit('admission-response', entry.decision)
   })
 }
 
 const reply = (answer: unknown, value: unknown) => {
   if (typeof answer === 'function') answer(value)
-}
-
-function forget(room: LiveRoom, entry: WaitingEntry) {
-  const waiting = waitingRoomOf(room)
-  if (waiting.entries.get(entry.guest.odId) !== entry) return
-  waiting.entries.delete(entry.guest.odId)
-  waiting.changed('left')
 }
 
 function answerJoin(
@@ -117,6 +116,8 @@ function answerJoin(
 ) {
   const { room, waiting, odId, payload } = asking
   const known = waiting.entries.get(odId)
+  // An e-mail address can be guessed: nobody gets the place and the conversation of somebody else by naming it.
+  if (known && !isKnownPerson(known, asking)) return socket.emit('waiting-room-join-failed', { meetingId })
   const say = (response: AdmissionResponse) => socket.emit('admission-response', response)
   if (refusal === 'ROOM_NOT_STARTED' || refusal === 'WEBINAR_BROADCAST_NOT_LIVE') {
     return socket.emit('waiting-room-session-pending', { meetingId })
@@ -137,12 +138,24 @@ function answerJoin(
       reason: REFUSAL_TEXTS[refusal],
     })
   }
-  const entry = known && !denial ? known : newEntry(live, asking)
-  attend(socket, asking, entry)
+  if (known && denial) askAnew(live, waiting, known)
+  attend(socket, asking, known ?? newEntry(live, asking))
   socket.emit('waiting-room-join-complete', { meetingId })
 }
 
-function newEntry(live: Live, { room, odId, payload }: Asking): WaitingEntry {
+function isKnownPerson({ proofs }: WaitingEntry, { payload, accountUserId }: Asking): boolean {
+  const shown = proofsIn(payload, accountUserId)
+  return isSameBrowser(proofs, shown) || hasSameSeat(proofs, shown)
+}
+
+/** Back in the queue, with the conversation so far. */
+function askAnew(live: Live, waiting: WaitingRoom, entry: WaitingEntry) {
+  entry.decision = null
+  entry.guest.joinedAt = live.platform.clock.now()
+  waiting.entries.delete(entry.guest.odId)
+}
+
+function newEntry(live: Live, { room, odId, payload, accountUserId }: Asking): WaitingEntry {
   return {
     guest: {
       odId,
@@ -154,7 +167,9 @@ function newEntry(live: Live, { room, odId, payload }: Asking): WaitingEntry {
       joinedAt: live.platform.clock.now(),
       messageCount: 0,
     },
+    proofs: proofsIn(payload, accountUserId),
     socket: null,
+    formerSocket: null,
     messages: [],
     decision: null,
   }
@@ -166,6 +181,7 @@ function attend(socket: Socket, { room, waiting, odId, payload }: Asking, entry:
   const name = cleanDisplayName(payload.odName) || 'Guest'
   const isRenamed = name !== entry.guest.odName
   entry.guest.odName = name
+  entry.formerSocket = payload.lobbyMove ? entry.socket : null
   entry.socket = socket
   guests.set(socket, { room, entry })
   waiting.entries.set(odId, entry)

@@ -145,7 +145,7 @@ const COMMANDS: Record<string, (command: Command) => object> = {
   },
 
   'send-message-to-waiting': (command) => {
-    const { live, waiting, manager, payload } = command
+    const { live, room, waiting, manager, payload } = command
     const text = asText(payload.message, 2000).trim()
     if (!text) throw new Denied('invalid', '', { message: 'Message cannot be empty' })
     const message: WaitingRoomMessage = {
@@ -154,7 +154,7 @@ const COMMANDS: Record<string, (command: Command) => object> = {
       message: text,
       senderName: asText(payload.senderName, 60) || 'Host',
       fromHost: true,
-      sentAt: live.platform.clock.now(),
+      sentAt: new Date(live.platform.clock.now()).toISOString(),
     }
     const addressees = payload.odId ? [needEntry(command)] : [...waiting.entries.values()]
     for (const { guest, messages, socket } of addressees) {
@@ -164,6 +164,7 @@ const COMMANDS: Record<string, (command: Command) => object> = {
       const notice = { ...own, targetOdId: guest.odId }
       waiting.tellManagers('waiting-room-chat-from-host', notice, manager.socket)
     }
+    room.changed()
     return { ok: true }
   },
 }

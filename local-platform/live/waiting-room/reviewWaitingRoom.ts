@@ -2,7 +2,8 @@ import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { entryRefusal } from '../doors/entryRefusal'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { WaitingEntry } from './waitingRoom'
+import { hasSameSeat, isSameBrowser } from './guestProofs'
+import type { GuestProofs, WaitingEntry } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
 /** Lets a guest in: the door finds the decision again, whichever request comes first. */
@@ -36,10 +37,32 @@ export function reviewWaitingRoom(live: Live, room: LiveRoom) {
   if (hasChanged) waiting.changed('changed')
 }
 
+/**
+ * Whoever was let in may come to the door under another id than they waited under, as webinar attendees do: the door
+ * then knows them by their registration or account, or by their e-mail address together with their browser.
+ */
+export function findAdmission(room: LiveRoom, participantId: string, shown: GuestProofs) {
+  const { state } = room
+  if (!state || state.admittedIds.includes(participantId)) return
+  const isTheirs = (proofs: GuestProofs) =>
+    hasSameSeat(proofs, shown) ||
+    (proofs.email !== '' && proofs.email === shown.email && isSameBrowser(proofs, shown))
+  const entry = [...waitingRoomOf(room).entries.values()].find(
+    ({ decision, proofs }) => decision?.admitted && isTheirs(proofs),
+  )
+  if (!entry) return
+  entry.enteredAs = participantId
+  state.admittedIds.push(participantId)
+}
+
 /** The guest is in the room now: the list is done with them. */
 export function arrived(room: LiveRoom, participantId: string) {
   const waiting = waitingRoomOf(room)
-  if (waiting.entries.delete(participantId)) waiting.changed('left')
+  for (const [odId, { enteredAs }] of waiting.entries) {
+    if (odId !== participantId && enteredAs !== participantId) continue
+    waiting.entries.delete(odId)
+    waiting.changed('left')
+  }
 }
 
 /** Nobody will be let in any more: the guests leave, or wait for the next session. */

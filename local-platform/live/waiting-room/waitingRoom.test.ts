@@ -70,3 +70,22 @@ it('lets everybody in when the host opens the door, and strangers manage nothing
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
   expect(await gus.next('admission-response')).toMatchObject({ admitted: true })
 })
+
+it('lets an attendee in under another id by e-mail and browser, but nobody who only knows the address', async () => {
+  const hana = await test.host({ room }).enter()
+  const email = 'gus@example.com'
+  const gus = await wait(test.page('Gus', { room, participantId: email }), {
+    odEmail: email,
+    registrationDevice: 'browser-of-gus',
+  })
+  await gus.next('waiting-room-join-complete')
+  const mallory = await wait(test.page('Mallory', { room, participantId: email }), { odEmail: email })
+  await mallory.next('waiting-room-join-failed')
+
+  const { lobby } = await manage(hana)
+  await lobby.ask('admit-participant', { odId: email, issuedAt: 1 })
+  const stranger = test.page('Mallory', { room, door: { email, registrationDevice: 'another' } })
+  expect((await stranger.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  await test.page('Gus', { room, door: { email, registrationDevice: 'browser-of-gus' } }).enter()
+  expect((await lobby.ask('get-waiting-list', { withRevision: true })).waitingList).toEqual([])
+})

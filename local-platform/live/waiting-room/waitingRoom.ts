@@ -6,13 +6,31 @@ import type {
 } from '@protocol/room/waitingRoom'
 import type { Socket } from 'socket.io'
 
-export interface WaitingEntry {
+/** What a guest can prove besides the id they wait under: webinar attendees come to the door under another one. */
+export interface GuestProofs {
+  email: string
+  /** A secret of the guest's browser. */
+  registrationDevice: string
+  registrationToken: string
+  accountUserId: string | null
+}
+
+/** One person in the waiting room, as it outlives a restart. */
+export interface WaitingRecord {
   guest: WaitingGuest
-  /** Null while the link is lost; the place is kept for a moment. */
-  socket: Socket | null
+  proofs: GuestProofs
   messages: WaitingRoomMessage[]
   /** What a host has decided; it stands until the guest asks again. */
   decision: AdmissionResponse | null
+  /** The id under which somebody who was let in came to the door. */
+  enteredAs?: string
+}
+
+export interface WaitingEntry extends WaitingRecord {
+  /** Null while the link is lost; the place is kept for a moment. */
+  socket: Socket | null
+  /** While a page moves to another connection, the one before: the move may fail. */
+  formerSocket: Socket | null
 }
 
 export interface WaitingManager {
@@ -29,6 +47,13 @@ export class WaitingRoom {
   /** What the guests were last told. */
   wasHostOnline = false
   #revision = 0
+  readonly #keep: () => void
+
+  constructor(keep: () => void) {
+    this.#keep = keep
+  }
+
+  records = (): WaitingRecord[] => [...this.entries.values()].map(recordOf)
 
   /** Those who wait or are on their way in; the denied are off the list. */
   list = (): WaitingList => ({
@@ -43,6 +68,7 @@ export class WaitingRoom {
   /** Tells all hosts the new list, and numbers it. */
   changed(type: 'joined' | 'left' | 'changed') {
     this.#revision += 1
+    this.#keep()
     this.tellManagers('waiting-room-update', { type, ...this.list() })
   }
 
@@ -54,4 +80,9 @@ export class WaitingRoom {
       } else if (socket !== except) socket.emit(event, notice)
     }
   }
+}
+
+function recordOf(entry: WaitingEntry): WaitingRecord {
+  const { socket: _, formerSocket: __, ...record } = entry
+  return record
 }

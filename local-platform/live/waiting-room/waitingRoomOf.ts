@@ -7,7 +7,7 @@ const waitingRooms = new WeakMap<LiveRoom, WaitingRoom>()
 export function waitingRoomOf(room: LiveRoom): WaitingRoom {
   const known = waitingRooms.get(room)
   if (known) return known
-  const made = new WaitingRoom()
+  const made = new WaitingRoom(() => room.changed())
   waitingRooms.set(room, made)
   return made
 }

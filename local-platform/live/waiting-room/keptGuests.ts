@@ -1,0 +1,30 @@
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { WaitingEntry } from './waitingRoom'
+import { waitingRoomOf } from './waitingRoomOf'
+
+/** How long the list keeps somebody whose link is lost. */
+const KEPT_GUEST_MS = 20_000
+
+export function forgetGuest(room: LiveRoom, entry: WaitingEntry) {
+  const waiting = waitingRoomOf(room)
+  if (waiting.entries.get(entry.guest.odId) !== entry) return
+  waiting.entries.delete(entry.guest.odId)
+  waiting.changed('left')
+}
+
+export function keepGuestForAWhile(live: Live, room: LiveRoom, entry: WaitingEntry) {
+  live.platform.clock.after(KEPT_GUEST_MS, () => {
+    if (entry.socket === null && !entry.decision) forgetGuest(room, entry)
+  })
+}
+
+/** After a restart everybody finds their place and their conversation again. */
+export function restoreWaitingRoom(live: Live, room: LiveRoom) {
+  const { entries } = waitingRoomOf(room)
+  for (const record of room.state?.waiting ?? []) {
+    const entry = { ...record, socket: null, formerSocket: null }
+    entries.set(record.guest.odId, entry)
+    keepGuestForAWhile(live, room, entry)
+  }
+}
