@@ -1,5 +1,6 @@
 import { CANCEL_CHANNEL, SOLVE_CHANNEL, STATE_CHANNEL } from '@protocol/desktopChannels'
 import type { DesktopSecurityCheck, SecurityCheckState } from '@/lib/platform/desktopBridge'
+import { toText } from '../toText'
 import type { BridgeHost } from './BridgeHost'
 
 /** The page's end of the human-verification window. */
@@ -14,8 +15,8 @@ export function createSecurityChecks({ ipcRenderer }: BridgeHost): DesktopSecuri
     try {
       const token: unknown = await ipcRenderer.invoke(SOLVE_CHANNEL, {
         id,
-        siteKey: String(request.siteKey ?? ''),
-        action: String(request.action ?? ''),
+        siteKey: toText(request.siteKey),
+        action: toText(request.action),
         theme: request.theme === 'light' ? 'light' : 'dark',
       })
       if (typeof token === 'string' && token !== '') return token

@@ -12,10 +12,9 @@ import type {
   DesktopScreenShare,
   ScreenSharePick,
 } from '@/lib/platform/desktopBridge'
+import { toText } from '../toText'
 import type { BridgeHost } from './BridgeHost'
 import { createSecurityChecks } from './createSecurityChecks'
-
-const toText = (value: unknown): string => String(value ?? '')
 
 /** Puts `halvoDesktop` on the page. The main process checks every sender again, so nothing here is trusted. */
 export function installDesktopBridge(host: BridgeHost): void {

@@ -8,6 +8,7 @@ import type { Runtime } from '../runtime/Runtime'
 import type { ScreenShares } from '../screenShare/createScreenShares'
 import { openScreenRecordingSettings } from '../screenShare/screenRecordingAccess'
 import type { StudioWindows } from '../windows/createStudioWindows'
+import { toText } from '../toText'
 import type { StudioWindow } from '../windows/StudioWindow'
 import type { Channels } from './createChannels'
 
@@ -29,8 +30,8 @@ export function registerIpcHandlers(channels: Channels, services: IpcServices): 
   const { runtime, addresses, windows, liveSessions, screenShares, appState, runDesktopCommand } = services
   const { findAppWindow } = windows
 
-  channels.answer(DESKTOP_CHANNELS.clipboardWriteText, findAppWindow, no, (_, text) => {
-    runtime.clipboard.writeText(String(text ?? ''))
+  channels.answer(DESKTOP_CHANNELS.clipboardWriteText, findAppWindow, no, async (_, text) => {
+    await runtime.clipboard.writeText(toText(text))
     return true
   })
   channels.hear(DESKTOP_CHANNELS.liveSession, findAppWindow, ({ page }, active) =>

@@ -6,6 +6,7 @@ import { parseUrl } from '../policies/addresses'
 import type { OpenExternalUrl } from '../policies/openExternalUrl'
 import type { Page, Runtime, ShellWindow } from '../runtime/Runtime'
 import type { ShellFiles } from '../shellFiles'
+import { toText } from '../toText'
 import type { StudioWindow } from '../windows/StudioWindow'
 import { type CheckPageRequest, checkPageHtml, checkPageUrl } from './checkPage'
 import { openCheckWindow } from './openCheckWindow'
@@ -46,8 +47,8 @@ interface AcceptedRequest extends CheckPageRequest {
 function readRequest(value: unknown): AcceptedRequest | null {
   const request = (value ?? {}) as Record<string, unknown>
   const id = Number(request.id)
-  const siteKey = String(request.siteKey ?? '')
-  const action = String(request.action ?? '')
+  const siteKey = toText(request.siteKey)
+  const action = toText(request.action)
   if (!Number.isSafeInteger(id) || !SITE_KEY.test(siteKey) || !ACTION.test(action)) return null
   return { id, siteKey, action, theme: request.theme === 'light' ? 'light' : 'dark' }
 }
