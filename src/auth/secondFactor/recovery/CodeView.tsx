@@ -1,5 +1,5 @@
-import { Input } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
+import { Textarea } from '@/components/ui/Textarea'
 import { useTranslation } from '@/lib/language/translate'
 import { useId } from 'react'
 import { SubmitButton } from '../../form/SubmitButton'
@@ -15,12 +15,15 @@ function KeptCode({ recovery, state }: Pick<RecoveryViewProps, 'recovery' | 'sta
   return (
     <div className="flex flex-col gap-2">
       <Label htmlFor={id}>{t('Your recovery code')}</Label>
-      <Input
+      {/* One line would hide the end of the code from whoever writes it down. */}
+      <Textarea
         id={id}
         readOnly
+        rows={2}
+        spellCheck={false}
         value={state.code}
         data-recovery-focus="first"
-        className="h-11 font-mono"
+        className="min-h-0 resize-none font-mono break-all"
         onFocus={(event) => event.target.select()}
       />
       <div className="flex flex-wrap items-center gap-x-4 gap-y-1.5">

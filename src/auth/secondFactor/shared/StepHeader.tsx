@@ -19,7 +19,7 @@ export function StepHeader({ title, titleId, introId, intro, children }: StepHea
         {title}
       </h2>
       {intro && (
-        <p id={introId} className="text-pretty text-muted-foreground">
+        <p id={introId} className="text-balance text-muted-foreground">
           {intro}
         </p>
       )}
