@@ -85,6 +85,7 @@ export const DOCUMENT_PAGES = {
 export const DEV_PAGES: readonly { path: string; Page: ComponentType }[] = __DEV_PAGES__
   ? [
       { path: '/__kit', Page: lazyPage(() => import('@/kit/KitPage')) },
+      { path: '/__room', Page: lazyPage(() => import('@/realtime/room/lab/RoomLabPage')) },
       { path: '/__media', Page: lazyPage(() => import('@/realtime/media/lab/MediaLabPage')) },
     ]
   : []

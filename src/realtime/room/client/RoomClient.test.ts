@@ -86,7 +86,7 @@ const TROUBLES: Trouble[] = [
 async function holdMeeting(hana: Person, ben: Person, cleo: Person): Promise<string[]> {
   const said: string[] = []
   const { actions } = hana.client
-  ben.client.actions.emitHandRaise()
+  void ben.client.actions.emitHandRaise()
   ben.client.actions.emitMediaState({ micMuted: true })
   void actions.emitElementAdd({ id: 'poll-1', type: 'poll', data: { question: 'Tea?' } })
   for (const [turn, isAllowed] of [false, true, false].entries()) {

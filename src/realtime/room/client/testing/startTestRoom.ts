@@ -1,3 +1,4 @@
+/* oxlint-disable no-restricted-imports -- tests run in Node, with the real room server */
 import { setMaxListeners } from 'node:events'
 import { io } from 'socket.io-client'
 import { afterAll, afterEach, beforeAll, beforeEach, vi } from 'vitest'

@@ -1,0 +1,82 @@
+import { useEffect, useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { NoticePanel } from '@/components/ui/NoticePanel'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { getUserId } from '@/lib/session/user'
+import { answerAskDoor } from '../client/connection/answerAskDoor'
+import type { MeetingStateValue } from '../client/MeetingStateValue'
+import { MeetingStateProvider } from '../MeetingStateProvider'
+import { useMeetingState } from '../useMeetingState'
+import { LabChat } from './LabChat'
+import { LabControls, LabPresses } from './LabControls'
+import { LabDoor } from './LabDoor'
+import { LabHeader } from './LabHeader'
+import { LabPeople } from './LabPeople'
+import type { LabSeat } from './labSeat'
+import { LabStage } from './LabStage'
+import { usePressLog } from './usePressLog'
+
+const LEFT_BECAUSE: Readonly<Record<string, string>> = {
+  removed_by_host: 'The host has removed you from the room.',
+  banned_by_host: 'The host has removed you from the room for good.',
+  'joined-from-another-device': 'You have joined from another page.',
+}
+
+/** Says why there is no room to show; null while there is one. */
+const readEnd = (room: MeetingStateValue): string | null => {
+  const { forceDisconnectDetails, isMeetingEnded, admissionBlockedReason } = room
+  if (forceDisconnectDetails)
+    return LEFT_BECAUSE[forceDisconnectDetails.reason] ?? `The room says: ${forceDisconnectDetails.reason}`
+  if (isMeetingEnded) return 'The meeting has ended.'
+  return admissionBlockedReason && `The room does not let you in: ${admissionBlockedReason}`
+}
+
+function Room({ onLeave }: { onLeave: () => void }) {
+  const [presses, showPress] = usePressLog()
+  const end = useMeetingState(readEnd)
+  if (end !== null)
+    return (
+      <main className="grid min-h-dvh place-items-center">
+        <NoticePanel title={end} severity="info">
+          <Button onClick={onLeave}>Back to the door</Button>
+        </NoticePanel>
+      </main>
+    )
+  return (
+    <div className="flex min-h-dvh flex-col lg:h-dvh">
+      <LabHeader onLeave={onLeave} />
+      <main className="grid min-h-0 flex-1 gap-4 p-4 sm:p-6 lg:grid-cols-[18rem_minmax(0,1fr)_21rem]">
+        <LabPeople showPress={showPress} />
+        <div className="flex min-h-0 flex-col gap-4 lg:overflow-y-auto">
+          <LabStage showPress={showPress} />
+          <div className="grid shrink-0 gap-4 xl:grid-cols-2">
+            <LabControls showPress={showPress} />
+            <LabPresses presses={presses} />
+          </div>
+        </div>
+        <LabChat />
+      </main>
+    </div>
+  )
+}
+
+/** `/__room`: a live room before the Studio shows it. Open it in two windows. */
+export default function RoomLabPage() {
+  const { user } = useAuth()
+  const [seat, setSeat] = useState<LabSeat | null>(null)
+  useEffect(() => (seat ? answerAskDoor(seat) : undefined), [seat])
+
+  if (!seat)
+    return <LabDoor hostName={user?.name ?? user?.full_name ?? user?.email ?? null} onEnter={setSeat} />
+  const { name, ...ids } = seat
+  return (
+    <MeetingStateProvider
+      {...ids}
+      participantName={name}
+      accountUserId={getUserId(user) || null}
+      isHost={!!user}
+    >
+      <Room onLeave={() => setSeat(null)} />
+    </MeetingStateProvider>
+  )
+}
