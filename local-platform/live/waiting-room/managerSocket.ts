@@ -145,7 +145,7 @@ const COMMANDS: Record<string, (command: Command) => object> = {
   },
 
   'send-message-to-waiting': (command) => {
-    const { live, room, waiting, manager, payload } = command
+    const { live, room, waiting, payload } = command
     const text = asText(payload.message, 2000).trim()
     if (!text) throw new Denied('invalid', '', { message: 'Message cannot be empty' })
     const message: WaitingRoomMessage = {
@@ -162,7 +162,7 @@ const COMMANDS: Record<string, (command: Command) => object> = {
       messages.push(own)
       socket?.emit('waiting-room-chat', own)
       const notice = { ...own, targetOdId: guest.odId }
-      waiting.tellManagers('waiting-room-chat-from-host', notice, manager.socket)
+      waiting.tellManagers('waiting-room-chat-from-host', notice)
     }
     room.changed()
     return { ok: true }

@@ -72,12 +72,12 @@ export class WaitingRoom {
     this.tellManagers('waiting-room-update', { type, ...this.list() })
   }
 
-  tellManagers(event: string, notice: object, except?: Socket) {
+  tellManagers(event: string, notice: object) {
     for (const [id, { socket, mayManage }] of this.managers) {
       if (!mayManage()) {
         this.managers.delete(id)
         socket.emit('waiting-room-access-denied', { retryable: false })
-      } else if (socket !== except) socket.emit(event, notice)
+      } else socket.emit(event, notice)
     }
   }
 }

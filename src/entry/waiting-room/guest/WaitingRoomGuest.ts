@@ -1,0 +1,73 @@
+import { RoomStore } from '@/realtime/room/client/state/RoomStore'
+import { OWN_PAGE } from '../socket/WaitingRoomGateway'
+import { sendToHost } from './followHostChat'
+import { type GuestPerson, type GuestPlace, type GuestState, INITIAL_GUEST_STATE } from './GuestStay'
+import { type OpenGuestStay, openGuestStay } from './openGuestStay'
+
+const ASK_AGAIN_AFTER_MS = 5_000
+
+/** Somebody who waits before a room: keeps the place whatever the link does, and hears what the host decides. */
+export class WaitingRoomGuest {
+  readonly store = new RoomStore<GuestState>(INITIAL_GUEST_STATE)
+  #person: GuestPerson
+  readonly #place: GuestPlace
+  readonly #gateway
+  #stay: OpenGuestStay | null = null
+  #cooling: ReturnType<typeof setTimeout> | undefined
+
+  constructor(place: GuestPlace, person: GuestPerson, gateway = OWN_PAGE) {
+    this.#place = place
+    this.#person = person
+    this.#gateway = gateway
+  }
+
+  /** People may change their name while they wait: it goes out with the next join. */
+  describe(person: GuestPerson): void {
+    this.#person = person
+  }
+
+  /** Takes the place; gives back the function that leaves it. */
+  enter(): () => void {
+    this.#begin(null)
+    return this.disconnect
+  }
+
+  readonly disconnect = (): void => {
+    this.#stay?.leave()
+    this.#stay = null
+    clearTimeout(this.#cooling)
+    this.store.set({ retryCoolingDown: false })
+  }
+
+  /** Answers whether the message reached the host. */
+  readonly sendMessage = (message: string): Promise<boolean> =>
+    this.#stay ? sendToHost(this.#stay, message) : Promise.resolve(false)
+
+  readonly canRequestAgain = (): boolean => {
+    const { status, denial } = this.store.get()
+    return status === 'denied' && !!denial?.eventId && !this.#person.warmHandoff
+  }
+
+  /** Asks the host to think again; not more often than a host can bear. */
+  readonly requestAgain = (): void => {
+    const { denial, retryCoolingDown } = this.store.get()
+    if (!this.canRequestAgain() || retryCoolingDown) return
+    this.store.set({ retryCoolingDown: true })
+    this.#cooling = setTimeout(() => this.store.set({ retryCoolingDown: false }), ASK_AGAIN_AFTER_MS)
+    this.#begin(denial?.eventId ?? null)
+  }
+
+  #begin(deniedEventId: string | null): void {
+    this.#stay?.leave()
+    const { store } = this
+    const { messages, retryCoolingDown } = store.get()
+    store.set({ ...INITIAL_GUEST_STATE, messages, retryCoolingDown, status: 'connecting' })
+    this.#stay = openGuestStay({
+      place: this.#place,
+      person: () => this.#person,
+      store,
+      gateway: this.#gateway,
+      deniedEventId,
+    })
+  }
+}

@@ -1,0 +1,43 @@
+import { createStillWanted } from '@/lib/stillWanted'
+import { Timer } from '@/realtime/room/client/connection/Timer'
+import type { GuestStay } from './GuestStay'
+
+const HOST_STATUS_EVERY_MS = 10_000
+export const HOST_STATUS_TIMEOUT_MS = 5_000
+
+/** Knows whether a host is there: by what the server says of itself, and by asking now and then. */
+export function followHostPresence(stay: GuestStay, joinOnceMore: () => void): void {
+  const { socket, store, life, isOurs } = stay
+  const { meetingId } = stay.place
+  const poll = new Timer(life)
+  // A notice that comes after a question is newer than the answer to it.
+  const questions = createStillWanted(life)
+
+  const ask = () => {
+    const question = questions.begin()
+    socket
+      .timeout(HOST_STATUS_TIMEOUT_MS)
+      .emit('get-waiting-room-host-status', { meetingId }, (error, answer) => {
+        if (question.aborted || error || answer?.meetingId !== meetingId) return
+        if (typeof answer.online !== 'boolean') return
+        store.set({ hostOnline: answer.online })
+        if (answer.meetingLocked) joinOnceMore()
+      })
+    return false
+  }
+
+  socket.on('connect', () => {
+    ask()
+    poll.repeat(HOST_STATUS_EVERY_MS, ask)
+  })
+  socket.on('disconnect', () => {
+    questions.end()
+    poll.stop()
+    if (!socket.releaseMoving) store.set({ hostOnline: null })
+  })
+  socket.on('host-status', (notice) => {
+    if (!isOurs(notice)) return
+    questions.end()
+    store.set({ hostOnline: notice.online })
+  })
+}

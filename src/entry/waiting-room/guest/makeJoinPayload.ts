@@ -1,0 +1,42 @@
+import type { WaitingRoomRequests } from '@protocol/room/waitingRoom'
+import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
+import { getVisitProof, takeVisitInviteToken } from '@/realtime/room/credentials/clinic/visitInvite'
+import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
+import type { GuestPerson, GuestPlace, MoveFields } from './GuestStay'
+
+interface JoinFacts {
+  place: GuestPlace
+  person: GuestPerson
+  move?: MoveFields
+  /** The refusal after which the guest asks again. */
+  deniedEventId: string | null
+  authToken: string | null
+}
+
+export function makeJoinPayload({
+  place,
+  person,
+  move,
+  deniedEventId,
+  authToken,
+}: JoinFacts): WaitingRoomRequests['join-waiting-room']['payload'] {
+  const { meetingId, odId, webinarId, registrationToken } = place
+  const { odName, odAvatar, odEmail, warmHandoff } = person
+  return {
+    meetingId,
+    odId,
+    odName,
+    odAvatar,
+    odEmail,
+    ...move,
+    registrationDevice: getRegistrationDeviceId(),
+    admissionGrant: getLiveAdmissionGrant(meetingId),
+    visitInvite: takeVisitInviteToken(meetingId),
+    visitAdmissionSecret: getVisitProof(meetingId, odId),
+    ...(deniedEventId ? { retryDeniedEventId: deniedEventId } : {}),
+    ...(webinarId ? { webinarId } : {}),
+    ...(registrationToken ? { registrationToken } : {}),
+    ...(authToken ? { authToken } : {}),
+    ...(warmHandoff?.handoffId && warmHandoff.claimSecret ? { warmHandoff } : {}),
+  }
+}

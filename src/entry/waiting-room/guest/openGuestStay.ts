@@ -1,0 +1,70 @@
+import { installHandshakeRetry } from '@/realtime/room/socket/installHandshakeRetry'
+import { createWaitingRoomSocket } from '../socket/createWaitingRoomSocket'
+import type { WaitingRoomGateway } from '../socket/WaitingRoomGateway'
+import { followAnnouncements } from './followAnnouncements'
+import { followAnswers } from './followAnswers'
+import { followHostChat } from './followHostChat'
+import { followHostPresence } from './followHostPresence'
+import { followServerMoves } from './followServerMoves'
+import type { GuestStay } from './GuestStay'
+import { isWaitingOver } from './judgeAdmission'
+import { makeJoinPayload } from './makeJoinPayload'
+import { rejoinWhenBack } from './rejoinWhenBack'
+
+interface Opening extends Pick<GuestStay, 'place' | 'person' | 'store'> {
+  gateway: WaitingRoomGateway
+  /** The refusal after which the guest asks again. */
+  deniedEventId: string | null
+}
+
+export interface OpenGuestStay extends GuestStay {
+  /** Gives the place up. */
+  readonly leave: () => void
+}
+
+export function openGuestStay({ place, person, store, gateway, deniedEventId }: Opening): OpenGuestStay {
+  const { meetingId, odId } = place
+  const ending = new AbortController()
+  const life = ending.signal
+  const isWaiting = () => !life.aborted && !isWaitingOver(store.get().status)
+  const socket = createWaitingRoomSocket({ canMove: isWaiting, open: gateway.open })
+  const stopRetrying = installHandshakeRetry(socket, { label: 'WaitingRoom', shouldRetry: isWaiting })
+
+  const stay: GuestStay = {
+    place,
+    person,
+    store,
+    socket,
+    life,
+    isWaiting,
+    join: (move, connection = socket) =>
+      connection.emit(
+        'join-waiting-room',
+        makeJoinPayload({
+          place,
+          person: person(),
+          move,
+          deniedEventId,
+          authToken: gateway.getAuthToken(),
+        }),
+      ),
+    isOurs: (notice) => !notice?.meetingId || notice.meetingId === meetingId,
+  }
+  const joinOnceMore = followAnswers(stay)
+  followHostPresence(stay, joinOnceMore)
+  followHostChat(stay)
+  followServerMoves(stay)
+  followAnnouncements(stay)
+  rejoinWhenBack(stay)
+
+  const leave = () => {
+    if (life.aborted) return
+    ending.abort()
+    stopRetrying()
+    socket.emit('leave-waiting-room', { meetingId, odId })
+    socket.cancelReleaseMove?.()
+    socket.removeAllListeners()
+    socket.disconnect()
+  }
+  return { ...stay, leave }
+}

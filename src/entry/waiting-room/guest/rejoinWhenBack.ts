@@ -1,0 +1,43 @@
+import type { GuestStay } from './GuestStay'
+import { HOST_STATUS_TIMEOUT_MS } from './followHostPresence'
+
+/** A page that slept or was offline may hold a link that is long dead: it is tried, and the place confirmed. */
+export function rejoinWhenBack(stay: GuestStay): void {
+  const { socket, life, isWaiting } = stay
+  const { meetingId } = stay.place
+  let isChecking = false
+
+  const check = () => {
+    if (!isWaiting() || isChecking) return
+    if (!socket.connected) {
+      socket.connect()
+      return
+    }
+    isChecking = true
+    socket.timeout(HOST_STATUS_TIMEOUT_MS).emit('get-waiting-room-host-status', { meetingId }, (error) => {
+      isChecking = false
+      if (!isWaiting()) return
+      if (!error) {
+        stay.join()
+        return
+      }
+      socket.disconnect()
+      socket.connect()
+    })
+  }
+
+  const options = { signal: life }
+  window.addEventListener('online', check, options)
+  window.addEventListener(
+    'halvo:app-state',
+    (event) => {
+      if ((event as CustomEvent<{ isActive?: boolean } | null>).detail?.isActive) check()
+    },
+    options,
+  )
+  if (typeof document === 'undefined') return
+  const onVisibility = () => {
+    if (document.visibilityState === 'visible') check()
+  }
+  document.addEventListener('visibilitychange', onVisibility, options)
+}

@@ -1,0 +1,47 @@
+import { useEffect, useSyncExternalStore } from 'react'
+import { useKeyed } from '../useKeyed'
+import type { GuestPerson, GuestPlace, GuestState } from './GuestStay'
+import { WaitingRoomGuest } from './WaitingRoomGuest'
+
+export interface WaitingRoomGuestInputs extends GuestPlace, GuestPerson {
+  enabled?: boolean
+}
+
+export interface WaitingRoomGuestValue extends Omit<GuestState, 'denial'> {
+  deniedReason: string | null
+  deniedCode: string | null
+  canRequestAgain: boolean
+  /** Answers whether the message reached the host. */
+  sendMessage: (message: string) => Promise<boolean>
+  requestAgain: () => void
+  disconnect: () => void
+}
+
+/** Waits in front of a room for as long as the screen stands. */
+export function useWaitingRoomGuest({
+  enabled = true,
+  meetingId,
+  odId,
+  webinarId,
+  registrationToken,
+  ...person
+}: WaitingRoomGuestInputs): WaitingRoomGuestValue {
+  const isOn = enabled && meetingId !== '' && odId !== ''
+  const place = { meetingId, odId, webinarId, registrationToken }
+  const guest = useKeyed(JSON.stringify(place), () => new WaitingRoomGuest(place, person))
+
+  useEffect(() => guest.describe(person))
+  useEffect(() => (isOn ? guest.enter() : undefined), [guest, isOn])
+
+  const { denial, ...state } = useSyncExternalStore(guest.store.subscribe, guest.store.get)
+  const { sendMessage, requestAgain, disconnect } = guest
+  return {
+    ...state,
+    deniedReason: denial?.reason ?? null,
+    deniedCode: denial?.code ?? null,
+    canRequestAgain: guest.canRequestAgain(),
+    sendMessage,
+    requestAgain,
+    disconnect,
+  }
+}

@@ -1,0 +1,120 @@
+import { text } from '@/lib/language/translate'
+import { RoomStore } from '@/realtime/room/client/state/RoomStore'
+import { OWN_PAGE } from '../socket/WaitingRoomGateway'
+import { Arrivals, type WaitingRoomArrival } from './Arrivals'
+import { type HostPlace, type HostState, INITIAL_HOST_STATE } from './HostStay'
+import { type OpenHostStay, openHostStay } from './openHostStay'
+import { COMMAND_NOT_IN_TIME, type HostCommandResult, sendHostCommand } from './sendHostCommand'
+import { getWaitingEntryId, isWaitingGuestPending } from './waitingList'
+
+const refuse = (message: string): HostCommandResult => ({ ok: false, message })
+
+/** Somebody who decides who comes in: sees the waiting guests, talks with them, and lets them in or not. */
+export class WaitingRoomHost {
+  readonly store = new RoomStore<HostState>(INITIAL_HOST_STATE)
+  readonly #place: HostPlace
+  readonly #gateway
+  readonly #arrivals = new Arrivals()
+  #isSoundOn = false
+  #stay: OpenHostStay | null = null
+
+  constructor(place: HostPlace, gateway = OWN_PAGE) {
+    this.#place = place
+    this.#gateway = gateway
+  }
+
+  setArrivalSound(isOn: boolean): void {
+    this.#isSoundOn = isOn
+  }
+
+  /** Starts managing; gives back the function that ends it. */
+  enter(): () => void {
+    const { store } = this
+    const stay = openHostStay({
+      place: this.#place,
+      store,
+      arrivals: this.#arrivals,
+      isSoundOn: () => this.#isSoundOn,
+      gateway: this.#gateway,
+    })
+    this.#stay = stay
+    return () => {
+      stay.leave()
+      this.#stay = null
+      this.#arrivals.forget()
+      store.set(INITIAL_HOST_STATE)
+    }
+  }
+
+  readonly reconnectWaitingRoom = (): void => this.#stay?.reconnect()
+
+  readonly consumeWaitingRoomArrivals = (): readonly WaitingRoomArrival[] => {
+    const arrivals = this.#arrivals.consume()
+    this.store.set({ waitingRoomArrivals: this.#arrivals.queue })
+    return arrivals
+  }
+
+  readonly admitParticipant = (odId: string): Promise<HostCommandResult> =>
+    this.#decide(({ socket }) => sendHostCommand(socket, 'admit-participant', { ...this.#place, odId }))
+
+  /** Everybody, or those whom the host sees on the screen. */
+  readonly admitAll = (odIds?: readonly string[]): Promise<HostCommandResult> =>
+    this.#decide(({ socket }) => {
+      const meant = odIds ? { odIds: [...odIds] } : {}
+      return sendHostCommand(socket, 'admit-all-participants', { ...this.#place, ...meant })
+    })
+
+  readonly denyParticipant = (odId: string, reason?: string): Promise<HostCommandResult> =>
+    this.#decide(({ socket }) =>
+      sendHostCommand(socket, 'deny-participant', { ...this.#place, odId, reason }),
+    )
+
+  readonly denyAll = (): Promise<HostCommandResult> =>
+    this.#decide(async ({ socket }) => {
+      const pending = this.store.get().waitingParticipants.filter(isWaitingGuestPending)
+      const odIds = pending.map(getWaitingEntryId).filter(Boolean)
+      if (odIds.length === 0) return refuse(text('No guests are waiting right now.'))
+      const deny = (odId: string) => sendHostCommand(socket, 'deny-participant', { ...this.#place, odId })
+      return summarizeDenials(await Promise.all(odIds.map(deny)))
+    })
+
+  readonly sendMessage = async (
+    odId: string,
+    words: string,
+    senderName = 'Host',
+  ): Promise<HostCommandResult> => {
+    const message = words.trim()
+    if (!message) return refuse(text('Message cannot be empty'))
+    const { meetingId } = this.#place
+    const command = { meetingId, odId, message, senderName }
+    return this.#stay
+      ? sendHostCommand(this.#stay.socket, 'send-message-to-waiting', command)
+      : COMMAND_NOT_IN_TIME
+  }
+
+  readonly triggerAutoAdmitRegistered = (): void =>
+    this.#stay?.socket.emit('auto-admit-registered', { ...this.#place })
+
+  /** The list shows the outcome of each decision, whatever the answer to it was. */
+  async #decide(run: (stay: OpenHostStay) => Promise<HostCommandResult>): Promise<HostCommandResult> {
+    const stay = this.#stay
+    if (!stay) return COMMAND_NOT_IN_TIME
+    const result = await run(stay)
+    stay.requestList()
+    return result
+  }
+}
+
+export function summarizeDenials(results: readonly HostCommandResult[]): HostCommandResult {
+  const failures = results.filter(({ ok }) => ok === false)
+  const count = failures.length
+  if (count === 0) return { ok: true, count: results.length }
+  const messageVars = { count }
+  if (count === results.length) {
+    const message = failures[0]?.message ?? text('Unable to deny the waiting guests.')
+    return { ok: false, messageVars, message }
+  }
+  const message =
+    count === 1 ? text('1 guest could not be denied.') : text('{count} guests could not be denied.')
+  return { ok: false, messageVars, message }
+}

@@ -1,0 +1,52 @@
+import type { WaitingRoomNotices } from '@protocol/room/waitingRoom'
+import type { WaitingRoomConnection } from '../socket/createWaitingRoomSocket'
+import type { FollowedList } from './followWaitingList'
+import type { HostStay } from './HostStay'
+
+type Update = WaitingRoomNotices['waiting-room-update']
+
+/** Takes the manager's place along to another server, and back into it when the room service returns. */
+export function followHostMoves(stay: HostStay, list: FollowedList, isStopped: () => boolean): void {
+  const { socket, store, life } = stay
+  let hasResumed = false
+
+  const isWholeList = ({ type, revision }: Update) =>
+    type === 'initial-list' && (Number.isSafeInteger(revision) || socket.roomServicePaused === true)
+
+  const joinOn = (fresh: WaitingRoomConnection) => {
+    const judge = (update: Update) => {
+      if (update.type !== 'initial-list') return
+      fresh.off('waiting-room-update', judge)
+      if (!isWholeList(update)) fresh.disconnect()
+    }
+    fresh.on('waiting-room-update', judge)
+    stay.join(fresh)
+  }
+
+  socket.moveLobbyOnRelease = (fallback) =>
+    socket.moveOnRelease({
+      allowed: () => !life.aborted && !isStopped() && socket.connected && socket.hostChecked === true,
+      fallback,
+      attempt: () =>
+        socket.handoff({
+          join: joinOn,
+          ready: (event, update) => event === 'waiting-room-update' && isWholeList(update as Update),
+          promote: () => {
+            if (socket.roomServicePaused) list.forgetRevision()
+            socket.roomServicePaused = false
+          },
+        }),
+    })
+
+  socket.on('realtime:status', ({ adapterHealthy, roomUnavailable }) => {
+    if (roomUnavailable) {
+      socket.roomServicePaused = true
+      hasResumed = false
+      store.set({ roomServiceUnavailable: true })
+    } else if (adapterHealthy && socket.roomServicePaused && !hasResumed) {
+      hasResumed = true
+      socket.cancelHandoff()
+      stay.join()
+    }
+  })
+}

@@ -1,0 +1,15 @@
+import { getAuthToken } from '@/lib/session/tokenStore'
+import { openRoomConnection } from '@/realtime/room/socket/openRoomConnection'
+import type { WaitingRoomConnection } from './createWaitingRoomSocket'
+
+/** Where a guest or host gets what belongs to their page. Tests run several people in one process. */
+export interface WaitingRoomGateway {
+  /** Opens a connection without credentials: joins bring their own. */
+  open: () => WaitingRoomConnection
+  getAuthToken: () => string | null
+}
+
+export const OWN_PAGE: WaitingRoomGateway = {
+  open: () => openRoomConnection(),
+  getAuthToken: () => getAuthToken() || null,
+}
