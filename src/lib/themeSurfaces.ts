@@ -33,6 +33,8 @@ export function themeSurfaces(ground: string): Record<string, string> {
   const secondText = theme === 'dark' ? 64 + lightness * 0.8 : 38 - (100 - lightness) * 0.7
   return {
     ...Object.fromEntries(surfaces),
+    '--sidebar-background': `${hue} ${percent(saturation * 0.85)} ${percent(lightness + (theme === 'dark' ? 1.6 : -2))}`,
+    '--sidebar-foreground': ink,
     '--muted-foreground': `${hue} ${percent(Math.min(saturation, 20))} ${percent(secondText)}`,
   }
 }

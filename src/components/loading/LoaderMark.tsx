@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react'
 import { cn } from '@/lib/classNames'
 import { isRecorderMode } from '@/lib/recorderMode'
 import { resolveLoaderBrand, type LoaderBrand } from './loaderBrand'
-import { getPageTone, type LoaderTone } from './loaderTone'
+import { usePageTone, type LoaderTone } from './loaderTone'
 import { ScenePicture } from './ScenePicture'
 import { useLoaderScene } from './useLoaderScene'
 
@@ -17,7 +17,8 @@ export interface LoaderMarkProps {
 }
 
 /** The bare scene, for cards and players that bring their own words. */
-export function LoaderMark({ size = 56, tone = getPageTone(), brand, className, style }: LoaderMarkProps) {
+export function LoaderMark({ size = 56, tone, brand, className, style }: LoaderMarkProps) {
+  const pageTone = usePageTone()
   const { scene, attach } = useLoaderScene<HTMLSpanElement>()
   if (isRecorderMode()) return null
   const { isNeutral, vars } = resolveLoaderBrand(brand)
@@ -27,7 +28,7 @@ export function LoaderMark({ size = 56, tone = getPageTone(), brand, className, 
       ref={attach}
       className={cn('sl sl--bare', className)}
       data-sl-scene={scene.id}
-      data-sl-tone={tone}
+      data-sl-tone={tone ?? pageTone}
       data-sl-brand={isNeutral ? 'neutral' : undefined}
       style={{ ...sizeVar, ...vars, ...style }}
     >

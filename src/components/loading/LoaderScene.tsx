@@ -4,7 +4,7 @@ import { LOADER_STATUS_TEXT } from '@/lib/loader/loaderCopy'
 import type { LoaderSceneSource } from '@/lib/loader/loaderScenes'
 import { isRecorderMode } from '@/lib/recorderMode'
 import { resolveLoaderBrand, type LoaderBrand } from './loaderBrand'
-import { getPageTone, type LoaderTone } from './loaderTone'
+import { getPageTone, usePageTone, type LoaderTone } from './loaderTone'
 import { ScenePicture } from './ScenePicture'
 import { useLoaderCopyLine } from './useLoaderCopyLine'
 import { useLoaderScene } from './useLoaderScene'
@@ -48,16 +48,8 @@ function EmptyLoader({
 }
 
 function AnimatedLoader(props: LoaderSceneProps) {
-  const {
-    variant = 'panel',
-    tone = getPageTone(),
-    label = '',
-    brand,
-    className,
-    style,
-    children,
-    ...rest
-  } = props
+  const pageTone = usePageTone()
+  const { variant = 'panel', tone = pageTone, label = '', brand, className, style, children, ...rest } = props
   const { scene, isContinuing, attach, rootRef } = useLoaderScene<HTMLDivElement>()
   useWindowCentre(rootRef, variant === 'page')
   const { isNeutral, vars } = resolveLoaderBrand(brand)

@@ -1,3 +1,4 @@
+import { themeOfGround, themeSurfaces } from '../themeSurfaces'
 import { parseBrandColor, readableInkOn } from './brandColors'
 import { sanitizeBrandUrl } from './sanitizeBrandUrl'
 import { sanitizeCustomCss } from './sanitizeCustomCss'
@@ -35,6 +36,9 @@ const STYLE_NAMES = ['colors', 'font', 'custom-css'] as const
 /** The page's icon before a brand replaced it: its address, or that the brand had to create the link. */
 let formerIcon: { address: string | null; isCreated: boolean } | null = null
 
+/** Whether the page was dark before a brand's ground decided it. */
+let wasDark: boolean | null = null
+
 function writeStyle(name: (typeof STYLE_NAMES)[number], css: string): void {
   for (const old of document.head.querySelectorAll(`style[${STYLE_MARK}="${name}"]`)) old.remove()
   if (!css) return
@@ -45,7 +49,9 @@ function writeStyle(name: (typeof STYLE_NAMES)[number], css: string): void {
 }
 
 function colorRules(colors: WhiteLabelBranding['colors']): string {
-  const lines = THEME_COLORS.flatMap(({ ground, groundVariable, ink, inkVariable }) => {
+  const background = parseBrandColor(colors?.background)
+  const surfaces = Object.entries(background ? themeSurfaces(background) : {})
+  const brandLines = THEME_COLORS.flatMap(({ ground, groundVariable, ink, inkVariable }) => {
     const groundColor = parseBrandColor(colors?.[ground])
     const inkColor = parseBrandColor(colors?.[ink]) || (groundColor && readableInkOn(groundColor))
     return [
@@ -53,7 +59,22 @@ function colorRules(colors: WhiteLabelBranding['colors']): string {
       ...(inkColor ? [`  ${inkVariable}: ${inkColor};`] : []),
     ]
   })
+  // The brand's own colours come last and win.
+  const lines = [...surfaces.map(([variable, color]) => `  ${variable}: ${color};`), ...brandLines]
   return lines.length > 0 ? `:root {\n${lines.join('\n')}\n}` : ''
+}
+
+/** Lines, shadows and coloured inks follow the theme's class, so it has to fit the brand's ground. */
+function applyTheme(ground: string): void {
+  if (!ground) return
+  const { classList } = document.documentElement
+  wasDark ??= classList.contains('dark')
+  classList.toggle('dark', themeOfGround(ground) === 'dark')
+}
+
+function restoreTheme(): void {
+  if (wasDark !== null) document.documentElement.classList.toggle('dark', wasDark)
+  wasDark = null
 }
 
 function fontRules({ fontFamily, font_family, fonts }: WhiteLabelBranding): string {
@@ -97,6 +118,8 @@ function restoreIcon(): void {
 /** Dresses the document in an active brand: colours, font, own style sheet, tab title and tab icon. */
 export function applyBrandStyles(branding: WhiteLabelBranding | null): void {
   if (!branding?.isWhiteLabeled) return
+  restoreTheme()
+  applyTheme(parseBrandColor(branding.colors?.background))
   writeStyle('colors', colorRules(branding.colors))
   writeStyle('font', fontRules(branding))
   writeStyle('custom-css', sanitizeCustomCss(branding.customCss || branding.custom_css))
@@ -108,6 +131,7 @@ export function applyBrandStyles(branding: WhiteLabelBranding | null): void {
 /** Gives the document its own look, title and icon back. */
 export function removeBrandStyles(): void {
   for (const name of STYLE_NAMES) writeStyle(name, '')
+  restoreTheme()
   setSiteTitle(null)
   restoreIcon()
 }

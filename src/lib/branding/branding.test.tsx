@@ -99,6 +99,20 @@ describe('WhiteLabelBrandingProvider', () => {
     expect(document.head.querySelectorAll('style')).toHaveLength(0)
   })
 
+  it('turns the whole theme light for a brand with light pages, and dark again after it', async () => {
+    document.documentElement.classList.add('dark')
+    answers.mockReturnValue(answer({ ...ACME, colors: { background: '#ffffff', accent: '#ffee00' } }))
+    const { unmount } = renderBranded()
+    await screen.findByText('Acme Live')
+    expect(document.documentElement.classList.contains('dark')).toBe(false)
+    const rules = brandStyle('colors') ?? ''
+    expect(rules).toContain('--card: 0 0% 100%;')
+    // The brand's own accent stands after the one that would belong to its ground.
+    expect(rules.lastIndexOf('--accent: 56 100% 50%;')).toBe(rules.lastIndexOf('--accent:'))
+    unmount()
+    expect(document.documentElement.classList.contains('dark')).toBe(true)
+  })
+
   it('shows the remembered brand at once and keeps it when the server fails', async () => {
     sessionStorage.setItem(CACHE_KEY, JSON.stringify(ACME))
     answers.mockImplementation(() => Promise.resolve(new Response('', { status: 503 })))
