@@ -2,20 +2,20 @@
 export const FORCED_HOVER = 'kit-hover'
 export const FORCED_FOCUS = 'kit-focus'
 
-function rulesText(sheet: CSSStyleSheet): string {
+const STATES = /:hover|:focus-visible/
+
+function stateRules(sheet: CSSStyleSheet): string[] {
   try {
-    return Array.from(sheet.cssRules, (rule) => (rule instanceof CSSFontFaceRule ? '' : rule.cssText)).join(
-      '\n',
-    )
+    return Array.from(sheet.cssRules, (rule) => rule.cssText).filter((text) => STATES.test(text))
   } catch {
     // A sheet of another site keeps its rules to itself.
-    return ''
+    return []
   }
 }
 
 /** Shows hover and focus in a still picture: repeats the page's rules with classes in place of the states. */
 export function installForcedStates(): () => void {
-  const text = Array.from(document.styleSheets, rulesText).join('\n')
+  const text = Array.from(document.styleSheets).flatMap(stateRules).join('\n')
   const forced = new CSSStyleSheet()
   forced.replaceSync(
     text.replaceAll(':focus-visible', `.${FORCED_FOCUS}`).replaceAll(':hover', `.${FORCED_HOVER}`),

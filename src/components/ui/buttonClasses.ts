@@ -1,9 +1,9 @@
 const VARIANTS = {
-  default: 'bg-primary text-primary-foreground shadow-xs hover:bg-primary/85 active:bg-primary/75',
+  default: 'bg-primary text-primary-foreground shadow-xs hover:bg-primary-hover active:bg-primary-hover',
   outline: 'border border-input bg-field hover:bg-accent hover:text-accent-foreground active:bg-accent/70',
   ghost: 'hover:bg-accent hover:text-accent-foreground active:bg-accent/70',
   destructive:
-    'bg-destructive text-destructive-foreground shadow-xs hover:bg-destructive/85 active:bg-destructive/75',
+    'bg-destructive text-destructive-foreground shadow-xs hover:bg-destructive-hover active:bg-destructive-hover',
 } as const
 
 const SIZES = {
