@@ -19,7 +19,13 @@ export default defineConfig({
       },
       {
         extends: true,
-        test: { ...shared, name: 'screens', environment: 'happy-dom', include: ['src/**/*.test.tsx'] },
+        test: {
+          ...shared,
+          name: 'screens',
+          environment: 'happy-dom',
+          include: ['src/**/*.test.tsx'],
+          setupFiles: ['src/components/ui/testLayout.ts'],
+        },
       },
     ],
   },
