@@ -15,12 +15,12 @@ interface ErrorFacts {
   message: string
 }
 
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
 function factsOf(error: unknown): ErrorFacts {
-  const { name, code, message } = (typeof error === 'object' && error !== null ? error : {}) as Partial<
-    Record<keyof ErrorFacts, unknown>
-  >
-  const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-  return { name: textOf(name), code: textOf(code), message: textOf(message) || String(error ?? '') }
+  const facts = typeof error === 'object' && error !== null ? error : { message: error }
+  const { name, code, message } = facts as Partial<Record<keyof ErrorFacts, unknown>>
+  return { name: textOf(name), code: textOf(code), message: textOf(message) }
 }
 
 const hasName = (error: unknown, names: readonly string[]) => {

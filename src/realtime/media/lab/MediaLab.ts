@@ -156,7 +156,10 @@ export class MediaLab {
     const known = media === 'audio' ? user.audioTrack : user.videoTrack
     if (known) return client.unsubscribe(user, media)
     if (media === 'audio') (await client.subscribe(user, 'audio')).play()
-    else await client.subscribe(user, 'video')
+    else {
+      const picture = await client.subscribe(user, 'video')
+      picture.on('first-frame-decoded', () => this.#note('first-frame-decoded', user.uid))
+    }
     this.#show({})
   }
 
@@ -181,11 +184,9 @@ export class MediaLab {
   }
 
   #listen(client: MediaClient, seat: LabSeat) {
-    const note = (...words: unknown[]) =>
-      this.#show({ events: [words.filter(Boolean).join(' '), ...this.#view.events].slice(0, KEPT_EVENTS) })
     const noteAbout = (name: keyof MediaClientEvents) => {
       client.on(name, (...details: unknown[]) =>
-        note(
+        this.#note(
           name,
           ...details.map((detail) =>
             typeof detail === 'object' && detail !== null && 'uid' in detail ? detail.uid : detail,
@@ -197,12 +198,16 @@ export class MediaLab {
     client.on('connection-state-change', (connection) => this.#show({ connection }))
     client.on('user-published', (user, media) => void this.run(() => this.receive(user, media)))
     client.on('stream-message', (uid, message) =>
-      note('stream-message', uid, new TextDecoder().decode(message)),
+      this.#note('stream-message', uid, new TextDecoder().decode(message)),
     )
     client.on('token-privilege-will-expire', () => {
       const role = this.#view.seat?.role ?? seat.role
       void this.run(async () => client.renewToken((await fetchLabToken({ ...seat, role })).token))
     })
+  }
+
+  #note(...words: unknown[]) {
+    this.#show({ events: [words.filter(Boolean).join(' '), ...this.#view.events].slice(0, KEPT_EVENTS) })
   }
 
   #show(change: Partial<LabView>) {

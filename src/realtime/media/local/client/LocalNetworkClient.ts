@@ -14,10 +14,11 @@ import type { LocalTrack, MediaType } from '../../tracks'
 import { Listeners } from '../../Listeners'
 import { nextTurn } from '../nextTurn'
 import { playFault, setFaultsArmed } from '../pageFaults'
+import type { LowStream } from './chooseEncoding'
 import { Measurements } from './Measurements'
 import { MediaLine } from './MediaLine'
 import { Receiving } from './Receiving'
-import { type LowStream, Sending } from './Sending'
+import { Sending } from './Sending'
 
 interface Seat {
   appId: string
@@ -274,7 +275,7 @@ export class LocalNetworkClient implements MediaClient {
         if (this.#early) this.#early.push(() => act(...details))
         else act(...details)
       }
-    const { tell } = { tell: this.#events.tell.bind(this.#events) }
+    const events = this.#events
     return {
       member: whenJoined((member) => this.#receiving.onMember(member)),
       left: whenJoined(this.#receiving.onLeft),
@@ -283,11 +284,13 @@ export class LocalNetworkClient implements MediaClient {
         this.#sending.take(from, step)
         this.#receiving.take(from, step)
       }),
-      token: whenJoined((state) => tell(`token-privilege-${state}`)),
+      token: whenJoined((state) => events.tell(`token-privilege-${state}`)),
       'put-out': whenJoined((reason) => this.#end(reason)),
-      'stream-message': whenJoined((uid, message) => tell('stream-message', uid, new Uint8Array(message))),
-      exception: whenJoined((exception) => tell('exception', exception)),
-      fallback: whenJoined((uid, change) => tell('stream-fallback', uid, change)),
+      'stream-message': whenJoined((uid, message) =>
+        events.tell('stream-message', uid, new Uint8Array(message)),
+      ),
+      exception: whenJoined((exception) => events.tell('exception', exception)),
+      fallback: whenJoined((uid, change) => events.tell('stream-fallback', uid, change)),
       faults: setFaultsArmed,
     }
   }

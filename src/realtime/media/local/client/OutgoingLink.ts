@@ -1,5 +1,6 @@
 import type { Handshake } from '@protocol/mediaSignalling'
 import { logger } from '@/lib/logger'
+import type { PictureEncoding } from './chooseEncoding'
 import { createPeerConnection, raiseQuality, sendCandidates, Steps } from './connectPages'
 
 export interface SentSound {
@@ -7,11 +8,8 @@ export interface SentSound {
   maxKbps?: number | undefined
 }
 
-export interface SentPicture {
+export interface SentPicture extends PictureEncoding {
   track: MediaStreamTrack
-  scaleDownBy: number
-  frameRate?: number | undefined
-  maxKbps?: number | undefined
 }
 
 export interface Delivery {
@@ -96,7 +94,7 @@ export class OutgoingLink {
   }
 
   async #changeLanes(lanes: { audio: RTCRtpSender; video: RTCRtpSender }, { audio, video }: Delivery) {
-    await Promise.all([useTrack(lanes.audio, audio?.track), useTrack(lanes.video, video?.track)])
+    await Promise.all([putTrack(lanes.audio, audio?.track), putTrack(lanes.video, video?.track)])
     // Before the other page has answered, browsers refuse this; it is repeated then.
     if (!this.connection.remoteDescription) return
     if (audio) await changeEncoding(lanes.audio, { maxBitrate: toBits(audio.maxKbps) })
@@ -119,7 +117,7 @@ function toEncoding({ scaleDownBy, frameRate, maxKbps }: SentPicture): RTCRtpEnc
   return encoding
 }
 
-async function useTrack(lane: RTCRtpSender, track: MediaStreamTrack | undefined) {
+async function putTrack(lane: RTCRtpSender, track: MediaStreamTrack | undefined) {
   if (lane.track !== (track ?? null)) await lane.replaceTrack(track ?? null)
 }
 

@@ -7,16 +7,9 @@ import { soundContextEvents } from '../soundContext'
 import { PictureTrack } from '../tracks/PictureTrack'
 import type { SentTrack, TrackUser } from '../tracks/SentTrack'
 import { SoundTrack } from '../tracks/SoundTrack'
+import { encodeFull, encodeLow, type LowStream } from './chooseEncoding'
 import { type Delivery, OutgoingLink, type SentPicture } from './OutgoingLink'
 import { SoundMixer } from './SoundMixer'
-
-export interface LowStream {
-  width: number
-  height: number
-  framerate?: number
-  /** In kilobits per second. */
-  bitrate?: number
-}
 
 interface SendingOptions {
   codec: 'vp8' | 'h264'
@@ -115,7 +108,8 @@ export class Sending implements TrackUser {
       this.#wishes.delete(by)
       this.#drop(by)
     }
-    this.#deliverTo(by)
+    // One more who wants the full picture means a little less for each.
+    this.deliver()
   }
 
   take(from: string, step: Handshake) {
@@ -129,7 +123,7 @@ export class Sending implements TrackUser {
 
   /** The connection to the platform is lost, and the media with it. */
   cut() {
-    for (const by of [...this.#links.keys()]) this.#drop(by)
+    for (const by of this.#links.keys()) this.#drop(by)
     this.#wishes.clear()
     this.#broken.clear()
   }
@@ -175,13 +169,13 @@ export class Sending implements TrackUser {
     const [picture] = this.#tracksOf('video') as PictureTrack[]
     if (!picture || picture.sendState !== 'on' || quality === 'off') return null
     const track = picture.getMediaStreamTrack()
-    const isLow = quality === 'low' && this.hasLowStream
-    const { width, height, frameRate, bitrateMax } = picture.encoding
-    const wanted = isLow
-      ? { ...this.#lowStream, frameRate: this.#lowStream.framerate, maxKbps: this.#lowStream.bitrate }
-      : { width, height, frameRate, maxKbps: bitrateMax }
-    const scaleDownBy = scaleFor(picture._originMediaStreamTrack.getSettings(), wanted)
-    return { track, scaleDownBy, frameRate: wanted.frameRate, maxKbps: wanted.maxKbps }
+    const captured = picture._originMediaStreamTrack.getSettings()
+    const receivers = [...this.#wishes.values()].filter(({ video }) => video === 'high').length
+    const encoding =
+      quality === 'low' && this.hasLowStream
+        ? encodeLow(captured, this.#lowStream)
+        : encodeFull(captured, picture.encoding, receivers)
+    return { track, ...encoding }
   }
 
   #open(by: string): OutgoingLink {
@@ -216,17 +210,3 @@ function asSentTrack(track: LocalTrack): SentTrack {
   if (track instanceof SoundTrack || track instanceof PictureTrack) return track
   throw new MediaError('INVALID_LOCAL_TRACK', 'This track belongs to another media network.')
 }
-
-/** A picture is only ever made smaller, and keeps its shape. */
-function scaleFor(
-  captured: MediaTrackSettings,
-  wanted: { width?: number | undefined; height?: number | undefined },
-) {
-  const [longSide, shortSide] = sides(captured)
-  const [wantedLong, wantedShort] = sides(wanted)
-  if (!longSide || !shortSide || !wantedLong || !wantedShort) return 1
-  return Math.max(1, longSide / wantedLong, shortSide / wantedShort)
-}
-
-const sides = ({ width = 0, height = 0 }: { width?: number | undefined; height?: number | undefined }) =>
-  [Math.max(width, height), Math.min(width, height)] as const

@@ -1,0 +1,228 @@
+import type { BrowserContext, Locator, Page } from '@playwright/test'
+import { expect, test } from './support/test'
+
+let channels = 0
+let channel = ''
+test.beforeEach(async ({ platform }) => {
+  channels += 1
+  channel = `media-${process.pid}-${channels}`
+  await platform.call('DELETE', '/local/faults')
+})
+
+/** One person at `/__media`. */
+class Person {
+  readonly page: Page
+  readonly uid: number
+
+  private constructor(page: Page, uid: number) {
+    this.page = page
+    this.uid = uid
+  }
+
+  static async join(context: BrowserContext, uid: number, role = 'host') {
+    const person = new Person(await context.newPage(), uid)
+    await person.page.goto(`/__media?channel=${channel}&uid=${uid}&role=${role}`)
+    await person.page.getByRole('button', { name: 'Join', exact: true }).click()
+    await person.is('CONNECTED')
+    return person
+  }
+
+  is = (state: string) => expect(this.page.getByRole('main').getByRole('status')).toHaveText(state)
+  tile = (uid: number): Locator => this.page.getByRole('region', { name: String(uid), exact: true })
+  press = (name: string) => this.page.getByRole('button', { name, exact: true }).click()
+  events = () => this.page.getByRole('list', { name: 'Events' })
+
+  /** The picture goes on, and is not merely there. */
+  async sees(uid: number) {
+    const video = this.tile(uid).locator('video')
+    const timeOf = () => video.evaluate((element: HTMLVideoElement) => element.currentTime)
+    await expect(video).toBeVisible()
+    const startedAt = await timeOf()
+    await expect.poll(timeOf).toBeGreaterThan(startedAt + 0.2)
+  }
+
+  async hears(uid: number) {
+    const meter = this.tile(uid).getByRole('meter')
+    await expect.poll(async () => Number(await meter.getAttribute('aria-valuenow'))).toBeGreaterThan(20)
+  }
+
+  async hearsNothing(uid: number) {
+    await expect(this.tile(uid).getByText('No sound')).toBeVisible()
+    await expect(this.tile(uid).getByRole('meter')).toHaveAttribute('aria-valuenow', '0')
+  }
+
+  /** Width of the picture that arrives, as the statistics have it. */
+  async receivedWidth(uid: number): Promise<number> {
+    const figures = await this.tile(uid).getByText('fps').textContent()
+    return Number(figures?.split(' ', 1)[0])
+  }
+
+  /** Colour in the upper left of one's own or somebody else's picture, clear of the fake camera's marks. */
+  colour(tile: Locator): Promise<number[]> {
+    return tile.locator('video').evaluate((video: HTMLVideoElement) => {
+      const canvas = new OffscreenCanvas(100, 100).getContext('2d')
+      canvas?.drawImage(video, 0, 0, 100, 100)
+      return [...(canvas?.getImageData(15, 30, 1, 1).data ?? [])].slice(0, 3)
+    })
+  }
+}
+
+const ANNA = 1_000_001
+const BEN = 1_000_002
+const CARL = 1_000_003
+
+test('three people see and hear each other, and notice who mutes, leaves the air and goes', async ({
+  context,
+}) => {
+  const anna = await Person.join(context, ANNA)
+  const ben = await Person.join(context, BEN)
+  const carl = await Person.join(context, CARL, 'audience')
+  for (const [viewer, seen] of [
+    [anna, BEN],
+    [ben, ANNA],
+    [carl, ANNA],
+    [carl, BEN],
+  ] as const) {
+    await viewer.sees(seen)
+    await viewer.hears(seen)
+  }
+  await expect(anna.tile(CARL)).toBeHidden()
+  await expect(carl.events()).toContainText(`first-frame-decoded ${ANNA}`)
+
+  await anna.press('Mute microphone')
+  await Promise.all([ben.hearsNothing(ANNA), carl.hearsNothing(ANNA)])
+  await expect(ben.events()).toContainText(`user-info-updated ${ANNA} mute-audio`)
+  await anna.press('Unmute microphone')
+  await ben.hears(ANNA)
+
+  await anna.press('Unpublish camera')
+  await expect(ben.tile(ANNA).locator('video')).toBeHidden()
+  await ben.hears(ANNA)
+  await anna.press('Publish camera')
+  await ben.sees(ANNA)
+
+  await anna.press('Leave')
+  await expect(ben.tile(ANNA)).toBeHidden()
+  await expect(ben.events()).toContainText(`user-left ${ANNA} Quit`)
+})
+
+test('somebody comes from the audience onto the stage and goes back', async ({ context }) => {
+  const anna = await Person.join(context, ANNA)
+  const ben = await Person.join(context, BEN, 'audience')
+  await ben.sees(ANNA)
+  await ben.press('Go on stage')
+  await anna.sees(BEN)
+  await anna.hears(BEN)
+  await ben.press('Join the audience')
+  await expect(anna.tile(BEN)).toBeHidden()
+  await expect(anna.events()).toContainText(`user-left ${BEN} BecomeAudience`)
+  await ben.sees(ANNA)
+})
+
+test('the small stream is small, and the full one comes back', async ({ context }) => {
+  const anna = await Person.join(context, ANNA)
+  const ben = await Person.join(context, BEN)
+  const carl = await Person.join(context, CARL)
+  await ben.sees(ANNA)
+  await ben.tile(ANNA).getByRole('button', { name: 'Small stream' }).click()
+  await expect.poll(() => ben.receivedWidth(ANNA)).toBe(320)
+  await carl.sees(ANNA)
+  await expect.poll(() => carl.receivedWidth(ANNA)).toBeGreaterThan(320)
+  await ben.tile(ANNA).getByRole('button', { name: 'Full stream' }).click()
+  await expect.poll(() => ben.receivedWidth(ANNA)).toBeGreaterThan(320)
+  await anna.sees(BEN)
+})
+
+test('a shared screen is somebody of its own', async ({ context }) => {
+  const anna = await Person.join(context, ANNA)
+  const ben = await Person.join(context, BEN)
+  await anna.press('Share screen')
+  const share = ben.page.getByRole('region', { name: /^999\d{6}$/ })
+  await expect(share.locator('video')).toBeVisible()
+  await ben.sees(ANNA)
+  await anna.press('Stop sharing')
+  await expect(share).toBeHidden()
+  await ben.sees(ANNA)
+})
+
+test('a cut link stops media both ways; both sides recover when it is back in time', async ({
+  context,
+  platform,
+}) => {
+  const anna = await Person.join(context, ANNA)
+  const ben = await Person.join(context, BEN)
+  await ben.sees(ANNA)
+  await platform.call('POST', '/local/faults', { switch: 'media.cut', channel, uid: ANNA, seconds: 3 })
+  await anna.is('RECONNECTING')
+  await ben.is('CONNECTED')
+  await expect(ben.events()).toContainText(`media-reconnect-start ${ANNA}`)
+  await anna.is('CONNECTED')
+  for (const [viewer, seen] of [
+    [anna, BEN],
+    [ben, ANNA],
+  ] as const) {
+    await viewer.sees(seen)
+    await viewer.hears(seen)
+  }
+  await expect(ben.events()).not.toContainText('user-left')
+})
+
+test('whoever stays away is gone for the others, and has to join again', async ({ context, platform }) => {
+  const anna = await Person.join(context, ANNA)
+  const ben = await Person.join(context, BEN)
+  await ben.sees(ANNA)
+  await platform.call('POST', '/local/faults', { switch: 'media.cut', channel, uid: ANNA, seconds: 60 })
+  await anna.is('RECONNECTING')
+  await expect(ben.tile(ANNA)).toBeHidden({ timeout: 15_000 })
+  await expect(ben.events()).toContainText(`user-left ${ANNA} ServerTimeOut`)
+  await expect(anna.events()).toContainText('DISCONNECTED RECONNECTING NETWORK_ERROR', { timeout: 10_000 })
+})
+
+test('a token that is renewed in time is not noticed; one that is not ends the call', async ({
+  context,
+  platform,
+}) => {
+  const anna = await Person.join(context, ANNA)
+  const ben = await Person.join(context, BEN)
+  const fault = (body: object) => platform.call('POST', '/local/faults', { channel, ...body })
+  await fault({ switch: 'media.renewToken', uid: BEN, code: 'NETWORK_ERROR' })
+  await fault({ switch: 'media.tokenLife', seconds: 2, times: 1 })
+  await ben.is('DISCONNECTED')
+  await expect(ben.events()).toContainText('token-privilege-did-expire')
+  await expect(ben.events()).toContainText('TOKEN_EXPIRE')
+  await anna.is('CONNECTED')
+  await expect(anna.events()).toContainText('token-privilege-will-expire')
+})
+
+test('the same uid on a second page pushes out the first', async ({ context }) => {
+  const first = await Person.join(context, ANNA)
+  const second = await Person.join(context, ANNA)
+  await expect(first.events()).toContainText('DISCONNECTED CONNECTED UID_BANNED')
+  await second.is('CONNECTED')
+})
+
+test('effects change what others get', async ({ context }) => {
+  const anna = await Person.join(context, ANNA)
+  const ben = await Person.join(context, BEN)
+  await ben.sees(ANNA)
+  const brightness = async () => Math.max(...(await ben.colour(ben.tile(ANNA))))
+  const plain = await brightness()
+
+  await anna.press('Touch-up')
+  await expect.poll(brightness).toBeGreaterThan(plain + 8)
+  await anna.press('Background')
+  // Slate, where the fake camera is green.
+  await expect
+    .poll(async () => {
+      const [red = 0, green = 0, blue = 0] = await ben.colour(ben.tile(ANNA))
+      return blue > green && green > red
+    })
+    .toBe(true)
+  await anna.press('Touch-up')
+  await anna.press('Background')
+  await expect.poll(async () => Math.abs((await brightness()) - plain)).toBeLessThan(8)
+
+  await anna.press('Noise suppression')
+  await ben.hears(ANNA)
+  await ben.sees(ANNA)
+})

@@ -1,0 +1,93 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { startLocalPlatform } from '../../local-platform/startLocalPlatform'
+import { findChromium } from '../findChromium'
+
+interface MediaFigures {
+  people: number
+  /** From the press on Join to the first picture of somebody else, for the last one to come. */
+  firstPictureMs: number
+  /** Of one person's page, while everybody sends and receives: seconds of processor time in a second. */
+  processorShare: number
+}
+
+const SETTLING_MS = 4_000
+const MEASURED_MS = 5_000
+
+/** Presses Join and waits for the first picture of somebody else. */
+const joinAndWait = (page: Page) =>
+  page.evaluate(async () => {
+    const startedAt = performance.now()
+    for (const button of document.querySelectorAll('button'))
+      if (button.textContent === 'Join') button.click()
+    for (;;) {
+      const others = [...document.querySelectorAll<HTMLVideoElement>('section[aria-label^="1"] video')]
+      if (others.some((video) => video.getVideoPlaybackQuality().totalVideoFrames > 0)) break
+      await new Promise((done) => setTimeout(done, 5))
+    }
+    return performance.now() - startedAt
+  })
+
+async function processorSeconds(browser: Browser): Promise<number> {
+  const session = await browser.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  await session.detach()
+  return processInfo.reduce((total, { cpuTime }) => total + cpuTime, 0)
+}
+
+async function measureMeeting(origin: string, people: number): Promise<MediaFigures> {
+  const browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  })
+  try {
+    const pages: Page[] = []
+    for (let index = 0; index < people; index += 1) {
+      const page = await browser.newPage()
+      await page.goto(`${origin}/__media?channel=bench-${people}&uid=${1_000_001 + index}`)
+      await page.getByRole('button', { name: 'Join', exact: true }).waitFor()
+      pages.push(page)
+    }
+    const last = pages.pop()
+    for (const page of pages) {
+      await page.getByRole('button', { name: 'Join', exact: true }).click()
+      await page.getByText('CONNECTED', { exact: true }).waitFor()
+    }
+    const firstPictureMs = last ? await joinAndWait(last) : 0
+    await new Promise((done) => setTimeout(done, SETTLING_MS))
+    const before = await processorSeconds(browser)
+    await new Promise((done) => setTimeout(done, MEASURED_MS))
+    const spent = (await processorSeconds(browser)) - before
+    return { people, firstPictureMs, processorShare: spent / people / (MEASURED_MS / 1000) }
+  } finally {
+    await browser.close()
+  }
+}
+
+/** Measures meetings of two, four and six people on this machine. Needs a build made with HALVO_DEV_PAGES=1. */
+export async function measureMedia(distFolder = process.env.HALVO_DIST ?? 'dist'): Promise<MediaFigures[]> {
+  const dataFolder = await mkdtemp(join(tmpdir(), 'halvo-bench-'))
+  const platform = await startLocalPlatform({
+    port: 0,
+    dataFolder,
+    distFolder: resolve(distFolder),
+    controls: true,
+  })
+  const figures: MediaFigures[] = []
+  try {
+    for (const people of [2, 4, 6]) {
+      const found = await measureMeeting(platform.origin, people)
+      figures.push(found)
+      console.log(
+        `${people} people: first picture after ${Math.round(found.firstPictureMs)} ms, ` +
+          `${Math.round(found.processorShare * 100)} % of a core for each`,
+      )
+    }
+  } finally {
+    await platform.close()
+    await rm(dataFolder, { recursive: true, force: true })
+  }
+  return figures
+}

@@ -1,0 +1,55 @@
+import type { EncoderConfiguration } from '../../tracks'
+
+export interface LowStream {
+  width: number
+  height: number
+  framerate?: number
+  /** In kilobits per second. */
+  bitrate?: number
+}
+
+export interface PictureEncoding {
+  scaleDownBy: number
+  frameRate: number | undefined
+  maxKbps: number | undefined
+}
+
+interface Size {
+  width?: number | undefined
+  height?: number | undefined
+}
+
+/**
+ * Without a server in the middle, each page encodes its picture once for every other one, and all of them may run on
+ * one machine. So they share what one picture of 1280 × 720 with 30 frames takes.
+ */
+const ENCODED_PIXELS_A_SECOND = 1280 * 720 * 30
+
+/** The full stream, of which each gets a little less when more people want it. */
+export function encodeFull(
+  captured: MediaTrackSettings,
+  { width, height, frameRate, bitrateMax }: EncoderConfiguration,
+  receivers: number,
+): PictureEncoding {
+  const scale = scaleFor(captured, { width, height })
+  const pixels = ((captured.width ?? 0) * (captured.height ?? 0)) / scale ** 2
+  const load = (pixels * (frameRate ?? captured.frameRate ?? 30) * receivers) / ENCODED_PIXELS_A_SECOND
+  return { scaleDownBy: scale * Math.sqrt(Math.max(1, load)), frameRate, maxKbps: bitrateMax }
+}
+
+export const encodeLow = (captured: MediaTrackSettings, low: LowStream): PictureEncoding => ({
+  scaleDownBy: scaleFor(captured, low),
+  frameRate: low.framerate,
+  maxKbps: low.bitrate,
+})
+
+/** A picture is only ever made smaller, and keeps its shape; a phone held upright may turn the sides around. */
+function scaleFor(captured: Size, wanted: Size): number {
+  const [longSide, shortSide] = sidesOf(captured)
+  const [wantedLong, wantedShort] = sidesOf(wanted)
+  if (!wantedLong || !wantedShort) return 1
+  return Math.max(1, longSide / wantedLong, shortSide / wantedShort)
+}
+
+const sidesOf = ({ width = 0, height = 0 }: Size) =>
+  [Math.max(width, height), Math.min(width, height)] as const
