@@ -6,7 +6,7 @@ import type { Connection, HandoffSocket } from '../socket/HandoffSocket'
 import type { RoomNoticeHandlers } from './actions/RoomActions'
 import type { SelfUnmute } from './connection/SelfUnmute'
 import type { RoomInputs } from './RoomInputs'
-import type { RoomStore } from './state/RoomStore'
+import type { Moment, RoomStore } from './state/RoomStore'
 import type { ForcedLeave, RoomState } from './state/RoomState'
 
 export interface RoomSocket extends HandoffSocket, RoomLinkState, MediaSeatCheckState {
@@ -56,7 +56,7 @@ export type RosterChange =
 
 export interface SnapshotOptions {
   /** What was held when the snapshot was asked for: whatever has changed since is newer than the snapshot. */
-  since?: RoomState
+  since?: Moment<RoomState>
   isFirst?: boolean
   /** Elements and raised hands come by themselves after a join. */
   keepsStageAndHands?: boolean

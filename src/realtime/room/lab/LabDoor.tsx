@@ -13,15 +13,14 @@ interface LabDoorProps {
   /** Who is signed in; the owner of the room runs it. */
   hostName: string | null
   onEnter: (seat: LabSeat) => void
+  /** Somebody has to open first. */
+  onWait: (seat: LabSeat) => void
 }
 
-const HINTS: Readonly<Record<string, string>> = {
-  ROOM_NOT_STARTED: 'Nobody has opened this room yet. Its host comes first.',
-  WAITING_ROOM_REQUIRED: 'This room has a waiting room, which is not part of this page.',
-}
+const WAITS: readonly (string | null)[] = ['ROOM_NOT_STARTED', 'WAITING_ROOM_REQUIRED', 'MEETING_LOCKED']
 
 /** Where to go and as whom. The address can say it, too: `/__room?room=demo&name=Ben`. */
-export function LabDoor({ hostName, onEnter }: LabDoorProps) {
+export function LabDoor({ hostName, onEnter, onWait }: LabDoorProps) {
   const [refusal, setRefusal] = useState('')
   const [isAsking, setIsAsking] = useState(false)
   const asked = new URLSearchParams(window.location.search)
@@ -36,7 +35,8 @@ export function LabDoor({ hostName, onEnter }: LabDoorProps) {
     const answer = await fetchRtcToken(seat.meetingId, agoraUid, { participantId, freshRoomEntry: true })
     setIsAsking(false)
     if (answer.token) onEnter(seat)
-    else setRefusal(HINTS[answer.code ?? ''] ?? answer.err ?? '')
+    else if (WAITS.includes(answer.code)) onWait(seat)
+    else setRefusal(answer.err ?? '')
   }
 
   return (

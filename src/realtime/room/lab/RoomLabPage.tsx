@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { useAuth } from '@/lib/session/AuthProvider'
@@ -14,7 +14,12 @@ import { LabHeader } from './LabHeader'
 import { LabPeople } from './LabPeople'
 import type { LabSeat } from './labSeat'
 import { LabStage } from './LabStage'
+import { useIsManager } from './useIsManager'
 import { usePressLog } from './usePressLog'
+
+/** The waiting room is built on the room, not the other way round: this page only borrows its two sides. */
+const LabLobby = lazy(() => import('@/entry/waiting-room/lab/LabLobby'))
+const LabWaitingGuests = lazy(() => import('@/entry/waiting-room/lab/LabWaitingGuests'))
 
 const LEFT_BECAUSE: Readonly<Record<string, string>> = {
   removed_by_host: 'The host has removed you from the room.',
@@ -34,6 +39,7 @@ const readEnd = (room: MeetingStateValue): string | null => {
 function Room({ onLeave }: { onLeave: () => void }) {
   const [presses, showPress] = usePressLog()
   const end = useMeetingState(readEnd)
+  const isManager = useIsManager()
   if (end !== null)
     return (
       <main className="grid min-h-dvh place-items-center">
@@ -46,7 +52,14 @@ function Room({ onLeave }: { onLeave: () => void }) {
     <div className="flex min-h-dvh flex-col lg:h-dvh">
       <LabHeader onLeave={onLeave} />
       <main className="grid min-h-0 flex-1 gap-4 p-4 sm:p-6 lg:grid-cols-[18rem_minmax(0,1fr)_21rem]">
-        <LabPeople showPress={showPress} />
+        <div className="flex min-h-0 flex-col gap-4">
+          <LabPeople showPress={showPress} />
+          {isManager && (
+            <Suspense>
+              <LabWaitingGuests showPress={showPress} />
+            </Suspense>
+          )}
+        </div>
         <div className="flex min-h-0 flex-col gap-4 lg:overflow-y-auto">
           <LabStage showPress={showPress} />
           <div className="grid shrink-0 gap-4 xl:grid-cols-2">
@@ -64,10 +77,23 @@ function Room({ onLeave }: { onLeave: () => void }) {
 export default function RoomLabPage() {
   const { user } = useAuth()
   const [seat, setSeat] = useState<LabSeat | null>(null)
+  const [waitingSeat, setWaitingSeat] = useState<LabSeat | null>(null)
   useEffect(() => (seat ? answerAskDoor(seat) : undefined), [seat])
 
-  if (!seat)
-    return <LabDoor hostName={user?.name ?? user?.full_name ?? user?.email ?? null} onEnter={setSeat} />
+  const enter = (next: LabSeat | null) => {
+    setSeat(next)
+    setWaitingSeat(null)
+  }
+  if (waitingSeat)
+    return (
+      <Suspense>
+        <LabLobby seat={waitingSeat} onEnter={enter} />
+      </Suspense>
+    )
+  if (!seat) {
+    const hostName = user?.name ?? user?.full_name ?? user?.email ?? null
+    return <LabDoor hostName={hostName} onEnter={enter} onWait={setWaitingSeat} />
+  }
   const { name, ...ids } = seat
   return (
     <MeetingStateProvider

@@ -31,7 +31,7 @@ export class Snapshots {
       return false
     }
     const signal = this.requests.begin()
-    const since = store.getConfirmed()
+    const since = store.now()
     const askedAt = Date.now()
     try {
       const reply = (await gateway.readSnapshot(room, signal)) as Partial<SnapshotReply>
@@ -53,7 +53,7 @@ export class Snapshots {
 
   private take(
     reply: Partial<SnapshotReply>,
-    { reason, since }: { reason: RefreshReason; since: ReturnType<Room['store']['get']> },
+    { reason, since }: { reason: RefreshReason; since: ReturnType<Room['store']['now']> },
   ): boolean {
     const { store } = this.room
     const { snapshot, controlEvent, presenterKey, localScreenShareBlocked } = reply
@@ -66,7 +66,7 @@ export class Snapshots {
     this.hasOne = true
     this.room.applySnapshot(snapshot, { since, isFirst, keepsStageAndHands })
     if (typeof localScreenShareBlocked === 'boolean') {
-      const isUntouched = store.getConfirmed().localScreenShareBlocked === since.localScreenShareBlocked
+      const isUntouched = store.isUntouched('localScreenShareBlocked', since)
       store.set({ screenShareAccessReady: true, ...(isUntouched ? { localScreenShareBlocked } : {}) })
     }
     logger.info('[MeetingState] Snapshot refreshed:', reason)

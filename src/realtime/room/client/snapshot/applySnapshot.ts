@@ -99,14 +99,14 @@ function readStages(snapshot: Snapshot, held: RoomState, options: SnapshotOption
     ...readSurface(snapshot, main),
     ...(keepsStageAndHands ? {} : { elements: readElements(snapshot, isFirst ? main.elements : []) }),
   }
-  const mainSince = since && (since.stages[''] ?? EMPTY_STAGE)
+  const mainSince = since && (since.state.stages[''] ?? EMPTY_STAGE)
   const stages: Record<string, RoomStage> = {
     ...held.stages,
     '': { ...main, ...untouched(values, main, mainSince) },
   }
   if (keepsStageAndHands) return stages
   for (const [scope, elements] of Object.entries(toFields(snapshot.roomStages))) {
-    const isNews = scope !== '' && (!since || held.stages[scope] === since.stages[scope])
+    const isNews = scope !== '' && (!since || held.stages[scope] === since.state.stages[scope])
     if (isNews) stages[scope] = { ...(held.stages[scope] ?? EMPTY_STAGE), elements: toList(elements) }
   }
   return stages
@@ -137,18 +137,16 @@ export function applySnapshot(room: Room, snapshot: Snapshot, options: SnapshotO
   const { since } = options
   const sessionType = snapshot.sessionType ?? inputs.sessionType
   const session = readSession(snapshot, held.snapshot, !since)
+  const members: Partial<RoomState> = {
+    ...readPeople(snapshot),
+    ...readSessionState(snapshot, held, sessionType),
+    ...(options.keepsStageAndHands ? {} : { raisedHands: toList(snapshot.raisedHands) }),
+  }
+  const isWanted = ([name]: [string, unknown]) => !since || store.isUntouched(name as keyof RoomState, since)
   store.set({
-    ...untouched(
-      {
-        ...readPeople(snapshot),
-        ...readSessionState(snapshot, held, sessionType),
-        ...(options.keepsStageAndHands ? {} : { raisedHands: toList(snapshot.raisedHands) }),
-      } as Partial<RoomState>,
-      held,
-      since,
-    ),
+    ...(Object.fromEntries(Object.entries(members).filter(isWanted)) as Partial<RoomState>),
     ...readChat(room, snapshot, held),
-    snapshot: { ...held.snapshot, ...untouched(session, held.snapshot, since?.snapshot) },
+    snapshot: { ...held.snapshot, ...untouched(session, held.snapshot, since?.state.snapshot) },
     stages: readStages(snapshot, held, options),
   })
   room.noteSession(startedAt, snapshot.sessionId)

@@ -13,8 +13,13 @@ export interface ShownAhead {
 
 interface Pending<State> {
   readonly changes: readonly (readonly [keyof State, AnyChange])[]
-  /** What the room had said when the change was made. */
-  readonly since: State
+  readonly since: Moment<State>
+}
+
+/** What the room had said at some time. */
+export interface Moment<State> {
+  readonly turn: number
+  readonly state: State
 }
 
 /** Gives the same result for the same value, so that an unchanged member keeps its identity. */
@@ -34,6 +39,9 @@ export class RoomStore<State extends object> {
   private confirmed: State
   private shown: State
   private pending: Pending<State>[] = []
+  private turn = 0
+  /** When the room last spoke of a member, even if only to repeat it. */
+  private readonly spokenOf = new Map<keyof State, number>()
   private readonly listeners = new Set<() => void>()
 
   constructor(initial: State) {
@@ -55,9 +63,17 @@ export class RoomStore<State extends object> {
   /** Takes over what the room, or the link to it, said. */
   set(values: Partial<State>): void {
     const names = Object.keys(values) as (keyof State)[]
+    this.turn += 1
+    for (const name of names) this.spokenOf.set(name, this.turn)
     if (names.every((name) => Object.is(values[name], this.confirmed[name]))) return
     this.confirmed = { ...this.confirmed, ...values }
     this.show()
+  }
+
+  readonly now = (): Moment<State> => ({ turn: this.turn, state: this.confirmed })
+
+  isUntouched(name: keyof State, since: Moment<State>): boolean {
+    return (this.spokenOf.get(name) ?? 0) <= since.turn
   }
 
   change<Name extends keyof State>(name: Name, change: (held: State[Name]) => State[Name]): void {
@@ -68,7 +84,7 @@ export class RoomStore<State extends object> {
     const entries = Object.entries(changes) as [keyof State, AnyChange][]
     const entry = {
       changes: entries.map(([name, change]) => [name, remember(change)] as const),
-      since: this.confirmed,
+      since: this.now(),
     }
     this.pending.push(entry)
     this.show()
@@ -80,7 +96,7 @@ export class RoomStore<State extends object> {
     this.pending = this.pending.filter((other) => other !== entry)
     if (isDone) {
       // Where the room has spoken since, its word holds: it may know of a later change by somebody else.
-      const unheard = entry.changes.filter(([name]) => this.confirmed[name] === entry.since[name])
+      const unheard = entry.changes.filter(([name]) => this.isUntouched(name, entry.since))
       this.confirmed = this.apply(this.confirmed, unheard)
     }
     this.show()

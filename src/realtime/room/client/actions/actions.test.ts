@@ -1,0 +1,125 @@
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { recordServerClockSample } from '../../socket/serverClock'
+import { DISCONNECTED } from '../MeetingStateValue'
+import { createFakeRoom } from '../testing/createFakeRoom'
+
+afterEach(() => void vi.useRealTimers())
+
+function enterRoom() {
+  const room = createFakeRoom()
+  room.client.hold()
+  room.admit()
+  room.say('meeting-state:started-at', { meetingStartedAt: 5, sessionId: 'demo-1' })
+  recordServerClockSample(Date.now(), Date.now())
+  return room
+}
+
+describe('a screen share', () => {
+  const share = { isSharing: true, presenterId: 'ben', startedAt: 4 }
+
+  it.each([
+    ['goes on while nobody knows whether it ended', undefined, { success: false, reason: 'timeout' }, true],
+    ['goes on after an answer that says nothing', {}, { success: false, reason: 'empty_response' }, true],
+    ['ends with the room’s word', { success: true }, { success: true }, false],
+  ])('%s', async (_what, answer, outcome, isSharing) => {
+    const { server, client, say, pass } = enterRoom()
+    say('meeting-state:screen-share-changed', { screenShare: share })
+    server.onEvent = (event) => (event === 'meeting-state:screen-share-stop' ? answer : undefined)
+    const stopped = client.actions.emitScreenShareStop()
+    await pass(3)
+    await expect(stopped).resolves.toMatchObject(outcome)
+    expect(client.store.get().stages['']?.screenShare.isSharing).toBe(isSharing)
+  })
+
+  it('asks again until the room answers, and what became of it once an answer was lost', async () => {
+    const { server, client, pass, timesOf } = enterRoom()
+    server.onEvent = (event) =>
+      event === 'meeting-state:screen-share-recover' ? { allowed: true } : undefined
+    const confirmed = client.actions.emitScreenShareStart({ reservationId: 'r1', screenShareAgoraUid: 9 })
+    await pass(4)
+    await expect(confirmed).resolves.toMatchObject({ allowed: true })
+    expect(timesOf('meeting-state:screen-share-start')).toHaveLength(1)
+  })
+
+  it('is given up when another session begins', async () => {
+    const { client, say, pass } = enterRoom()
+    const asked = client.actions.emitScreenShareStart({ sessionId: 'demo-1' })
+    say('meeting-state:started-at', { meetingStartedAt: 6, sessionId: 'demo-2' })
+    await pass(4)
+    await expect(asked).resolves.toEqual({ allowed: false, reason: 'session_changed' })
+  })
+})
+
+describe('breakout rooms', () => {
+  const plan = (count: number) => ({
+    rooms: Array.from({ length: count }, (_, index) => ({ name: `Room ${index}` })),
+  })
+
+  it('are cleared again when one of many is not made', async () => {
+    const { client, pass, timesOf } = enterRoom()
+    const onFailed = vi.fn()
+    expect(client.actions.emitBreakoutStart(plan(25), { onFailed })).toBe(true)
+    await pass(9)
+    expect(onFailed).toHaveBeenCalledOnce()
+    expect(timesOf('breakout:add-room')).toEqual([])
+    expect(timesOf('breakout:clear-rooms').at(-1)).toBe(8)
+  })
+
+  it('are cleared when nobody can say whether they opened', async () => {
+    const { server, client, pass, timesOf } = enterRoom()
+    server.onEvent = (event) =>
+      event === 'breakout:add-rooms' ? { success: true, rooms: [{}, {}] } : undefined
+    const onFailed = vi.fn()
+    client.actions.emitBreakoutStart(plan(2), { onFailed })
+    await pass(30)
+    expect(onFailed).toHaveBeenCalledOnce()
+    expect(timesOf('breakout:clear-rooms')).toHaveLength(2)
+  })
+})
+
+describe('a laser pointer', () => {
+  it('comes to rest once after a move', async () => {
+    const { client, pass, timesOf } = enterRoom()
+    for (let turn = 0; turn < 5; turn += 1) client.actions.emitLaserPointerMove({ x: turn / 10, y: 0.5 })
+    await pass(5)
+    expect(timesOf('laser-pointer:move')).toHaveLength(5)
+    expect(timesOf('meeting-state:laser-pointer-rest')).toEqual([0.4])
+  })
+
+  it('of somebody else is not covered by one that nobody moved yet', () => {
+    const { client, say, timesOf } = enterRoom()
+    const laserPointer = { isActive: true, target: 'screen', ownerParticipantId: 'ana', x: 0.1, y: 0.1 }
+    say('meeting-state:laser-pointer-changed', { laserPointer })
+    expect(client.actions.emitLaserPointerMove({ x: 0.5, y: 0.5, seed: true })).toBe(false)
+    expect(timesOf('laser-pointer:move')).toEqual([])
+  })
+})
+
+it('mutes that come before the Studio listens are delivered in order, even when it fails at one', () => {
+  const { client, say } = enterRoom()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  say('meeting-state:force-muted', { targetParticipantId: 'ben', forceMuteVersion: 1 })
+  say('meeting-state:force-muted', { targetParticipantId: 'ben', forceMuteVersion: 2 })
+  const versions: number[] = []
+  client.actions.registerMuteCallbacks({
+    onForceMuted: ({ forceMuteVersion }) => {
+      versions.push(forceMuteVersion)
+      if (forceMuteVersion === 1) throw new Error('not ready')
+    },
+  })
+  expect(versions).toEqual([1, 2])
+  expect(client.actions.getLocalMuteActions().individual).toBe(2)
+})
+
+it('outside of a room nothing is there, and what is tried says so', async () => {
+  const value = DISCONNECTED.get()
+  expect(value).toMatchObject({
+    activeLayout: 'gallery',
+    isConnected: false,
+    snapshot: null,
+    confirmMediaSeat: null,
+  })
+  for (const name of ['socket', 'meetingId', 'presenterKey', 'liveSessionId', 'bindCheckoutOrder'])
+    expect(name in value).toBe(false)
+  await expect(value.emitScreenShareStart({})).resolves.toEqual({ allowed: false, reason: 'not_connected' })
+})
