@@ -54,7 +54,9 @@ test('checks come after a while, on a return to the app, and every four hours', 
   expect(await checksAfter(1_000)).toBe(1)
   expect(await checksAfter(MINUTE)).toBe(1)
   expect(await checksAfter(2 * MINUTE)).toBe(2)
-  const openSettings = async () => void (await shell.run('refresh-update-status'))
+  const openSettings = async () => {
+    await shell.run('refresh-update-status')
+  }
   expect(await checksAfter(10_000, openSettings)).toBe(2)
   expect(await checksAfter(10_000, openSettings)).toBe(3)
   await shell.clock.pass(4 * 60 * MINUTE)

@@ -1,0 +1,301 @@
+import { EventEmitter } from 'node:events'
+import { readFileSync } from 'node:fs'
+import { mkdir, readFile } from 'node:fs/promises'
+import { release } from 'node:os'
+import { extname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { MessageBoxOptions, Rectangle } from 'electron'
+import { type BrowserContext, chromium, type Frame, type Page } from 'playwright-core'
+import { DESKTOP_APP_ORIGIN } from '../../policies/addresses'
+import { systemClock } from '../../runtime/Clock'
+import type { Runtime, ViewOptions } from '../../runtime/Runtime'
+import { Preventable } from '../Preventable'
+import { StandInApp } from '../StandInApp'
+import { StandInChannels } from '../StandInChannels'
+import type { StandInWindow } from '../StandInWindow'
+import { STAND_IN_ORIGIN, toShellAddress } from './appAddresses'
+import { ChromiumPage, type ShellFrame } from './ChromiumPage'
+import { drawCard, stitch } from './pictures'
+import { routeRequests } from './routeRequests'
+import { StandInSession } from './StandInSession'
+
+const PAGE_WORLD = readFileSync(new URL('pageWorld.js', import.meta.url), 'utf8')
+
+const CONTENT_TYPES: Record<string, string> = {
+  '.css': 'text/css',
+  '.js': 'text/javascript',
+  '.mjs': 'text/javascript',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.ico': 'image/x-icon',
+  '.wasm': 'application/wasm',
+  '.woff2': 'font/woff2',
+}
+
+/** What can be shared here: a browser sees no other programs. */
+const SOURCES = [
+  { id: 'screen:0:0', name: 'Entire screen', color: '#0f766e' },
+  { id: 'window:7:0', name: 'Slides', color: '#b45309' },
+]
+
+export interface ChromiumRuntimeOptions {
+  executablePath: string
+  /** Keeps zoom, downloads and the browser's own data. */
+  dataFolder: string
+  hasDisplay?: boolean
+  isPackaged?: boolean
+  /** The origin of the app's pages while it runs from its sources. */
+  devOrigin?: string
+}
+
+interface StandInView {
+  webContents: ChromiumPage
+  bounds: Rectangle
+  isVisible: boolean
+}
+
+type PageMessage =
+  | { kind: 'tell' | 'ask'; channel: string; values: unknown[] }
+  | { kind: 'capture'; audioRequested: boolean; userGesture: boolean }
+  | { kind: 'fullScreen'; isOn: boolean }
+  | { kind: 'key'; press: object }
+
+/**
+ * Runs the shell's main process over an installed Chromium, where the runtime's own program can't be had. Each page view
+ * is a page of the browser; a window exists only as the picture of its views.
+ */
+export class ChromiumRuntime {
+  readonly app: StandInApp
+  readonly opened: string[] = []
+  clipboard = ''
+  /** Answers the shell's dialogs with the number of a button. */
+  answerDialog = (options: MessageBoxOptions): number => options.defaultId ?? 0
+  private readonly context: BrowserContext
+  private readonly desk: Page
+  private readonly options: ChromiumRuntimeOptions
+  private readonly channels = new StandInChannels()
+  private readonly session = new StandInSession()
+  private readonly pages = new Map<Page, ChromiumPage>()
+  private readonly views = new Map<StandInWindow, StandInView[]>()
+  private readonly sources: ((typeof SOURCES)[number] & { thumbnail: ReturnType<typeof imageOf> })[] = []
+  private serveApp: (request: Request) => Response | Promise<Response> = () => Response.error()
+
+  private constructor(context: BrowserContext, desk: Page, options: ChromiumRuntimeOptions) {
+    this.context = context
+    this.desk = desk
+    this.options = options
+    this.app = new StandInApp({
+      isPackaged: options.isPackaged === true,
+      version: '1.0.0',
+      folders: { userData: options.dataFolder, downloads: join(options.dataFolder, 'downloads') },
+    })
+  }
+
+  static async open(options: ChromiumRuntimeOptions): Promise<ChromiumRuntime> {
+    await mkdir(options.dataFolder, { recursive: true })
+    const context = await chromium.launchPersistentContext(join(options.dataFolder, 'browser'), {
+      executablePath: options.executablePath,
+      headless: !options.hasDisplay,
+      args: options.hasDisplay ? [] : ['--use-fake-device-for-media-stream'],
+    })
+    const desk = context.pages()[0] ?? (await context.newPage())
+    const host = new ChromiumRuntime(context, desk, options)
+    await context.exposeBinding('__tellShell', ({ page, frame }, message: PageMessage) =>
+      host.hear(page, frame, message),
+    )
+    await routeRequests(context, {
+      findPage: async (request) => {
+        const page = request.frame().page()
+        return host.pages.get(page) ?? host.adopt(page, request.url())
+      },
+      serveApp: (request) => host.serveApp(request),
+    })
+    for (const source of SOURCES) {
+      const picture = await drawCard(desk, source.name, source.color)
+      host.sources.push({ ...source, thumbnail: imageOf(picture) })
+    }
+    host.app.on('quit', () => void host.close())
+    return host
+  }
+
+  /** Ends the browser; the shell's windows go with it. */
+  close = () => this.context.close()
+
+  /** What a person would see of a window: its views, laid over each other. */
+  async pictureOf(win: StandInWindow | undefined = this.app.windows[0]): Promise<Buffer> {
+    const views = (win && this.views.get(win)) ?? []
+    const layers = views
+      .filter(({ isVisible, bounds }) => isVisible && bounds.height > 0)
+      .map(async ({ webContents, bounds }) => ({
+        png: await (await webContents.whenOpen).screenshot(),
+        ...bounds,
+      }))
+    return stitch(this.desk, win?.getBounds() ?? { width: 1, height: 1 }, await Promise.all(layers))
+  }
+
+  /** The browser's pages behind a window: the application, and the strip above it. */
+  async pagesOf(win: StandInWindow | undefined = this.app.windows[0]): Promise<{ app: Page; strip: Page }> {
+    const [app, strip] = (win && this.views.get(win)) ?? []
+    if (!app || !strip) throw new Error('There is no such window.')
+    return { app: await app.webContents.whenOpen, strip: await strip.webContents.whenOpen }
+  }
+
+  private async hear(source: Page, frame: Frame, message: PageMessage): Promise<unknown> {
+    const sender = this.pages.get(source)
+    if (!sender) return undefined
+    const event = { sender, senderFrame: sender.frameOf(frame) }
+    switch (message.kind) {
+      case 'tell':
+        return void this.channels.emit(message.channel, event, ...message.values)
+      case 'ask':
+        return this.channels.invoke(event, message.channel, message.values).then(
+          (value) => ({ value }),
+          (error: Error) => ({ problem: error.message }),
+        )
+      case 'fullScreen':
+        return void sender.emit(message.isOn ? 'enter-html-full-screen' : 'leave-html-full-screen')
+      case 'key':
+        return void sender.emit('before-input-event', new Preventable(), {
+          type: 'keyDown',
+          ...message.press,
+        })
+      case 'capture': {
+        const video = (await this.session.capture(event.senderFrame, message))?.video
+        const chosen = this.sources.find(({ id }) => video && 'id' in video && id === video.id)
+        return chosen && { name: chosen.name, picture: chosen.thumbnail.toDataURL() }
+      }
+    }
+  }
+
+  private get appOrigin(): string {
+    return this.options.isPackaged ? DESKTOP_APP_ORIGIN : (this.options.devOrigin ?? '')
+  }
+
+  private async openPage(bridgeFile: string, opening: Promise<Page>): Promise<Page> {
+    const [page, bridge] = await Promise.all([opening, readFile(bridgeFile, 'utf8')])
+    const facts = {
+      platform: process.platform,
+      systemVersion: release(),
+      versions: { electron: 'Chromium stand-in', chrome: this.context.browser()?.version() ?? '' },
+      protocol: `${this.appOrigin.split(':', 1)[0]}:`,
+    }
+    const installBridge = `function (require, process, location) {\n${bridge}\n}`
+    const content = PAGE_WORLD.replace('__FACTS__', () => JSON.stringify(facts)).replace(
+      '__BRIDGE__',
+      () => installBridge,
+    )
+    await page.addInitScript({ content })
+    return page
+  }
+
+  private openView({ webPreferences, webContents }: ViewOptions): StandInView {
+    const page =
+      (webContents as unknown as ChromiumPage | undefined) ??
+      new ChromiumPage(this.openPage(webPreferences.preload ?? '', this.context.newPage()))
+    void page.whenOpen.then((opened) => {
+      this.pages.set(opened, page)
+      opened.on('download', (download) => this.session.download(download))
+    })
+    page.setZoomFactor(webPreferences.zoomFactor ?? 1)
+    const view = { webContents: page, bounds: { x: 0, y: 0, width: 0, height: 0 }, isVisible: true }
+    return Object.assign(view, {
+      setBackgroundColor: () => {},
+      setVisible: (isVisible: boolean) => void (view.isVisible = isVisible),
+      setBounds: (bounds: Rectangle) => {
+        view.bounds = bounds
+        page.setSize(bounds.width, bounds.height)
+      },
+    })
+  }
+
+  /** A window that a page has opened: the shell says whether there is one, and builds it around the page. */
+  private async adopt(source: Page, address: string): Promise<ChromiumPage | null> {
+    const openerPage = await source.opener()
+    const opener = (openerPage && this.pages.get(openerPage)) ?? [...this.pages.values()][0]
+    const response = opener?.openHandler({ url: toShellAddress(address) })
+    if (response?.action !== 'allow') {
+      void source.close()
+      return null
+    }
+    const preload = response.overrideBrowserWindowOptions?.webPreferences?.preload ?? ''
+    const page = new ChromiumPage(this.openPage(preload, Promise.resolve(source)))
+    // Its first document comes from the page that opened it, which was asked just now.
+    page.isShellLoading = true
+    page.once('did-navigate', () => (page.isShellLoading = false))
+    response.createWindow?.({ webContents: page } as never)
+    await page.whenOpen
+    return page
+  }
+
+  private ask(options: MessageBoxOptions): number {
+    const answer = this.answerDialog(options)
+    console.log(
+      `[desktop] ${options.message} ${options.detail ?? ''} → ${options.buttons?.[answer] ?? answer}`,
+    )
+    return answer
+  }
+
+  /** What the shell's main process starts on. */
+  createRuntime(): Runtime {
+    const display = () => ({ workArea: { x: 0, y: 0, width: 1600, height: 1040 } })
+    const runtime = {
+      platform: process.platform,
+      systemVersion: release(),
+      execPath: process.execPath,
+      clock: systemClock,
+      app: this.app,
+      protocol: {
+        registerSchemesAsPrivileged: () => {},
+        handle: (_scheme: string, serve: typeof this.serveApp) => void (this.serveApp = serve),
+      },
+      fetchFile: async (fileUrl: string) => {
+        const path = fileURLToPath(fileUrl)
+        const type = CONTENT_TYPES[extname(path)] ?? 'application/octet-stream'
+        return new Response(await readFile(path), { headers: { 'Content-Type': type } })
+      },
+      openWindow: (options: object) => this.app.openWindow(options),
+      openView: (options: ViewOptions) => this.openView(options),
+      addView: (win: StandInWindow, view: StandInView) =>
+        void this.views.set(win, [...(this.views.get(win) ?? []), view]),
+      allWindows: () => this.app.windows,
+      focusedWindow: () => this.app.windows.find((win) => win.isFocused()) ?? null,
+      session: () => this.session,
+      channels: this.channels,
+      pageOfFrame: ({ processId }: ShellFrame) => [...this.pages.values()].find(({ id }) => id === processId),
+      screen: { getPrimaryDisplay: display, getDisplayMatching: display },
+      capturer: { getSources: async () => this.sources },
+      dialog: {
+        showMessageBoxSync: (...values: unknown[]) => this.ask(values.at(-1) as MessageBoxOptions),
+        showMessageBox: async (...values: unknown[]) => ({
+          response: this.ask(values.at(-1) as MessageBoxOptions),
+        }),
+      },
+      clipboard: { writeText: async (text: string) => void (this.clipboard = text) },
+      openExternal: async (address: string) => {
+        this.opened.push(address)
+        console.log(`[desktop] Opens outside the app: ${address}`)
+      },
+      setMenu: () => {},
+      theme: new EventEmitter(),
+      systemPreferences: { getMediaAccessStatus: () => 'granted' },
+      loadUpdater: async () => Promise.reject(new Error('Only installed apps update themselves.')),
+      macUpdater: new EventEmitter(),
+      runProgram: async () => Promise.reject(new Error('There is no such program here.')),
+    }
+    return runtime as unknown as Runtime
+  }
+
+  /** Hands the shell's permissions to the browser; to be called once the shell has said what they are. */
+  async grantPermissions(): Promise<void> {
+    const origin = this.options.isPackaged ? STAND_IN_ORIGIN : this.appOrigin
+    const names = this.session.grantedTo(`${this.appOrigin}/`)
+    await this.context.grantPermissions([...names, 'local-network-access'], { origin })
+  }
+}
+
+const imageOf = (jpeg: Buffer) => ({
+  isEmpty: () => false,
+  toJPEG: () => jpeg,
+  toDataURL: () => `data:image/jpeg;base64,${jpeg.toString('base64')}`,
+})
