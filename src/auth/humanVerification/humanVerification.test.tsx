@@ -131,7 +131,7 @@ it('solves the check in the desktop shell’s own window', async () => {
   await act(() => send())
   expect(tokens()).toEqual(['from the shell'])
   expect(solveInShell).toHaveBeenCalledWith(
-    { siteKey: 'key', action: 'login', theme: 'dark' },
+    { siteKey: 'key', action: 'login', theme: 'light' },
     expect.any(Function),
   )
 })

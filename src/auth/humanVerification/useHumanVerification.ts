@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { getPageTone } from '@/components/loading/loaderTone'
 import { HumanCheck, type HumanCheckState } from './HumanCheck'
 import type { VerifiedFetch } from './VerifiedFetch'
 import type { VerificationTheme } from './verificationService'
@@ -13,8 +14,14 @@ export interface HumanVerification extends HumanCheckState {
   readonly fetch: VerifiedFetch
 }
 
-/** The human check of one door. The action names the door: "login", "signup", "recovery", "mfa_send", … */
-export function useHumanVerification(action: string, theme: VerificationTheme = 'dark'): HumanVerification {
+/**
+ * The human check of one door. The action names the door: "login", "signup", "recovery", "mfa_send", … The theme is that
+ * of the surface around the widget; without one it is the page's.
+ */
+export function useHumanVerification(
+  action: string,
+  theme: VerificationTheme = getPageTone(),
+): HumanVerification {
   const check = useMemo(() => new HumanCheck(action, theme), [action, theme])
   const state = useSyncExternalStore(check.subscribe, check.get)
   useEffect(() => check.start(), [check])
