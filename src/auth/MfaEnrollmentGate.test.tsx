@@ -1,0 +1,78 @@
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { clearAuthStore, getAuthToken, setAuthToken } from '@/lib/session/tokenStore'
+import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
+import { MfaEnrollmentGate, type MfaEnrollmentGateProps } from './MfaEnrollmentGate'
+
+const START = 'POST /auth/mfa/enroll/start'
+const SEND = 'POST /auth/mfa/send'
+const VERIFY = 'POST /auth/mfa/verify'
+const OLD = tokenOf('1', 'old')
+const NEW = tokenOf('1', 'new')
+const ENROL = { success: true, mfa: { required: true, mode: 'enroll', challenge: 'c' } }
+
+beforeEach(() => void setAuthToken(OLD))
+afterEach(() => {
+  cleanup()
+  clearAuthStore()
+})
+
+function open(routes: Parameters<typeof fakeApi>[0], props: Partial<MfaEnrollmentGateProps> = {}) {
+  const sent = fakeApi({ 'GET /auth/turnstile': () => ({ success: true }), [START]: () => ENROL, ...routes })
+  const ways = { onVerified: vi.fn(), onSignOut: vi.fn() }
+  render(<MfaEnrollmentGate {...ways} {...props} />)
+  return { ...ways, sent, user: userEvent.setup() }
+}
+
+const button = (name: string) => screen.findByRole('button', { name })
+
+it('proves a phone with the running session, and goes on with the new one', async () => {
+  const { user, sent, onVerified, onSignOut } = open({
+    [SEND]: () => ({ success: true, ok: true, resendAfter: 0 }),
+    [VERIFY]: () => ({ success: true, token: NEW }),
+  })
+  await user.click(await button('Verify my phone'))
+  await user.type(await screen.findByLabelText('Mobile phone number'), '+12015550123{Enter}')
+  await user.type(await screen.findByLabelText('6-digit code'), '123456{Enter}')
+  await waitFor(() => expect(onVerified).toHaveBeenCalledOnce())
+  expect(getAuthToken()).toBe(NEW)
+  const calls = sent.filter(({ path }) => path.startsWith('/auth/mfa'))
+  expect(calls.map(({ headers }) => headers.get('Authorization'))).toEqual(Array(3).fill(`Bearer ${OLD}`))
+
+  // Closing what says "Code accepted." is no wish to leave.
+  await user.click(await button('Close'))
+  expect(onSignOut).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['a session that is gone', () => refusal(401), 'Your session has ended', false],
+  ['a phone that is there', () => refusal(409, { code: 'MFA_ALREADY_ENROLLED' }), 'already set up', false],
+  ['a platform in trouble', () => refusal(503), 'couldn’t start', true],
+])('says what is wrong at the start: %s', async (_, answer, words, canRetry) => {
+  const { user } = open({ [START]: answer })
+  await user.click(await button('Verify my phone'))
+  expect((await screen.findByRole('alert')).textContent).toContain(words)
+  expect(!!screen.queryByRole('button', { name: 'Try again' })).toBe(canRetry)
+})
+
+it('begins anew after the verification expired', async () => {
+  const { user, sent } = open({ [SEND]: () => refusal(400, { code: 'MFA_CHALLENGE_EXPIRED' }) })
+  await user.click(await button('Verify my phone'))
+  await user.type(await screen.findByLabelText('Mobile phone number'), '+12015550123{Enter}')
+  await screen.findByText('Your verification expired. Please start again.')
+  await user.click(await button('Verify my phone'))
+  expect(await screen.findByLabelText('Mobile phone number')).toBeTruthy()
+  expect(sent.filter(({ path }) => path.endsWith('/enroll/start'))).toHaveLength(2)
+})
+
+it('stays on its way out once somebody signs out', async () => {
+  let answer: (body: object) => void = () => {}
+  const { user, onSignOut } = open({ [START]: () => new Promise<object>((resolve) => (answer = resolve)) })
+  await user.click(await button('Verify my phone'))
+  await user.click(await button('Sign out / use another account'))
+  answer(ENROL)
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(onSignOut).toHaveBeenCalledOnce()
+  expect(screen.queryByLabelText('Mobile phone number')).toBeNull()
+})
