@@ -44,3 +44,21 @@ export function toCssEasing(ease: Ease): string {
   const points = Array.from({ length: SAMPLES + 1 }, (_, index) => Number(ease(index / SAMPLES).toFixed(4)))
   return `linear(${points.join(',')})`
 }
+
+interface SpringFacts {
+  stiffness: number
+  damping: number
+  durationMs: number
+}
+
+/** A weight of one on a spring that has not settled at once: it passes its goal and swings back. */
+export function spring({ stiffness, damping, durationMs }: SpringFacts): Ease {
+  const decay = damping / 2
+  const swing = Math.sqrt(Math.max(1, stiffness - decay ** 2))
+  return (time) => {
+    const seconds = (time * durationMs) / 1000
+    if (time >= 1) return 1
+    const wave = Math.cos(swing * seconds) + (decay / swing) * Math.sin(swing * seconds)
+    return 1 - Math.exp(-decay * seconds) * wave
+  }
+}
