@@ -5,6 +5,9 @@ import { normalizeLocale, type InterfaceLocale } from './interfaceLocale'
 import { useUiLocale } from './LocaleScope'
 import { getTextsRevision, subscribeTextsRevision } from './textsRevision'
 
+/** In a module of its own, for rules that the local platform runs as well. */
+export { text } from './text'
+
 /** Values for the placeholders of a sentence: `{ name: 'Ada' }` fills "{name}". */
 export type TranslationValues = Readonly<Record<string, string | number | null | undefined>>
 
@@ -19,9 +22,6 @@ function fillPlaceholders(sentence: string, values?: TranslationValues): string 
     return value === undefined || value === null ? placeholder : String(value)
   })
 }
-
-/** Marks a sentence held in a table, so that it is collected for the catalogs. It is translated where it is shown. */
-export const text = <Sentence extends string>(sentence: Sentence): Sentence => sentence
 
 /** Translates outside components: errors, toasts, texts made by plain functions. */
 export const translate: Translate = (sentence, values) =>

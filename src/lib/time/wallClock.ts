@@ -1,0 +1,107 @@
+import { tzOffset } from '@date-fns/tz/tzOffset'
+import type { Instant } from './zoneFormats'
+import { normalizeTimezoneName } from './zonePreference'
+
+export const DAY_MS = 86_400_000
+
+/**
+ * What the clocks of a zone show, as the UTC time with the same digits. Days can be added to it and the time of day
+ * stays, whatever the clocks do in between.
+ */
+export type WallTime = number
+
+const usableZones = new Map<string, string>()
+
+/** The zone of a session's record as the functions here take it; UTC for an unknown or missing one. */
+export function normalizeZoneName(zone: string | null | undefined): string {
+  const name = zone ?? ''
+  const known = usableZones.get(name)
+  if (known) return known
+  const usable = normalizeTimezoneName(name, true) ?? 'UTC'
+  usableZones.set(name, usable)
+  return usable
+}
+
+/** How far the clocks of a zone are ahead of UTC at an instant, in milliseconds. */
+export function zoneOffsetAt(instant: Instant, zone: string | null | undefined): number {
+  return (tzOffset(normalizeZoneName(zone), new Date(instant)) || 0) * 60_000
+}
+
+export const toWallTime = (instantMs: number, zone: string): WallTime =>
+  instantMs + zoneOffsetAt(instantMs, zone)
+
+/** The instant at which clocks show a time; one that a clock change skips becomes an hour earlier. */
+export function wallTimeToInstant(wallTime: WallTime, zone: string): number {
+  const nearly = wallTime - zoneOffsetAt(wallTime, zone)
+  return wallTime - zoneOffsetAt(nearly, zone)
+}
+
+const toIso = (instantMs: number): string | null =>
+  Number.isNaN(new Date(instantMs).getTime()) ? null : new Date(instantMs).toISOString()
+
+const LOCAL_TEXT = /^(\d+)-(\d+)-(\d+)(?:T(\d*)(?::(\d*))?.*)?$/
+
+interface LocalParts {
+  year: number
+  month: number
+  day: number
+  /** Undefined for a text without a time, NaN for one whose time breaks off. */
+  hour?: number
+  minute?: number
+}
+
+function readLocal(text: string | null | undefined): LocalParts | null {
+  const [, year, month, day, hour, minute] = LOCAL_TEXT.exec(text ?? '') ?? []
+  if (!year || !month || !day) return null
+  const parts = { year: Number(year), month: Number(month), day: Number(day) }
+  return hour === undefined
+    ? parts
+    : { ...parts, hour: parseInt(hour, 10), minute: parseInt(minute ?? '', 10) }
+}
+
+const isWithin = (value: number, least: number, most: number) => value >= least && value <= most
+
+const isRealTime = ({ month, day, hour = 0, minute = 0 }: LocalParts): boolean =>
+  isWithin(month, 1, 12) && isWithin(day, 1, 31) && isWithin(hour, 0, 23) && isWithin(minute, 0, 59)
+
+function localToIso({ year, month, day, hour, minute }: LocalParts, zone: string): string | null {
+  return toIso(wallTimeToInstant(Date.UTC(year, month - 1, day, hour || 0, minute || 0), zone))
+}
+
+/** The instant of a form's time ("2025-03-04T09:30", or a day alone) in a zone; null for a time that is none. */
+export function zonedLocalToIso(text: string | null | undefined, zone: string): string | null {
+  const parts = readLocal(text)
+  return parts && isRealTime(parts) ? localToIso(parts, zone) : null
+}
+
+/** The same for texts whose time may be missing or half typed: it then counts as 0. */
+export function zonedLocalToIsoLenient(text: string | null | undefined, zone: string): string | null {
+  const parts = readLocal(text)
+  return parts && localToIso(parts, zone)
+}
+
+/** An instant as a form's time in a zone ("2025-03-04T09:30"); empty for what is no time. */
+export function isoToZonedLocal(instant: Instant | null | undefined, zone: string): string {
+  if (!instant) return ''
+  return toIso(toWallTime(new Date(instant).getTime(), zone))?.slice(0, 16) ?? ''
+}
+
+/**
+ * An instant read in a zone: a text that names no offset is what clocks there show. NaN for what is no time.
+ */
+export function readZonedInstant(value: unknown, zone: string): number {
+  if (typeof value === 'number') return value
+  if (typeof value !== 'string') return NaN
+  const text = value.trim().replace(' ', 'T')
+  if (/T.*(?:Z|[+-]\d{2}:?\d{2})$/i.test(text)) return Date.parse(text)
+  return wallTimeToInstant(Date.parse(text.includes('T') ? `${text}Z` : text), zone)
+}
+
+/** The same time of day some calendar days later (or earlier) in a zone; null for what is no time. */
+export function shiftDaysInZone(instant: Instant, days: number, zone: string): string | null {
+  const target = toWallTime(new Date(instant).getTime(), zone) + days * DAY_MS
+  // Around a clock change the target may exist twice or not at all: the offsets of the days beside it are tried.
+  const candidates = [-DAY_MS, DAY_MS].map((aside) => target - zoneOffsetAt(target + aside, zone))
+  const fitting = candidates.filter((candidate) => toWallTime(candidate, zone) === target)
+  return toIso(fitting.length > 0 ? Math.min(...fitting) : wallTimeToInstant(target, zone))
+}

@@ -1,0 +1,23 @@
+import { fieldsOf, firstFilled, firstInstant, type EventLike } from '../eventFields'
+import { computeEventPageState } from './computeEventPageState'
+import { normalizeEventStatus } from './normalizeEventStatus'
+
+/** Whether an event was never published, as it is stored: a record without a status counts as a draft, too. */
+export const isDraftEvent = (event: EventLike = {}): boolean =>
+  ['draft', '', undefined, null].includes(fieldsOf(event).status as string)
+
+export const isEventLive = (event: EventLike): boolean => !!event && normalizeEventStatus(event) === 'live'
+
+export const isEventEnded = (event: EventLike): boolean => !!event && computeEventPageState(event).is_ended
+
+/** Whether the planned end has passed. Never so for a draft, nor while the event runs over its time. */
+export function isPastScheduledEnd(event: EventLike, now = Date.now()): boolean {
+  const { is_live, is_draft } = computeEventPageState(event)
+  if (is_live || is_draft) return false
+  const fields = fieldsOf(event)
+  const end = firstInstant(fields, 'scheduled_end', 'scheduledEndTime')
+  if (end !== null) return end < now
+  const start = firstInstant(fields, 'scheduled_start', 'scheduledStartTime', 'date_time_start')
+  const minutes = Number(firstFilled(fields, 'duration_minutes', 'duration') ?? 60)
+  return start !== null && start + minutes * 60_000 < now
+}

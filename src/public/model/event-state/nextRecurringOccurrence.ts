@@ -1,0 +1,108 @@
+import { parseDateText } from '@/lib/time/clockTexts'
+import { createRecurrence, isRecurrenceFrequency, type Recurrence } from '@/lib/time/recurrence'
+import { isoToZonedLocal, normalizeZoneName, readZonedInstant } from '@/lib/time/wallClock'
+import {
+  fieldsOf,
+  firstFilled,
+  firstInstant,
+  STATUS_FIELDS,
+  toKey,
+  toText,
+  type EventFields,
+  type EventLike,
+} from '../eventFields'
+
+export interface RecurringOccurrence {
+  exhausted: false
+  start: number
+  end: number
+  /** The occurrence is running now. */
+  live: boolean
+}
+
+/** Where a series stands: at an occurrence that runs or comes next, or behind its last one. */
+export type SeriesState = RecurringOccurrence | { exhausted: true }
+
+const HOUR_MS = 3_600_000
+/** Hosts open their room long before the start; such a run belongs to the occurrence that follows. */
+const EARLY_START_MS = 6 * HOUR_MS
+
+interface Series {
+  recurrence: Recurrence
+  start: number
+  durationMs: number
+}
+
+/** The last day of a series, null when it goes on for ever, undefined when it cannot be read. */
+function readLastDay(fields: EventFields, timeZone: string): string | null | undefined {
+  const day = toText(fields.recurrenceEndDate)
+  if (day) return parseDateText(day) ? day : undefined
+  const end = fields.endDate
+  if (!end) return null
+  return isoToZonedLocal(readZonedInstant(end, timeZone), timeZone).slice(0, 10) || undefined
+}
+
+function readDurationMs(fields: EventFields, start: number, timeZone: string): number {
+  const end = firstFilled(fields, 'scheduled_end', 'scheduledEndTime')
+  const scheduledMs = end === undefined ? 0 : readZonedInstant(end, timeZone) - start
+  if (scheduledMs) return scheduledMs
+  return Number(firstFilled(fields, 'duration_minutes', 'WebinarDuration', 'duration') ?? 60) * 60_000
+}
+
+function readSeries(fields: EventFields): Series | null {
+  const frequency = toKey(fields.frequency) || 'weekly'
+  if (!fields.recurringEvent || !isRecurrenceFrequency(frequency)) return null
+  const timeZone = normalizeZoneName(toText(fields.timezone))
+  const start = readZonedInstant(firstFilled(fields, 'scheduled_start', 'scheduledStartTime'), timeZone)
+  const durationMs = readDurationMs(fields, start, timeZone)
+  const lastDay = readLastDay(fields, timeZone)
+  if (Number.isNaN(start) || !(durationMs > 0) || durationMs === Infinity || lastDay === undefined)
+    return null
+  const excludedDays = Array.isArray(fields.excludedDates) ? fields.excludedDates.map(toText) : []
+  return {
+    recurrence: createRecurrence({ start, timeZone, frequency, lastDay, excludedDays }),
+    start,
+    durationMs,
+  }
+}
+
+/** The occurrence that a room's run was held for. */
+function occurrenceOfRun(
+  startedAt: number | null,
+  now: number,
+  durationMs: number,
+  nearby: readonly (number | null)[],
+): number | null {
+  if (startedAt === null || startedAt > now) return null
+  const isHeldIn = (start: number) => start - EARLY_START_MS <= startedAt && startedAt < start + durationMs
+  return nearby.find((start) => start !== null && isHeldIn(start)) ?? null
+}
+
+/**
+ * The occurrence of a series that matters now: the one that runs, else the one whose time it is, else the next. One that
+ * was held and ended is over, though its time is not. Null for a record that is no (readable) series.
+ */
+export function nextRecurringOccurrence(event: EventLike = {}, now = Date.now()): SeriesState | null {
+  const fields = fieldsOf(event)
+  const series = readSeries(fields)
+  if (!series || Number.isNaN(now)) return null
+  const { recurrence, start, durationMs } = series
+  const previous = recurrence.atOrBefore(now)
+  const next = recurrence.atOrAfter(now)
+
+  const hasStatus = (...wanted: string[]) =>
+    STATUS_FIELDS.some((name) => wanted.includes(fields[name] as string))
+  const endedAt = firstInstant(fields, 'ended_at', 'endedAt')
+  const startedAt = firstInstant(fields, 'started_at', 'startedAt')
+  const held = occurrenceOfRun(startedAt, now, durationMs, [previous, next])
+  const running = hasStatus('live', 'in_progress') && endedAt === null ? held : null
+
+  let current = running ?? (previous !== null && previous + durationMs > now ? previous : next)
+  const isFinished = endedAt !== null || hasStatus('completed', 'ended', 'replay')
+  if (current !== null && isFinished) {
+    const isOver = current <= (endedAt ?? start + durationMs) || current === held
+    if (isOver) current = recurrence.atOrAfter(current + 1)
+  }
+  if (current === null) return { exhausted: true }
+  return { exhausted: false, start: current, end: current + durationMs, live: current === running }
+}

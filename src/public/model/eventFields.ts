@@ -1,0 +1,29 @@
+/** A webinar, a session, an event page: any record of an event, as the API sends it. */
+export type EventLike = object | null | undefined
+
+export type EventFields = Readonly<Record<string, unknown>>
+
+export const fieldsOf = (event: EventLike): EventFields => (event ?? {}) as EventFields
+
+/** The first of the named fields that holds anything; an empty text counts as nothing. */
+export const firstFilled = (fields: EventFields, ...names: string[]): unknown =>
+  names.map((name) => fields[name]).find((value) => value !== undefined && value !== null && value !== '')
+
+export const toText = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
+
+export const firstText = (fields: EventFields, ...names: string[]): string =>
+  names.map((name) => toText(fields[name])).find(Boolean) ?? ''
+
+export const toKey = (value: unknown): string => toText(value).toLowerCase()
+
+/** A time of a record in epoch milliseconds; null for an empty, zero or unreadable one. */
+export function toInstant(value: unknown): number | null {
+  const instant = typeof value === 'string' ? Date.parse(value) : value instanceof Date ? +value : value
+  return typeof instant === 'number' && instant ? instant : null
+}
+
+export const firstInstant = (fields: EventFields, ...names: string[]): number | null =>
+  names.map((name) => toInstant(fields[name])).find((instant) => instant !== null) ?? null
+
+export const STATUS_FIELDS = ['status', 'current_status', 'currentStatus'] as const
