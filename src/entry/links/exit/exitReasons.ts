@@ -1,0 +1,24 @@
+/** Why somebody left, in the live pages' words, as the exit page calls it. */
+export const EXIT_REASON_ALIASES: Readonly<Record<string, string>> = {
+  'joined-from-another-device': 'opened-elsewhere',
+  removed_by_host: 'removed',
+  banned_by_host: 'banned',
+  meeting_ended: 'ended',
+  webinar_ended: 'webinar-ended',
+}
+
+/** After these the exit page offers the way back in. */
+export const REJOINABLE_EXIT_REASONS: ReadonlySet<string> = new Set([
+  'left',
+  'opened-elsewhere',
+  'removed',
+  'rate_limited',
+  'session_state_unavailable',
+  'visit_state_recovering',
+])
+
+export const toExitReason = (reason: string): string =>
+  Object.hasOwn(EXIT_REASON_ALIASES, reason) ? (EXIT_REASON_ALIASES[reason] ?? reason) : reason
+
+export const isRejoinableExitReason = (reason: string): boolean =>
+  REJOINABLE_EXIT_REASONS.has(toExitReason(reason))

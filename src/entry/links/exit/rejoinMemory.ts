@@ -1,0 +1,78 @@
+import { parseUrl } from '@/lib/parseUrl'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/storage'
+import { canonicalRoomPath, type RoomLocation } from './canonicalRoomPath'
+
+/**
+ * What somebody joined with, kept in this tab for a while: the way back in must lead to the same seat under the same
+ * name, and none of it may stand in the address of the exit page.
+ */
+
+const KEY_PREFIX = 'halvo-rejoin:'
+const REJOIN_MEMORY_MS = 15 * 60_000
+
+/** The token of an invite link, and what registered people carry. */
+const REJOIN_CREDENTIAL_PARAMS = ['r', 'email', 'registrationToken'] as const
+
+type RejoinCredentials = Partial<Record<(typeof REJOIN_CREDENTIAL_PARAMS)[number], string>>
+
+export interface RejoinRecord extends RejoinCredentials {
+  name?: string
+  expiresAt?: number
+}
+
+export interface JoinLocation extends RoomLocation {
+  /** The address that the person came by, once the page has cleaned its own. */
+  credentialSearch?: string
+  name?: string | null
+}
+
+export function rememberMeetingJoin(location: JoinLocation): void {
+  const search = new URLSearchParams(location.search)
+  const credentials = new URLSearchParams(location.credentialSearch ?? location.search)
+  const name = (location.name || search.get('name') || '').trim()
+  const record: RejoinRecord = {
+    ...Object.fromEntries(
+      REJOIN_CREDENTIAL_PARAMS.map((param) => [param, credentials.get(param)]).filter(([, value]) => value),
+    ),
+    ...(name && { name }),
+    expiresAt: Date.now() + REJOIN_MEMORY_MS,
+  }
+  writeStorageItem('sessionStorage', KEY_PREFIX + canonicalRoomPath(location), JSON.stringify(record))
+}
+
+function parseRecord(source: string | null): RejoinRecord {
+  try {
+    return (JSON.parse(source ?? '') as RejoinRecord | null) ?? {}
+  } catch {
+    return {}
+  }
+}
+
+/** What was kept for a canonical room path; an empty record when there is nothing, or nothing any more. */
+export function readRejoinRecord(canonicalPath: string): RejoinRecord {
+  const key = KEY_PREFIX + canonicalPath
+  const record = parseRecord(readStorageItem('sessionStorage', key))
+  if (Number(record.expiresAt) > Date.now()) return record
+  removeStorageItem('sessionStorage', key)
+  return {}
+}
+
+/** The name under which somebody was in this room just now; empty when unknown. */
+export function getRejoinName(location: RoomLocation): string {
+  const { name } = readRejoinRecord(canonicalRoomPath(location))
+  return typeof name === 'string' ? name : ''
+}
+
+/** A room's path with what the person joined it with. */
+export function restoreRejoinCredentials(path: string): string {
+  const url = path ? parseUrl(path, 'https://page.invalid') : null
+  if (!url) return path
+  const canonicalPath = canonicalRoomPath(url)
+  const restored = new URL(canonicalPath, url)
+  const record = readRejoinRecord(canonicalPath)
+  for (const param of REJOIN_CREDENTIAL_PARAMS) {
+    const value: unknown = record[param]
+    if (typeof value === 'string' && value) restored.searchParams.set(param, value)
+  }
+  return restored.pathname + restored.search
+}

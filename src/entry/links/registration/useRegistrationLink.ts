@@ -1,0 +1,141 @@
+import { queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useCallback } from 'react'
+import { requestJson } from '@/lib/requestJson'
+import type { RefusalScreen } from '../refusals/refusalScreens'
+
+/** Asks what became of the registration behind a personal link. Many pages ask; they share one answer. */
+
+export interface Registrant {
+  name?: string | null
+  firstName?: string | null
+  lastName?: string | null
+}
+
+export interface RegistrationLinkMeeting {
+  id?: string
+  title?: string
+  meetingEnded?: boolean
+}
+
+export interface RegistrationLinkReply {
+  success?: boolean
+  registrant?: Registrant | null
+  meeting?: RegistrationLinkMeeting | null
+  code?: string
+  rejected?: boolean
+  cancelled?: boolean
+  pending?: boolean
+  waitlisted?: boolean
+  registrationEmailsEnabled?: boolean
+}
+
+export interface RegistrationLink {
+  apiBase: string
+  roomId?: string | null
+  webinarId?: string | null
+  token?: string | null
+}
+
+export interface RegistrationLinkParams extends RegistrationLink {
+  enabled?: boolean
+  refetchOnWindowFocus?: boolean
+}
+
+const LOOKUP_TIMEOUT_MS = 5_000
+const FRESH_MS = 300_000
+/** How soon somebody who waits for approval learns that they are in. */
+const REGISTRATION_LINK_POLL_MS = 15_000
+
+const registrationLinkKey = ({ roomId, webinarId, token }: RegistrationLink) =>
+  ['registration-link', roomId || '', webinarId || '', token || ''] as const
+
+function askForRegistration(
+  { apiBase, roomId, webinarId, token }: RegistrationLink,
+  signal: AbortSignal,
+): Promise<RegistrationLinkReply> {
+  const path = [roomId || webinarId || '', token || ''].map(encodeURIComponent).join('/')
+  const query = webinarId ? `?webinarId=${encodeURIComponent(webinarId)}` : ''
+  return requestJson<RegistrationLinkReply>(`/auth/registration-by-token/${path}${query}`, {
+    base: apiBase,
+    token: null,
+    signal,
+    timeoutMs: LOOKUP_TIMEOUT_MS,
+    failsOn: 'status',
+  })
+}
+
+function registrationLinkOptions({ enabled = true, refetchOnWindowFocus, ...link }: RegistrationLinkParams) {
+  return queryOptions({
+    queryKey: registrationLinkKey(link),
+    enabled: enabled && !!link.token && !!(link.roomId || link.webinarId),
+    // The door decides in the end: a lookup that fails keeps what is known and stops nobody.
+    queryFn: ({ signal, client, queryKey }) =>
+      askForRegistration(link, signal).catch(
+        () => client.getQueryData<RegistrationLinkReply | null>(queryKey) ?? null,
+      ),
+    retry: false,
+    staleTime: FRESH_MS,
+    refetchInterval: ({ state }) =>
+      state.data?.pending || state.data?.waitlisted ? REGISTRATION_LINK_POLL_MS : false,
+    ...(refetchOnWindowFocus === undefined ? {} : { refetchOnWindowFocus }),
+  })
+}
+
+export const useRegistrationLinkQuery = (params: RegistrationLinkParams) =>
+  useQuery(registrationLinkOptions(params))
+
+export function registrantDisplayName(registrant: Registrant | null | undefined): string {
+  const { name, firstName, lastName } = registrant ?? {}
+  return (name || [firstName, lastName].filter(Boolean).join(' ')).trim()
+}
+
+/** The name that somebody registered with; empty while unknown. */
+export const useRegistrationLinkName = (params: RegistrationLinkParams): string =>
+  registrantDisplayName(useRegistrationLinkQuery(params).data?.registrant)
+
+export const useRegistrationLinkMeeting = (params: RegistrationLinkParams): RegistrationLinkMeeting | null =>
+  useRegistrationLinkQuery({ ...params, refetchOnWindowFocus: false }).data?.meeting ?? null
+
+/** Which screen a registration's answer calls for; empty when it lets its owner in. */
+export function registrationLinkRefusal(reply: RegistrationLinkReply | null | undefined): RefusalScreen | '' {
+  if (reply?.code === 'WEBINAR_CANCELLED') return 'event-cancelled'
+  if (reply?.code === 'REGISTRATION_NOT_ON_LIST') return 'link-invalid'
+  if (reply?.rejected) return 'not-approved'
+  if (reply?.cancelled) return 'registration-cancelled'
+  if (reply?.pending) return 'registration-pending'
+  return reply?.waitlisted ? 'registration-waitlisted' : ''
+}
+
+export interface RegistrationLinkRefusal {
+  /** Null while it is being looked up. */
+  refusal: RefusalScreen | '' | null
+  registrationEmailsEnabled?: boolean
+}
+
+export function useRegistrationLinkRefusal(params: RegistrationLinkParams): RegistrationLinkRefusal {
+  const { data, isLoading } = useRegistrationLinkQuery(params)
+  return {
+    refusal: isLoading ? null : registrationLinkRefusal(data),
+    registrationEmailsEnabled: data?.registrationEmailsEnabled,
+  }
+}
+
+/**
+ * For pages that learn a registration's state in another way, from the door or the waiting room: all screens know it at
+ * once, and asking again begins or ends with it.
+ */
+export function useSetRegistrationLinkState({ roomId, webinarId, token }: Omit<RegistrationLink, 'apiBase'>) {
+  const client = useQueryClient()
+  return useCallback(
+    (state: string, { emailsOff }: { emailsOff?: boolean | null } = {}) => {
+      const key = registrationLinkKey({ apiBase: '', roomId, webinarId, token })
+      client.setQueryData<RegistrationLinkReply | null>(key, (held) => ({
+        ...held,
+        pending: state === 'pending',
+        waitlisted: state === 'waitlisted',
+        registrationEmailsEnabled: typeof emailsOff === 'boolean' ? !emailsOff : undefined,
+      }))
+    },
+    [client, roomId, webinarId, token],
+  )
+}

@@ -1,0 +1,88 @@
+import { isRecord } from '@/lib/api/answers'
+import { isReservedPathSegment } from '@/lib/links/isReservedPathSegment'
+import { RequestError, requestJson } from '@/lib/requestJson'
+
+export interface RoomLookupResult {
+  /** "unknown" when nobody could say: the room may well exist. */
+  status: 'found' | 'absent' | 'unknown'
+  /** The room's name in addresses. */
+  canonical: string | null
+  /** The name is the server's word, not only what was asked for. */
+  canonicalWasServerConfirmed: boolean
+  /** Every id that the server gave for the room. */
+  aliases: readonly string[]
+  documentKind: string
+  documentId: string
+  ownerBrand: object | null
+  isNow: boolean
+  meetingEnded: boolean
+  previousSessionEnded: boolean
+}
+
+export interface RoomLookupOptions {
+  signal?: AbortSignal
+  authToken?: string | null
+  webinarId?: string | null
+}
+
+const NOTHING: RoomLookupResult = {
+  status: 'unknown',
+  canonical: null,
+  canonicalWasServerConfirmed: false,
+  aliases: [],
+  documentKind: '',
+  documentId: '',
+  ownerBrand: null,
+  isNow: false,
+  meetingEnded: false,
+  previousSessionEnded: false,
+}
+
+/** Whether a text can stand for a room in an address. */
+export const isRoomPathName = (name: string): boolean =>
+  /^[a-z\d-]+$/i.test(name) && !isReservedPathSegment(name)
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+const ALIAS_FIELDS = ['_id', 'id', 'roomId', 'meetingId', 'roomPermalink']
+
+function readMeeting(meeting: Readonly<Record<string, unknown>>, name: string): RoomLookupResult {
+  const serverName = textOf(meeting.roomPermalink) || textOf(meeting.roomId)
+  const isUsable = isRoomPathName(serverName)
+  const documentKind = textOf(meeting.source) || 'meeting'
+  return {
+    status: 'found',
+    canonical: isUsable ? serverName : name,
+    canonicalWasServerConfirmed: isUsable || (serverName !== '' && serverName === name),
+    aliases: ALIAS_FIELDS.map((field) => textOf(meeting[field])).filter(Boolean),
+    documentKind,
+    documentId: documentKind === 'scheduled_webinar' ? '' : textOf(meeting._id) || textOf(meeting.id),
+    ownerBrand: isRecord(meeting.ownerBrand) ? meeting.ownerBrand : null,
+    isNow: meeting.isNow === true,
+    meetingEnded: meeting.meetingEnded === true,
+    previousSessionEnded: meeting.previousSessionEnded === true,
+  }
+}
+
+/** Asks whether a room of that name exists. Only the caller's abort is thrown. */
+export async function lookupMeetingByName(
+  name: string,
+  { signal, authToken, webinarId }: RoomLookupOptions = {},
+): Promise<RoomLookupResult> {
+  const query = new URLSearchParams({ name, ...(webinarId && { webinarId }) })
+  try {
+    const answer = await requestJson(`/element/meeting-by-name?${query}`, {
+      signal,
+      token: authToken ?? null,
+      failsOn: 'status',
+      mustBeJson: true,
+    })
+    if (isRecord(answer.meeting)) return readMeeting(answer.meeting, name)
+    // The name leads somewhere, though not to one room: to a choice, or on to another address.
+    const leadsOn = answer.forward || answer.choose || answer.door
+    return leadsOn ? { ...NOTHING, status: 'found', canonical: name } : { ...NOTHING, status: 'absent' }
+  } catch (error) {
+    if (!(error instanceof RequestError)) throw error
+    return error.status === 400 ? { ...NOTHING, status: 'absent' } : NOTHING
+  }
+}
