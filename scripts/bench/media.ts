@@ -46,7 +46,7 @@ async function measureMeeting(origin: string, people: number): Promise<MediaFigu
     const pages: Page[] = []
     for (let index = 0; index < people; index += 1) {
       const page = await browser.newPage()
-      await page.goto(`${origin}/__media?channel=bench-${people}&uid=${1_000_001 + index}`)
+      await page.goto(`${origin}/__media?channel=bench-${people}&uid=${1_000_001 + index}&height=720`)
       await page.getByRole('button', { name: 'Join', exact: true }).waitFor()
       pages.push(page)
     }

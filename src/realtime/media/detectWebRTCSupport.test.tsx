@@ -3,7 +3,7 @@ import { detectWebRTCSupport } from './detectWebRTCSupport'
 
 const CAPTURE = { getUserMedia: () => undefined }
 
-function browserWith({ connections = true, devices = CAPTURE as object | undefined, isSecure = true }) {
+function browserWith({ connections = true, devices = CAPTURE as object | null, isSecure = true }) {
   if (connections) vi.stubGlobal('RTCPeerConnection', class {})
   else Reflect.deleteProperty(window, 'RTCPeerConnection')
   vi.stubGlobal('isSecureContext', isSecure)
@@ -17,8 +17,8 @@ test.each([
   // browser, wants to speak, supported, blocked, part of the reason
   [{}, true, true, undefined, null],
   [{ connections: false }, false, false, undefined, 'does not support live video'],
-  [{ devices: undefined }, true, true, true, 'view-only mode'],
-  [{ devices: undefined }, false, true, undefined, null],
+  [{ devices: null }, true, true, true, 'view-only mode'],
+  [{ devices: null }, false, true, undefined, null],
   [{ isSecure: false }, true, false, undefined, 'secure (https)'],
   [{ isSecure: false }, false, true, undefined, null],
 ] as const)('%j, capture %s', (browser, requireCapture, supported, captureBlocked, reason) => {

@@ -10,13 +10,14 @@ interface JoinFormProps {
   onJoin: (seat: LabSeat) => void
 }
 
-/** Where to go and as whom. The address can say it, too: `/__media?channel=demo&uid=1000001&role=audience`. */
+/** Where to go and as whom. The address can say it, too: `/__media?channel=demo&uid=1000001&role=audience&height=720`. */
 export function JoinForm({ seat, isJoining, onJoin }: JoinFormProps) {
   const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
     const fields = new FormData(event.currentTarget)
     const textOf = (name: string) => String(fields.get(name) as string | null)
     onJoin({
+      ...seat,
       channel: textOf('channel'),
       uid: Number(textOf('uid')),
       role: fields.has('isAudience') ? 'audience' : 'host',

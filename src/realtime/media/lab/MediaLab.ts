@@ -17,6 +17,8 @@ export interface LabSeat {
   channel: string
   uid: number
   role: ClientRole
+  /** Height of the camera's picture, which is sixteen by nine. */
+  height: number
 }
 
 export interface LabView {
@@ -83,7 +85,7 @@ export class MediaLab {
     this.#listen(client, seat)
     await client.setClientRole(seat.role)
     // The camera opens while the client joins: neither waits for the other.
-    const opening = seat.role === 'host' ? this.#openDevices(this.#engine) : null
+    const opening = seat.role === 'host' ? this.#openDevices(this.#engine, seat) : null
     this.#show({ seat })
     await Promise.all([client.join(answer.appId, seat.channel, answer.token, seat.uid), opening])
     client.enableAudioVolumeIndicator()
@@ -115,7 +117,7 @@ export class MediaLab {
     if (role === 'host') {
       await client.renewToken(token)
       await client.setClientRole(role)
-      if (!this.#view.camera && this.#engine) await this.#openDevices(this.#engine)
+      if (!this.#view.camera && this.#engine) await this.#openDevices(this.#engine, seat)
       await this.#publish()
     } else {
       await client.setClientRole(role)
@@ -167,10 +169,10 @@ export class MediaLab {
     await this.#client?.setRemoteVideoStreamType(uid, stream)
   }
 
-  async #openDevices(engine: MediaEngine) {
+  async #openDevices(engine: MediaEngine, { height }: LabSeat) {
     const [microphone, camera] = await Promise.all([
       engine.createMicrophoneAudioTrack({ encoderConfig: 'standard_stereo' }),
-      engine.createCameraVideoTrack({ encoderConfig: { width: 1280, height: 720, frameRate: 30 } }),
+      engine.createCameraVideoTrack({ encoderConfig: { width: (height * 16) / 9, height, frameRate: 30 } }),
     ])
     this.#show({ microphone, camera })
   }

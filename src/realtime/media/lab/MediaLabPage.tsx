@@ -15,6 +15,7 @@ function readSeat(): LabSeat {
     channel: asked.get('channel') ?? 'demo',
     uid: Number(asked.get('uid')) || 1_000_000 + Math.floor(Math.random() * 1_000_000),
     role: asked.get('role') === 'audience' ? 'audience' : 'host',
+    height: Number(asked.get('height')) || 360,
   }
 }
 
