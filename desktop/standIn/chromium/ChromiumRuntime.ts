@@ -58,6 +58,7 @@ interface StandInView {
 type PageMessage =
   | { kind: 'tell' | 'ask'; channel: string; values: unknown[] }
   | { kind: 'capture'; audioRequested: boolean; userGesture: boolean }
+  | { kind: 'open'; address: string }
   | { kind: 'fullScreen'; isOn: boolean }
   | { kind: 'key'; press: object }
 
@@ -105,10 +106,7 @@ export class ChromiumRuntime {
       host.hear(page, frame, message),
     )
     await routeRequests(context, {
-      findPage: async (request) => {
-        const page = request.frame().page()
-        return host.pages.get(page) ?? host.adopt(page, request.url())
-      },
+      findPage: (source) => host.pages.get(source),
       serveApp: (request) => host.serveApp(request),
     })
     for (const source of SOURCES) {
@@ -153,6 +151,12 @@ export class ChromiumRuntime {
           (value) => ({ value }),
           (error: Error) => ({ problem: error.message }),
         )
+      case 'open': {
+        // Without a page that the browser has made, the new window loads the address itself.
+        const response = sender.openHandler({ url: toShellAddress(message.address) })
+        if (response.action === 'allow') response.createWindow?.({})
+        return undefined
+      }
       case 'fullScreen':
         return void sender.emit(message.isOn ? 'enter-html-full-screen' : 'leave-html-full-screen')
       case 'key':
@@ -172,8 +176,8 @@ export class ChromiumRuntime {
     return this.options.isPackaged ? DESKTOP_APP_ORIGIN : (this.options.devOrigin ?? '')
   }
 
-  private async openPage(bridgeFile: string, opening: Promise<Page>): Promise<Page> {
-    const [page, bridge] = await Promise.all([opening, readFile(bridgeFile, 'utf8')])
+  private async openPage(bridgeFile: string): Promise<Page> {
+    const [page, bridge] = await Promise.all([this.context.newPage(), readFile(bridgeFile, 'utf8')])
     const facts = {
       platform: process.platform,
       systemVersion: release(),
@@ -189,10 +193,8 @@ export class ChromiumRuntime {
     return page
   }
 
-  private openView({ webPreferences, webContents }: ViewOptions): StandInView {
-    const page =
-      (webContents as unknown as ChromiumPage | undefined) ??
-      new ChromiumPage(this.openPage(webPreferences.preload ?? '', this.context.newPage()))
+  private openView({ webPreferences }: ViewOptions): StandInView {
+    const page = new ChromiumPage(this.openPage(webPreferences.preload ?? ''))
     void page.whenOpen.then((opened) => {
       this.pages.set(opened, page)
       opened.on('download', (download) => this.session.download(download))
@@ -207,25 +209,6 @@ export class ChromiumRuntime {
         page.setSize(bounds.width, bounds.height)
       },
     })
-  }
-
-  /** A window that a page has opened: the shell says whether there is one, and builds it around the page. */
-  private async adopt(source: Page, address: string): Promise<ChromiumPage | null> {
-    const openerPage = await source.opener()
-    const opener = (openerPage && this.pages.get(openerPage)) ?? [...this.pages.values()][0]
-    const response = opener?.openHandler({ url: toShellAddress(address) })
-    if (response?.action !== 'allow') {
-      void source.close()
-      return null
-    }
-    const preload = response.overrideBrowserWindowOptions?.webPreferences?.preload ?? ''
-    const page = new ChromiumPage(this.openPage(preload, Promise.resolve(source)))
-    // Its first document comes from the page that opened it, which was asked just now.
-    page.isShellLoading = true
-    page.once('did-navigate', () => (page.isShellLoading = false))
-    response.createWindow?.({ webContents: page } as never)
-    await page.whenOpen
-    return page
   }
 
   private ask(options: MessageBoxOptions): number {

@@ -57,6 +57,19 @@
       return playSource(source)
     }
   }
+  /** The shell decides on new windows and builds them; a page can't reach into one that it has opened. */
+  window.open = (address = '') => {
+    const url = new URL(address, location.href)
+    void tellShell({ kind: 'open', address: url.href })
+    const isOwn = url.origin === location.origin
+    return isOwn ? { closed: false, opener: null, close() {}, focus() {}, postMessage() {} } : null
+  }
+  addEventListener('click', (event) => {
+    const link = event.target instanceof Element ? event.target.closest('a[target="_blank"]') : null
+    if (!link || event.defaultPrevented) return
+    event.preventDefault()
+    window.open(link.href)
+  })
   document.addEventListener('fullscreenchange', () =>
     tellShell({ kind: 'fullScreen', isOn: Boolean(document.fullscreenElement) }),
   )

@@ -1,12 +1,11 @@
-import type { BrowserContext, Request as PageRequest, Route } from 'playwright-core'
+import type { BrowserContext, Frame, Page, Request as PageRequest, Route } from 'playwright-core'
 import { DESKTOP_APP_ORIGIN } from '../../policies/addresses'
 import { Preventable } from '../Preventable'
 import { STAND_IN_ORIGIN, toShellAddress } from './appAddresses'
 import type { ChromiumPage } from './ChromiumPage'
 
 interface RouteServices {
-  /** The page behind a request; a new one for a window that a page opens, none when the shell refuses it. */
-  findPage: (request: PageRequest) => Promise<ChromiumPage | null>
+  findPage: (source: Page) => ChromiumPage | undefined
   /** Answers the app's private scheme. */
   serveApp: (request: Request) => Response | Promise<Response>
 }
@@ -15,9 +14,11 @@ interface RouteServices {
 export async function routeRequests(context: BrowserContext, services: RouteServices): Promise<void> {
   await context.route('**/*', async (route) => {
     const request = route.request()
-    const isDocument = request.isNavigationRequest() && request.frame().parentFrame() === null
-    const page = isDocument ? await services.findPage(request) : undefined
-    if (page === null || (page && !mayNavigate(page, request))) return route.abort('aborted')
+    const frame = frameOf(request)
+    if (frame === null) return route.abort('aborted')
+    const isDocument = request.isNavigationRequest() && frame.parentFrame() === null
+    const page = isDocument ? services.findPage(frame.page()) : undefined
+    if (page && !mayNavigate(page, request)) return route.abort('aborted')
     const ownDocument = page?.document
     if (page && ownDocument?.address === request.url()) {
       page.document = null
@@ -27,6 +28,15 @@ export async function routeRequests(context: BrowserContext, services: RouteServ
     const isFromApp = request.headers().origin === STAND_IN_ORIGIN
     return isFromApp ? passForApp(route) : route.continue()
   })
+}
+
+/** Null for a window that the browser opens by itself: the shell's pages open theirs another way. */
+function frameOf(request: PageRequest): Frame | null {
+  try {
+    return request.frame()
+  } catch {
+    return null
+  }
 }
 
 function mayNavigate(page: ChromiumPage, request: PageRequest): boolean {
