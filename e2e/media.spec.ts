@@ -1,4 +1,5 @@
 import type { BrowserContext, Locator, Page } from '@playwright/test'
+import type { MediaLab } from '../src/realtime/media/lab/MediaLab'
 import { expect, test } from './support/test'
 
 let channels = 0
@@ -224,5 +225,79 @@ test('effects change what others get', async ({ context }) => {
 
   await anna.press('Noise suppression')
   await ben.hears(ANNA)
+  await ben.sees(ANNA)
+})
+
+test('publishing and devices keep their rules', async ({ context, platform }) => {
+  const anna = await Person.join(context, ANNA)
+  const ben = await Person.join(context, BEN)
+  await ben.hears(ANNA)
+  const outcomes = await anna.page.evaluate(async () => {
+    const { client, engine, get } = (window as unknown as { mediaLab: MediaLab }).mediaLab
+    const { camera, microphone } = get()
+    if (!client || !engine || !camera || !microphone) throw new Error('Nobody has joined.')
+    const codeOf = async (work: Promise<unknown>) =>
+      work.then(
+        () => 'ok',
+        (error: unknown) => (error as { code?: string }).code,
+      )
+    const silence = new AudioContext().createMediaStreamDestination().stream.getAudioTracks()[0]
+    if (!silence) throw new Error('No silence.')
+    const quiet = engine.createCustomAudioTrack({ mediaStreamTrack: silence })
+    const raw = await engine.createMicrophoneAudioTrack({ bypassWebAudio: true })
+    const second = await engine.createCameraVideoTrack()
+    let ended = 0
+    second.on('track-ended', () => (ended += 1))
+    second.getMediaStreamTrack().dispatchEvent(new Event('ended'))
+    second.close()
+    return {
+      again: await codeOf(client.publish(camera)),
+      secondCamera: await codeOf(client.publish(await engine.createCameraVideoTrack())),
+      rawBesideMicrophone: await codeOf(client.publish(raw)),
+      silenceBesideMicrophone: await codeOf(client.publish(quiet)),
+      closed: await codeOf(client.publish(second)),
+      ended,
+      published: client.localTracks.length,
+    }
+  })
+  expect(outcomes).toEqual({
+    again: 'TRACK_ALREADY_PUBLISHED',
+    secondCamera: 'MULTIPLE_VIDEO_TRACKS',
+    rawBesideMicrophone: 'MULTIPLE_AUDIO_TRACKS',
+    silenceBesideMicrophone: 'ok',
+    closed: 'INVALID_TRACK',
+    ended: 1,
+    published: 3,
+  })
+  await ben.hears(ANNA)
+
+  await platform.call('POST', '/local/faults', { switch: 'media.unpublish', channel, never: true })
+  const isStillPublished = await anna.page.evaluate(async () => {
+    const { client, get } = (window as unknown as { mediaLab: MediaLab }).mediaLab
+    const { camera } = get()
+    if (!client || !camera) throw new Error('Nobody has joined.')
+    await Promise.race([client.unpublish(camera), new Promise((resolve) => setTimeout(resolve, 300))])
+    return client.localTracks.includes(camera)
+  })
+  expect(isStillPublished).toBe(true)
+})
+
+test('a camera that is switched off lets go of its device, and comes back as a new capture', async ({
+  context,
+}) => {
+  const anna = await Person.join(context, ANNA)
+  const ben = await Person.join(context, BEN)
+  await ben.sees(ANNA)
+  const switchCamera = (isOn: boolean) =>
+    anna.page.evaluate(async (enabled) => {
+      const { camera } = (window as unknown as { mediaLab: MediaLab }).mediaLab.get()
+      const before = camera?.getMediaStreamTrack()
+      await camera?.setEnabled(enabled)
+      return before?.readyState
+    }, isOn)
+  expect(await switchCamera(false)).toBe('ended')
+  await expect(ben.tile(ANNA).locator('video')).toBeHidden()
+  await expect(ben.events()).toContainText(`user-info-updated ${ANNA} disable-local-video`)
+  await switchCamera(true)
   await ben.sees(ANNA)
 })

@@ -32,7 +32,10 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
   on('join', (request, answer) => {
     const token = readToken(network, request)
     if ('ok' in token) return answer(token)
-    if (network.switches.isCut(token.channel, token.uid)) return void socket.conn.close()
+    if (network.switches.isCut(token.channel, token.uid)) {
+      socket.conn.close()
+      return
+    }
     const taken = takeSeat(network, socket, request, token)
     if ('ok' in taken) return answer(taken)
     place = taken

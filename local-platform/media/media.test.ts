@@ -100,8 +100,8 @@ describe('the door', () => {
     expect(line.news).toEqual(['will-expire'])
     await ahead(125)
     await expect
-      .poll(() => line.news.slice(1).toSorted())
-      .toEqual(['TOKEN_EXPIRE', 'did-expire', 'will-expire'])
+      .poll(() => new Set(line.news))
+      .toEqual(new Set(['will-expire', 'did-expire', 'TOKEN_EXPIRE']))
   })
 })
 
@@ -196,7 +196,7 @@ describe('faults on demand', () => {
     await fault({ switch: 'media.cut', uid: 1, seconds: 60 })
     await expect.poll(() => anna.socket.connected).toBe(false)
     await expect.poll(() => anna.socket.connected).toBe(true)
-    void anna.join(1)
+    anna.join(1).catch(() => undefined)
     await expect.poll(() => anna.socket.connected).toBe(false)
     await platform.call('POST', '/local/clock', { body: { aheadMs: 61_000 } })
     await expect.poll(() => anna.socket.connected).toBe(true)

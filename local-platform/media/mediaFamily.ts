@@ -15,9 +15,5 @@ export const mediaFamily: Family = {
     }))
 
     platform.events.on('platform.reset', () => network.clear())
-    platform.events.on('participant.left', ({ data: { channel, agoraUid, reason } }) => {
-      const isPutOut = /^(?:removed|banned)/.test(String(reason))
-      if (isPutOut && channel && agoraUid) network.putOut(String(channel), String(agoraUid))
-    })
   },
 }

@@ -129,4 +129,6 @@ function seatsOf(network: MediaNetwork, fault: Fault) {
 }
 
 const messageOf = ({ text, base64 }: Fault) =>
-  typeof base64 === 'string' ? Buffer.from(base64, 'base64') : Buffer.from(String(text ?? ''))
+  typeof base64 === 'string'
+    ? Buffer.from(base64, 'base64')
+    : Buffer.from(typeof text === 'string' ? text : '')

@@ -55,6 +55,7 @@ export function readMediaToken(
 
 /** Whether a fault strikes this seat: one that names no channel or uid strikes all of them. */
 export function isMeantFor(fault: Fault, seat: { channel?: string | null; uid?: MediaUid | null }): boolean {
-  const fits = (wanted: unknown, own: unknown) => wanted === undefined || String(wanted) === String(own)
+  const fits = (wanted: unknown, own: MediaUid | null | undefined) =>
+    wanted === undefined || `${wanted as MediaUid}` === String(own)
   return fits(fault.channel, seat.channel) && fits(fault.uid, seat.uid)
 }

@@ -1,6 +1,7 @@
+import { spawnSync } from 'node:child_process'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { startLocalPlatform } from '../../local-platform/startLocalPlatform'
 import { findChromium } from '../findChromium'
@@ -66,13 +67,24 @@ async function measureMeeting(origin: string, people: number): Promise<MediaFigu
   }
 }
 
-/** Measures meetings of two, four and six people on this machine. Needs a build made with HALVO_DEV_PAGES=1. */
-export async function measureMedia(distFolder = process.env.HALVO_DIST ?? 'dist'): Promise<MediaFigures[]> {
-  const dataFolder = await mkdtemp(join(tmpdir(), 'halvo-bench-'))
+/** The page that the measurement drives is no part of a shipped build. */
+function buildWithDevPages(distFolder: string) {
+  const { status } = spawnSync('npx', ['vite', 'build', '--logLevel', 'error'], {
+    stdio: 'inherit',
+    env: { ...process.env, HALVO_DIST: distFolder, HALVO_DEV_PAGES: '1' },
+  })
+  if (status !== 0) throw new Error('The build failed.')
+}
+
+/** Prints how fast people see each other, and what a meeting of two, four and six costs this machine. */
+export async function measureMedia(): Promise<MediaFigures[]> {
+  const folder = await mkdtemp(join(tmpdir(), 'halvo-bench-media-'))
+  const distFolder = join(folder, 'dist')
+  buildWithDevPages(distFolder)
   const platform = await startLocalPlatform({
     port: 0,
-    dataFolder,
-    distFolder: resolve(distFolder),
+    dataFolder: join(folder, 'data'),
+    distFolder,
     controls: true,
   })
   const figures: MediaFigures[] = []
@@ -80,14 +92,15 @@ export async function measureMedia(distFolder = process.env.HALVO_DIST ?? 'dist'
     for (const people of [2, 4, 6]) {
       const found = await measureMeeting(platform.origin, people)
       figures.push(found)
+      const { firstPictureMs, processorShare } = found
       console.log(
-        `${people} people: first picture after ${Math.round(found.firstPictureMs)} ms, ` +
-          `${Math.round(found.processorShare * 100)} % of a core for each`,
+        `  ${people} people ${String(Math.round(firstPictureMs)).padStart(6)} ms to the first picture` +
+          `${String(Math.round(processorShare * 100)).padStart(6)} % of a core for each`,
       )
     }
   } finally {
     await platform.close()
-    await rm(dataFolder, { recursive: true, force: true })
+    await rm(folder, { recursive: true, force: true })
   }
   return figures
 }

@@ -65,6 +65,10 @@ export class MediaLab {
     return this.#client
   }
 
+  get engine(): MediaEngine | null {
+    return this.#engine
+  }
+
   /** Runs an action of the page; what goes wrong is shown. */
   run = async (action: () => Promise<unknown>) => {
     this.#show({ problem: null })

@@ -191,7 +191,11 @@ function Channel({ lab, view, seat }: Part & { seat: LabSeat }) {
 export default function MediaLabPage() {
   const [lab] = useState(() => new MediaLab())
   const view = useSyncExternalStore(lab.subscribe, lab.get)
-  useEffect(() => () => void lab.leave(), [lab])
+  useEffect(() => {
+    // Checks reach client and tracks here, for what has no button.
+    Object.assign(window, { mediaLab: lab })
+    return () => void lab.leave()
+  }, [lab])
   return (
     <main className="mx-auto flex max-w-page flex-col gap-6 p-4 sm:p-8">
       <header className="flex flex-wrap items-center gap-3">
