@@ -2,6 +2,7 @@ import { accountsFamily } from './accounts/accountsFamily'
 import { announcementsFamily } from './announcements/announcementsFamily'
 import { brandingFamily } from './branding/brandingFamily'
 import { entitiesFamily } from './entities/entitiesFamily'
+import { eventsFamily } from './events/eventsFamily'
 import { filesFamily } from './files/filesFamily'
 import { humanCheckFamily } from './humanCheck/humanCheckFamily'
 import { integrationsFamily } from './integrations/integrationsFamily'
@@ -30,6 +31,7 @@ export const FAMILIES: readonly Family[] = [
   brandingFamily,
   referralsFamily,
   liveFamily,
+  eventsFamily,
   mediaFamily,
   filesFamily,
   integrationsFamily,

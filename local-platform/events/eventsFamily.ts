@@ -1,0 +1,58 @@
+import type { FastifyRequest } from 'fastify'
+import { notFound } from '../ground/refusal'
+import { queryOf } from '../http/fields'
+import { liveOf } from '../live/live'
+import type { Family, Platform } from '../platform'
+import { isSessionOf, readText } from './eventRecords'
+import { findPublicEvent } from './publicEvent'
+import { hasSeat, openRegistrationLink } from './registrations'
+import { seedEvents } from './seedEvents'
+
+type EventRequest = FastifyRequest<{ Params: { id: string } }>
+type LinkRequest = FastifyRequest<{ Params: { id: string; token: string } }>
+
+/** What visitors and registered people learn of an event before they are let in. */
+export const eventsFamily: Family = {
+  routes(api, platform) {
+    api.get('/auth/webinar/:id/public', (request: EventRequest) => {
+      const event = findPublicEvent(platform, request.params.id)
+      if (!event) throw notFound('This event does not exist.')
+      return queryOf(request).flag('stateOnly') ? event.state : { webinar: event.webinar }
+    })
+
+    api.get('/auth/registration-by-token/:id/:token', (request: LinkRequest) => {
+      const { id, token } = request.params
+      return describeRegistration(platform, token, queryOf(request).text('webinarId') || id)
+    })
+
+    liveOf(platform).isRegistered = (room, token) => {
+      const { registration, session } = openRegistrationLink(platform, token) ?? {}
+      return !!registration && !!session && hasSeat(registration) && isSessionOf(platform, session, room.id)
+    }
+  },
+  seed(platform, { hostId, isForChecks }) {
+    if (isForChecks) seedEvents(platform, hostId)
+  },
+}
+
+function describeRegistration(platform: Platform, token: string, eventName: string) {
+  const link = openRegistrationLink(platform, token)
+  if (!link) throw notFound('There is no such registration.')
+  const { registration, session } = link
+  if (!registration || !session || !isSessionOf(platform, session, eventName)) {
+    return { success: false, code: 'REGISTRATION_NOT_ON_LIST' }
+  }
+  const event = findPublicEvent(platform, session.id)
+  const status = event?.state.status
+  if (status === 'cancelled') return { success: false, code: 'WEBINAR_CANCELLED' }
+  return {
+    success: true,
+    registrant: { name: registration.name },
+    meeting: { id: session.id, title: readText(session, 'title'), meetingEnded: status === 'ended' },
+    pending: registration.status === 'pending_approval',
+    waitlisted: registration.status === 'waitlisted',
+    rejected: ['rejected', 'removed'].includes(registration.status),
+    cancelled: registration.status === 'cancelled',
+    registrationEmailsEnabled: event?.state.registration_emails_enabled,
+  }
+}

@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../live/startLiveTest'
+
+const test = startLiveTest()
+const room = 'show'
+
+it('lets those in from the waiting room who are on the list, and nobody who waits for approval', async () => {
+  const messages: { to: string; text: string }[] = (await test.platform.call('GET', '/local/outbox')).body
+  const tokenOf = (name: string) => {
+    const mail = messages.find(({ to }) => to === `${name.toLowerCase()}@example.com`)
+    return /&r=(\S+)/.exec(mail?.text ?? '')?.[1]
+  }
+  const hana = await test.host({ room }).enter()
+  const setControls = (controls: object) => hana.ask('meeting-state:host-controls-update', { controls })
+  await setControls({ waitingRoomEnabled: true })
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const wait = async (name: string) => {
+    const guest = await test.page(name, { room }).connect()
+    const registrationToken = tokenOf(name)
+    expect(registrationToken).toBeTruthy()
+    guest.tell('join-waiting-room', { odId: guest.participantId, odName: name, registrationToken })
+    await guest.next('waiting-room-join-complete')
+    return guest
+  }
+  const [rita] = [await wait('Rita'), await wait('Paul')]
+  await setControls({ autoAdmitRegistered: true })
+  expect(await rita.next('admission-response')).toMatchObject({ admitted: true })
+
+  const lobby = await test.page('Lobby', { room }).connect()
+  lobby.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
+  const { waitingList } = await lobby.next('waiting-room-update')
+  expect(waitingList).toEqual([
+    expect.objectContaining({ odName: 'Rita', admissionStatus: 'joining' }),
+    expect.objectContaining({ odName: 'Paul', isRegistered: false }),
+  ])
+})
