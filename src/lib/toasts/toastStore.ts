@@ -166,34 +166,26 @@ function mergeOptions(old: ToastOptions | undefined, options: ToastOptions, id: 
   return { ...old, ...(isWaitOver && { duration: undefined }), ...options, id }
 }
 
+const contentOf = ({ message, data, dedupKey, dedupAt, isAnswer, revision }: ToastEntry): ToastContent => ({
+  message,
+  data,
+  dedupKey,
+  dedupAt,
+  isAnswer,
+  revision,
+})
+
 function put(message: ReactNode, { dedupKey, ...options }: StoredToastOptions = {}): ToastId {
   const id = options.id ?? `hv-notice-${++noticeCount}`
   const old = entries.get(id)
   const data = mergeOptions(old?.data, options, id)
   const content = { message, data, dedupKey, isAnswer: Boolean(data.action || data.cancel) }
   const revision = ++revisionCount
-  if (!old) {
-    entries.set(id, { id, ...content, revision, dedupAt: 0, shownAt: 0, usedMs: 0, isFresh: true })
-  } else {
-    if (old.lane && !old.previous) {
-      const {
-        message: shown,
-        data: oldData,
-        dedupKey: oldKey,
-        dedupAt,
-        isAnswer,
-        revision: oldRevision,
-      } = old
-      old.previous = {
-        message: shown,
-        data: oldData,
-        dedupKey: oldKey,
-        dedupAt,
-        isAnswer,
-        revision: oldRevision,
-      }
-    }
+  if (old) {
+    if (old.lane) old.previous ??= contentOf(old)
     Object.assign(old, content, { revision, isFresh: true })
+  } else {
+    entries.set(id, { id, ...content, revision, dedupAt: 0, shownAt: 0, usedMs: 0, isFresh: true })
   }
   scheduleLayout()
   return id
