@@ -81,11 +81,10 @@ function meaningOf(name: string, record: AnyRecord, stored: AnyRecord): string {
 
 /** The key under which a record has a field, in whichever spelling. */
 function keyOf(record: AnyRecord, name: string | undefined): string | undefined {
-  if (name === undefined || name in record) return name
-  const camel = toCamelCase(name)
-  if (camel in record) return camel
+  if (name === undefined) return undefined
   const snake = toSnakeCase(name)
-  return snake in record ? snake : Object.keys(record).find((key) => toSnakeCase(key) === snake)
+  const usual = [name, toCamelCase(name), snake].find((key) => Object.hasOwn(record, key))
+  return usual ?? Object.keys(record).find((key) => toSnakeCase(key) === snake)
 }
 
 /** Items of a list are known by their id; those without one by their place. */
