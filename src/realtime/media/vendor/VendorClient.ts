@@ -74,6 +74,13 @@ export class VendorClient implements MediaClient {
     return this.#client.localTracks
   }
 
+  /** The SDK keeps this list to itself. What is left in it blocks the next track of its kind, so it has to be seen. */
+  get pendingLocalTracks(): readonly LocalTrack[] {
+    const channel: unknown = Reflect.get(this.#client, '_p2pChannel')
+    const pending = (channel as { pendingLocalTracks?: unknown } | undefined)?.pendingLocalTracks
+    return Array.isArray(pending) ? (pending as LocalTrack[]) : []
+  }
+
   join(appId: string, channel: string, token: string | null, uid?: MediaUid | null): Promise<MediaUid> {
     return this.#client.join(appId, channel, token, uid)
   }

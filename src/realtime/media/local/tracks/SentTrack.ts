@@ -27,6 +27,9 @@ export abstract class SentTrack implements LocalTrack {
   readonly #events = new Listeners<LocalTrackEvents>()
   readonly #openCapture: OpenCapture | null
   #isEnabled = true
+  /** The device chosen last; until then, the one it was opened with. */
+  #deviceId: string | undefined
+  #lastStep: Promise<unknown> = Promise.resolve()
   _originMediaStreamTrack: MediaStreamTrack
   _muted = false
   _isClosed = false
@@ -65,31 +68,34 @@ export abstract class SentTrack implements LocalTrack {
     await this.#tellState()
   }
 
-  async setEnabled(enabled: boolean): Promise<void> {
-    this.#needOpen()
-    if (this.#isEnabled === enabled) return
-    if (!enabled) {
-      this.#isEnabled = false
+  setEnabled(enabled: boolean): Promise<void> {
+    return this.#inTurn(async () => {
+      if (this.#isEnabled === enabled) return
       // A capture that the page made is the page's to open again, so it only goes dark or silent.
-      if (this.#openCapture) this.#endCapture()
-      else this._originMediaStreamTrack.enabled = false
-    } else {
-      if (this.#openCapture) this.useCapture(await this.#openCapture())
-      else this._originMediaStreamTrack.enabled = !this._muted
-      this.#isEnabled = true
-    }
-    this.tellOutput()
-    await this.#tellState()
+      if (!this.#openCapture) this._originMediaStreamTrack.enabled = enabled && !this._muted
+      else if (enabled) this.useCapture(await this.#open(this.#openCapture))
+      else this.#endCapture()
+      this.#isEnabled = enabled
+      this.tellOutput()
+      await this.#tellState()
+    })
   }
 
-  /** Opens another device in place of the current one. */
-  protected async switchDevice(deviceId: string) {
-    this.#needOpen()
-    if (!this.#openCapture) throw new MediaError('NOT_SUPPORTED', 'This track has no device of its own.')
-    const capture = await this.#openCapture(deviceId)
-    this.#endCapture()
-    this.useCapture(capture)
-    this.tellOutput()
+  /** Opens another device in place of the current one. A track that is off takes it when it comes on. */
+  protected switchDevice(deviceId: string): Promise<void> {
+    return this.#inTurn(async () => {
+      if (!this.#openCapture) throw new MediaError('NOT_SUPPORTED', 'This track has no device of its own.')
+      const before = this.#deviceId
+      this.#deviceId = deviceId
+      if (!this.#isEnabled) return
+      const capture = await this.#open(this.#openCapture).catch((error: unknown) => {
+        this.#deviceId = before
+        throw error
+      })
+      this.#endCapture()
+      this.useCapture(capture)
+      this.tellOutput()
+    })
   }
 
   protected useCapture(capture: MediaStreamTrack) {
@@ -119,6 +125,24 @@ export abstract class SentTrack implements LocalTrack {
 
   off<Name extends keyof LocalTrackEvents>(event: Name, listener: () => void) {
     this.#events.off(event, listener)
+  }
+
+  /** Opening a device takes time: what is asked for meanwhile waits, so that the last wish is what holds. */
+  #inTurn(step: () => Promise<void>): Promise<void> {
+    const turn = this.#lastStep.then(async () => {
+      this.#needOpen()
+      await step()
+    })
+    this.#lastStep = turn.catch(() => undefined)
+    return turn
+  }
+
+  async #open(openCapture: OpenCapture): Promise<MediaStreamTrack> {
+    const capture = await openCapture(this.#deviceId)
+    // Whoever closed the track meanwhile wants no device to stay on.
+    if (this._isClosed) capture.stop()
+    this.#needOpen()
+    return capture
   }
 
   #endCapture() {
