@@ -9,6 +9,7 @@ import type { RoomState } from '../rooms/roomState'
 import { startSession } from '../session/runSession'
 import { Denied } from '../socket/denied'
 import { asText } from '../socket/seat'
+import { tellHostPresence } from '../waiting-room/hostPresence'
 import { arrived } from '../waiting-room/reviewWaitingRoom'
 import { changeHost } from './changeHost'
 import { type Entrant, identifyEntrant } from './identifyEntrant'
@@ -43,6 +44,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
 
   arrived(room, participantId)
+  tellHostPresence(room)
   welcome(live, room, place, { isMove, isNew: before === null, isNewSession })
   room.changed()
   return { room, place }

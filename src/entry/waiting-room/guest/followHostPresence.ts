@@ -30,6 +30,8 @@ export function followHostPresence(stay: GuestStay, joinOnceMore: () => void): v
     ask()
     poll.repeat(HOST_STATUS_EVERY_MS, ask)
   })
+  // Whoever waited for the session learns at once that somebody has opened it.
+  socket.on('waiting-room-join-complete', ask)
   socket.on('disconnect', () => {
     questions.end()
     poll.stop()

@@ -1,0 +1,124 @@
+import { MessageSquare, SendHorizontal } from 'lucide-react'
+import { useEffect, useRef, useState, type FormEvent, type KeyboardEvent } from 'react'
+import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
+import { Button } from '@/components/ui/Button'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { Spinner } from '@/components/ui/Spinner'
+import { Textarea } from '@/components/ui/Textarea'
+import { cn } from '@/lib/classNames'
+import { useTranslation } from '@/lib/language/translate'
+
+const LONGEST_MESSAGE = 2_000
+
+/** Answers whether the message arrived. */
+type Send = (message: string) => Promise<boolean>
+
+function Line({ message: { fromHost, senderName, message } }: { message: WaitingRoomMessage }) {
+  return (
+    <li
+      className={cn('flex flex-col gap-1 motion-safe:animate-rise', fromHost ? 'items-start' : 'items-end')}
+    >
+      {fromHost && <span className="px-1 text-xs text-muted-foreground">{senderName}</span>}
+      <p
+        className={cn(
+          'max-w-[85%] rounded-2xl px-3.5 py-2 text-sm wrap-anywhere whitespace-pre-wrap',
+          fromHost ? 'rounded-tl-md bg-muted' : 'rounded-tr-md bg-primary text-primary-foreground',
+        )}
+      >
+        {message}
+      </p>
+    </li>
+  )
+}
+
+/** The draft stays where it is until it has arrived: nothing typed is lost. */
+function Composer({ send }: { send: Send }) {
+  const t = useTranslation()
+  const [draft, setDraft] = useState('')
+  const [outcome, setOutcome] = useState<'sending' | 'failed' | null>(null)
+  const isSending = outcome === 'sending'
+
+  const submit = async () => {
+    if (!draft.trim() || isSending) return
+    setOutcome('sending')
+    const hasArrived = await send(draft)
+    setOutcome(hasArrived ? null : 'failed')
+    if (hasArrived) setDraft('')
+  }
+  const onSubmit = (event: FormEvent) => {
+    event.preventDefault()
+    void submit()
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    void submit()
+  }
+  return (
+    <form onSubmit={onSubmit} className="flex flex-col gap-2 border-t p-3">
+      {outcome === 'failed' && (
+        <p role="alert" className="px-1 text-sm text-destructive">
+          {t("That message didn't send. Press send again.")}
+        </p>
+      )}
+      <div className="flex items-end gap-2">
+        <Textarea
+          rows={1}
+          value={draft}
+          maxLength={LONGEST_MESSAGE}
+          readOnly={isSending}
+          aria-label={t('Message to the host')}
+          placeholder={t('Write to the host')}
+          className="max-h-32 min-h-11 resize-none py-2.5"
+          onChange={(event) => {
+            setDraft(event.target.value)
+            setOutcome(null)
+          }}
+          onKeyDown={onKeyDown}
+        />
+        <Button type="submit" size="icon" className="size-11" disabled={!draft.trim()} aria-label={t('Send')}>
+          {isSending ? <Spinner /> : <SendHorizontal aria-hidden />}
+        </Button>
+      </div>
+    </form>
+  )
+}
+
+interface HostChatProps {
+  messages: readonly WaitingRoomMessage[]
+  /** Missing when nobody would read it. */
+  send?: Send
+  className?: string
+}
+
+export function HostChat({ messages, send, className }: HostChatProps) {
+  const t = useTranslation()
+  const list = useRef<HTMLOListElement>(null)
+  useEffect(() => {
+    if (list.current) list.current.scrollTop = list.current.scrollHeight
+  }, [messages.length])
+  return (
+    <section aria-label={t('Chat with the host')} className={cn('flex min-h-0 flex-col', className)}>
+      <h2 className="border-b px-4 py-3 text-sm font-semibold">{t('Chat with the host')}</h2>
+      {messages.length === 0 ? (
+        <EmptyState
+          icon={MessageSquare}
+          title={send ? t('Running late, or a question?') : t('The chat opens soon')}
+          message={
+            send
+              ? t('Only the hosts can read what you write here.')
+              : t("As soon as you're in line, you can write to the host here.")
+          }
+          className="flex-1 justify-center py-6"
+        />
+      ) : (
+        <ol ref={list} aria-live="polite" className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto p-4">
+          {messages.map((message) => (
+            <Line key={message.id} message={message} />
+          ))}
+        </ol>
+      )}
+      {send && <Composer send={send} />}
+    </section>
+  )
+}

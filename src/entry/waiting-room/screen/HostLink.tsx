@@ -1,0 +1,62 @@
+import { UserRound } from 'lucide-react'
+import { ProfilePhoto } from '@/components/ui/ProfilePhoto'
+import { cn } from '@/lib/classNames'
+import type { WaitingNotice } from './describeWaiting'
+
+const DOTS = [0, 0.2, 0.4, 0.6, 0.8]
+
+const initialsOf = (name: string): string =>
+  name
+    .trim()
+    .split(/\s+/)
+    .slice(0, 2)
+    .map((word) => Array.from(word)[0] ?? '')
+    .join('')
+    .toUpperCase()
+
+interface HostLinkProps {
+  name: string
+  isHostHere: boolean
+  mood: WaitingNotice['mood']
+}
+
+/** The guest, the host, and what goes on between them. The words beside it say the same. */
+export function HostLink({ name, isHostHere, mood }: HostLinkProps) {
+  const isAlive = mood === 'waiting' || mood === 'joining'
+  return (
+    <div aria-hidden className="flex items-center gap-4">
+      <ProfilePhoto
+        className="size-14 ring-4 ring-primary/15 sm:size-16"
+        fallback={initialsOf(name) || <UserRound className="size-7" />}
+        fallbackClassName="text-xl"
+      />
+      <span className="flex items-center gap-2.5">
+        {DOTS.map((delay) => (
+          <span
+            key={delay}
+            className={cn(
+              'size-2 rounded-full transition-colors duration-500 motion-safe:animate-breathe',
+              isAlive ? 'bg-success' : 'bg-muted-foreground/40',
+            )}
+            style={{ animationDelay: `${delay - 2}s` }}
+          />
+        ))}
+      </span>
+      <span className="relative">
+        <span
+          className={cn(
+            'grid size-14 place-items-center rounded-full border-2 sm:size-16 transition-colors duration-500',
+            isHostHere
+              ? 'border-success/60 bg-success/10 text-success'
+              : 'border-dashed border-input text-muted-foreground',
+          )}
+        >
+          <UserRound className="size-7" />
+        </span>
+        {isHostHere && (
+          <span className="absolute right-0.5 bottom-0.5 size-4 rounded-full border-3 border-card bg-success" />
+        )}
+      </span>
+    </div>
+  )
+}

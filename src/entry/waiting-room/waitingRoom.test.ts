@@ -1,0 +1,175 @@
+import { io } from 'socket.io-client'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { wait } from '@/lib/wait'
+import { startTestRoom } from '@/realtime/room/client/testing/startTestRoom'
+import { socketHandshakeOptions } from '@/realtime/room/socket/handshake'
+import { WaitingRoomGuest } from './guest/WaitingRoomGuest'
+import { WaitingRoomHost } from './host/WaitingRoomHost'
+import type { WaitingRoomConnection } from './socket/createWaitingRoomSocket'
+
+const room = startTestRoom()
+const meetingId = 'lobby'
+
+const pageOf = (token: string | null) => ({
+  open: () => {
+    const options = { ...socketHandshakeOptions(), autoConnect: false, forceNew: true }
+    // Nobody waits for the usual pauses between two tries.
+    const hasty = { ...options, reconnectionDelay: 100, reconnectionDelayMax: 400 }
+    return io(room.platform.origin, hasty) as unknown as WaitingRoomConnection
+  },
+  getAuthToken: () => token,
+})
+
+function guestComes(name: string, place: { odId?: string } = {}) {
+  const guest = new WaitingRoomGuest({ meetingId, odId: name, ...place }, { odName: name }, pageOf(null))
+  const statuses: string[] = []
+  guest.store.subscribe(() => {
+    const { status } = guest.store.get()
+    if (statuses.at(-1) !== status) statuses.push(status)
+  })
+  const leaves = guest.enter()
+  onTestFinished(leaves)
+  return Object.assign(guest, {
+    statuses,
+    leaves,
+    sees: () => guest.store.get(),
+    readChat: () => guest.store.get().messages.map(({ message }) => message),
+    becomes: (status: string) =>
+      vi.waitFor(() => expect(guest.store.get().status).toBe(status), { timeout: 20_000, interval: 20 }),
+  })
+}
+
+async function hostManages() {
+  const hana = await room.host('Hana', { room: meetingId }).enters()
+  const place = { meetingId, hostId: hana.participantId }
+  const host = new WaitingRoomHost(place, pageOf(await room.platform.signIn()))
+  onTestFinished(host.enter())
+  await vi.waitFor(() => expect(host.store.get().hasReceivedList).toBe(true), { timeout: 10_000 })
+  return Object.assign(host, {
+    readNames: () => host.store.get().waitingParticipants.map(({ odName }) => odName),
+    readChat: (odId: string) =>
+      (host.store.get().chatsByParticipant[odId] ?? []).map(({ message }) => message),
+    seesWaiting: (...names: string[]) =>
+      vi.waitFor(
+        () => expect(host.store.get().waitingParticipants.map(({ odName }) => odName)).toEqual(names),
+        { timeout: 20_000, interval: 20 },
+      ),
+  })
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+interface Trouble {
+  what: string
+  strike: () => Promise<unknown>
+  isUnnoticed?: boolean
+}
+
+const TROUBLES: Trouble[] = [
+  { what: 'drops links', strike: () => room.fault({ switch: 'room.close', abrupt: true }) },
+  { what: 'closes connections', strike: () => room.fault({ switch: 'room.close' }) },
+  {
+    what: 'hands its people over to another one',
+    strike: () => room.fault({ switch: 'room.drain', handoff: true }),
+    isUnnoticed: true,
+  },
+  {
+    what: 'sends its people away',
+    strike: () => room.fault({ switch: 'room.drain', handoff: false }),
+    isUnnoticed: true,
+  },
+  {
+    what: 'pauses',
+    strike: async () => {
+      await room.fault({ switch: 'room.pause' })
+      await wait(800)
+      await room.clearFaults()
+    },
+  },
+  { what: 'starts anew', strike: () => room.restart() },
+]
+
+describe('somebody who waits keeps place and conversation while the server', () => {
+  it.each(TROUBLES)('$what', async ({ strike, isUnnoticed }) => {
+    const host = await hostManages()
+    const gus = guestComes('Gus')
+    await gus.becomes('waiting')
+    const pia = guestComes('Pia')
+    await host.seesWaiting('Gus', 'Pia')
+    expect(await gus.sendMessage('Am I early?')).toBe(true)
+    const statusesBefore = gus.statuses.length
+
+    await strike()
+    // Pressed in the middle of it: the host need not know when the link is back.
+    await wait(50)
+    expect(await host.sendMessage('Gus', 'Right in time!')).toMatchObject({ ok: true })
+    await vi.waitFor(() => expect(gus.readChat()).toEqual(['Am I early?', 'Right in time!']), 15_000)
+    await vi.waitFor(() => expect(host.readChat('Gus')).toEqual(['Am I early?', 'Right in time!']), 15_000)
+    await Promise.all([gus.becomes('waiting'), pia.becomes('waiting'), host.seesWaiting('Gus', 'Pia')])
+    if (isUnnoticed) expect(gus.statuses.slice(statusesBefore)).toEqual([])
+
+    expect(await host.admitParticipant('Gus')).toMatchObject({ ok: true })
+    await gus.becomes('admitted')
+    gus.leaves()
+    await room.guest('Gus', { room: meetingId, participantId: 'Gus' }).enters()
+    await host.seesWaiting('Pia')
+  })
+})
+
+it('brings in whoever came before the host', async () => {
+  const gus = guestComes('Gus')
+  await gus.becomes('waiting-for-session')
+  const host = await hostManages()
+  await host.seesWaiting('Gus')
+  expect(host.consumeWaitingRoomArrivals()).toMatchObject([{ odName: 'Gus' }])
+  await gus.becomes('waiting')
+  await vi.waitFor(() => expect(gus.sees().hostOnline).toBe(true))
+})
+
+it('lets a refused guest ask again, once in a while', async () => {
+  const host = await hostManages()
+  const gus = guestComes('Gus')
+  await host.seesWaiting('Gus')
+  await host.denyParticipant('Gus', 'We are full.')
+  await gus.becomes('denied')
+  expect(gus.sees().denial).toMatchObject({ reason: 'We are full.' })
+  await host.seesWaiting()
+
+  gus.requestAgain()
+  await host.seesWaiting('Gus')
+  await host.denyAll()
+  await gus.becomes('denied')
+  gus.requestAgain()
+  expect(gus.sees().status).toBe('denied')
+  expect(await host.denyAll()).toMatchObject({ ok: false, message: 'No guests are waiting right now.' })
+})
+
+it('says that a message did not arrive, and that it did when only the answer was lost', async () => {
+  await hostManages()
+  const gus = guestComes('Gus')
+  await gus.becomes('waiting')
+  await room.fault({ on: 'waiting-room-chat-to-host', loseAnswer: 'hold', times: 1 })
+  expect(await gus.sendMessage('Hello?')).toBe(true)
+  gus.leaves()
+  expect(await gus.sendMessage('Anybody?')).toBe(false)
+  expect(gus.readChat()).toEqual(['Hello?'])
+})
+
+it('shows strangers nobody who waits', async () => {
+  await room.host('Hana', { room: meetingId }).enters()
+  await guestComes('Gus').becomes('waiting')
+  const stranger = new WaitingRoomHost({ meetingId, hostId: 'Sid' }, pageOf(null))
+  const links: boolean[] = []
+  const seen: unknown[] = []
+  stranger.store.subscribe(() => {
+    const { isConnected, waitingParticipants } = stranger.store.get()
+    links.push(isConnected)
+    seen.push(...waitingParticipants)
+  })
+  onTestFinished(stranger.enter())
+  await vi.waitFor(() => expect(links).toEqual([true, false]))
+  expect(seen).toEqual([])
+})
