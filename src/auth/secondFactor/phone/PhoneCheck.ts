@@ -50,6 +50,8 @@ export interface PhoneCheckState {
   readonly code: string
   readonly busyWith: 'sending' | 'verifying' | null
   readonly isSent: boolean
+  /** A text is asked for, or was and the human check did not pass: a code alone needs no such check. */
+  readonly needsHumanCheck: boolean
   readonly usedResendTime: number
   readonly fieldError: string
   readonly alert: PhoneAlert | null
@@ -66,6 +68,7 @@ const firstStep = ({ mode, initialPhone = '' }: PhoneCheckProps) => ({
   codePhone: null,
   code: '',
   busyWith: null,
+  needsHumanCheck: true,
   ...NO_MESSAGES,
 })
 
@@ -158,7 +161,14 @@ export class PhoneCheck extends StepModel<PhoneCheckProps, PhoneCheckState> {
     if (this.state.busyWith) return
     this.reader.stop()
     const codePhone = step === 'phone' ? null : this.state.codePhone
-    this.change({ ...NO_MESSAGES, step, codePhone, code: '', focus: { on: step } })
+    this.change({
+      ...NO_MESSAGES,
+      step,
+      codePhone,
+      code: '',
+      needsHumanCheck: step !== 'code',
+      focus: { on: step },
+    })
   }
 
   /** Closing never counts as passing: the page decides what it means. */
@@ -189,6 +199,7 @@ export class PhoneCheck extends StepModel<PhoneCheckProps, PhoneCheckState> {
     this.change({
       ...NO_MESSAGES,
       busyWith: 'sending',
+      needsHumanCheck: true,
       ...(isResend ? { usedResendTime: Math.max(usedResendTime, resendAfter) } : { code: '' }),
     })
     this.reader.start()
@@ -212,6 +223,7 @@ export class PhoneCheck extends StepModel<PhoneCheckProps, PhoneCheckState> {
       codePhone: phone,
       isSent: true,
       busyWith: null,
+      needsHumanCheck: false,
       isResent: isSure && isResend,
       alert: isSure ? null : doubt,
       focus: { on: isSure ? 'code' : 'alert' },
@@ -226,7 +238,8 @@ export class PhoneCheck extends StepModel<PhoneCheckProps, PhoneCheckState> {
   ) {
     if (isResend) this.reader.release('if-empty')
     else this.reader.stop()
-    this.change({ busyWith: null, usedResendTime })
+    const needsHumanCheck = reason === 'human-check' || this.state.step !== 'code'
+    this.change({ busyWith: null, usedResendTime, needsHumanCheck })
     if (reason === 'human-check') return
     if (reason === 'phone-rejected' && this.state.step === 'phone') {
       this.change({ fieldError: CODE_TEXTS.phoneRejected, focus: { on: 'phone' } })

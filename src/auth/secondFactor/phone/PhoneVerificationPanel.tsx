@@ -93,7 +93,7 @@ export function PhoneVerificationPanel(props: PhoneVerificationPanelProps) {
             )}
           </StepHeader>
           {/* oxlint-disable-next-line react/refs -- the check reads it only after somebody pressed Retry */}
-          {state.step !== 'done' && props.renderSecurityCheck?.(mainRef)}
+          {state.step !== 'done' && state.needsHumanCheck && props.renderSecurityCheck?.(mainRef)}
         </div>
         {state.step === 'done' && <Accepted onClose={check.close} />}
         {state.step === 'code' && <CodeForm {...form} />}

@@ -1,19 +1,21 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import MfaRecoveryAction from './MfaRecoveryAction'
 
 afterEach(cleanup)
 
-/** A fresh document that was opened with a link. */
-async function openLink(action: string, routes: Parameters<typeof fakeApi>[0]) {
-  vi.resetModules()
-  const link = { action, token: 'secret', valid: true }
-  Object.assign(window, { __takeMfaRecoveryLink: () => link })
+/** A document that was opened with a link. */
+function openLink(action: string, routes: Parameters<typeof fakeApi>[0]) {
+  const __takeMfaRecoveryLink = () => {
+    Reflect.deleteProperty(window, '__takeMfaRecoveryLink')
+    return { action, token: 'secret', valid: true }
+  }
+  Object.assign(window, { __takeMfaRecoveryLink })
   const sent = fakeApi(routes)
-  const { default: MfaRecoveryAction } = await import('./MfaRecoveryAction')
   const page = render(<MfaRecoveryAction />)
   const press = () => act(async () => void fireEvent.click(screen.getByRole('button')))
-  return { sent, press, page, MfaRecoveryAction }
+  return { sent, press, page }
 }
 
 const title = () => screen.getByRole('heading').textContent
@@ -27,7 +29,7 @@ it.each([
     if (tries++ === 0) throw new TypeError('Failed to fetch')
     return refusal(400, { code: 'MFA_CHALLENGE_EXPIRED' })
   }
-  const { press, sent } = await openLink(action, { [`POST /auth/mfa/recovery/${action}`]: answer })
+  const { press, sent } = openLink(action, { [`POST /auth/mfa/recovery/${action}`]: answer })
   await press()
   expect(screen.getByRole('alert').textContent).toContain("couldn't reach the server")
   await press()
@@ -40,7 +42,7 @@ it.each([
 })
 
 it('sends one request for two quick presses, and never offers a link again that may be used up', async () => {
-  const { press, sent, page, MfaRecoveryAction } = await openLink('cancel', {
+  const { press, sent, page } = openLink('cancel', {
     'POST /auth/mfa/recovery/cancel': () => new Promise(() => {}),
   })
   await press()

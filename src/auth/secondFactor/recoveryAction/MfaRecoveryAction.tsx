@@ -64,9 +64,11 @@ function ActionButton({ action, phase, onClick }: ActionButtonProps) {
   return (
     <div className="flex w-full flex-col gap-4">
       {phase === 'rate' && (
-        <Alert>{t('Too many tries. Wait a little while, then press the button again.')}</Alert>
+        <Alert className="text-left">
+          {t('Too many tries. Wait a little while, then press the button again.')}
+        </Alert>
       )}
-      {phase === 'retry' && <Alert>{t(texts.retry)}</Alert>}
+      {phase === 'retry' && <Alert className="text-left">{t(texts.retry)}</Alert>}
       <SubmitButton
         type="button"
         variant={action === 'cancel' ? 'destructive' : 'default'}

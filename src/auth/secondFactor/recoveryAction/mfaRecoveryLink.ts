@@ -3,15 +3,15 @@ import type { MfaRecoveryLink } from '@/boot/takeRecoveryLink'
 const NO_LINK: MfaRecoveryLink = { action: '', token: '', valid: false }
 
 interface RecoveryPage {
-  /** Put there by the boot script, which took the link out of the address. It answers once. */
+  /** Put there by the boot script, which took the link out of the address. It answers once and is gone then. */
   __takeMfaRecoveryLink?: () => MfaRecoveryLink
 }
 
-let held: MfaRecoveryLink | undefined
+let held = NO_LINK
 
 /** The link that this document was opened with. A page that is drawn anew still gets it, until it is released. */
 export function takeMfaRecoveryLink(): MfaRecoveryLink {
-  held ??= (window as RecoveryPage).__takeMfaRecoveryLink?.() ?? NO_LINK
+  held = (window as RecoveryPage).__takeMfaRecoveryLink?.() ?? held
   return held
 }
 
