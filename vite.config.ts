@@ -22,6 +22,8 @@ export default defineConfig({
     outDir: process.env.HALVO_DIST ?? 'dist',
     emptyOutDir: true,
     target: 'es2022',
+    // The media vendor's code is one file of this size; it loads on the way into a room.
+    chunkSizeWarningLimit: 1_600,
   },
 })
 

@@ -74,16 +74,18 @@ function DeadInvite({ acceptance }: { acceptance: InviteAcceptance }) {
           {translateErrorMessage(t, notice)}
         </Alert>
       )}
-      <HumanVerificationWidget turnstile={verification} />
-      {appParams.studioTesters ? (
-        <p className="text-center text-muted-foreground">
-          {t('You can request a fresh invite from the original sender.')}
-        </p>
-      ) : (
-        <SubmitButton type="button" isBusy={form.isBusy} onClick={requestNew}>
-          {form.isBusy ? t('Requesting...') : t('Request a new invite')}
-        </SubmitButton>
-      )}
+      <div>
+        <HumanVerificationWidget turnstile={verification} className="mb-4" />
+        {appParams.studioTesters ? (
+          <p className="text-center text-muted-foreground">
+            {t('You can request a fresh invite from the original sender.')}
+          </p>
+        ) : (
+          <SubmitButton type="button" isBusy={form.isBusy} onClick={requestNew}>
+            {form.isBusy ? t('Requesting...') : t('Request a new invite')}
+          </SubmitButton>
+        )}
+      </div>
       <SignInLink>{t('Back to Sign In')}</SignInLink>
     </div>
   )
