@@ -37,11 +37,17 @@ describe('the public state of an event', () => {
   })
 
   it('tells strangers nothing that the host keeps for the team, and 404 of what does not exist', async () => {
+    const replay = { replay_access: 'registration', replay_share_token: 'for-guests' }
     const secrets = { passcode: 'hush', host_email: 'h@example.com', streaming_settings: { streamKey: 'k' } }
-    const { id } = await call('POST', '/api/entities/scheduled-meeting', { title: 'Quiet', ...secrets }, host)
+    const { id } = await call(
+      'POST',
+      '/api/entities/scheduled-meeting',
+      { title: 'Quiet', ...secrets, ...replay },
+      host,
+    )
     const { webinar } = await call('GET', `/api/auth/webinar/${id}/public`)
     expect(webinar).toMatchObject({ id, title: 'Quiet' })
-    expect(JSON.stringify(webinar)).not.toMatch(/hush|h@example|streamKey/)
+    expect(JSON.stringify(webinar)).not.toMatch(/hush|h@example|streamKey|for-guests/)
     const { status } = await platform.call('GET', '/api/auth/webinar/nothing/public')
     expect(status).toBe(404)
   })

@@ -4,6 +4,7 @@ import { queryOf } from '../http/fields'
 import { liveOf } from '../live/live'
 import type { Family, Platform } from '../platform'
 import { isSessionOf, readText } from './eventRecords'
+import { checkPersonalLink } from './checkPersonalLink'
 import { findPublicEvent } from './publicEvent'
 import { hasSeat, openRegistrationLink } from './registrations'
 import { seedEvents } from './seedEvents'
@@ -29,6 +30,7 @@ export const eventsFamily: Family = {
       const { registration, session } = openRegistrationLink(platform, token) ?? {}
       return !!registration && !!session && hasSeat(registration) && isSessionOf(platform, session, room.id)
     }
+    liveOf(platform).registrationOf = (room, visitor) => checkPersonalLink(platform, room, visitor)
   },
   seed(platform, { hostId, isForChecks }) {
     if (isForChecks) seedEvents(platform, hostId)

@@ -50,15 +50,21 @@ const pick = (record: AnyRecord, fields: Readonly<Record<string, readonly string
       .filter(([, value]) => value !== undefined),
   )
 
+function pickState(record: AnyRecord): AnyRecord {
+  const facts = pick(record, STATE_FIELDS)
+  // A shared replay opens for whoever has its token: one for registered people must not go out with the page.
+  return facts.replay_access === 'registration' ? { ...facts, replay_share_token: '' } : facts
+}
+
 /** Registration is required as soon as one of the places where hosts set it says so. */
-function needsRegistration(session: AnyRecord): boolean {
+export function needsRegistration(session: AnyRecord): boolean {
   const settings = readFirst(session, 'webinar_settings')
   const blocks = [session, typeof settings === 'object' ? (settings as AnyRecord) : {}]
   return blocks.some((block) => isSetFlag(readFirst(block, 'require_registration')))
 }
 
 function stateOfSession(session: EventRecord, now: number): AnyRecord {
-  const facts = pick(session, STATE_FIELDS)
+  const facts = pickState(session)
   const status = normalizeEventStatus(
     { ...facts, status: readFirst(session, 'status'), current_status: readFirst(session, 'current_status') },
     now,
@@ -81,7 +87,7 @@ function stateOfSession(session: EventRecord, now: number): AnyRecord {
 function stateOfPage(platform: Platform, page: EventRecord): AnyRecord {
   const link = { linked_meeting_id: readText(page, 'linked_meeting_id') }
   const session = findLinkedSession(link, sessionsIn(platform).list({ ownerId: page.ownerId }))
-  const facts = { ...pick(page, STATE_FIELDS), status: readFirst(page, 'status') }
+  const facts = { ...pickState(page), status: readFirst(page, 'status') }
   if (!session) return { ...facts, session_unavailable: true, registration_target_id: '' }
   const state = stateOfSession(session, platform.clock.now())
   return { ...state, ...mergeEventPageWithSession(facts, state) }

@@ -10,6 +10,16 @@ export interface Live {
   isPaused: boolean
   /** Whether a registration token is on the list of the room's event; the events say how they know. */
   isRegistered: (room: LiveRoom, registrationToken: unknown) => boolean
+  /** The registration that a visitor comes with, null for none. Throws the door's refusal when the event wants another. */
+  registrationOf: (room: LiveRoom, visitor: Visitor) => string | null
+}
+
+/** Somebody at the door who doesn't run the room. */
+export interface Visitor {
+  registrationToken: string
+  /** The event that their address names. */
+  webinarId: string
+  wasInside: boolean
 }
 
 const lives = new WeakMap<Platform, Live>()
@@ -18,7 +28,13 @@ const lives = new WeakMap<Platform, Live>()
 export function liveOf(platform: Platform): Live {
   const known = lives.get(platform)
   if (known) return known
-  const live: Live = { platform, rooms: new LiveRooms(platform), isPaused: false, isRegistered: () => false }
+  const live: Live = {
+    platform,
+    rooms: new LiveRooms(platform),
+    isPaused: false,
+    isRegistered: () => false,
+    registrationOf: () => null,
+  }
   lives.set(platform, live)
   platform.events.on('platform.reset', () => {
     live.isPaused = false

@@ -8,6 +8,8 @@ export interface AdmissionGrant {
   agoraUid: string
   accountUserId: string | null
   sittingId: string
+  /** The registration whose seat the person has. */
+  registrationId: string | null
 }
 
 type Ground = Pick<Platform, 'seals'>

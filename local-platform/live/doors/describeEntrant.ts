@@ -10,16 +10,19 @@ interface Person {
   participantId: string
   accountUserId: string | null
   standing: Standing
+  registrationId?: string | null
 }
 
 /** The person as the room knows them, whichever way they come: media token or room socket. */
 export function describeEntrant(
   { platform }: Live,
   { state }: LiveRoom,
-  { participantId, accountUserId, standing }: Person,
+  { participantId, accountUserId, standing, registrationId }: Person,
 ): Omit<Entrant, 'isIdentityInUse' | 'knowsPassword'> {
+  // A new window makes a new guest, but the personal link tells who it is.
+  const ids = [participantId, registrationId && state?.seats[registrationId]?.participantId]
   const isThem = (other: { participantId: string; accountUserId: string | null }) =>
-    other.participantId === participantId || (accountUserId !== null && other.accountUserId === accountUserId)
+    ids.includes(other.participantId) || (accountUserId !== null && other.accountUserId === accountUserId)
   // The owner cannot be kept out of the own room.
   const removals = standing === 'owner' ? [] : (state?.removals.filter(isThem) ?? [])
   const since = platform.clock.now() - REMOVED_FOR_MS

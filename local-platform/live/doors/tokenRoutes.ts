@@ -15,6 +15,7 @@ import { proofsIn } from '../waiting-room/guestProofs'
 import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
 import { describeDoor, describeEntrant } from './describeEntrant'
 import { entryRefusal, REFUSAL_TEXTS } from './entryRefusal'
+import { hasLostSeat, takeRegistrationSeat } from './registrationSeats'
 import { opensWithPassword } from './roomPassword'
 
 export const doorRefusal = (code: string, error: string, more: Record<string, unknown> = {}, status = 403) =>
@@ -89,15 +90,17 @@ function admit(
   const owner = room.state?.identities[participantId]
   const isTheirs = owner !== null && owner !== undefined && owner === accountUserId
   findAdmission(room, participantId, proofsIn(body.all, accountUserId))
+  const registrationId = standing ? null : readRegistration(live, room, participantId, body)
   const refusal = entryRefusal(
     {
-      ...describeEntrant(live, room, { participantId, accountUserId, standing }),
+      ...describeEntrant(live, room, { participantId, accountUserId, standing, registrationId }),
       isIdentityInUse: owner !== undefined && !held && !isTheirs,
       knowsPassword: opensWithPassword(platform, record, body.text('roomPasswordToken')),
     },
     describeDoor(room),
   )
   if (refusal) throw doorRefusal(refusal, REFUSAL_TEXTS[refusal])
+  if (registrationId) needSeat(live, room, { registrationId, participantId }, body)
   return {
     id: held?.id ?? platform.records.nextId(),
     roomId: room.id,
@@ -105,7 +108,32 @@ function admit(
     agoraUid: freeUid(room, participantId, wishedUid),
     accountUserId,
     sittingId: room.sittingId,
+    registrationId,
   }
+}
+
+const readRegistration = (live: Live, room: LiveRoom, participantId: string, body: Fields) =>
+  live.registrationOf(room, {
+    registrationToken: body.text('registrationToken'),
+    webinarId: body.text('webinarId'),
+    wasInside: room.state?.admittedIds.includes(participantId) ?? false,
+  })
+
+function needSeat(
+  live: Live,
+  room: LiveRoom,
+  owner: { registrationId: string; participantId: string },
+  body: Fields,
+) {
+  const isSeated = takeRegistrationSeat(live, room, {
+    ...owner,
+    device: body.text('registrationDevice'),
+    switchTo: body.text('registrationSwitch'),
+    switchBackPress: body.text('registrationSwitchBack'),
+    isFreshEntry: body.flag('freshRoomEntry'),
+  })
+  if (isSeated) return
+  throw doorRefusal('REGISTRATION_SEAT_IN_USE', 'Your seat is in use on another device.')
 }
 
 /** The grant that a page came with, if it still holds for this person. */
@@ -150,8 +178,8 @@ export function needGrant(live: Live, request: FastifyRequest, body?: Fields) {
   const room = grant && live.rooms.byId(grant.roomId)
   if (!grant || !room) throw grantRefusal('place_expired')
   if (grant.sittingId !== room.sittingId) throw grantRefusal('meeting_ended')
-  if (describeEntrant(live, room, { ...grant, standing: null }).wasRemovedLately)
-    throw grantRefusal('place_expired')
+  const wasPutOut = describeEntrant(live, room, { ...grant, standing: null }).wasRemovedLately
+  if (wasPutOut || hasLostSeat(room, grant)) throw grantRefusal('place_expired')
   return { room, grant }
 }
 

@@ -4,6 +4,7 @@ import type { Caller } from '../../accounts/callers'
 import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { entryRefusal } from '../doors/entryRefusal'
+import { hasLostSeat } from '../doors/registrationSeats'
 import type { Live } from '../live'
 import { type LiveRoom, textOf } from '../rooms/liveRoom'
 import { callerOfToken, type Standing, standingOf } from '../rooms/roomRecords'
@@ -54,7 +55,7 @@ function needOpenDoor(
   socket: Socket,
   seenRemovalIds: unknown,
 ) {
-  if (grant.sittingId !== room.sittingId) throw new Denied('door_changed')
+  if (grant.sittingId !== room.sittingId || hasLostSeat(room, grant)) throw new Denied('door_changed')
   const refusal = entryRefusal(
     {
       ...describeEntrant(live, room, { ...grant, standing }),

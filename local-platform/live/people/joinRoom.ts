@@ -35,6 +35,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   state.identities[participantId] = grant.accountUserId
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
 
+  if (place.standing) state.eventId = eventOf(payload) || state.eventId
   const wasDemoted = participantId in state.shareBlocks
   if (place.standing && !wasDemoted && !state.cohostIds.includes(participantId)) {
     state.cohostIds.push(participantId)
@@ -69,6 +70,9 @@ function openRoom(live: Live, { room, standing }: Entrant, payload: JoinPayload)
     },
   })
 }
+
+const eventOf = ({ launchScheduledMeetingId, scheduledMeetingId }: JoinPayload) =>
+  asText(launchScheduledMeetingId || scheduledMeetingId, 128)
 
 const MEETING_TYPES: readonly string[] = ['meeting', 'webinar', 'livestream'] satisfies MeetingType[]
 

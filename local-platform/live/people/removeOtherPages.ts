@@ -28,7 +28,8 @@ export function removeOtherPages(
   }
 }
 
-function moveRole(state: RoomState, from: string, to: string) {
+/** What somebody is in the room stays with them on another page. */
+export function moveRole(state: RoomState, from: string, to: string) {
   const rename = (ids: string[]) => ids.map((id) => (id === from ? to : id))
   if (state.hostId === from) state.hostId = to
   state.cohostIds = rename(state.cohostIds)

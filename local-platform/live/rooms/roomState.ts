@@ -11,6 +11,7 @@ import {
   type StageSurface,
 } from '@protocol/room/records'
 import type { WaitingRecord } from '../waiting-room/waitingRoom'
+import type { RegistrationSeat } from '../doors/registrationSeats'
 import type { PlaceRecord } from './place'
 
 export interface Stage extends StageSurface {
@@ -81,6 +82,10 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   /** Every identity of this sitting and its account: nobody else may come in under it. */
   identities: Record<string, string | null>
   removals: Removal[]
+  /** The scheduled session that is held, when the hosts came by its link. */
+  eventId: string | null
+  /** By the registration's id. */
+  seats: Record<string, RegistrationSeat>
   stages: Record<string, Stage>
   messages: KeptMessage[]
   featuredMessageId: string | null
@@ -142,6 +147,8 @@ export function newRoomState(start: SessionStart): RoomState {
     admittedIds: [],
     identities: {},
     removals: [],
+    eventId: null,
+    seats: {},
     lockedParticipants: [],
     greenRoomParticipants: [],
     shadowBannedParticipants: [],

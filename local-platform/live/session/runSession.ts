@@ -69,6 +69,7 @@ export function restartSession({ platform, rooms }: Live, room: LiveRoom) {
   })
   const { hostId, isHostChosen, cohostIds, roleAssignments, shareBlocks } = before
   const { admittedIds, identities, removals, bannedParticipants, shadowBannedParticipants } = before
+  const { eventId, seats } = before
   room.state = {
     ...fresh,
     formerSessionIds: [...before.formerSessionIds, before.sessionId],
@@ -82,6 +83,8 @@ export function restartSession({ platform, rooms }: Live, room: LiveRoom) {
     removals,
     bannedParticipants,
     shadowBannedParticipants,
+    eventId,
+    seats,
   }
   rooms.keepNow(room)
 }

@@ -1,0 +1,50 @@
+import type { Visitor } from '../live/live'
+import type { LiveRoom } from '../live/rooms/liveRoom'
+import { doorRefusal } from '../live/doors/tokenRoutes'
+import type { Platform } from '../platform'
+import { type EventRecord, isSessionOf, readFirst, sessionsIn } from './eventRecords'
+import { needsRegistration } from './publicEvent'
+import { hasSeat, openRegistrationLink } from './registrations'
+
+/** The session that people come to this room for: the one that is held, else the one that their address names. */
+function findEvent(platform: Platform, room: LiveRoom, askedId: string): EventRecord | null {
+  const find = (id: string | null | undefined) => {
+    const session = id ? sessionsIn(platform).get(id) : null
+    return session && isSessionOf(platform, session, room.id) ? session : null
+  }
+  const held = find(room.state?.eventId)
+  const asked = find(askedId)
+  if (held && asked && held.id !== asked.id) {
+    throw doorRefusal('WEBINAR_OCCURRENCE_ACTIVE', 'Another event is running in this room right now.')
+  }
+  return held ?? asked
+}
+
+/**
+ * The registration behind a visitor's personal link, null for visitors without one. An event that people register for
+ * lets nobody else in, except those whom the host has let in already.
+ */
+export function checkPersonalLink(
+  platform: Platform,
+  room: LiveRoom,
+  { registrationToken, webinarId, wasInside }: Visitor,
+): string | null {
+  const link = openRegistrationLink(platform, registrationToken)
+  const event = findEvent(platform, room, link?.session?.id ?? webinarId)
+  const registration = event && link?.session?.id === event.id ? link.registration : null
+  if (registration && hasSeat(registration)) return registration.id
+  if (!event || !needsRegistration(event) || (wasInside && !registrationToken)) return null
+
+  const registrationEmailsEnabled = readFirst(event, 'registration_emails_enabled') !== false
+  if (!registrationToken) {
+    const message = 'This event is for registered guests.'
+    throw doorRefusal('WEBINAR_REGISTRATION_REQUIRED', message, { registrationEmailsEnabled })
+  }
+  throw doorRefusal('WEBINAR_REGISTRATION_NOT_APPROVED', 'This link does not let you in.', {
+    registrationEmailsEnabled,
+    registrationRefusal: registration && refusalOf(registration.status),
+  })
+}
+
+/** In the words of the door. */
+const refusalOf = (status: string) => (status === 'pending_approval' ? 'pending' : status)

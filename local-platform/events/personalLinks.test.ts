@@ -1,0 +1,105 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { startLiveTest } from '../live/startLiveTest'
+import type { PageSettings } from '../live/TestPage'
+
+const test = startLiveTest()
+const room = 'show'
+
+/** The event that Rita registered for. */
+let webinarId: string
+let links: Map<string, string>
+
+beforeEach(async () => {
+  const messages: { to: string; text: string }[] = (await test.platform.call('GET', '/local/outbox')).body
+  const addresses = messages.map(({ to, text }) => [to, /http\S+\/Viewer\S+/.exec(text)?.[0]] as const)
+  const found = addresses.flatMap(([to, address]) =>
+    address ? [[to, new URL(address).searchParams] as const] : [],
+  )
+  links = new Map(found.map(([to, link]) => [to.split('@')[0] ?? '', link.get('r') ?? '']))
+  webinarId = found.find(([to]) => to.startsWith('rita'))?.[1].get('webinarId') ?? ''
+})
+
+/** Opens the event as hosts do, by its link. */
+async function openEvent() {
+  const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  return hana
+}
+
+const visitor = (name: string, door: Record<string, unknown> = {}, more: PageSettings = {}) =>
+  test.page(name, { room, door: { registrationDevice: `device of ${name}`, ...door }, ...more })
+
+const onLinkOf = (owner: string, name = owner, more: Record<string, unknown> = {}) =>
+  visitor(name, { registrationToken: links.get(owner), ...more })
+
+describe('an event that people register for', () => {
+  it.each([
+    ['nobody invited', {}, { code: 'WEBINAR_REGISTRATION_REQUIRED' }],
+    ['a made-up link', { registrationToken: 'a.b' }, { code: 'WEBINAR_REGISTRATION_NOT_APPROVED' }],
+    [
+      'Paul, who waits for approval',
+      'paul',
+      { registrationRefusal: 'pending', registrationEmailsEnabled: true },
+    ],
+    ['Wanda, who is on the waitlist', 'wanda', { registrationRefusal: 'waitlisted' }],
+    ['Carl, who registered for another one', 'carl', { code: 'WEBINAR_OCCURRENCE_ACTIVE' }],
+  ])('keeps out %s', async (_, who, body) => {
+    await openEvent()
+    const page = typeof who === 'string' ? onLinkOf(who) : visitor('Sid', who)
+    expect(await page.askDoor()).toMatchObject({ status: 403, body })
+  })
+
+  it('says so before it begins, too, and lets the registered in', async () => {
+    expect((await visitor('Sid', { webinarId }).askDoor()).body.code).toBe('WEBINAR_REGISTRATION_REQUIRED')
+    expect((await onLinkOf('rita').askDoor()).body.code).toBe('ROOM_NOT_STARTED')
+    await openEvent()
+    await onLinkOf('rita').enter()
+  })
+})
+
+describe('a personal link', () => {
+  const SEAT_IN_USE = { status: 403, body: { code: 'REGISTRATION_SEAT_IN_USE' } }
+
+  it('is one seat: a friend cannot use it beside its owner, nor come back with it after a ban', async () => {
+    const hana = await openEvent()
+    const rita = await onLinkOf('rita').enter()
+    const friend = onLinkOf('rita', 'Fred')
+    expect(await friend.askDoor()).toMatchObject(SEAT_IN_USE)
+    // Whoever lost the link for a moment is still there.
+    rita.close()
+    expect(await friend.askDoor()).toMatchObject(SEAT_IN_USE)
+    await hana.ask('meeting-state:ban', { participantId: rita.participantId })
+    expect((await onLinkOf('rita').askDoor()).body.code).toBe('PARTICIPANT_BANNED')
+  })
+
+  it('moves to the device that its owner wants, and never back by itself', async () => {
+    await openEvent()
+    const laptop = await onLinkOf('rita', 'laptop').enter()
+    const phone = await onLinkOf('rita', 'phone', { registrationSwitch: 'device of phone' }).enter()
+    expect(await laptop.next('meeting-state:force-disconnect')).toMatchObject({
+      reason: 'joined-from-another-device',
+      targetParticipantId: laptop.participantId,
+    })
+    // The laptop still has its grant, but its seat is taken.
+    await laptop.connect()
+    expect(await laptop.join()).toBe('door_changed')
+    expect(await laptop.askDoor()).toMatchObject(SEAT_IN_USE)
+
+    const registrationSwitchBack = 'press-1'
+    expect(await laptop.askDoor({ registrationSwitchBack })).toMatchObject({ status: 200 })
+    expect(await laptop.join()).toBe('in')
+    // The phone's address still says "switch": that was for the first time.
+    expect(await phone.askDoor()).toMatchObject(SEAT_IN_USE)
+    expect(await phone.askDoor({ freshRoomEntry: true })).toMatchObject({ status: 200 })
+    expect(await phone.join()).toBe('in')
+    expect(await laptop.askDoor({ registrationSwitchBack })).toMatchObject(SEAT_IN_USE)
+  })
+
+  it('is free again once its owner has left', async () => {
+    await openEvent()
+    const rita = await onLinkOf('rita').enter()
+    rita.tell('meeting-state:leave', { leftOnPurpose: true })
+    await rita.all('')
+    await onLinkOf('rita', 'tablet').enter()
+  })
+})

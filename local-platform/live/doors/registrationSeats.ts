@@ -1,0 +1,72 @@
+import type { Live } from '../live'
+import { endMedia } from '../mediaRules'
+import { leaveRoom } from '../people/leaveRoom'
+import { moveRole } from '../people/removeOtherPages'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import type { AdmissionGrant } from './admissionGrants'
+
+/** A registration is one seat in the room: a link that was passed on lets nobody in beside its owner. */
+export interface RegistrationSeat {
+  participantId: string
+  device: string
+  /** Who had to give it up. The wish to move that still stands in their address is an old one. */
+  lostBy: string[]
+  /** Each press on "Switch back" counts once. */
+  usedPresses: string[]
+}
+
+export interface SeatWish {
+  registrationId: string
+  participantId: string
+  device: string
+  /** The device that the address asks to move the seat to. */
+  switchTo: string
+  switchBackPress: string
+  isFreshEntry: boolean
+}
+
+function asksToMove(seat: RegistrationSeat, wish: SeatWish): boolean {
+  if (wish.switchBackPress) return !seat.usedPresses.includes(wish.switchBackPress)
+  const isOldWish = seat.lostBy.includes(wish.participantId) && !wish.isFreshEntry
+  return wish.device !== '' && wish.switchTo === wish.device && !isOldWish
+}
+
+/** Seats somebody on their registration; false while another device sits there and nobody asked to move. */
+export function takeRegistrationSeat(live: Live, room: LiveRoom, wish: SeatWish): boolean {
+  const { state } = room
+  if (!state) return true
+  const { registrationId, participantId, device, switchBackPress } = wish
+  const seat = state.seats[registrationId] ?? { participantId, device, lostBy: [], usedPresses: [] }
+  const holder = seat.participantId === participantId ? null : room.placeOf(seat.participantId)
+  if (holder && seat.device !== device && !asksToMove(seat, wish)) return false
+  if (holder) {
+    moveRole(state, seat.participantId, participantId)
+    moveAway(live, room, holder)
+  }
+  const losers = holder ? [...seat.lostBy, seat.participantId] : seat.lostBy
+  state.seats[registrationId] = {
+    participantId,
+    device,
+    lostBy: losers.filter((loser) => loser !== participantId),
+    usedPresses: switchBackPress ? [...seat.usedPresses, switchBackPress] : seat.usedPresses,
+  }
+  room.changed()
+  return true
+}
+
+function moveAway(live: Live, room: LiveRoom, place: Place) {
+  const { participantId, agoraUid } = place.person
+  room.tellOne(place, 'meeting-state:force-disconnect', {
+    reason: 'joined-from-another-device',
+    targetParticipantId: participantId,
+  })
+  leaveRoom(live, room, place, 'joined_elsewhere')
+  endMedia(live, room, agoraUid)
+}
+
+/** Whether a page that was let in has lost its seat since, perhaps while it had no connection. */
+export function hasLostSeat({ state }: LiveRoom, { registrationId, participantId }: AdmissionGrant): boolean {
+  const seat = registrationId ? state?.seats[registrationId] : undefined
+  return seat !== undefined && seat.participantId !== participantId
+}
