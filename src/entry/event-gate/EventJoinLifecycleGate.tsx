@@ -44,6 +44,8 @@ export function EventJoinLifecycleGate({ children, managersMayReopen = false }: 
     queryFn: ({ signal }) => askForEvent(eventId, signal),
     retry: retryEventPageQuery,
     refetchInterval: ({ state }) => !state.error && EVENT_LIFECYCLE_RECHECK_MS,
+    // Pages in the background ask nothing: whoever comes back to see whether it has begun learns it at once.
+    refetchOnWindowFocus: true,
   })
   const event = check.data ?? null
   const endedWebinarId =

@@ -1,6 +1,5 @@
 /** Why somebody left, in the live pages' words, as the exit page calls it. */
 export const EXIT_REASON_ALIASES: Readonly<Record<string, string>> = {
-  'joined-from-another-device': 'opened-elsewhere',
   removed_by_host: 'removed',
   banned_by_host: 'banned',
   meeting_ended: 'ended',
