@@ -38,6 +38,8 @@ export async function prepareDemoHost(
 ): Promise<DemoHost | null> {
   const seeded = readHost(platform)
   if (!seeded) {
+    // A seed that broke off on a full disk has left a host whose password nobody knows.
+    platform.records.removeAll()
     const password = settings.password || generatePassword()
     const email = normalizeEmail(settings.email || DEFAULT_EMAIL)
     await seed(platform, { email, passwordHash: await hashPassword(password) }, isForChecks)

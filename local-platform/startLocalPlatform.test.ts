@@ -1,5 +1,6 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, truncate, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import Database from 'libsql'
 import { io } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
 import { startLocalPlatform } from './startLocalPlatform'
@@ -59,4 +60,28 @@ it('tells in a sentence why it cannot start, and leaves everything as it was', a
     'is no database of this platform',
   )
   expect(await readFile(join(strange, 'platform.db'), 'utf8')).toBe(text)
+  await expect(startLocalPlatform({ dataFolder: join(strange, 'platform.db'), port: 0 })).rejects.toThrow(
+    'HALVO_DATA names another one',
+  )
+})
+
+it('finishes a first start that a full disk broke off', async () => {
+  platform = await startTestPlatform()
+  const { dataFolder } = platform
+  const stale = await platform.signIn()
+  const breakOff = async () => {
+    const database = new Database(join(dataFolder, 'platform.db'))
+    database.exec("DELETE FROM facts WHERE name = 'seeded-host'")
+    database.close()
+    await truncate(join(dataFolder, 'token-secret'), 0)
+  }
+  await breakOff()
+  await platform.restart({ demoHost: { password: 'another long password' } })
+  // The host of the broken start must not stand before the new one, nor an empty secret sign tokens.
+  await expect(platform.signIn()).rejects.toThrow('Incorrect')
+  const secret = await readFile(join(dataFolder, 'token-secret'), 'utf8')
+  expect(secret).toMatch(/^[0-9a-f]{64}$/)
+  expect((await platform.call('GET', '/api/auth/profile', { token: stale })).status).toBe(401)
+  const body = { email: 'host@example.com', password: 'another long password' }
+  expect((await platform.call('POST', '/api/auth/login', { body })).status).toBe(200)
 })

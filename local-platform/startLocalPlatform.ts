@@ -13,7 +13,7 @@ import { type DemoHost, type DemoHostSettings, prepareDemoHost, seedAgain } from
 import type { HumanCheckMood } from './humanCheck/moods'
 import { openGround } from './openGround'
 import type { Platform } from './platform'
-import { forgetData, StartProblem } from './storage/database'
+import { explainStart, forgetData, StartProblem } from './storage/database'
 import { lockFolder } from './storage/folderLock'
 import { openBuiltPages } from './web/openBuiltPages'
 import type { OpenPageSource } from './web/pageSource'
@@ -49,13 +49,14 @@ export interface LocalPlatform {
 /** Starts API, sockets and pages on one loopback address. */
 export async function startLocalPlatform(options: LocalPlatformOptions): Promise<LocalPlatform> {
   const dataFolder = resolve(options.dataFolder)
-  const unlock = await lockFolder(dataFolder)
+  let unlock = () => {}
   try {
+    unlock = await lockFolder(dataFolder)
     const { close, ...platform } = await startIn(dataFolder, options)
     return { ...platform, close: () => close().finally(unlock) }
   } catch (error) {
     unlock()
-    throw error
+    throw explainStart(error, dataFolder)
   }
 }
 
@@ -126,12 +127,17 @@ function trackConnections(server: Server): () => void {
   return () => connections.forEach((connection) => connection.destroy())
 }
 
+const PORT_PROBLEMS: Readonly<Record<string, string>> = {
+  EADDRINUSE: 'is in use. End the other server',
+  EACCES: 'is kept for administrators. Start as one',
+}
+
 function listen(server: Server, port: number): Promise<void> {
   return new Promise((resolveListening, reject) => {
     server.once('error', (error: NodeJS.ErrnoException) => {
-      const isTaken = error.code === 'EADDRINUSE'
-      const advice = `Port ${port} is in use. End the other server, or choose another port: PORT=${port + 1} npm start`
-      reject(isTaken ? new StartProblem(advice) : error)
+      const reason = PORT_PROBLEMS[error.code ?? '']
+      const advice = `Port ${port} ${reason}, or choose another port: PORT=${port < 1024 ? 3000 : port + 1} npm start`
+      reject(reason ? new StartProblem(advice) : error)
     })
     server.listen(port, '127.0.0.1', resolveListening)
   })

@@ -5,14 +5,14 @@ import { join } from 'node:path'
 
 import { startLocalPlatform } from '../local-platform/startLocalPlatform'
 import { measurePages } from './bench/measurePages'
-import { findChromium } from './findChromium'
+import { needChromium } from './findChromium'
 
 /** Prints figures; people judge them. The shell should load 150 kB or less and paint within 1.8 s. */
 const PAGES = ['/Login', '/SignUp', '/demo']
 
+const chromium = needChromium()
 const folder = mkdtempSync(join(tmpdir(), 'halvo-bench-'))
 const distFolder = join(folder, 'dist')
-const chromium = findChromium()
 const build = spawnSync('npx', ['vite', 'build', '--logLevel', 'warn'], {
   stdio: 'inherit',
   env: { ...process.env, HALVO_DIST: distFolder, HALVO_DEV_PAGES: '' },

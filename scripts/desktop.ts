@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import { buildShell } from '../desktop/buildShell'
 import { openInChromium } from '../desktop/standIn/openInChromium'
 import { dataFolder } from '../local-platform/runFromCommandLine'
-import { findChromium } from './findChromium'
+import { needChromium } from './findChromium'
 
 /** Builds the web application, starts the local platform and opens the desktop shell on it. */
 const origin = `http://127.0.0.1:${process.env.PORT || 3000}`
@@ -55,7 +55,7 @@ function runStandIn(): Promise<void> {
   console.log('The desktop runtime could not be loaded here, so the shell runs over Chromium instead.')
   const isLinux = process.platform === 'linux'
   return openInChromium({
-    executablePath: findChromium(),
+    executablePath: needChromium(),
     dataFolder: join(dataFolder(), 'desktop'),
     folder: shellFolder,
     origin,

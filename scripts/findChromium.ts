@@ -1,4 +1,4 @@
-import { execFileSync, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
@@ -25,7 +25,8 @@ function installOnDebian() {
   console.log('No Chromium here: installing the package chromium.')
   const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   spawnSync('apt-get', ['update', '-q'], { stdio: 'ignore', env: environment })
-  execFileSync('apt-get', ['install', '-yq', 'chromium', 'fonts-noto-color-emoji'], {
+  // Whether it worked shows in what can be found afterwards.
+  spawnSync('apt-get', ['install', '-yq', 'chromium', 'fonts-noto-color-emoji'], {
     stdio: ['ignore', 'ignore', 'inherit'],
     env: environment,
   })
@@ -43,5 +44,15 @@ export function findChromium(): string {
   installOnDebian()
   const installed = onPath()
   if (installed) return installed
-  throw new Error('The browser tests need Chromium: install it, or set CHROMIUM_PATH to the program.')
+  throw new Error('This needs Chromium: install it, or set CHROMIUM_PATH to the program.')
+}
+
+/** The same for a script: without a browser it ends with one sentence. */
+export function needChromium(): string {
+  try {
+    return findChromium()
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error)
+    process.exit(1)
+  }
 }

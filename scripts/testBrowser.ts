@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { resolve } from 'node:path'
 
-import { findChromium } from './findChromium'
+import { needChromium } from './findChromium'
 
 /** Builds the application with the pages for those who build, then lets Playwright drive it. */
 function run(command: string, args: string[], extra: Record<string, string>) {
@@ -9,14 +9,7 @@ function run(command: string, args: string[], extra: Record<string, string>) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
-let chromium: string
-try {
-  chromium = findChromium()
-} catch (error) {
-  console.error(error instanceof Error ? error.message : error)
-  process.exit(1)
-}
-
+const chromium = needChromium()
 const dist = resolve(process.env.HALVO_DIST ?? '.tmp/test-build')
 if (process.env.HALVO_KEEP_BUILD !== '1') {
   run('npx', ['vite', 'build', '--logLevel', 'warn'], { HALVO_DIST: dist, HALVO_DEV_PAGES: '1' })

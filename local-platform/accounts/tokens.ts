@@ -1,6 +1,5 @@
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { createHmac, timingSafeEqual } from 'node:crypto'
+import { openInstallationSecret } from '../storage/installationSecret'
 import { isRecord } from '../storage/spellings'
 
 export interface TokenContent {
@@ -17,9 +16,7 @@ export class Tokens {
   readonly #secret: Buffer
 
   constructor(dataFolder: string) {
-    const file = join(dataFolder, 'token-secret')
-    if (!existsSync(file)) writeFileSync(file, randomBytes(32).toString('hex'), { mode: 0o600 })
-    this.#secret = Buffer.from(readFileSync(file, 'utf8').trim(), 'hex')
+    this.#secret = openInstallationSecret(dataFolder, 'token-secret')
   }
 
   sign(content: TokenContent): string {

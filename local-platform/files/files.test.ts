@@ -47,6 +47,8 @@ it('takes files of signed-in people only, and says when there is none', async ()
   form.append('note', 'no file')
   expect((await platform.call('POST', '/api/upload/single', { token, body: form })).status).toBe(400)
   expect((await platform.call('POST', '/api/upload/single', { body: form })).status).toBe(401)
+  const headers = { 'Content-Type': 'multipart/form-data' }
+  expect((await platform.call('POST', '/api/upload/single', { token, body: 'x', headers })).status).toBe(400)
 })
 
 it('keeps addresses of files alive when the server starts at another one', async () => {

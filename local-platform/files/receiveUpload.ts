@@ -26,8 +26,13 @@ export async function receiveUpload(
   } catch (error) {
     // A form that breaks off half-way has sent nothing.
     for (const file of upload.files) store.remove(file)
-    throw error
+    throw isUnreadableForm(error) ? badRequest('The form cannot be read. Please try again.') : error
   }
   if (upload.files.length === 0) throw badRequest('Please choose a file.')
   return upload
 }
+
+/** The form reader tells its own faults from those of the disk by words alone. */
+const isUnreadableForm = (error: unknown) =>
+  error instanceof Error &&
+  /^(Multipart: |Unexpected end|Part terminated early|Malformed)/.test(error.message)

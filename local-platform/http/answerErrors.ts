@@ -7,9 +7,11 @@ import { maskSecrets } from '../ground/secrets'
 export function answerErrors(app: FastifyInstance) {
   app.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
     const { status, message, details } = describe(error)
-    if (status >= 500 && !(error instanceof Refusal))
+    if (status >= 500 && !(error instanceof Refusal)) {
       // Invite links carry their secret in the path.
-      console.error(`${request.method} ${String(maskSecrets(request.url.split('?', 1)[0]))} failed:`, error)
+      const address = String(maskSecrets(request.url.split('?', 1)[0]))
+      console.error(`${request.method} ${address} failed:`, isDiskFull(error) ? message : error)
+    }
     if (typeof details.retryAfterSeconds === 'number')
       void reply.header('Retry-After', details.retryAfterSeconds)
     return reply.code(status).send({ success: false, message, ...details })

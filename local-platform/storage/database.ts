@@ -28,7 +28,11 @@ export function openDatabase(dataFolder: string): Connection {
     )
     return database
   } catch (error) {
-    throw new StartProblem(explain(error, file), { cause: error })
+    if (!(error instanceof Error) || !/not a database|malformed/i.test(error.message)) throw error
+    throw new StartProblem(
+      `${file} is no database of this platform, or it is damaged. Move it away, or name another folder with HALVO_DATA. It was left as it is.`,
+      { cause: error },
+    )
   }
 }
 
@@ -39,15 +43,19 @@ export function forgetData(dataFolder: string) {
   }
 }
 
-function explain(error: unknown, file: string): string {
-  const reason = error instanceof Error ? error.message : String(error)
-  if (/not a database|malformed/i.test(reason)) {
-    return `${file} is no database of this platform, or it is damaged. Move it away, or name another folder with HALVO_DATA. It was left as it is.`
+/** Says in a sentence what is wrong with the data folder; any other failure stays as it is. */
+export function explainStart(error: unknown, dataFolder: string): unknown {
+  if (!(error instanceof Error) || error instanceof StartProblem) return error
+  if (isDiskFull(error)) {
+    const message = `The disk is full, so nothing can be stored in ${dataFolder}. Make room and start again.`
+    return new StartProblem(message, { cause: error })
   }
-  if (isDiskFull(error)) return `The disk is full: ${file} cannot be written.`
-  return `The data folder cannot be used (${file}): ${reason}`
+  const isFileFailure = 'path' in error || ('code' in error && /^SQLITE_/.test(String(error.code)))
+  if (!isFileFailure) return error
+  const message = `The data folder ${dataFolder} cannot be used: ${error.message}. HALVO_DATA names another one.`
+  return new StartProblem(message, { cause: error })
 }
 
 export const isDiskFull = (error: unknown) =>
   error instanceof Error &&
-  (/disk is full|ENOSPC/i.test(error.message) || ('code' in error && error.code === 'ENOSPC'))
+  (/disk is full/i.test(error.message) || ('code' in error && /^(ENOSPC|EDQUOT)$/.test(String(error.code))))

@@ -6,17 +6,14 @@ import {
   randomBytes,
   timingSafeEqual,
 } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { openInstallationSecret } from './installationSecret'
 
 /** Seals what pages carry around and bring back: they can read it, but not make or change it. */
 export class Seals {
   readonly #secret: Buffer
 
   constructor(dataFolder: string) {
-    const file = join(dataFolder, 'seal-secret')
-    if (!existsSync(file)) writeFileSync(file, randomBytes(32).toString('hex'), { mode: 0o600 })
-    this.#secret = Buffer.from(readFileSync(file, 'utf8').trim(), 'hex')
+    this.#secret = openInstallationSecret(dataFolder, 'seal-secret')
   }
 
   /** What is sealed for one purpose opens for no other. */
