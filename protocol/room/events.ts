@@ -154,7 +154,7 @@ export interface RoomRequests {
   'fleet:finish-move': { payload: undefined; answer: void }
 
   'meeting-state:join': { payload: JoinPayload; answer: void }
-  'meeting-state:leave': Tell<{
+  'meeting-state:leave': Ask<{
     participantId: string
     participantName?: string
     participantEmail?: string | null

@@ -59,7 +59,9 @@ export function answerConnection(live: Live, socket: Socket) {
     if (typeof answer === 'function') answer({ ok: true })
   })
 
-  socket.on('meeting-state:leave', (payload: unknown) => {
+  socket.on('meeting-state:leave', (payload: unknown, answer?: unknown) => {
+    // The page closes its connection once it is heard.
+    if (typeof answer === 'function') answer({ ok: true })
     const seat = seatOf(live, socket, isRecord(payload) ? payload.meetingId : undefined)
     if (!seat || seat.place.socket !== socket) return
     const isOnPurpose = isRecord(payload) && payload.leftOnPurpose === true

@@ -134,5 +134,10 @@ describe.each(TROUBLES)('in a room whose server $what', ({ strike, isDoubled = f
       ok: true,
     })
     await cleo.until('the lock', ({ hostControls }) => hostControls.meetingLocked)
+
+    cleo.leaves()
+    for (const person of [hana, ben])
+      await person.until('a room for two', () => person.readPeople().length === 2)
+    expect(hana.readPeople()).toEqual(['Ben', 'Hana'])
   })
 })

@@ -17,6 +17,7 @@ import { createHandoffSocket } from '../socket/createHandoffSocket'
 import { createSocketAuthSource } from '../socket/createSocketAuthSource'
 import { handleAccountForceDisconnect } from '../socket/handleAccountForceDisconnect'
 import { openRoomConnection } from '../socket/openRoomConnection'
+import { sayGoodbye } from '../socket/sayGoodbye'
 import { createRoomActions } from './actions/createRoomActions'
 import { followEndRefusals } from './actions/sessionActions'
 import type { RoomActions, RoomNoticeHandlers } from './actions/RoomActions'
@@ -94,6 +95,7 @@ export class RoomClient implements Room {
   private hostControlsOrder = EMPTY_HOST_CONTROLS_ORDER
   private isStarted = false
   private isLeavingOnPurpose = false
+  private goodbye: Promise<void> | null = null
   private holders = 0
 
   constructor(inputs: RoomInputs, gateway: RoomGateway = OWN_PAGE) {
@@ -129,7 +131,7 @@ export class RoomClient implements Room {
       this.holders -= 1
       // A component that is only taken down and put up again has not left the room.
       queueMicrotask(() => {
-        if (this.holders === 0) this.leave()
+        if (this.holders === 0) void this.leave()
       })
     }
   }
@@ -207,14 +209,16 @@ export class RoomClient implements Room {
     this.isLeavingOnPurpose = true
   }
 
-  /** Leaves the room and closes the connection. */
-  readonly leave = ({ leftOnPurpose = this.isLeavingOnPurpose } = {}): void => {
+  /** Leaves the room; done once the room knows. */
+  readonly leave = async ({ leftOnPurpose = this.isLeavingOnPurpose } = {}): Promise<void> => {
     if (this.isLive()) {
       const { meetingId, participantId, participantEmail = null, agoraUid } = this.inputs
       const who = { meetingId, participantId, participantName: this.seat.name, participantEmail, agoraUid }
-      this.socket.emit('meeting-state:leave', { ...who, ...(leftOnPurpose ? { leftOnPurpose } : {}) })
+      const goodbye = { ...who, ...(leftOnPurpose ? { leftOnPurpose } : {}) }
+      this.goodbye = sayGoodbye(this.socket, 'meeting-state:leave', goodbye)
       this.end()
     }
+    await this.goodbye
     this.socket.disconnect()
   }
 

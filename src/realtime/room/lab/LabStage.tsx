@@ -153,7 +153,7 @@ function OwnHand({ showPress }: { showPress: ShowPress }) {
 
 export function LabStage({ showPress }: { showPress: ShowPress }) {
   return (
-    <LabPanel title="Stage">
+    <LabPanel title="Stage" className="shrink-0">
       <div className="flex flex-col gap-4 p-4">
         <LaserPad />
         <OwnHand showPress={showPress} />

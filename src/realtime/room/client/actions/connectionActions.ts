@@ -51,6 +51,6 @@ export function createConnectionActions(room: Room & Lifecycle): ConnectionActio
     refreshSnapshot: (reason) => room.refreshSnapshot(reason),
     retryJoinedState: (options) => room.ensureJoined(options),
     beginDeliberateLeave: room.announceLeave,
-    leaveMeetingStateSocket: (options) => Promise.resolve(room.leave(options)),
+    leaveMeetingStateSocket: room.leave,
   }
 }

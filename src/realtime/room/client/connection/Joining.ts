@@ -20,8 +20,8 @@ type People = Readonly<Record<string, RoomParticipant>>
 
 /** Gets this page into the room and keeps it there, over lost links, refusals and moves between servers. */
 export class Joining {
-  /** Called when the room has stored this page's join on the present connection. */
-  onJoined: () => void = () => {}
+  /** Called when the room has stored this page's join on the present connection. Over a move nothing was missed. */
+  onJoined: (hasMoved: boolean) => void = () => {}
   private readonly room: Room
   /** Waits for the next try to join; whoever refuses or loses the page sets it. */
   private readonly retry: Timer
@@ -34,6 +34,7 @@ export class Joining {
   private confirmedAttempt = 0
   private wasSent = false
   private wasRefused = false
+  private hasMoved = false
   private unanswered = 0
   /** Whether the server repeats the number; null until something shows it. */
   private echoesAttempts: boolean | null = null
@@ -99,6 +100,7 @@ export class Joining {
     socket.roomJoinConfirmed = false
     this.wasSent = true
     this.attempt = this.takeNumber()
+    this.hasMoved = false
     this.show('joining')
     socket.emit('meeting-state:join', makeJoinPayload(room, this.attempt))
     this.unanswered += 1
@@ -140,7 +142,7 @@ export class Joining {
     this.show('joined')
     void requestMediaSeatCheck(socket, this.room.inputs.meetingId)
     releaseHeldRoomRequests(socket)
-    this.onJoined()
+    this.onJoined(this.hasMoved)
   }
 
   /** Whether a refusal is about the join that counts. One for an earlier join changes nothing. */
@@ -251,6 +253,7 @@ export class Joining {
   moveTo(joinAttemptId: number): void {
     const { socket } = this.room
     this.attempt = joinAttemptId
+    this.hasMoved = true
     this.echoesAttempts = true
     this.wasSent = true
     this.wasRefused = false

@@ -10,6 +10,10 @@ import type { Room } from '../Room'
 import type { Snapshots } from '../snapshot/Snapshots'
 import type { Joining } from './Joining'
 import type { Refusals } from './Refusals'
+import { Timer } from './Timer'
+
+/** A page that is not let in again soon learns from the room's state what has happened. */
+const LATE_JOIN_MS = 2_000
 
 interface Subjects {
   joining: Joining
@@ -22,6 +26,7 @@ interface Subjects {
 export function followConnection(room: Room, { joining, refusals, roster, snapshots }: Subjects): void {
   const { socket, store, inputs, authSource, selfUnmute } = room
   const { meetingId } = inputs
+  const lateRefresh = new Timer(room.stay)
 
   socket.on('connect', () => {
     if (!room.isLive()) {
@@ -33,7 +38,7 @@ export function followConnection(room: Room, { joining, refusals, roster, snapsh
     if (authSource.current()) store.set({ accountSignInLapsed: false })
     const isReconnect = joining.begin()
     selfUnmute.noteConnected()
-    if (isReconnect) void snapshots.refresh('reconnect')
+    if (isReconnect) lateRefresh.start(LATE_JOIN_MS, () => void snapshots.refresh('reconnect'))
   })
   socket.on('disconnect', () => joining.pause())
   socket.on('handoff:promoted', () => roster.forgetEarly())
@@ -41,15 +46,16 @@ export function followConnection(room: Room, { joining, refusals, roster, snapsh
 
   socket.on('meeting-state:join-saved', ({ joinAttemptId }) => joining.confirm(joinAttemptId))
   socket.on('meeting-state:admission-required', refusals.take)
-  joining.onJoined = () => {
+  joining.onJoined = (hasMoved) => {
     refusals.forget()
     store.set({ roomServiceUnavailable: false, accountSignInLapsed: false, isMeetingEnded: false })
     enterChannel(room)
     room.repeatMediaState()
     room.syncStage()
     void askSession(room)
-    // A guest may read the room's state only now.
-    if (snapshots.isMissing) void snapshots.refresh('manual')
+    lateRefresh.stop()
+    // Only from now on does the room tell of changes: what was read before may lack the last ones.
+    if (!hasMoved) void snapshots.refresh(snapshots.isMissing ? 'manual' : 'reconnect')
   }
 
   installHandshakeRetry(socket, {

@@ -1,0 +1,87 @@
+import { describe, expect, it } from 'vitest'
+import { wait } from '@/lib/wait'
+import { startTestRoom } from './testing/startTestRoom'
+
+const room = startTestRoom()
+
+describe('people', () => {
+  it('who were away until the meeting was over open it again with the next host', async () => {
+    const hana = await room.host('Hana').enters()
+    hana.client.socket.disconnect()
+    // The room keeps her place for a while, then closes.
+    await room.moveClock(3_600_000)
+    await wait(200)
+    await room.moveClock(7_200_000)
+    hana.client.socket.connect()
+    await hana.until('a new session', ({ isRoomJoinConfirmed }) => isRoomJoinConfirmed)
+    await expect(hana.client.actions.emitHostControlsUpdate({ meetingLocked: true })).resolves.toMatchObject({
+      ok: true,
+    })
+    expect(hana.sent.joins).toBeLessThanOrEqual(4)
+  })
+
+  it('come back into a room that was locked behind them', async () => {
+    const hana = await room.host('Hana').enters()
+    const ben = await room.guest('Ben').enters()
+    await hana.client.actions.emitHostControlsUpdate({ meetingLocked: true })
+    await room.fault({ switch: 'room.close', participantId: ben.participantId })
+    await ben.until('the lost link', ({ isRoomJoinConfirmed }) => !isRoomJoinConfirmed)
+    await ben.until('the room again', ({ isRoomJoinConfirmed }) => isRoomJoinConfirmed)
+  })
+
+  it('begin anew with an empty chat when the session starts over, and nobody has to leave', async () => {
+    const hana = await room.host('Hana').enters()
+    const ben = await room.guest('Ben').enters()
+    ben.says('before')
+    await hana.until('the message', ({ chatHistory }) => chatHistory.length === 1)
+    const before = hana.sees.liveSessionId
+    await room.fault({ switch: 'room.restart-session' })
+    await hana.until(
+      'an empty chat',
+      ({ chatHistory, liveSessionId }) => chatHistory.length === 0 && liveSessionId !== before,
+    )
+    await ben.until('the new session', ({ liveSessionId }) => liveSessionId === hana.sees.liveSessionId)
+    const said = ben.says('after')
+    await hana.until('the new message', ({ chatHistory }) => chatHistory.length === 1)
+    expect(hana.readChat()).toEqual([said])
+    expect(hana.readPeople()).toEqual(['Ben', 'Hana'])
+  })
+
+  it('are in the room on one page: the newer one', async () => {
+    const first = await room.host('Hana').enters()
+    const { accountUserId } = Object.values(first.sees.snapshot?.participants ?? {})[0] ?? {}
+    first.client.updateInputs({ ...first.client.inputs, accountUserId })
+    const second = await room.host('Hana', { accountUserId }).enters()
+    await first.until('its end', ({ isForceDisconnected }) => isForceDisconnected)
+    await wait(500)
+    expect(first.sees.forceDisconnectDetails?.reason).toBe('joined-from-another-device')
+    expect(second.sees).toMatchObject({ isRoomJoinConfirmed: true, isForceDisconnected: false })
+    expect(second.readPeople()).toEqual(['Hana'])
+  })
+
+  it('stay out once the host has removed them', async () => {
+    const hana = await room.host('Hana').enters()
+    const ben = await room.guest('Ben').enters()
+    await hana.until('Ben', () => hana.readPeople().length === 2)
+    await expect(hana.client.actions.emitKickParticipant(ben.participantId)).resolves.toMatchObject({
+      ok: true,
+    })
+    await ben.until('the door', ({ isForceDisconnected }) => isForceDisconnected)
+    await hana.until('an empty room', () => hana.readPeople().length === 1)
+    expect(ben.sent.joins).toBe(1)
+  })
+
+  it('do not flood a server that starts anew', async () => {
+    const everyone = [await room.host('Hana').enters()]
+    for (let guest = 1; guest < 20; guest += 1) everyone.push(await room.guest(`Guest ${guest}`).enters())
+    await room.restart()
+    for (const person of everyone)
+      await person.until('everybody', ({ isRoomJoinConfirmed, snapshot }) => {
+        const people = Object.values(snapshot?.participants ?? {})
+        return (
+          isRoomJoinConfirmed && people.filter((one) => one.connectionState === 'connected').length === 20
+        )
+      })
+    expect(everyone.map(({ sent }) => sent.joins)).toEqual(everyone.map(() => 2))
+  })
+})
