@@ -25,8 +25,6 @@ let lastId = 0
 export class ChromiumPage extends EventEmitter {
   readonly id = (lastId += 1)
   readonly whenOpen: Promise<Page>
-  /** A load that the shell itself has started; pages have to ask. */
-  isShellLoading = false
   /** A document that stands in for an address, for the next load. */
   document: { address: string; html: string } | null = null
   openHandler: (details: { url: string }) => WindowOpenHandlerResponse = () => ({ action: 'deny' })
@@ -34,6 +32,8 @@ export class ChromiumPage extends EventEmitter {
   private zoom = 1
   private readonly frames = new Map<Frame, number>()
   private page: Page | null = null
+  private shellLoads = 0
+  private lastTurn: Promise<unknown> = Promise.resolve()
 
   constructor(opening: Promise<Page>) {
     super()
@@ -44,6 +44,11 @@ export class ChromiumPage extends EventEmitter {
     })
   }
 
+  /** While the shell itself loads something; pages have to ask. */
+  get isShellLoading(): boolean {
+    return this.shellLoads > 0
+  }
+
   private follow(page: Page): void {
     page.on('load', () => {
       this.emit('did-finish-load')
@@ -51,6 +56,12 @@ export class ChromiumPage extends EventEmitter {
     })
     page.on('close', () => this.emit('destroyed'))
     page.on('crash', () => this.emit('render-process-gone', {}, { reason: 'crashed' }))
+    page.on('requestfailed', (request) => {
+      // The shell's own loads tell of their failure themselves.
+      const isOfPage = request.isNavigationRequest() && !this.isShellLoading
+      if (isOfPage && request.frame() === page.mainFrame())
+        void this.fail(page, request.url(), request.failure()?.errorText)
+    })
     page.on('dialog', (dialog) => this.answer(dialog))
     page.on('console', (message) => {
       const { url, lineNumber } = message.location()
@@ -131,26 +142,34 @@ export class ChromiumPage extends EventEmitter {
       const html = decodeURIComponent(url.slice(url.indexOf(',') + 1))
       this.document = { address: baseURLForDataURL, html }
     }
-    await this.load((page) => page.goto(toBrowserAddress(baseURLForDataURL || url)))
+    const address = toBrowserAddress(baseURLForDataURL || url)
+    await this.load(address, (page) => page.goto(address))
   }
 
   loadFile = (path: string) => this.loadURL(`file://${path}`)
-  reload = () => void this.load((page) => page.reload()).catch(() => {})
+  reload = () => void this.load(this.getURL(), (page) => page.reload()).catch(() => {})
   reloadIgnoringCache = () => this.reload()
 
-  private async load(start: (page: Page) => Promise<unknown>): Promise<void> {
+  private async load(address: string, start: (page: Page) => Promise<unknown>): Promise<void> {
     const page = await this.whenOpen
-    this.isShellLoading = true
+    this.shellLoads += 1
     try {
       await start(page)
     } catch (error) {
-      const name = /ERR_[A-Z_]+/.exec(String(error))?.[0] ?? 'ERR_FAILED'
-      const code = ERROR_CODES[name] ?? -2
-      if (!this.isDestroyed()) this.emit('did-fail-load', {}, code, name, this.getURL(), true)
-      throw Object.assign(new Error(`${name} (${code})`), { errno: code, code: name })
+      throw await this.fail(page, address, String(error))
     } finally {
-      this.isShellLoading = false
+      this.shellLoads -= 1
     }
+  }
+
+  /** Tells the shell that a page did not come; gives the error for whoever wanted it. */
+  private async fail(page: Page, address: string, words = ''): Promise<Error> {
+    const name = /ERR_[A-Z_]+/.exec(words)?.[0] ?? 'ERR_FAILED'
+    const code = ERROR_CODES[name] ?? -2
+    // The browser shows an error page of its own, which would call off the shell's.
+    if (name !== 'ERR_ABORTED') await page.waitForURL(/^chrome-error:/, { timeout: 2_000 }).catch(() => {})
+    if (!this.isDestroyed()) this.emit('did-fail-load', {}, code, name, toShellAddress(address), true)
+    return Object.assign(new Error(`${name} (${code})`), { errno: code, code: name })
   }
 
   close({ waitForBeforeUnload = false } = {}): void {
@@ -172,14 +191,25 @@ export class ChromiumPage extends EventEmitter {
     const { width, height } = this.size
     if (width < 1 || height < 1) return
     const viewport = { width: Math.round(width / this.zoom), height: Math.round(height / this.zoom) }
-    this.whenOpen.then((page) => page.setViewportSize(viewport)).catch(() => {})
+    this.inTurn((page) => page.setViewportSize(viewport)).catch(() => {})
   }
+
+  /** A picture that is being taken gives the page its former size back, so sizes and pictures wait for each other. */
+  private inTurn<Result>(run: (page: Page) => Promise<Result>): Promise<Result> {
+    const turn = this.lastTurn.then(async () => run(await this.whenOpen))
+    this.lastTurn = turn.catch(() => {})
+    return turn
+  }
+
+  takePicture = () => this.inTurn((page) => page.screenshot())
 
   /** Its top row only, for that is all the shell looks at. */
   async capturePage() {
-    const page = await this.whenOpen
-    const { width } = page.viewportSize() ?? { width: 0 }
-    const row = await page.screenshot({ clip: { x: 0, y: 0, width, height: 1 }, animations: 'allow' })
+    const { width, row } = await this.inTurn(async (page) => {
+      const { width = 0 } = page.viewportSize() ?? {}
+      const clip = { x: 0, y: 0, width, height: 1 }
+      return { width, row: await page.screenshot({ clip, animations: 'allow' }) }
+    })
     return { getSize: () => ({ width, height: 1 }), crop: () => ({ toBitmap: () => readTopRow(row) }) }
   }
 }

@@ -99,6 +99,8 @@ export class ChromiumRuntime {
       executablePath: options.executablePath,
       headless: !options.hasDisplay,
       args: options.hasDisplay ? [] : ['--use-fake-device-for-media-stream'],
+      // Nobody sees it move, and drawing it without a display is slow.
+      reducedMotion: options.hasDisplay ? null : 'reduce',
     })
     const desk = context.pages()[0] ?? (await context.newPage())
     const host = new ChromiumRuntime(context, desk, options)
@@ -125,10 +127,7 @@ export class ChromiumRuntime {
     const views = (win && this.views.get(win)) ?? []
     const layers = views
       .filter(({ isVisible, bounds }) => isVisible && bounds.height > 0)
-      .map(async ({ webContents, bounds }) => ({
-        png: await (await webContents.whenOpen).screenshot(),
-        ...bounds,
-      }))
+      .map(async ({ webContents, bounds }) => ({ png: await webContents.takePicture(), ...bounds }))
     return stitch(this.desk, win?.getBounds() ?? { width: 1, height: 1 }, await Promise.all(layers))
   }
 
