@@ -1,6 +1,8 @@
 import { accountsFamily } from './accounts/accountsFamily'
 import { announcementsFamily } from './announcements/announcementsFamily'
+import { backgroundsFamily } from './backgrounds/backgroundsFamily'
 import { brandingFamily } from './branding/brandingFamily'
+import { engagementFamily } from './engagement/engagementFamily'
 import { entitiesFamily } from './entities/entitiesFamily'
 import { eventsFamily } from './events/eventsFamily'
 import { filesFamily } from './files/filesFamily'
@@ -11,6 +13,7 @@ import { liveFamily } from './live/liveFamily'
 import { mediaFamily } from './media/mediaFamily'
 import { oauthFamily } from './oauth/oauthFamily'
 import { passwordResetFamily } from './passwordReset/passwordResetFamily'
+import { phoneAppsFamily } from './phoneApps/phoneAppsFamily'
 import type { Family } from './platform'
 import { referralsFamily } from './referrals/referralsFamily'
 import { roomsFamily } from './rooms/roomsFamily'
@@ -35,5 +38,8 @@ export const FAMILIES: readonly Family[] = [
   mediaFamily,
   filesFamily,
   integrationsFamily,
+  backgroundsFamily,
+  engagementFamily,
+  phoneAppsFamily,
   entitiesFamily,
 ]

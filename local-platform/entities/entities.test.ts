@@ -61,6 +61,23 @@ describe('records', () => {
     expect([(await remove()).status, (await remove()).status]).toEqual([200, 404])
   })
 
+  it('counts one vote for each voter', async () => {
+    const { id } = await create('webinar-question', { question: 'Why?', votes: 0, upvoted_by: [] })
+    const vote = async (voterId: string) =>
+      (
+        await platform.call('POST', `/api/entities/webinar-question/${id}/upvote`, {
+          token: host,
+          body: { voterId, voter_id: voterId },
+        })
+      ).body
+    await vote('ada@example.com')
+    await vote('anonymous-1')
+    expect(await vote('ada@example.com')).toMatchObject({
+      votes: 2,
+      upvotedBy: ['ada@example.com', 'anonymous-1'],
+    })
+  })
+
   it.each([
     ['an id that is none', 'GET', '/api/entities/element/undefined', undefined, 400],
     ['a kind that does not exist', 'GET', '/api/entities/user', undefined, 404],

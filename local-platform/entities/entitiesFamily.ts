@@ -63,6 +63,19 @@ export const entitiesFamily: Family = {
       return changed
     })
 
+    /** Everybody who sees a record may vote for it, once. */
+    api.post('/entities/:name/:id/upvote', (request: EntityRequest) => {
+      const { name, rule, kind, record } = find(request)
+      if (rule.changedBy === 'platform') throw forbidden()
+      const voterId = bodyOf(request).needText('voterId', 'The vote names nobody.')
+      const voters = readVoters(record)
+      if (voters.includes(voterId)) return record
+      const votes = (Number(record.votes) || 0) + 1
+      const changed = kind.update(record.id, { votes, upvotedBy: [...voters, voterId] })
+      events.announce('record.updated', record.ownerId ?? '', { kind: name, id: record.id })
+      return changed
+    })
+
     api.delete('/entities/:name/:id', (request: EntityRequest) => {
       const { name, kind, record, ownerId } = findForChange(request)
       kind.remove(record.id)
@@ -77,6 +90,9 @@ const ownerFor = (rule: EntityRule, { user, accountId }: Caller) =>
 
 const isSeenBy = (rule: EntityRule, record: Stored<AnyRecord>, ownerId: string) =>
   rule.seenBy === 'everybody' || record.ownerId === ownerId
+
+const readVoters = ({ upvotedBy }: AnyRecord): string[] =>
+  Array.isArray(upvotedBy) ? upvotedBy.map(String) : []
 
 function contentOf(request: FastifyRequest, stored?: AnyRecord): AnyRecord {
   const content = settleBody(bodyOf(request).sent, stored)

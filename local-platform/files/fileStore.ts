@@ -12,6 +12,8 @@ export interface StoredFile {
   /** As the uploader called it. */
   name: string
   size: number
+  /** What the speaker wanted to say to each page, when it was made from a presentation. */
+  slideNotes?: readonly string[]
 }
 
 /** Files of users, in one folder. Whoever knows the address of one can read it. */
@@ -40,13 +42,14 @@ export class FileStore {
     name: string,
     content: Readable | Buffer | string,
     ownerId: string | null,
+    more: Pick<StoredFile, 'slideNotes'> = {},
   ): Promise<Stored<StoredFile>> {
     const key = randomBytes(16).toString('hex') + safeEnding(name)
-    const path = join(this.folder, key)
+    const path = this.pathOf({ key })
     try {
       if (typeof content === 'string' || Buffer.isBuffer(content)) await writeFile(path, content)
       else await pipeline(content, createWriteStream(path))
-      return this.#records.create({ key, name, size: (await stat(path)).size, ownerId })
+      return this.#records.create({ ...more, key, name, size: (await stat(path)).size, ownerId })
     } catch (error) {
       await rm(path, { force: true })
       throw error
@@ -55,12 +58,20 @@ export class FileStore {
 
   find = (key: string) => this.#records.find({ key })
 
+  /** The file behind an address that `urlOf` gave. */
+  findByUrl(address: string) {
+    const start = this.urlOf({ key: '' })
+    return address.startsWith(start) ? this.find(address.slice(start.length)) : null
+  }
+
+  pathOf = ({ key }: Pick<StoredFile, 'key'>) => join(this.folder, key)
+
   /** Absolute, for pages of the desktop shell live at another address. */
-  urlOf = ({ key }: StoredFile) => `${this.#origin()}/api/files/${key}`
+  urlOf = ({ key }: Pick<StoredFile, 'key'>) => `${this.#origin()}/api/files/${key}`
 
   remove(file: Stored<StoredFile>) {
     this.#records.remove(file.id)
-    rmSync(join(this.folder, file.key), { force: true })
+    rmSync(this.pathOf(file), { force: true })
   }
 
   removeAll() {

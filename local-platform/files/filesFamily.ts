@@ -1,4 +1,6 @@
 import type { FastifyRequest } from 'fastify'
+import { convertDeck } from '../decks/convertDeck'
+import { isDeck } from '../decks/readDeck'
 import { notFound } from '../ground/refusal'
 import type { Family } from '../platform'
 import { contentTypeOf, headersOfFile } from './fileTypes'
@@ -9,10 +11,12 @@ export const filesFamily: Family = {
     api.post('/upload/single', async (request) => {
       const { accountId } = callers.need(request)
       const { files: stored } = await receiveUpload(request, store, { field: 'file', ownerId: accountId })
-      const [file] = stored
-      if (!file) throw notFound()
+      const [uploaded] = stored
+      if (!uploaded) throw notFound()
+      const converted = isDeck(uploaded.name)
+      const file = converted ? await convertDeck(store, uploaded) : uploaded
       const fileType = contentTypeOf(file.name)
-      return { success: true, file_url: store.urlOf(file), fileName: file.name, fileType, converted: false }
+      return { success: true, file_url: store.urlOf(file), fileName: file.name, fileType, converted }
     })
 
     api.get('/files/:key', (request: FastifyRequest<{ Params: { key: string } }>, reply) => {

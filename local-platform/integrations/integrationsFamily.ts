@@ -1,5 +1,6 @@
 import { bodyOf } from '../http/fields'
-import { Refusal } from '../ground/refusal'
+import { describePdf } from '../decks/describePdf'
+import { notFound, Refusal } from '../ground/refusal'
 import type { Family } from '../platform'
 import { drawPicture } from './drawPicture'
 import { answerModelRequest } from './answerModelRequest'
@@ -51,6 +52,18 @@ export const integrationsFamily: Family = {
       const prompt = bodyOf(request).needText('prompt', 'Describe the picture first.')
       const picture = await files.save('picture.svg', drawPicture(prompt), accountId)
       return { success: true, image_url: files.urlOf(picture) }
+    })
+
+    // Only files of slides are asked about.
+    api.post('/integrations/extract-data', async (request) => {
+      callers.need(request)
+      const file = files.findByUrl(bodyOf(request).needText('fileUrl', 'The request names no file.'))
+      if (!file) throw notFound('This file does not exist.')
+      try {
+        return { status: 'success', output: await describePdf(files, file) }
+      } catch {
+        return { status: 'error', details: 'This file is no PDF that can be read.' }
+      }
     })
   },
 }

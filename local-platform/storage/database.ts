@@ -50,7 +50,7 @@ export function explainStart(error: unknown, dataFolder: string): unknown {
     const message = `The disk is full, so nothing can be stored in ${dataFolder}. Make room and start again.`
     return new StartProblem(message, { cause: error })
   }
-  const isFileFailure = 'path' in error || ('code' in error && /^SQLITE_/.test(String(error.code)))
+  const isFileFailure = 'path' in error || ('code' in error && String(error.code).startsWith('SQLITE_'))
   if (!isFileFailure) return error
   const message = `The data folder ${dataFolder} cannot be used: ${error.message}. HALVO_DATA names another one.`
   return new StartProblem(message, { cause: error })
