@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { getRecordImageUrl, sanitizeImageUrl } from './recordImages'
 import { openPage } from './testing/openPage'
 
@@ -26,6 +26,11 @@ test('on one machine, pictures of this server are shown without https', () => {
   openPage('http://127.0.0.1:3000/')
   expect(sanitizeImageUrl('http://127.0.0.1:3000/files/a.png')).toBe('http://127.0.0.1:3000/files/a.png')
   expect(sanitizeImageUrl('http://127.0.0.1:9000/files/a.png')).toBeNull()
+})
+
+test('the desktop app’s own address lets no top-level domain in', () => {
+  vi.spyOn(window.location, 'origin', 'get').mockReturnValue('halvo-studio://app')
+  expect(sanitizeImageUrl('https://elsewhere.app/a.png')).toBeNull()
 })
 
 test('a record shows its logo, else its avatar', () => {

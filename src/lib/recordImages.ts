@@ -7,8 +7,10 @@ const IMAGE_FILE_NAME = /\.(?:jpe?g|png|gif|webp|svg)(?:\?.*)?$/is
 const MAX_INPUT_LENGTH = 4096
 const MAX_DECODED_LENGTH = 2048
 
+/** Only of web addresses: the name behind an app's own scheme would let a whole top-level domain in. */
 function hostOf(address: string): string | undefined {
-  return parseUrl(address.includes('://') ? address : `https://${address}`)?.hostname.toLowerCase()
+  const url = parseUrl(address.includes('://') ? address : `https://${address}`)
+  return url && /^https?:$/.test(url.protocol) ? url.hostname.toLowerCase() : undefined
 }
 
 function allowedHosts(): string[] {

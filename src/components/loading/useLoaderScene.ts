@@ -1,7 +1,6 @@
 import { useCallback, useRef, useState, type RefCallback, type RefObject } from 'react'
 import { LOADER_SCENE_STORAGE_KEY, LOADER_SPLASH_ID, keepPageTime } from '@/lib/loader/loaderClock'
 import { LOADER_SCENES, type LoaderSceneSource } from '@/lib/loader/loaderScenes'
-import { isRecorderMode } from '@/lib/recorderMode'
 import { readStorageItem } from '@/lib/storage'
 
 /** A loader that appears this soon after another left stands in its place. */
@@ -56,6 +55,3 @@ export function useLoaderScene<Root extends HTMLElement>(): PageLoader<Root> {
 
   return { scene, isContinuing, attach, rootRef }
 }
-
-/** Whether loading shows as a scene at all; screens then leave out the words that would repeat it. */
-export const isLoaderSceneEnabled = (): boolean => !isRecorderMode()

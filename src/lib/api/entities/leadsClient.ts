@@ -1,6 +1,7 @@
 import { isRecord, queryOf, unwrapList, unwrapRecord, type AnyRecord } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
 import type { EntityOperations } from '@/lib/api/entityClient'
+import { text } from '@/lib/language/translate'
 import { requestJson } from '@/lib/requestJson'
 
 /** What visitors left in lead forms. A lead can be sent and deleted, never changed. */
@@ -23,7 +24,7 @@ export const leadsClient: EntityOperations = {
         method: 'POST',
         body: data,
         failsOn: 'status',
-        fallbackText: 'Lead submit failed: {status}',
+        fallbackText: text('Lead submit failed: {status}'),
       }),
     ) as T,
   update: () => Promise.reject(new Error('LeadSubmission does not support updates')),
