@@ -293,6 +293,10 @@ export interface MeetingSnapshot extends StageSurface {
   featuredComment: ChatMessage | null
   featuredCommentUpdatedAt: number
   recording: RecordingState
+  /** What went wrong with the recording, and when. */
+  recordingFailure?: { at: number; message?: string } | null
+  /** When live captions could not start with the recording. */
+  sttSkipped?: { at: number } | null
   isLiveStreaming: boolean
   brandKit?: Record<string, unknown>
   /** Whether the assistant is allowed here. */

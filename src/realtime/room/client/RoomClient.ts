@@ -7,6 +7,7 @@ import { forgetChatDeliveries } from '../delivery/chatDelivery'
 import { cancelPresses } from '../delivery/sendPressWithDelivery'
 import { ASK_DOOR_EVENT } from '../records/admission'
 import { isSameIdText } from '../records/fields'
+import { defaultLayoutForSessionType } from '../records/session/activeScene'
 import {
   EMPTY_HOST_CONTROLS_ORDER,
   judgeHostControls,
@@ -100,7 +101,8 @@ export class RoomClient implements Room {
 
   constructor(inputs: RoomInputs, gateway: RoomGateway = OWN_PAGE) {
     this.inputs = { ...inputs }
-    this.store = new RoomStore<RoomState>({ ...INITIAL_ROOM_STATE, about: inputs })
+    const activeLayout = defaultLayoutForSessionType(inputs.sessionType)
+    this.store = new RoomStore<RoomState>({ ...INITIAL_ROOM_STATE, about: inputs, activeLayout })
     this.gateway = gateway
     this.seat = {
       clientSessionId: crypto.randomUUID(),
@@ -138,11 +140,11 @@ export class RoomClient implements Room {
 
   /** Names, types and callbacks may change while the page is in the room. */
   updateInputs(inputs: RoomInputs): void {
-    const names = Object.keys(inputs) as (keyof RoomInputs)[]
-    const isNews = names.some(
-      (name) => typeof inputs[name] !== 'function' && inputs[name] !== this.inputs[name],
-    )
-    Object.assign(this.inputs, inputs)
+    const gone = Object.fromEntries(Object.keys(this.inputs).map((name) => [name, undefined]))
+    const next: RoomInputs = { ...gone, ...inputs }
+    const names = Object.keys(next) as (keyof RoomInputs)[]
+    const isNews = names.some((name) => typeof next[name] !== 'function' && next[name] !== this.inputs[name])
+    Object.assign(this.inputs, next)
     if (isNews) this.store.set({ about: { ...inputs } })
   }
 
@@ -247,8 +249,7 @@ export class RoomClient implements Room {
     const { joining, roster, snapshots } = this
     const refusals = new Refusals(this, joining)
     followConnection(this, { joining, refusals, roster, snapshots })
-    followRoomService(this, joining)
-    followServerMoves(this, joining)
+    followServerMoves(this, joining, followRoomService(this, joining))
     followForcedLeave(this, refusals)
     handleAccountForceDisconnect(this.socket, { participantId: this.inputs.participantId })
     followPeople(this, roster)

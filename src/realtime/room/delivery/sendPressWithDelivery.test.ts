@@ -82,6 +82,14 @@ it('joins an equal press, refuses another one on the same target, and gives way 
   expect(room.done).toHaveLength(1)
 })
 
+it('can follow another one on the same target: a person is muted, then removed', async () => {
+  const room = createTestRoom({ fates: ['lost'] })
+  const muting = press(room, { id: 'mute', key: 'mute:ann' })
+  const removing = press(room, { id: 'remove', key: 'remove:ann', waitsForOthers: true })
+  expect(await outcomeAfter(3_000, Promise.all([muting, removing]))).toEqual([{ ok: true }, { ok: true }])
+  expect(room.done).toEqual(['mute', 'remove'])
+})
+
 const CHANGED = 'Your room or access changed. The action was not retried.'
 
 it.each<[string, (room: TestRoom) => void, object]>([

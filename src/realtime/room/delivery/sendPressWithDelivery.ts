@@ -41,6 +41,8 @@ export interface Press<Name extends PressName = PressName> {
   sessionless?: boolean
   /** Asks the room at the deadline, and until it answers, instead of giving up. */
   askRoom?: boolean
+  /** Follows another press on the same target instead of giving way to it. */
+  waitsForOthers?: boolean
 }
 
 export const PRESS_DEADLINE_MS = 12_000
@@ -163,9 +165,9 @@ const pendingOf = new WeakMap<DeliverySocket, Map<string, PendingPress>>()
 
 const targetOf = (key: string) => (key.includes(':') ? key.slice(key.indexOf(':') + 1) : null)
 
-function hasPressOnTarget(pending: ReadonlyMap<string, PendingPress>, key: string): boolean {
+function findPressOnTarget(pending: ReadonlyMap<string, PendingPress>, key: string) {
   const target = targetOf(key)
-  return target !== null && [...pending.keys()].some((other) => targetOf(other) === target)
+  return target === null ? undefined : [...pending].find(([other]) => targetOf(other) === target)?.[1]
 }
 
 /**
@@ -184,7 +186,12 @@ export async function sendPressWithDelivery<Name extends PressName>(
   if (press.supersede) pending.get(key)?.end({ ok: false, superseded: true })
   const same = pending.get(key)
   if (same) return { ...(await same.outcome), duplicate: true }
-  if (hasPressOnTarget(pending, key)) return { ok: false, duplicate: true }
+  const other = findPressOnTarget(pending, key)
+  if (other && press.waitsForOthers) {
+    await other.outcome
+    return sendPressWithDelivery(press)
+  }
+  if (other) return { ok: false, duplicate: true }
 
   const started = new PendingPress(socket, press, () => pending.delete(key))
   pending.set(key, started as unknown as PendingPress)

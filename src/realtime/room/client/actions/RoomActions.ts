@@ -12,7 +12,7 @@ import type { PressOutcome } from '../../delivery/sendPressWithDelivery'
 import type { HostTransferOutcome } from '../../delivery/transferHostWithConfirmation'
 import type { RoomChatMessage } from '../../records/chat/chatMessages'
 import type { RefreshReason } from '../Room'
-import type { RoomEffect, RoomReaction } from '../state/RoomState'
+import type { ParticipantActionState, RoomEffect, RoomReaction } from '../state/RoomState'
 
 type Id = string | number
 type MaybeId = Id | null | undefined
@@ -244,7 +244,7 @@ export interface PeopleActions {
   emitParticipantRename: (participant: { participantId: string; agoraUid?: MaybeId }, name: string) => Pressed
   emitCategoryAssign: (participantId: string, category: string | null) => Pressed
   /** The host action on its way for a person, or null. */
-  getParticipantActionState: (participantId: MaybeId, agoraUid?: MaybeId) => string | null
+  getParticipantActionState: (participantId: MaybeId, agoraUid?: MaybeId) => ParticipantActionState | null
   requestMeetingGuests: () => Promise<Fields[] | null>
 }
 

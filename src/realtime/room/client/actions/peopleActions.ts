@@ -1,12 +1,13 @@
 import type { HostControlChanges } from '@protocol/room/records'
+import { text } from '@/lib/language/text'
 import { emitRoomRequest } from '../../delivery/emitRoomRequest'
-import type { PressOutcome } from '../../delivery/sendPressWithDelivery'
+import type { PressName, PressOutcome } from '../../delivery/sendPressWithDelivery'
 import { transferHostWithConfirmation } from '../../delivery/transferHostWithConfirmation'
 import { idText, toggleListMember } from '../../records/fields'
 import type { Room } from '../Room'
 import type { RoomState } from '../state/RoomState'
 import { without } from '../state/without'
-import { pressOnPerson, pressRoomControl } from './presses'
+import { pressOnPerson, pressRoomControl, type PressPayload } from './presses'
 import type { PeopleActions } from './RoomActions'
 
 /** One press for each control: a later press of one must not take back an earlier one of another. */
@@ -40,6 +41,22 @@ export function createPeopleActions(room: Room): PeopleActions {
     participantId,
     ...(agoraUid ? { agoraUid } : {}),
   })
+  const act = <Name extends PressName>(
+    participantId: string,
+    action: string,
+    label: string,
+    event: Name,
+    payload: PressPayload<Name>,
+  ) => pressOnPerson(room, participantId, { action, label }, event, payload)
+  const changeRole = <Name extends PressName>(
+    participantId: string,
+    roleButton: string,
+    event: Name,
+    payload: PressPayload<Name>,
+  ) => {
+    const shown = { action: 'role', label: text('Changing role'), roleButton }
+    return pressOnPerson(room, participantId, shown, event, payload)
+  }
 
   return {
     emitHostControlsUpdate: (changes) => changeHostControls(room, changes),
@@ -53,27 +70,35 @@ export function createPeopleActions(room: Room): PeopleActions {
           changes: { hostControls: (held) => ({ ...held, muteAttendees }) },
         },
       ),
-    emitKickParticipant: (id, uid) => pressOnPerson(room, 'remove', id, 'meeting-state:kick', named(id, uid)),
-    emitBanParticipant: (id, uid) => pressOnPerson(room, 'ban', id, 'meeting-state:ban', named(id, uid)),
+    emitKickParticipant: (id, uid) =>
+      act(id, 'remove', text('Removing'), 'meeting-state:kick', named(id, uid)),
+    emitBanParticipant: (id, uid) => act(id, 'ban', text('Banning'), 'meeting-state:ban', named(id, uid)),
     emitReportParticipant: (participantId, reason) =>
-      pressOnPerson(room, 'report', participantId, 'meeting-state:report', { participantId, reason }),
-    emitForceMute: (id, uid) => pressOnPerson(room, 'mute', id, 'meeting-state:force-mute', named(id, uid)),
+      act(participantId, 'report', text('Sending report'), 'meeting-state:report', { participantId, reason }),
+    emitForceMute: (id, uid) => act(id, 'mute', text('Muting'), 'meeting-state:force-mute', named(id, uid)),
     emitForceMuteAll: () => pressRoomControl(room, 'meeting-state:force-mute-all', {}),
     emitForceMuteAttendees: ({ presentersToo = false } = {}) =>
       pressRoomControl(room, 'meeting-state:force-mute-attendees', { presentersToo }),
     emitGrantUnmute: (id, uid) =>
-      pressOnPerson(room, 'unmute-request', id, 'meeting-state:grant-unmute', named(id, uid)),
+      act(id, 'unmute-request', text('Requesting unmute'), 'meeting-state:grant-unmute', named(id, uid)),
     emitGrantUnmuteAll: () => pressRoomControl(room, 'meeting-state:grant-unmute-all', {}),
     emitForceDisableAllCameras: () => pressRoomControl(room, 'meeting-state:cameras-off-all', {}),
     emitForceEnableAllCameras: () => pressRoomControl(room, 'meeting-state:cameras-on-all', {}),
-    emitCameraControl: (id, action, uid) =>
-      pressOnPerson(room, 'camera', id, 'meeting-state:camera-control', { ...named(id, uid), action }),
-    emitSpotlight: (participantId, name, action) =>
-      pressOnPerson(room, 'spotlight', participantId, 'meeting-state:spotlight', {
+    emitCameraControl(id, action, uid) {
+      const [kind, label] =
+        action === 'request-on'
+          ? ['camera-request', text('Requesting camera')]
+          : ['camera-off', text('Turning camera off')]
+      return act(id, kind, label, 'meeting-state:camera-control', { ...named(id, uid), action })
+    },
+    emitSpotlight(participantId, name, action) {
+      const label = action === 'spotlight' ? text('Spotlighting') : text('Removing spotlight')
+      return act(participantId, 'spotlight', label, 'meeting-state:spotlight', {
         participantId,
         name,
         action,
-      }),
+      })
+    },
     emitGreenRoom: (participantId, inGreenRoom) =>
       pressRoomControl(
         room,
@@ -84,14 +109,21 @@ export function createPeopleActions(room: Room): PeopleActions {
           changes: listed('greenRoomParticipants', participantId, inGreenRoom),
         },
       ),
-    emitLockParticipant: (participantId, locked) =>
-      pressOnPerson(room, 'lock', participantId, 'meeting-state:participant-lock', { participantId, locked }),
-    emitShadowBanParticipant: (participantId, banned) =>
-      pressOnPerson(room, 'shadow-ban', participantId, 'meeting-state:shadow-ban', { participantId, banned }),
+    emitLockParticipant(participantId, locked) {
+      const label = locked ? text('Locking controls') : text('Unlocking controls')
+      return act(participantId, 'lock', label, 'meeting-state:participant-lock', { participantId, locked })
+    },
+    emitShadowBanParticipant(participantId, banned) {
+      const label = banned ? text('Shadow banning') : text('Removing shadow ban')
+      return act(participantId, 'shadow-ban', label, 'meeting-state:shadow-ban', { participantId, banned })
+    },
     emitCohostSet: (participantId, isCohost) =>
-      pressOnPerson(room, 'role', participantId, 'meeting-state:cohost-set', { participantId, isCohost }),
+      changeRole(participantId, isCohost ? 'admin' : 'attendee', 'meeting-state:cohost-set', {
+        participantId,
+        isCohost,
+      }),
     emitRoleAssign: (participantId, role) =>
-      pressOnPerson(room, 'role', participantId, 'meeting-state:role-assign', { participantId, role }),
+      changeRole(participantId, role, 'meeting-state:role-assign', { participantId, role }),
     emitHostTransfer: (participantId, agoraUid) =>
       transferHostWithConfirmation(
         socket,
@@ -102,7 +134,7 @@ export function createPeopleActions(room: Room): PeopleActions {
         () => store.get().snapshot.hostId,
       ),
     emitParticipantRename: ({ participantId, agoraUid }, name) =>
-      pressOnPerson(room, 'rename', participantId, 'meeting-state:participant-rename', {
+      act(participantId, 'rename', text('Renaming'), 'meeting-state:participant-rename', {
         ...named(participantId, agoraUid),
         name,
       }),

@@ -14,7 +14,7 @@ import { without } from '../state/without'
 
 const REFRESH_WAIT_MS = 1_500
 
-type Payload<Name extends PressName> = Omit<RoomPayload<Name>, 'actionDelivery' | 'meetingId'>
+export type PressPayload<Name extends PressName> = Omit<RoomPayload<Name>, 'actionDelivery' | 'meetingId'>
 
 interface ControlPress {
   /** "prefix:target". Presses of one control replace each other. */
@@ -37,7 +37,7 @@ const notConnected = (): PressOutcome => ({
 function send<Name extends PressName>(
   room: Room,
   event: Name,
-  payload: Payload<Name>,
+  payload: PressPayload<Name>,
   options: Omit<
     Parameters<typeof sendPressWithDelivery<Name>>[0],
     'socket' | 'event' | 'payload' | 'sessionId' | 'getSessionId'
@@ -52,6 +52,7 @@ function send<Name extends PressName>(
     >[0]['payload'],
     sessionId: getSessionId(),
     getSessionId,
+    waitsForOthers: true,
     ...options,
   })
 }
@@ -63,7 +64,7 @@ function send<Name extends PressName>(
 export async function pressRoomControl<Name extends PressName>(
   room: Room,
   event: Name,
-  payload: Payload<Name>,
+  payload: PressPayload<Name>,
   { key = `press:${event}`, changes = {}, quiet = false, waitForRoom = false, id }: ControlPress = {},
 ): Promise<PressOutcome> {
   if (!room.inputs.meetingId || !room.isLive()) {
@@ -93,15 +94,17 @@ function describeFailure({ uncertain, error }: PressOutcome): string {
 /** Acts on one person; the room decides, and the answer says what became of it. */
 export async function pressOnPerson<Name extends PressName>(
   room: Room,
-  kind: string,
   participantId: string,
+  shown: { action: string; label: string; roleButton?: string },
   event: Name,
-  payload: Payload<Name>,
+  payload: PressPayload<Name>,
 ): Promise<PressOutcome> {
   if (!room.inputs.meetingId || !room.isLive()) return notConnected()
   const onPending = (isPending: boolean) =>
     room.store.change('participantActions', (held) =>
-      isPending ? { ...held, [participantId]: kind } : without(held, participantId),
+      isPending ? { ...held, [participantId]: { roleButton: null, ...shown } } : without(held, participantId),
     )
-  return send(room, event, payload, { key: `${kind}:${participantId}`, onPending })
+  // Pressed twice it is one press; another wish for the same person is not.
+  const wish = encodeURIComponent(JSON.stringify(payload))
+  return send(room, event, payload, { key: `${shown.action} ${wish}:${participantId}`, onPending })
 }

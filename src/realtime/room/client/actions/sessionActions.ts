@@ -2,6 +2,7 @@ import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { emitRoomRequest } from '../../delivery/emitRoomRequest'
 import type { Room } from '../Room'
+import { isFirstNotice } from '../session/recordingNotices'
 import type { SessionActions } from './RoomActions'
 
 /** Ending asks the media network and the waiting room too. */
@@ -35,7 +36,6 @@ export function followEndRefusals({ socket }: Room): void {
 export function createSessionActions(room: Room): SessionActions {
   const { socket, store, inputs } = room
   const { meetingId } = inputs
-  let seenSkip: unknown = null
 
   return {
     emitSessionUpdate: (changes) =>
@@ -51,11 +51,7 @@ export function createSessionActions(room: Room): SessionActions {
       const { ok } = await emitRoomRequest(socket, 'meeting-state:broadcast-message', announcement)
       return ok
     },
-    markSttSkippedSeen(skippedAt) {
-      if (seenSkip === skippedAt) return false
-      seenSkip = skippedAt
-      return true
-    },
+    markSttSkippedSeen: (skippedAt) => isFirstNotice(room, 'skipped-captions', skippedAt),
     setTelehealthHandoff: (telehealthHandoff) => store.set({ telehealthHandoff }),
     clearMeetingGaveWay: () => store.set({ meetingGaveWay: null }),
     clearTranscriptSegments: () => store.set({ transcriptSegments: [] }),

@@ -153,7 +153,8 @@ export function createStageActions(room: Room): StageActions {
     emitLayoutChange(activeLayout) {
       const { activeSceneId, activeSceneCanvasItems, activeSceneBackgroundUrl } = store.get()
       const scene = { activeSceneId, activeLayout, activeSceneCanvasItems, activeSceneBackgroundUrl }
-      const changes = { activeLayout: () => activeLayout }
+      // Without a scene the kind of session decides.
+      const changes = activeSceneId ? { activeLayout: () => activeLayout } : {}
       return pressRoomControl(room, 'meeting-state:scene-change', scene, { key: 'press:scene', changes })
     },
     emitStageLayout(layout) {

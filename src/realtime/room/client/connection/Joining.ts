@@ -4,7 +4,7 @@ import { releaseHeldRoomRequests } from '../../delivery/emitRoomRequest'
 import { requestMediaSeatCheck } from '../../delivery/requestMediaSeatCheck'
 import { admissionRefusalRetryDelay } from '../../records/admission'
 import type { Room } from '../Room'
-import { makeJoinPayload } from './joinPayload'
+import { describeJoin, makeJoinPayload } from './joinPayload'
 import { Timer } from './Timer'
 
 /** The media-token step gives the grant; the join goes out as soon as there is one. */
@@ -102,7 +102,10 @@ export class Joining {
     this.attempt = this.takeNumber()
     this.hasMoved = false
     this.show('joining')
-    socket.emit('meeting-state:join', makeJoinPayload(room, this.attempt))
+    const payload = makeJoinPayload(room, this.attempt)
+    const kind = this.isRejoining ? 'admission-retry' : 'emit'
+    logger.info(`[MeetingState][join][${kind}]`, describeJoin(payload))
+    socket.emit('meeting-state:join', payload)
     this.unanswered += 1
     this.answer.start(ANSWER_WAIT_MS * this.unanswered, this.send)
     return true

@@ -41,7 +41,10 @@ export function followConnection(room: Room, { joining, refusals, roster, snapsh
     if (isReconnect) lateRefresh.start(LATE_JOIN_MS, () => void snapshots.refresh('reconnect'))
   })
   socket.on('disconnect', () => joining.pause())
-  socket.on('handoff:promoted', () => roster.forgetEarly())
+  socket.on('handoff:promoted', () => {
+    roster.forgetEarly()
+    watchSocketOnlineState(socket)
+  })
   socket.on('halvo:pong', ({ tServer, t0 }) => recordServerClockSample(tServer, t0))
 
   socket.on('meeting-state:join-saved', ({ joinAttemptId }) => joining.confirm(joinAttemptId))

@@ -7,8 +7,11 @@ import { Timer } from './Timer'
 const RECOVERY_DELAY_MS = 500
 const RECOVERY_SPREAD_MS = 2_500
 
-/** Follows pauses of the room service. Everybody comes back from them at once, so each page waits a moment of its own. */
-export function followRoomService(room: Room, joining: Joining): void {
+/**
+ * Follows pauses of the room service. Everybody comes back from them at once, so each page waits a moment of its own.
+ * Gives back whether the service is limping right now: what it tells may then lack something.
+ */
+export function followRoomService(room: Room, joining: Joining): () => boolean {
   const { socket, store, inputs } = room
   const recovery = new Timer(room.stay)
   let isDegraded = false
@@ -52,4 +55,5 @@ export function followRoomService(room: Room, joining: Joining): void {
     isDegraded = isNowDegraded
     void room.refreshSnapshot(isDegraded ? 'realtime-degraded' : 'realtime-recovered')
   })
+  return () => isDegraded
 }

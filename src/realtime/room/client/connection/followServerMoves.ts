@@ -12,7 +12,7 @@ const AWAY_MS = 100
 const AWAY_SPREAD_MS = 400
 
 /** Leaves a server that is about to stop: over a second connection, so that nobody notices, else by reconnecting. */
-export function followServerMoves(room: Room, joining: Joining): void {
+export function followServerMoves(room: Room, joining: Joining, isDegraded: () => boolean): void {
   const { socket } = room
   const away = new Timer(room.stay)
 
@@ -36,6 +36,7 @@ export function followServerMoves(room: Room, joining: Joining): void {
 
   const move = async (): Promise<boolean> => {
     const joinAttemptId = joining.takeNumber()
+    const wasDegraded = isDegraded()
     const hasMoved = await socket.handoff({
       allowed: room.isLive,
       join: (fresh) => joinOn(fresh, joinAttemptId),
@@ -45,6 +46,7 @@ export function followServerMoves(room: Room, joining: Joining): void {
       promote: () => joining.moveTo(joinAttemptId),
     })
     if (hasMoved) releaseHeldRoomRequests(socket)
+    if (hasMoved && wasDegraded && isDegraded()) void room.refreshSnapshot('reconnect')
     return hasMoved
   }
 

@@ -34,6 +34,25 @@ export function describeOwnSeat({ inputs, seat, authSource, gateway }: Room) {
   }
 }
 
+/** What the log may say of a join: no credentials. */
+export const describeJoin = (payload: JoinPayload) => ({
+  meetingId: payload.meetingId,
+  participantId: payload.participantId,
+  accountUserId: payload.accountUserId,
+  participantEmail: payload.participantEmail,
+  hasRegistrationToken: !!payload.registrationToken,
+  participantName: payload.participantName,
+  agoraUid: payload.agoraUid,
+  isHost: payload.isHost,
+  hasAuthToken: !!payload.authToken,
+  hasAdmissionGrant: !!payload.admissionGrant,
+  sessionName: payload.sessionName,
+  sessionType: payload.sessionType,
+  scheduledMeetingId: payload.scheduledMeetingId,
+  clientSessionId: payload.clientSessionId,
+  attempt: payload.joinAttemptId,
+})
+
 export function makeJoinPayload(room: Room, joinAttemptId: number): JoinPayload {
   const { meetingId, launchScheduledMeetingId } = room.inputs
   const resumeSessionId = room.getSessionId()

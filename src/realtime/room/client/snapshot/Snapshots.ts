@@ -4,6 +4,7 @@ import { logger } from '@/lib/logger'
 import { createStillWanted } from '@/lib/stillWanted'
 import { recordServerClockSample } from '../../socket/serverClock'
 import type { RefreshReason, Room } from '../Room'
+import { readInjectedState, showInjectedState } from './injectedState'
 
 /** Reads the room's whole state from the API: at the start, after each reconnect, and when something went wrong. */
 export class Snapshots {
@@ -25,6 +26,12 @@ export class Snapshots {
     const { room } = this
     const { store, socket, inputs, gateway } = room
     if (!inputs.meetingId || !room.isLive()) return false
+    const injected = readInjectedState()
+    if (injected) {
+      if (this.isMissing) showInjectedState(room, injected)
+      this.hasOne = true
+      return false
+    }
     const mayRead = !!gateway.getAuthToken() || !!gateway.getGrant(inputs.meetingId, room.seat.agoraUid)
     if (!mayRead) {
       store.set({ isSnapshotLoaded: true })

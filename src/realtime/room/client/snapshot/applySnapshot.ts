@@ -1,4 +1,4 @@
-import type { MeetingSnapshot, StageElement } from '@protocol/room/records'
+import { DEFAULT_HOST_CONTROLS, type MeetingSnapshot, type StageElement } from '@protocol/room/records'
 import { confirmChatDeliveries } from '../../delivery/chatDelivery'
 import { chatHistoryFor, mergeChatHistory } from '../../records/chat/chatMessages'
 import { keepLiveSoundEffects, soundEffectKey } from '../../records/elements/liveElements'
@@ -10,6 +10,7 @@ import { normalizeScreenShareState } from '../../records/stage/screenShare'
 import { mergeSharedStageLayout } from '../../records/stage/sharedStageLayout'
 import { mergePeople } from '../people/mergePeople'
 import type { Room, SnapshotOptions } from '../Room'
+import { showRecordingNotices } from '../session/recordingNotices'
 import { EMPTY_STAGE, type RoomSnapshot, type RoomStage, type RoomState } from '../state/RoomState'
 import { untouched } from '../state/untouched'
 import { readRecording } from './readRecording'
@@ -150,9 +151,9 @@ export function applySnapshot(room: Room, snapshot: Snapshot, options: SnapshotO
     stages: readStages(snapshot, held, options),
   })
   room.noteSession(startedAt, snapshot.sessionId)
-  if (snapshot.hostControls)
-    room.applyHostControls(snapshot.hostControls, {
-      sessionId: snapshot.sessionId,
-      sessionStartedAt: startedAt,
-    })
+  room.applyHostControls(snapshot.hostControls ?? DEFAULT_HOST_CONTROLS, {
+    sessionId: snapshot.sessionId,
+    sessionStartedAt: startedAt,
+  })
+  showRecordingNotices(room, snapshot)
 }

@@ -17,10 +17,7 @@ export function followSurfaces(room: Room): void {
 
   socket.on('meeting-state:scene-changed', (scene) => {
     const sessionType = store.getConfirmed().snapshot.sessionType || inputs.sessionType
-    const shown = readActiveScene(scene, sessionType)
-    // A layout without a scene is a choice of its own.
-    const { activeLayout } = shown.activeSceneId || !scene.activeLayout ? shown : scene
-    store.set({ ...shown, activeLayout })
+    store.set(readActiveScene(scene, sessionType))
   })
   socket.on('meeting-state:stage-layout-changed', (layout) =>
     store.change('stageLayout', (held) => mergeSharedStageLayout(held, layout)),

@@ -89,6 +89,15 @@ export interface TranscriptSegment {
   [field: string]: unknown
 }
 
+/** A host action on its way for one person. */
+export interface ParticipantActionState {
+  action: string
+  /** What happens right now, in English. */
+  label: string
+  /** The role that somebody gets, so that only its button shows progress. */
+  roleButton: string | null
+}
+
 /** The parts of a snapshot that are kept under their own names. */
 type Kept = Pick<
   MeetingSnapshot,
@@ -179,8 +188,8 @@ export interface RoomState extends Kept {
   transcriptSegments: readonly TranscriptSegment[]
   contractProposalVersion: number | undefined
 
-  /** Host actions on their way, by participant id: the action's kind. */
-  participantActions: Readonly<Record<string, string>>
+  /** Host actions on their way, by participant id. */
+  participantActions: Readonly<Record<string, ParticipantActionState>>
 }
 
 export const EMPTY_SNAPSHOT: RoomSnapshot = Object.freeze({

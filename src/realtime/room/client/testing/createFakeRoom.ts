@@ -2,7 +2,6 @@
 import { setMaxListeners } from 'node:events'
 import { vi } from 'vitest'
 import type { Connection } from '../../socket/HandoffSocket'
-import type { Room } from '../Room'
 import { RoomClient } from '../RoomClient'
 import type { RoomInputs } from '../RoomInputs'
 
@@ -90,6 +89,7 @@ export function createFakeRoom(inputs: Partial<RoomInputs> = {}) {
   const server = {
     grant: 'grant-1' as string | null,
     token: null as string | null,
+    readSnapshot: (): Promise<unknown> => Promise.resolve({ exists: false }),
     /** Answers an event, or says something to it. */
     onEvent: (_event: string, _payload: never): unknown => undefined,
   }
@@ -104,7 +104,7 @@ export function createFakeRoom(inputs: Partial<RoomInputs> = {}) {
       getAuthToken: () => server.token,
       getGrant: () => server.grant,
       askDoor: () => void doorAskedAt.push(now()),
-      readSnapshot: (_room: Room) => Promise.resolve({ exists: false }),
+      readSnapshot: () => server.readSnapshot(),
     },
   )
   const say = (event: string, notice?: unknown) => connection.raise(event, notice)

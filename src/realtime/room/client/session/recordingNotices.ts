@@ -1,0 +1,44 @@
+import { isManagerRole } from '@protocol/roles'
+import type { MeetingSnapshot } from '@protocol/room/records'
+import { translate } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import { idText, toIdTexts } from '../../records/fields'
+import type { Room } from '../Room'
+
+const shownIn = new WeakMap<Room, Set<string>>()
+
+/** Whether a notice of that moment is still to be shown here; true once. */
+export function isFirstNotice(room: Room, kind: 'failure' | 'skipped-captions', at: unknown): boolean {
+  const shown = shownIn.get(room) ?? new Set()
+  shownIn.set(room, shown)
+  const notice = `${kind} ${idText(at)}`
+  const isFirst = !shown.has(notice)
+  shown.add(notice)
+  return isFirst
+}
+
+/** Whether this person runs the room, by what the snapshot itself says of roles. */
+function runsRoom({ inputs, seat }: Room, snapshot: Partial<MeetingSnapshot>): boolean {
+  const { hostId, roleAssignments = {} } = snapshot
+  const ids = [inputs.participantId, idText(seat.agoraUid)]
+  const cohostIds = toIdTexts(snapshot.cohostIds)
+  return ids.some((id) => id === hostId || cohostIds.includes(id) || isManagerRole(roleAssignments[id]))
+}
+
+/** Tells those who run the room what went wrong with its recording, also when they were away at that moment. */
+export function showRecordingNotices(room: Room, snapshot: Partial<MeetingSnapshot>): void {
+  const { recordingFailure, sttSkipped } = snapshot
+  if ((!recordingFailure && !sttSkipped) || !runsRoom(room, snapshot)) return
+  if (recordingFailure && isFirstNotice(room, 'failure', recordingFailure.at)) {
+    const description =
+      recordingFailure.message ||
+      translate('The recording stopped by itself. Start it again to record what follows.')
+    toast.error(translate('Recording Failed'), { description })
+  }
+  if (sttSkipped && isFirstNotice(room, 'skipped-captions', sttSkipped.at)) {
+    const description = translate(
+      'Live captions could not start due to high platform demand. A full transcript will still be generated after the recording.',
+    )
+    toast.message(translate('Live transcription temporarily unavailable'), { description })
+  }
+}
