@@ -16,7 +16,8 @@ export const CODE_TEXTS = {
   alreadyEnrolled: text('This account already has sign-in codes. Go back and sign in again.'),
   tooManyTries: text('That was a lot of tries. Wait a few minutes, then try again.'),
   tooManyTexts: text('You’ve asked for several codes. Wait a few minutes, then ask again.'),
-  sendFailed: text('We couldn’t send the text. Check the number and try again.'),
+  textLimit: text('You’ve asked for several codes.'),
+  sendFailed: text('We couldn’t send the text. Please try again in a moment.'),
   sendUnconfirmed: text('Your text may be on its way. If a code arrives, enter it here.'),
   resendUnconfirmed: text('We’re not sure the new text was sent. Any code you already have may still work.'),
   resendNote: text('Texts can take a minute. If none comes, go back and start again.'),
@@ -36,7 +37,9 @@ export const WAIT_TEXTS = {
 
 /** Replacing a lost phone. */
 export const RECOVERY_TEXTS = {
-  alreadyOpen: text('A recovery request is already open. Use the code you saved to check on it.'),
+  alreadyOpen: text(
+    'A recovery request is already open. Use the code you saved, or cancel that request from our email and start again.',
+  ),
   tooManyTries: text('That was a lot of tries. Wait a few minutes, then try again.'),
   couldNotStart: text('Recovery couldn’t be started. Please try again.'),
   requestFailed: text('We couldn’t send the recovery email. Please try again.'),

@@ -5,6 +5,7 @@ import {
   type AuthSessionOptions,
 } from '@/lib/session/authSessionRequests'
 import type { VerifiedFetch } from '../humanVerification/VerifiedFetch'
+import { patientFetch } from '../session/doorRequest'
 import { MfaLoginError, type MfaAnswer } from './MfaLoginError'
 
 /** How long one attempt of a recovery call may take. */
@@ -49,14 +50,16 @@ function requestOf(body: object, { signal, authSessionOptions, authToken }: MfaR
   }
 }
 
-/** One POST to the session API. Throws only what the fetch throws. */
+/** One POST to the session API. Throws only what the fetch throws; a silent server counts as one out of reach. */
 export async function postMfaRequest(
   path: string,
   body: object,
   options: MfaRequestOptions = {},
 ): Promise<MfaAnswer> {
   const url = buildAuthSessionUrl(path, options.authSessionOptions)
-  const response = await (options.fetchImpl ?? fetch)(url, requestOf(body, options))
+  const request = requestOf(body, options)
+  const { fetchImpl } = options
+  const response = fetchImpl ? await fetchImpl(url, request, patientFetch) : await patientFetch(url, request)
   return { response, data: await readData(response) }
 }
 

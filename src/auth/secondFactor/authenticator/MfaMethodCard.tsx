@@ -14,13 +14,13 @@ export const MfaMethodCard = ({ icon, title, badge, body, onClick }: MfaMethodCa
   <button
     type="button"
     onClick={onClick}
-    className="group focus-ring flex w-full items-center gap-3 rounded-xl border border-input bg-field p-3.5 text-left sm:gap-3.5 sm:p-4 transition-colors hover:border-ring hover:bg-accent"
+    className="group focus-ring flex w-full items-center gap-2.5 rounded-xl border border-input bg-field p-3.5 text-left sm:gap-3.5 sm:p-4 transition-colors hover:border-ring hover:bg-accent"
   >
     <span aria-hidden className="text-xl">
       {icon}
     </span>
     <span className="flex min-w-0 flex-1 flex-col gap-1">
-      <span className="flex flex-wrap items-center gap-x-2 gap-y-1 font-semibold">
+      <span className="flex flex-wrap items-center gap-x-1.5 gap-y-1 font-semibold sm:gap-x-2">
         {title}
         {badge && <Badge variant="success">{badge}</Badge>}
       </span>

@@ -45,7 +45,7 @@ export function TextCodeEntry({ step, last4 }: TextCodeEntryProps) {
       <div className="flex flex-wrap gap-x-5 gap-y-3">
         <DoorLinkButton
           disabled={isBusy || resendInSeconds > 0}
-          className="tabular-nums"
+          className="tabular-nums disabled:text-muted-foreground disabled:no-underline disabled:opacity-100"
           onClick={() => step.send()}
         >
           {resendInSeconds > 0

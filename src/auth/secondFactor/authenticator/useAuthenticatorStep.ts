@@ -18,7 +18,7 @@ export type AuthenticatorView = 'choose' | 'phone' | 'sms' | 'totp'
 
 const RESEND_WAIT_MS = 30_000
 /** Refused before anything was sent: the number that got a code before still has it. */
-const LEAVE_EARLIER_CODE = ['MFA_PHONE_REJECTED', 'MFA_RATE_LIMITED', 'MFA_RESEND_NOT_READY']
+const LEAVE_EARLIER_CODE = ['MFA_PHONE_REJECTED', 'MFA_RATE_LIMITED']
 
 interface SentText {
   readonly last4: string
@@ -89,11 +89,12 @@ export function useAuthenticatorStep(props: AuthenticatorStepProps) {
         expectText({ last4: phoneLast4 || challenge.phoneLast4, phone: to })
         field.current?.focus()
       } catch (failure) {
-        if (isMfaResendNotReady(failure)) setResendAt((failure as MfaLoginError).resendAfter)
+        const isNewPhone = to !== sent?.phone
         // The text may have gone out: whoever gets its code needs the field for it.
-        if (isMfaSendUnconfirmed(failure))
+        if (isMfaSendUnconfirmed(failure) || (isMfaResendNotReady(failure) && isNewPhone))
           expectText({ last4: to.slice(-4) || challenge.phoneLast4, phone: to })
-        else if (sent && to !== sent.phone && !keepsEarlierCode(failure)) setSent(null)
+        else if (sent && isNewPhone && !keepsEarlierCode(failure)) setSent(null)
+        if (isMfaResendNotReady(failure)) setResendAt((failure as MfaLoginError).resendAfter)
         throw failure
       }
     }

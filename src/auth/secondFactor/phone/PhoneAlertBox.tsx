@@ -1,7 +1,11 @@
 import { Alert } from '@/components/ui/Alert'
 import { useTranslation } from '@/lib/language/translate'
 import { describePhoneAlert } from './describePhoneAlert'
+import type { PhoneAlert } from './PhoneCheck'
 import type { PhoneFormProps } from './PhoneFormProps'
+
+/** A code may be there all the same. */
+const NO_FAILURES: readonly PhoneAlert[] = ['sendUnconfirmed', 'resendUnconfirmed', 'tooEarly']
 
 /** What went wrong with the last text or code. */
 export function PhoneAlertBox({ state, props, nowMs }: Pick<PhoneFormProps, 'state' | 'props' | 'nowMs'>) {
@@ -9,10 +13,9 @@ export function PhoneAlertBox({ state, props, nowMs }: Pick<PhoneFormProps, 'sta
   const { alert } = state
   if (!alert) return null
   const { sendAfter = 0 } = props
-  const isDoubt = alert === 'sendUnconfirmed' || alert === 'resendUnconfirmed'
   return (
     <Alert
-      severity={isDoubt ? 'warning' : 'error'}
+      severity={NO_FAILURES.includes(alert) ? 'warning' : 'error'}
       tabIndex={-1}
       data-pv-focus="alert"
       className="outline-none"

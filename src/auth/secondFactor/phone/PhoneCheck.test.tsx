@@ -4,7 +4,8 @@ import { PhoneCheck, type PhoneCheckProps, type SendOutcome } from './PhoneCheck
 import { PhoneFailure } from './phoneFailure'
 
 const SENT: SendOutcome = { ok: true }
-const rateLimited = () => new PhoneFailure('rate-limited', '')
+const UNSURE: SendOutcome = { ok: false, unconfirmed: true }
+const TOO_EARLY = new PhoneFailure('too-early', '')
 
 /** Calls whose answers a test gives when it wants. */
 function open(props: Partial<PhoneCheckProps> = {}) {
@@ -57,7 +58,8 @@ it('asks for one more text for each time that the platform names', async () => {
 })
 
 it.each([
-  ['a rate limit', rateLimited()],
+  ['a rate limit', new PhoneFailure('rate-limited', '')],
+  ['a press that came too early', TOO_EARLY],
   ['the human check', new HumanVerificationError()],
 ])('gives the chance of another text back after %s, and keeps what was typed', async (_, failure) => {
   const { check, sends } = await openWithCode()
@@ -69,10 +71,13 @@ it.each([
   expect(sends).toHaveLength(3)
 })
 
-it('takes a code where a text may have gone out although nobody confirmed it', async () => {
+it.each([
+  ['nobody confirmed it', UNSURE],
+  ['its answer got lost', TOO_EARLY],
+])('takes a code where a text may have gone out although %s', async (_, outcome) => {
   const { check, sends } = open()
   check.submitPhone()
-  await sends[0]!.answer({ ok: false, unconfirmed: true })
+  await sends[0]!.answer(outcome)
   expect(check.get()).toMatchObject({ step: 'code', alert: 'sendUnconfirmed' })
 })
 

@@ -13,6 +13,7 @@ export type PhoneStep = 'send' | 'phone' | 'code' | 'done'
 export type PhoneFocus = PhoneStep | 'alert'
 export type PhoneAlert =
   | 'rateLimited'
+  | 'tooEarly'
   | 'sendUnconfirmed'
   | 'resendUnconfirmed'
   | 'sendFailed'
@@ -58,6 +59,13 @@ export interface PhoneCheckState {
   readonly isResent: boolean
   /** What gets the focus next; a new record each time. */
   readonly focus: { readonly on: PhoneFocus } | null
+}
+
+type SendResult = 'sent' | 'unconfirmed' | ReturnType<typeof reasonOf>
+
+const ALERT_OF: Partial<Record<SendResult, PhoneAlert>> = {
+  'rate-limited': 'rateLimited',
+  'too-early': 'tooEarly',
 }
 
 const NO_MESSAGES = { fieldError: '', alert: null, isResent: false } as const
@@ -204,15 +212,21 @@ export class PhoneCheck extends StepModel<PhoneCheckProps, PhoneCheckState> {
     })
     this.reader.start()
     const result = await onRequestCode(phone, { signal }).then(
-      (outcome) => (outcome.ok ? 'sent' : 'unconfirmed'),
+      (outcome): SendResult => (outcome.ok ? 'sent' : 'unconfirmed'),
       (error: unknown) => reasonOf(error),
     )
     if (signal.aborted) return
-    if (result === 'sent' || result === 'unconfirmed' || (isResend && result === 'unknown')) {
+    if (this.mayBringCode(result, isResend)) {
       this.expectCode(phone, { isResend, isSure: result === 'sent' })
     } else {
       this.keepStep(result, { isResend, usedResendTime })
     }
+  }
+
+  private mayBringCode(result: SendResult, isResend: boolean): boolean {
+    // Whoever is told to wait, but saw no text go out, has lost the answer to it.
+    if (result === 'too-early') return this.state.step !== 'code'
+    return result === 'sent' || result === 'unconfirmed' || (isResend && result === 'unknown')
   }
 
   /** A text is on its way, or may be: its code can be entered. */
@@ -233,7 +247,7 @@ export class PhoneCheck extends StepModel<PhoneCheckProps, PhoneCheckState> {
 
   /** No text went out. What was typed stays, and the chance to ask for a text comes back. */
   private keepStep(
-    reason: ReturnType<typeof reasonOf>,
+    reason: SendResult,
     { isResend, usedResendTime }: { isResend: boolean; usedResendTime: number },
   ) {
     if (isResend) this.reader.release('if-empty')
@@ -245,7 +259,6 @@ export class PhoneCheck extends StepModel<PhoneCheckProps, PhoneCheckState> {
       this.change({ fieldError: CODE_TEXTS.phoneRejected, focus: { on: 'phone' } })
       return
     }
-    const alert = reason === 'rate-limited' ? 'rateLimited' : 'sendFailed'
-    this.change({ alert, focus: { on: 'alert' } })
+    this.change({ alert: ALERT_OF[reason] ?? 'sendFailed', focus: { on: 'alert' } })
   }
 }

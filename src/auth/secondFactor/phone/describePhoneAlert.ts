@@ -3,7 +3,8 @@ import { CODE_TEXTS } from '../../doorTexts'
 import type { PhoneAlert } from './PhoneCheck'
 
 const ALERTS = {
-  rateLimited: CODE_TEXTS.tooManyTexts,
+  rateLimited: CODE_TEXTS.textLimit,
+  tooEarly: CODE_TEXTS.resendNotReady,
   sendUnconfirmed: CODE_TEXTS.sendUnconfirmed,
   resendUnconfirmed: CODE_TEXTS.resendUnconfirmed,
   sendFailed: CODE_TEXTS.sendFailed,

@@ -1,7 +1,7 @@
 import { isHumanVerificationError } from '../../humanVerification/HumanVerificationError'
 
 /** Why a text was not sent or a code not accepted, as far as the panel has words for it. */
-export type PhoneFailureReason = 'rate-limited' | 'phone-rejected' | 'wrong-code'
+export type PhoneFailureReason = 'rate-limited' | 'too-early' | 'phone-rejected' | 'wrong-code'
 
 /** What the callbacks of the phone panel fail with when the panel shall say more than "that didn't work". */
 export class PhoneFailure extends Error {

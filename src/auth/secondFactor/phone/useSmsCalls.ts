@@ -31,6 +31,7 @@ function afterRefusal(times: SendTimes, error: unknown): SendTimes {
 /** The failure in the words that the phone panel understands. */
 function toPanelFailure(error: unknown, limitMessage: string): unknown {
   if (isMfaRateLimited(error)) return new PhoneFailure('rate-limited', limitMessage)
+  if (isMfaResendNotReady(error)) return new PhoneFailure('too-early', 'A text was sent a moment ago.')
   const code = error instanceof MfaLoginError ? error.code : ''
   if (code === 'MFA_PHONE_REJECTED') return new PhoneFailure('phone-rejected', 'The number was refused.')
   if (code === 'MFA_CODE_INVALID') return new PhoneFailure('wrong-code', 'The code was refused.')
@@ -77,6 +78,7 @@ export function useSmsCalls(props: MfaStepProps, { fetchImpl, rememberDevice }: 
         return { ok: false, unconfirmed: true }
       }
       setTimes((current) => afterRefusal(current, error))
+      if (isMfaResendNotReady(error)) setIsSent(true)
       tellPage(error)
       throw toPanelFailure(error, 'Code requests are rate limited.')
     }

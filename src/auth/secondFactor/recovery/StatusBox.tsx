@@ -1,3 +1,4 @@
+import { cn } from '@/lib/classNames'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { useTranslation } from '@/lib/language/translate'
 import { describeRecoveryStatus } from './describeRecoveryStatus'
@@ -11,7 +12,13 @@ export function StatusBox({ state }: { state: PhoneRecoveryState }) {
   const { status, checkedAt, busyWith, alert } = state
   const lastChecked = checkedAt && t('Last checked {date}.', { date: formatRecoveryDate(checkedAt, locale) })
   return (
-    <div role="status" className="flex flex-col gap-1.5 rounded-xl border bg-muted p-4">
+    <div
+      role="status"
+      className={cn(
+        'flex flex-col gap-1.5 rounded-xl border p-4',
+        status?.state === 'approved' ? 'border-success/40 bg-success/10' : 'bg-muted',
+      )}
+    >
       <h3 className="text-xs font-semibold text-muted-foreground">{t('Recovery status')}</h3>
       <p className="font-medium text-pretty">
         {status ? describeRecoveryStatus(status, t, locale) : t('Check status to see the latest update.')}

@@ -10,10 +10,17 @@ const isTextField = (element: HTMLElement): boolean =>
 /** Lets something hold the focus that cannot by itself, for as long as it has it. */
 function focusContainer(container: HTMLElement): boolean {
   const isBorrowed = !container.hasAttribute('tabindex')
-  if (isBorrowed) container.tabIndex = -1
+  if (isBorrowed) {
+    container.tabIndex = -1
+    // Nothing can be done with the container itself: a mark around it would only puzzle.
+    container.style.outline = 'none'
+  }
   container.focus({ preventScroll: true })
   const isFocused = document.activeElement === container
-  const giveBack = () => container.removeAttribute('tabindex')
+  const giveBack = () => {
+    container.removeAttribute('tabindex')
+    container.style.removeProperty('outline')
+  }
   if (isBorrowed && isFocused) container.addEventListener('blur', giveBack, { once: true })
   else if (isBorrowed) giveBack()
   return isFocused
