@@ -1,38 +1,49 @@
-import { relative, resolve } from 'node:path'
-import { gzipSync } from 'node:zlib'
+import { basename, dirname, relative, resolve } from 'node:path'
+import type { Rolldown } from 'vite'
 import { buildMain } from './buildShell'
 
-export interface StartMeasure {
-  /** Modules of ours that the main process has read before the first window opens. */
-  modules: string[]
-  kilobytes: number
-  gzippedKilobytes: number
-  /** What comes after it. */
-  laterKilobytes: number
-}
+const ROOT = resolve(import.meta.dirname, '..')
 
-const toKilobytes = (bytes: number) => Math.round(bytes / 102.4) / 10
-
-/** What the desktop shell's main process imports before its first window. */
-export async function measureStart(): Promise<StartMeasure> {
+/** Says what the desktop shell's main process imports before its first window opens. */
+export async function measureStart(): Promise<string> {
   const { output } = await buildMain({})
-  const chunks = new Map(output.flatMap((file) => (file.type === 'chunk' ? [[file.fileName, file]] : [])))
-  const loaded = new Set<string>()
-  const load = (fileName: string) => {
-    const chunk = chunks.get(fileName)
-    if (!chunk || loaded.has(fileName)) return
-    loaded.add(fileName)
-    chunk.imports.forEach(load)
-  }
-  load('main.js')
-  const first = [...chunks.values()].filter(({ fileName }) => loaded.has(fileName))
-  const sizeOf = (files: typeof first) => files.reduce((sum, { code }) => sum + Buffer.byteLength(code), 0)
-  return {
-    modules: first
-      .flatMap(({ moduleIds }) => moduleIds)
-      .map((id) => relative(resolve(import.meta.dirname, '..'), id)),
-    kilobytes: toKilobytes(sizeOf(first)),
-    gzippedKilobytes: toKilobytes(first.reduce((sum, { code }) => sum + gzipSync(code).length, 0)),
-    laterKilobytes: toKilobytes(sizeOf([...chunks.values()]) - sizeOf(first)),
-  }
+  const chunks = output.filter((file) => file.type === 'chunk')
+  const first = importedBy('main.js', chunks)
+  const later = chunks.filter((chunk) => !first.includes(chunk))
+  return [
+    `Desktop shell: ${kilobytesOf(first)} kB before the first window, ${kilobytesOf(later)} kB after it`,
+    ...[...modulesByFolder(first), ['packages', packagesOf(first)] as const].map(
+      ([folder, names]) => `  ${folder.padEnd(22)} ${names.join(', ')}`,
+    ),
+  ].join('\n')
 }
+
+/** Follows only what a chunk needs at once. */
+function importedBy(
+  fileName: string,
+  chunks: Rolldown.OutputChunk[],
+  found: Rolldown.OutputChunk[] = [],
+): Rolldown.OutputChunk[] {
+  const chunk = chunks.find((candidate) => candidate.fileName === fileName)
+  if (!chunk || found.includes(chunk)) return found
+  found.push(chunk)
+  for (const imported of chunk.imports) importedBy(imported, chunks, found)
+  return found
+}
+
+const kilobytesOf = (chunks: Rolldown.OutputChunk[]): number =>
+  Math.round(chunks.reduce((sum, { code }) => sum + Buffer.byteLength(code), 0) / 1024)
+
+function modulesByFolder(chunks: Rolldown.OutputChunk[]): [folder: string, names: string[]][] {
+  const folders = new Map<string, string[]>()
+  for (const id of chunks.flatMap(({ moduleIds }) => moduleIds)) {
+    const folder = relative(ROOT, dirname(id))
+    folders.set(folder, [...(folders.get(folder) ?? []), basename(id, '.ts')])
+  }
+  return [...folders].sort(([a], [b]) => a.localeCompare(b))
+}
+
+/** Whatever is neither built into the shell nor part of Node. */
+const packagesOf = (chunks: Rolldown.OutputChunk[]): string[] => [
+  ...new Set(chunks.flatMap(({ imports }) => imports).filter((name) => !/^node:|\.js$/.test(name))),
+]

@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
+import { measureStart } from '../desktop/measureStart'
 import { startLocalPlatform } from '../local-platform/startLocalPlatform'
 import { measurePages } from './bench/measurePages'
 import { needChromium } from './findChromium'
@@ -18,6 +19,8 @@ const build = spawnSync('npx', ['vite', 'build', '--logLevel', 'warn'], {
   env: { ...process.env, HALVO_DIST: distFolder, HALVO_DEV_PAGES: '' },
 })
 if (build.status !== 0) process.exit(build.status ?? 1)
+
+console.log(`\n${await measureStart()}`)
 
 const platform = await startLocalPlatform({ port: 0, dataFolder: join(folder, 'data'), distFolder })
 try {

@@ -167,7 +167,8 @@ export class ChromiumPage extends EventEmitter {
     const name = /ERR_[A-Z_]+/.exec(words)?.[0] ?? 'ERR_FAILED'
     const code = ERROR_CODES[name] ?? -2
     // The browser shows an error page of its own, which would call off the shell's.
-    if (name !== 'ERR_ABORTED') await page.waitForURL(/^chrome-error:/, { timeout: 2_000 }).catch(() => {})
+    if (name !== 'ERR_ABORTED')
+      await page.waitForURL(/^chrome-error:/, { timeout: 2_000, waitUntil: 'commit' }).catch(() => {})
     if (!this.isDestroyed()) this.emit('did-fail-load', {}, code, name, toShellAddress(address), true)
     return Object.assign(new Error(`${name} (${code})`), { errno: code, code: name })
   }

@@ -49,6 +49,12 @@ export interface ChromiumRuntimeOptions {
   devOrigin?: string
 }
 
+interface StandInSource {
+  id: string
+  name: string
+  thumbnail: ReturnType<typeof imageOf>
+}
+
 interface StandInView {
   webContents: ChromiumPage
   bounds: Rectangle
@@ -79,7 +85,7 @@ export class ChromiumRuntime {
   private readonly session = new StandInSession()
   private readonly pages = new Map<Page, ChromiumPage>()
   private readonly views = new Map<StandInWindow, StandInView[]>()
-  private readonly sources: ((typeof SOURCES)[number] & { thumbnail: ReturnType<typeof imageOf> })[] = []
+  private sources: Promise<StandInSource[]> | null = null
   private serveApp: (request: Request) => Response | Promise<Response> = () => Response.error()
 
   private constructor(context: BrowserContext, desk: Page, options: ChromiumRuntimeOptions) {
@@ -111,10 +117,6 @@ export class ChromiumRuntime {
       findPage: (source) => host.pages.get(source),
       serveApp: (request) => host.serveApp(request),
     })
-    for (const source of SOURCES) {
-      const picture = await drawCard(desk, source.name, source.color)
-      host.sources.push({ ...source, thumbnail: imageOf(picture) })
-    }
     host.app.on('quit', () => void host.close())
     return host
   }
@@ -165,7 +167,7 @@ export class ChromiumRuntime {
         })
       case 'capture': {
         const video = (await this.session.capture(event.senderFrame, message))?.video
-        const chosen = this.sources.find(({ id }) => video && 'id' in video && id === video.id)
+        const chosen = (await this.sources)?.find(({ id }) => video && 'id' in video && id === video.id)
         return chosen && { name: chosen.name, picture: chosen.thumbnail.toDataURL() }
       }
     }
@@ -210,6 +212,17 @@ export class ChromiumRuntime {
     })
   }
 
+  private listSources(): Promise<StandInSource[]> {
+    this.sources ??= (async () => {
+      const sources: StandInSource[] = []
+      for (const { id, name, color } of SOURCES) {
+        sources.push({ id, name, thumbnail: imageOf(await drawCard(this.desk, name, color)) })
+      }
+      return sources
+    })()
+    return this.sources
+  }
+
   private ask(options: MessageBoxOptions): number {
     const answer = this.answerDialog(options)
     console.log(
@@ -246,7 +259,7 @@ export class ChromiumRuntime {
       channels: this.channels,
       pageOfFrame: ({ processId }: ShellFrame) => [...this.pages.values()].find(({ id }) => id === processId),
       screen: { getPrimaryDisplay: display, getDisplayMatching: display },
-      capturer: { getSources: async () => this.sources },
+      capturer: { getSources: () => this.listSources() },
       dialog: {
         showMessageBoxSync: (...values: unknown[]) => this.ask(values.at(-1) as MessageBoxOptions),
         showMessageBox: async (...values: unknown[]) => ({
