@@ -1,5 +1,6 @@
 import type { Family } from '../platform'
 import { breakoutHandlers } from './breakouts/breakoutHandlers'
+import { runTimers } from './breakouts/breakoutTimers'
 import { attachmentRoute } from './chat/attachmentRoute'
 import { chatHandlers } from './chat/chatHandlers'
 import { endMeetingRoute } from './doors/endMeetingRoute'
@@ -66,9 +67,12 @@ export const liveFamily: Family = {
     live.rooms.onRestored = (room) => {
       for (const place of room.places.values()) keepPlaceForAWhile(live, room, place)
       restoreWaitingRoom(live, room)
+      if (room.state?.breakouts?.status === 'active') runTimers(live, room, room.state.breakouts)
       closeWhenEmpty(live, room)
     }
     live.rooms.restoreAll()
+    // What people were told is done must not be lost when the platform stops.
+    api.addHook('onClose', () => Promise.resolve(live.rooms.keepAll()))
 
     platform.sockets.on('connection', (socket) => {
       answerConnection(live, socket)

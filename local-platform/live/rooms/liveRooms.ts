@@ -59,6 +59,11 @@ export class LiveRooms {
     else sessions.create({ ownerId: room.ownerId, roomId: room.id, state })
   }
 
+  /** Writes what still waits to be written. */
+  keepAll() {
+    for (const room of this.#rooms.values()) if (this.#waiting.has(room.id)) this.keepNow(room)
+  }
+
   #open(record: Stored<Room>): LiveRoom {
     const open = this.#rooms.get(record.id)
     // A room may get another address, but not under the people in it.

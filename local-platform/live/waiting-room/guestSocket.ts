@@ -83,11 +83,12 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     reply(answer, { ok: true, message })
   })
 
-  socket.on('leave-waiting-room', () => {
+  socket.on('leave-waiting-room', (_: unknown, answer?: unknown) => {
     const seat = guests.get(socket)
     guests.delete(socket)
     // A decision outlives the page: the hosts wait for whoever was let in, and a refusal stands.
     if (seat?.entry.socket === socket && !seat.entry.decision) forgetGuest(seat.room, seat.entry)
+    reply(answer, { ok: true })
   })
 
   socket.on('disconnect', () => {

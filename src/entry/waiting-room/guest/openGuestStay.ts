@@ -1,4 +1,5 @@
 import { installHandshakeRetry } from '@/realtime/room/socket/installHandshakeRetry'
+import { sayGoodbye } from '@/realtime/room/socket/sayGoodbye'
 import { createWaitingRoomSocket } from '../socket/createWaitingRoomSocket'
 import type { WaitingRoomGateway } from '../socket/WaitingRoomGateway'
 import { followAnnouncements } from './followAnnouncements'
@@ -61,10 +62,9 @@ export function openGuestStay({ place, person, store, gateway, deniedEventId }: 
     if (life.aborted) return
     ending.abort()
     stopRetrying()
-    socket.emit('leave-waiting-room', { meetingId, odId })
     socket.cancelReleaseMove?.()
     socket.removeAllListeners()
-    socket.disconnect()
+    void sayGoodbye(socket, 'leave-waiting-room', { meetingId, odId })
   }
   return { ...stay, leave }
 }

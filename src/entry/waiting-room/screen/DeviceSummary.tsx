@@ -20,9 +20,9 @@ export function DeviceSummary({ cameraOn, micOn }: { cameraOn: boolean; micOn: b
   const Camera = cameraOn ? Video : VideoOff
   const Microphone = micOn ? Mic : MicOff
   return (
-    <p className="flex items-center gap-2 text-sm text-muted-foreground">
-      <Camera aria-hidden className="size-4 shrink-0" />
-      <Microphone aria-hidden className="size-4 shrink-0" />
+    <p className="flex gap-2 text-sm text-muted-foreground">
+      <Camera aria-hidden className="size-4 h-lh shrink-0" />
+      <Microphone aria-hidden className="size-4 h-lh shrink-0" />
       {t(sentenceFor(cameraOn, micOn))}
     </p>
   )

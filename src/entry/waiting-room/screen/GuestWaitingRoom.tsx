@@ -1,17 +1,17 @@
-import { useEffect, useEffectEvent } from 'react'
-import { Button } from '@/components/ui/Button'
-import { type OwnerBrand, useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { OwnerBrand } from '@/lib/branding/ownerBrand'
+import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
 import { cn } from '@/lib/classNames'
-import { useTranslation } from '@/lib/language/translate'
-import { sanitizeImageUrl } from '@/lib/recordImages'
-import { useWaitingRoomGuest, type WaitingRoomGuestValue } from '../guest/useWaitingRoomGuest'
+import { useWaitingRoomGuest } from '../guest/useWaitingRoomGuest'
 import { describeWaiting } from './describeWaiting'
 import { DeviceSummary } from './DeviceSummary'
 import { HostChat } from './HostChat'
-import { HostLink } from './HostLink'
-import { useCalmStatus } from './useCalmStatus'
+import { ClosedDoor, HostLight, HostLink } from './HostLink'
+import { useCalmView } from './useCalmView'
 import { WaitingRoomHeader } from './WaitingRoomHeader'
 import { WaitingStatus } from './WaitingStatus'
+import { WayOn } from './WayOn'
+import { CoverImage, Welcome } from './Welcome'
 
 export interface GuestWaitingRoomProps {
   /** The live room's key. */
@@ -36,41 +36,6 @@ export interface GuestWaitingRoomProps {
   onAdmitted: () => void
 }
 
-type Texts = Pick<GuestWaitingRoomProps, 'title' | 'sessionTitle' | 'welcomeMessage' | 'subText'>
-
-function Welcome({ title, sessionTitle, welcomeMessage, subText }: Texts) {
-  const t = useTranslation()
-  return (
-    <div className="flex flex-col gap-3">
-      <h1 className="line-clamp-3 text-2xl font-semibold text-balance wrap-anywhere sm:text-3xl">
-        {title || sessionTitle || t('Waiting room')}
-      </h1>
-      {welcomeMessage && (
-        <p className="text-base text-pretty wrap-anywhere whitespace-pre-line">{welcomeMessage}</p>
-      )}
-      {subText && (
-        <p className="text-sm text-pretty wrap-anywhere whitespace-pre-line text-muted-foreground">
-          {subText}
-        </p>
-      )}
-    </div>
-  )
-}
-
-function WayOn({ guest }: { guest: WaitingRoomGuestValue }) {
-  const t = useTranslation()
-  const { status, canRequestAgain, requestAgain, retryCoolingDown } = guest
-  if (status === 'rate_limited') {
-    return <Button onClick={() => window.location.reload()}>{t('Reload')}</Button>
-  }
-  if (!canRequestAgain) return null
-  return (
-    <Button disabled={retryCoolingDown} onClick={requestAgain}>
-      {t('Ask to join again')}
-    </Button>
-  )
-}
-
 /** Where a guest waits until the host lets them in. It keeps the place, and says all the time how it stands. */
 export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
   const { meetingId, odId, odName, odEmail, webinarId, registrationToken, warmHandoff } = props
@@ -85,37 +50,32 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
     if (isAdmitted) enter()
   }, [isAdmitted])
 
-  const status = useCalmStatus(guest.status)
+  // Kept here, so that what somebody has begun to write outlives whatever happens to the chat.
+  const [draft, setDraft] = useState('')
+  const { status, settled, isHostHere } = useCalmView(guest)
   const notice = describeWaiting({ ...guest, status, clinicVisit })
   const isOver = notice.mood === 'over'
-  const mayWrite = status === 'waiting'
-  const isTalking = mayWrite || guest.messages.length > 0
-  const hasChat = isTalking || !isOver
-  const cover = sanitizeImageUrl(props.coverImage)
+  const hasChat = !isOver || guest.messages.length > 0
   return (
-    <div className="flex min-h-dvh flex-col">
+    <div className="flex min-h-dvh flex-col bg-[radial-gradient(ellipse_90%_62%_at_50%_0,hsl(var(--primary)/0.16),transparent_72%)] pt-[env(safe-area-inset-top)] pr-[env(safe-area-inset-right)] pl-[env(safe-area-inset-left)]">
       <WaitingRoomHeader ownerBrand={ownerBrand} />
-      <main className="flex flex-1 flex-col justify-center px-4 pb-4 sm:px-8 sm:pb-16">
+      <main className="flex flex-1 flex-col lg:justify-center lg:px-8 lg:pb-20">
         <div
           className={cn(
-            'mx-auto grid w-full overflow-hidden rounded-2xl border bg-card',
-            hasChat ? 'max-w-[68rem] lg:grid-cols-[minmax(0,1fr)_23rem]' : 'max-w-reading',
+            'flex flex-1 flex-col lg:mx-auto lg:w-full lg:flex-none lg:overflow-hidden lg:rounded-2xl lg:border lg:bg-card/60 lg:shadow-float',
+            hasChat ? 'lg:grid lg:max-w-[68rem] lg:grid-cols-[minmax(0,1fr)_23rem]' : 'lg:max-w-reading',
           )}
         >
-          <div className="flex min-w-0 flex-col">
-            {cover && (
-              <img
-                src={cover}
-                alt=""
-                referrerPolicy="no-referrer"
-                className="aspect-[5/2] max-h-64 w-full border-b object-cover"
-              />
-            )}
-            <div className="flex flex-1 flex-col justify-center gap-6 px-4 py-5 sm:gap-8 sm:p-12">
+          <div className={cn('relative flex min-w-0 flex-col', !hasChat && 'flex-1')}>
+            <HostLight isOn={isHostHere && !isOver} />
+            <CoverImage address={props.coverImage} />
+            <div className="flex w-full flex-1 flex-col justify-center gap-6 px-4 pt-4 pb-7 sm:px-8 lg:gap-8 lg:p-12">
               {/* A warm welcome above a refusal would mock the guest. */}
               <Welcome {...props} {...(isOver ? { welcomeMessage: null, subText: null } : {})} />
-              {!isOver && (
-                <HostLink name={odName} isHostHere={guest.hostOnline === true} mood={notice.mood} />
+              {isOver ? (
+                <ClosedDoor />
+              ) : (
+                <HostLink name={odName} isHostHere={isHostHere} mood={notice.mood} />
               )}
               <div className="flex flex-col items-start gap-4">
                 <WaitingStatus notice={notice} />
@@ -126,11 +86,11 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
           {hasChat && (
             <HostChat
               messages={guest.messages}
-              send={mayWrite ? guest.sendMessage : undefined}
-              className={cn(
-                'h-80 border-t lg:h-[min(36rem,calc(100dvh-10rem))] lg:border-t-0 lg:border-l',
-                !isTalking && 'max-lg:hidden',
-              )}
+              draft={draft}
+              onDraftChange={setDraft}
+              // Over a lost link too: a box that vanishes under the fingers is worse than a message to send again.
+              send={!isOver && settled === 'waiting' ? guest.sendMessage : undefined}
+              className="relative shrink-0 grow basis-80 rounded-t-2xl border-t bg-card pb-[env(safe-area-inset-bottom)] lg:min-h-[min(36rem,calc(100dvh-11rem))] lg:contain-size lg:rounded-none lg:border-t-0 lg:border-l lg:pb-0"
             />
           )}
         </div>

@@ -1,6 +1,12 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { useState } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { HostChat } from './HostChat'
+
+function Chat({ send }: { send: (message: string) => Promise<boolean> }) {
+  const [draft, setDraft] = useState('')
+  return <HostChat messages={[]} draft={draft} onDraftChange={setDraft} send={send} />
+}
 
 afterEach(cleanup)
 
@@ -9,7 +15,7 @@ it('keeps a message in the box until it has arrived, and says so when it has not
     .fn<(message: string) => Promise<boolean>>()
     .mockResolvedValueOnce(false)
     .mockResolvedValue(true)
-  render(<HostChat messages={[]} send={send} />)
+  render(<Chat send={send} />)
   const box = screen.getByRole<HTMLTextAreaElement>('textbox')
   fireEvent.change(box, { target: { value: 'I am early' } })
   fireEvent.keyDown(box, { key: 'Enter', shiftKey: true })

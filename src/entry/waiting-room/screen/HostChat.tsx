@@ -31,10 +31,14 @@ function Line({ message: { fromHost, senderName, message } }: { message: Waiting
   )
 }
 
+interface Draft {
+  draft: string
+  onDraftChange: (draft: string) => void
+}
+
 /** The draft stays where it is until it has arrived: nothing typed is lost. */
-function Composer({ send }: { send: Send }) {
+function Composer({ draft, onDraftChange, send }: Draft & { send: Send }) {
   const t = useTranslation()
-  const [draft, setDraft] = useState('')
   const [outcome, setOutcome] = useState<'sending' | 'failed' | null>(null)
   const isSending = outcome === 'sending'
 
@@ -43,7 +47,7 @@ function Composer({ send }: { send: Send }) {
     setOutcome('sending')
     const hasArrived = await send(draft)
     setOutcome(hasArrived ? null : 'failed')
-    if (hasArrived) setDraft('')
+    if (hasArrived) onDraftChange('')
   }
   const onSubmit = (event: FormEvent) => {
     event.preventDefault()
@@ -55,7 +59,7 @@ function Composer({ send }: { send: Send }) {
     void submit()
   }
   return (
-    <form onSubmit={onSubmit} className="flex flex-col gap-2 border-t p-3">
+    <form onSubmit={onSubmit} className="flex flex-col gap-2 border-t px-4 py-3 sm:max-lg:px-8 lg:px-3">
       {outcome === 'failed' && (
         <p role="alert" className="px-1 text-sm text-destructive">
           {t("That message didn't send. Press send again.")}
@@ -71,7 +75,7 @@ function Composer({ send }: { send: Send }) {
           placeholder={t('Write to the host')}
           className="max-h-32 min-h-11 resize-none py-2.5"
           onChange={(event) => {
-            setDraft(event.target.value)
+            onDraftChange(event.target.value)
             setOutcome(null)
           }}
           onKeyDown={onKeyDown}
@@ -84,14 +88,14 @@ function Composer({ send }: { send: Send }) {
   )
 }
 
-interface HostChatProps {
+interface HostChatProps extends Draft {
   messages: readonly WaitingRoomMessage[]
   /** Missing when nobody would read it. */
   send?: Send
   className?: string
 }
 
-export function HostChat({ messages, send, className }: HostChatProps) {
+export function HostChat({ messages, send, className, ...draft }: HostChatProps) {
   const t = useTranslation()
   const list = useRef<HTMLOListElement>(null)
   useEffect(() => {
@@ -99,7 +103,7 @@ export function HostChat({ messages, send, className }: HostChatProps) {
   }, [messages.length])
   return (
     <section aria-label={t('Chat with the host')} className={cn('flex min-h-0 flex-col', className)}>
-      <h2 className="border-b px-4 py-3 text-sm font-semibold">{t('Chat with the host')}</h2>
+      <h2 className="border-b px-4 py-3 text-sm sm:max-lg:px-8 font-semibold">{t('Chat with the host')}</h2>
       {messages.length === 0 ? (
         <EmptyState
           icon={MessageSquare}
@@ -112,13 +116,17 @@ export function HostChat({ messages, send, className }: HostChatProps) {
           className="flex-1 justify-center py-6"
         />
       ) : (
-        <ol ref={list} aria-live="polite" className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto p-4">
+        <ol
+          ref={list}
+          aria-live="polite"
+          className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto p-4 sm:max-lg:px-8"
+        >
           {messages.map((message) => (
             <Line key={message.id} message={message} />
           ))}
         </ol>
       )}
-      {send && <Composer send={send} />}
+      {send && <Composer send={send} {...draft} />}
     </section>
   )
 }

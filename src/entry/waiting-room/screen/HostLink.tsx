@@ -1,4 +1,4 @@
-import { UserRound } from 'lucide-react'
+import { DoorClosed, UserRound } from 'lucide-react'
 import { ProfilePhoto } from '@/components/ui/ProfilePhoto'
 import { cn } from '@/lib/classNames'
 import type { WaitingNotice } from './describeWaiting'
@@ -58,5 +58,30 @@ export function HostLink({ name, isHostHere, mood }: HostLinkProps) {
         )}
       </span>
     </div>
+  )
+}
+
+/** A soft light from the host's side that goes on when somebody is there to open. */
+export function HostLight({ isOn }: { isOn: boolean }) {
+  return (
+    <span
+      aria-hidden
+      className={cn(
+        'pointer-events-none absolute inset-0 max-lg:-bottom-6 bg-[radial-gradient(ellipse_70%_60%_at_100%_100%,hsl(var(--success)/0.13),transparent)] transition-opacity duration-1000',
+        !isOn && 'opacity-0',
+      )}
+    />
+  )
+}
+
+/** Stands where the link was, once nothing comes of it any more. */
+export function ClosedDoor() {
+  return (
+    <span
+      aria-hidden
+      className="grid size-14 place-items-center rounded-full border bg-muted text-muted-foreground sm:size-16"
+    >
+      <DoorClosed className="size-7" />
+    </span>
   )
 }

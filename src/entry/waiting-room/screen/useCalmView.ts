@@ -1,0 +1,42 @@
+import { useEffect, useState } from 'react'
+import type { GuestState } from '../guest/GuestStay'
+import { isWaitingOver, type WaitingRoomGuestStatus } from '../guest/judgeAdmission'
+
+/** A link that is back sooner than this is nobody's business. */
+const CALM_MS = 2_500
+
+export interface CalmView {
+  /** What to show: somebody who waits is not alarmed by a short loss of the link. */
+  status: WaitingRoomGuestStatus
+  /** How it stood before the link was lost, however long ago that was. */
+  settled: WaitingRoomGuestStatus
+  isHostHere: boolean
+}
+
+/** Whether the link has been lost for so long that the guest should know. */
+function useIsLong(isAway: boolean): boolean {
+  const [isLong, setLong] = useState(false)
+  useEffect(() => {
+    if (!isAway) return undefined
+    const timer = setTimeout(() => setLong(true), CALM_MS)
+    return () => {
+      clearTimeout(timer)
+      setLong(false)
+    }
+  }, [isAway])
+  return isLong
+}
+
+export function useCalmView({ status, hostOnline }: Pick<GuestState, 'status' | 'hostOnline'>): CalmView {
+  const [settled, setSettled] = useState(status)
+  const [wasHostHere, setHostHere] = useState(false)
+  const isAway = status === 'connecting'
+  if (!isAway && settled !== status) setSettled(status)
+  if (hostOnline !== null && wasHostHere !== hostOnline) setHostHere(hostOnline)
+
+  const isLong = useIsLong(isAway)
+  const isHiccup = isAway && !isLong && settled !== 'idle' && !isWaitingOver(settled)
+  const shown = isHiccup ? settled : status
+  const isHostHere = wasHostHere && shown !== 'connecting' && shown !== 'waiting-for-session'
+  return { status: shown, settled, isHostHere }
+}
