@@ -11,6 +11,12 @@ const origin = `http://127.0.0.1:${process.env.PORT || 3000}`
 const shellFolder = resolve('desktop/dist')
 const runtimeFolder = resolve('node_modules/electron')
 
+if (await isServed()) {
+  console.error(
+    `\nSomething runs at ${origin} already. End it, or name another port: PORT=3001 npm run desktop\n`,
+  )
+  process.exit(1)
+}
 const server = spawn(process.execPath, ['--import', 'tsx', 'scripts/start.ts', ...process.argv.slice(2)], {
   stdio: 'inherit',
 })
@@ -23,15 +29,18 @@ if (program) await runShell(program)
 else await runStandIn()
 process.exit(0)
 
+function isServed(): Promise<boolean> {
+  return fetch(`${origin}/health`).then(
+    ({ ok }) => ok,
+    () => false,
+  )
+}
+
 async function untilReady(child: ChildProcess): Promise<void> {
   for (;;) {
     // It has said itself why.
     if (child.exitCode !== null) process.exit(child.exitCode || 1)
-    const isReady = await fetch(`${origin}/health`).then(
-      (answer) => answer.ok,
-      () => false,
-    )
-    if (isReady) return
+    if (await isServed()) return
     await new Promise((next) => setTimeout(next, 200))
   }
 }
