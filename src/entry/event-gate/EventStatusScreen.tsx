@@ -1,10 +1,11 @@
 import { CalendarCheck2, CalendarClock, CalendarX2, CirclePlay, Link2Off } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
 import { Link, Navigate } from 'react-router'
 import { LoaderMark } from '@/components/loading/LoaderMark'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
+import { NEUTRAL_TAB_TITLE, setOwnerTitle } from '@/lib/branding/tabTitle'
 import { useTranslation } from '@/lib/language/translate'
 import { computeEventPageState, type EventPageState } from '@/public/model/event-state/computeEventPageState'
 import { fieldsOf, firstText, toText, type EventLike } from '@/public/model/eventFields'
@@ -18,9 +19,20 @@ export interface EventStatusScreenProps {
   isLoading?: boolean
 }
 
+/** Names the tab after the event: people who wait leave it, and must find it again. */
+function useEventTabTitle(event: EventLike): void {
+  const [owner] = useState(() => Symbol('event title'))
+  const title = toText(fieldsOf(event).title) || NEUTRAL_TAB_TITLE
+  useEffect(() => {
+    setOwnerTitle(owner, title)
+    return () => setOwnerTitle(owner, null)
+  }, [owner, title])
+}
+
 /** Stands in for a live page while its event cannot be joined, and says why. */
 export function EventStatusScreen({ event, eventId, isLoading = false }: EventStatusScreenProps) {
   const t = useTranslation()
+  useEventTabTitle(event)
   const replayPath = buildPostEventReplayPath(endedWebinarIdOf(event, eventId))
   const state = event ? computeEventPageState(event) : null
   const shareToken = state?.can_watch_replay ? firstText(fieldsOf(event), 'replay_share_token') : ''

@@ -52,6 +52,7 @@ describe('the gate of a live page', () => {
     const sent = fakeApi({ [PATH]: () => ({ title: 'Tour', status }) })
     await open('/Viewer?webinarId=w1')
     expect(screen.getByRole('status').textContent).toBe('TourDraftThis event has not been published yet.')
+    expect(document.title).toBe('Tour')
     status = 'scheduled'
     await wait(15_000)
     expect(isOpen()).toBe(true)
