@@ -1,5 +1,6 @@
 import { LogOut, Radio } from 'lucide-react'
-import { Navigate, useLocation, useNavigate } from 'react-router'
+import { useEffect, useEffectEvent } from 'react'
+import { useLocation, useNavigate } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { Card, CardContent, CardHeader, CardTitle } from '@/components/ui/Card'
 import { useAuth } from '@/lib/session/AuthProvider'
@@ -10,6 +11,7 @@ import { useIsManager } from '@/realtime/room/lab/useIsManager'
 import { MeetingStateProvider } from '@/realtime/room/MeetingStateProvider'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { buildExitPageUrl } from '../links/exit/exitPageUrl'
+import { rememberMeetingJoin } from '../links/exit/rejoinMemory'
 import { readLabLink } from './passLabDoor'
 
 /** Why the room is over for this page, as the exit page calls it; null while it goes on. */
@@ -19,7 +21,7 @@ function readEnd({ forceDisconnectDetails, isMeetingEnded }: MeetingStateValue):
   return isMeetingEnded ? 'ended' : null
 }
 
-function Room() {
+function Room({ name }: { name: string }) {
   const location = useLocation()
   const navigate = useNavigate()
   const end = useMeetingState(readEnd)
@@ -35,8 +37,14 @@ function Room() {
   const start = useMeetingState(({ emitSessionUpdate }) => emitSessionUpdate)
   const isManager = useIsManager()
 
-  const exitUrl = (reason?: string) => buildExitPageUrl({ ...location, reason, roomKey, sessionId })
-  if (end !== null) return <Navigate to={exitUrl(end)} replace />
+  const leave = (reason?: string) => {
+    rememberMeetingJoin({ ...location, roomKey, name })
+    void navigate(buildExitPageUrl({ ...location, reason, roomKey, sessionId }), { replace: true })
+  }
+  const followEnd = useEffectEvent(leave)
+  useEffect(() => {
+    if (end !== null) followEnd(end)
+  }, [end])
 
   return (
     <main className="grid min-h-dvh place-items-center p-4">
@@ -48,9 +56,9 @@ function Room() {
         </CardHeader>
         <CardContent className="flex flex-col gap-4">
           <ul aria-label="People" className="divide-y rounded-lg border">
-            {people.map(([uid, { name }]) => (
+            {people.map(([uid, person]) => (
               <li key={uid} className="truncate px-4 py-3 text-sm">
-                {name}
+                {person.name}
               </li>
             ))}
           </ul>
@@ -61,7 +69,7 @@ function Room() {
                 Start the webinar
               </Button>
             )}
-            <Button variant="outline" onClick={() => void navigate(exitUrl(), { replace: true })}>
+            <Button variant="outline" onClick={() => leave()}>
               <LogOut aria-hidden />
               Leave
             </Button>
@@ -85,7 +93,7 @@ export function LabAudience({ seat: { name, ...ids } }: { seat: LabSeat }) {
       registrationToken={registrationToken}
       scheduledMeetingId={webinarId}
     >
-      <Room />
+      <Room name={name} />
     </MeetingStateProvider>
   )
 }

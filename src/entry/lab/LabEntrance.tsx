@@ -10,7 +10,7 @@ import { createStillWanted } from '@/lib/stillWanted'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import type { MediaTokenRefusal } from '@/realtime/room/credentials/tokens/MediaTokenResult'
 import type { LabSeat } from '@/realtime/room/lab/labSeat'
-import { getRejoinName, rememberMeetingJoin } from '../links/exit/rejoinMemory'
+import { getRejoinName } from '../links/exit/rejoinMemory'
 import { DOOR_REFUSAL_PREFIX, doorRefusalScreen } from '../links/refusals/refusalScreens'
 import { buildSeatInUseExitUrl } from '../links/registration/seatInUseExitUrl'
 import { useRegistrationLinkName } from '../links/registration/useRegistrationLink'
@@ -40,7 +40,6 @@ export function LabEntrance({ onEnter }: { onEnter: (seat: LabSeat) => void }) {
     const signal = attempts.current.begin()
     const answer = await passLabDoor(link, { name, signal, onWait: setWaitsFor })
     if ('code' in answer) return navigate(exitUrlFor(answer), { replace: true })
-    rememberMeetingJoin({ ...location, name })
     onEnter(answer)
   }
 

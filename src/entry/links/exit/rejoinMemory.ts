@@ -26,6 +26,7 @@ export interface JoinLocation extends RoomLocation {
   name?: string | null
 }
 
+/** Call it on the way out: after a long session the time must not be up when somebody wants back in. */
 export function rememberMeetingJoin(location: JoinLocation): void {
   const search = new URLSearchParams(location.search)
   const credentials = new URLSearchParams(location.credentialSearch ?? location.search)
