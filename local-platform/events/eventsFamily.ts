@@ -8,6 +8,7 @@ import { checkPersonalLink } from './checkPersonalLink'
 import { findPublicEvent } from './publicEvent'
 import { hasSeat, openRegistrationLink } from './registrations'
 import { seedEvents } from './seedEvents'
+import { findViewerStatus } from './viewerStatus'
 
 type EventRequest = FastifyRequest<{ Params: { id: string } }>
 type LinkRequest = FastifyRequest<{ Params: { id: string; token: string } }>
@@ -25,6 +26,10 @@ export const eventsFamily: Family = {
       const { id, token } = request.params
       return describeRegistration(platform, token, queryOf(request).text('webinarId') || id)
     })
+
+    api.get('/webinar-viewer/:id/status', (request: EventRequest) =>
+      findViewerStatus(platform, request.params.id, queryOf(request).text('webinarId')),
+    )
 
     liveOf(platform).isRegistered = (room, token) => {
       const { registration, session } = openRegistrationLink(platform, token) ?? {}

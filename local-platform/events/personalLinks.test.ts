@@ -57,6 +57,18 @@ describe('an event that people register for', () => {
   })
 })
 
+it('tells those who wait outside how it stands with their event, not with another one in the room', async () => {
+  const { body: sessions } = await test.platform.call('GET', '/api/entities/scheduled-meeting', {
+    token: await test.platform.signIn(),
+  })
+  const idOf = (title: string) => sessions.find((session: { title: string }) => session.title === title).id
+  const statusOf = async (title: string) =>
+    (await test.platform.call('GET', `/api/webinar-viewer/show/status?webinarId=${idOf(title)}`)).body.status
+  expect([await statusOf('Product tour'), await statusOf('Studio basics')]).toEqual(['waiting', 'ended'])
+  await openEvent()
+  expect([await statusOf('Product tour'), await statusOf('Studio basics')]).toEqual(['live', 'ended'])
+})
+
 describe('a personal link', () => {
   const SEAT_IN_USE = { status: 403, body: { code: 'REGISTRATION_SEAT_IN_USE' } }
 

@@ -7,7 +7,6 @@ import { endMeetingRoute } from './doors/endMeetingRoute'
 import { lookupRoute } from './doors/lookupRoute'
 import { roomPasswordRoutes } from './doors/roomPassword'
 import { snapshotRoute } from './doors/snapshotRoute'
-import { statusRoute } from './doors/statusRoute'
 import { tokenRoutes } from './doors/tokenRoutes'
 import { liveOf } from './live'
 import { setMediaRules } from './mediaRules'
@@ -58,7 +57,6 @@ export const liveFamily: Family = {
     tokenRoutes(api, live)
     snapshotRoute(api, live)
     endMeetingRoute(api, live)
-    statusRoute(api, live)
     attachmentRoute(api, live)
     setMediaRules(live)
     installRoomSwitches(live)

@@ -1,0 +1,26 @@
+import type { Platform } from '../platform'
+import { liveOf } from '../live/live'
+import type { RoomState } from '../live/rooms/roomState'
+import { isSessionOf, sessionsIn } from './eventRecords'
+import { findPublicEvent } from './publicEvent'
+
+type Status = 'live' | 'waiting' | 'ended' | 'unknown'
+
+function statusOfSession({ sessionType, webinarLaunchedAt, webinarEndedAt }: RoomState): Status {
+  if (sessionType !== 'webinar' || webinarLaunchedAt) return 'live'
+  return webinarEndedAt ? 'ended' : 'waiting'
+}
+
+/** Whether there is anything to watch, for pages that wait outside. The event they wait for may not be the one that runs. */
+export function findViewerStatus(platform: Platform, roomName: string, webinarId: string) {
+  const room = liveOf(platform).rooms.find(roomName)?.room
+  if (!room) return { status: 'unknown', webinarId: null }
+  const { state } = room
+  const asked = webinarId ? sessionsIn(platform).get(webinarId) : null
+  const event = asked && isSessionOf(platform, asked, room.id) ? asked : null
+  const isOther = event !== null && !!state?.eventId && state.eventId !== event.id
+  if (state && !isOther)
+    return { status: statusOfSession(state), webinarId: state.eventId ?? event?.id ?? null }
+  const isOver = event !== null && findPublicEvent(platform, event.id)?.state.status === 'ended'
+  return { status: isOver ? 'ended' : 'waiting', webinarId: event?.id ?? null }
+}
