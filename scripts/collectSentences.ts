@@ -12,6 +12,7 @@ const REFUSING_CALLS = new Map([
   ['notFound', 0],
   ['tooManyTries', 1],
   ['needText', 1],
+  ['doorRefusal', 1],
 ])
 
 /** Calls and components that translate the texts of their record themselves. */

@@ -37,8 +37,9 @@ export function checkPersonalLink(
 
   const registrationEmailsEnabled = readFirst(event, 'registration_emails_enabled') !== false
   if (!registrationToken) {
-    const message = 'This event is for registered guests.'
-    throw doorRefusal('WEBINAR_REGISTRATION_REQUIRED', message, { registrationEmailsEnabled })
+    throw doorRefusal('WEBINAR_REGISTRATION_REQUIRED', 'This event is for registered guests.', {
+      registrationEmailsEnabled,
+    })
   }
   throw doorRefusal('WEBINAR_REGISTRATION_NOT_APPROVED', 'This link does not let you in.', {
     registrationEmailsEnabled,
