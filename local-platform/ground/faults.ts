@@ -15,6 +15,8 @@ export interface Fault {
   times?: number
   /** Carries the request out, and then never answers or breaks the connection. */
   loseAnswer?: 'hold' | 'cut'
+  /** Carries a socket event out at once, and answers that much later. */
+  answerLateMs?: number
   [detail: string]: unknown
 }
 

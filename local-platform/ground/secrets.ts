@@ -4,23 +4,27 @@ const SECRET_QUERY = /([?&#][^=&#]*(?:token|secret|code|grant|key|dt|state)[^=&#
 /** Session tokens, and the long random parts of invite and reset links. */
 const SECRET_TEXT = /eyJ[\w-]+\.[\w-]+\.[\w-]+|\b[0-9a-f]{32,}\b|[\w-]{43,}/g
 
-/** A copy for the log: what is asked and answered stays readable, secrets do not. */
-export function maskSecrets(value: unknown, depth = 0): unknown {
-  if (typeof value === 'string') return maskText(value)
-  if (typeof value !== 'object' || value === null) return value
-  if (depth > 8) return '…'
-  if (Array.isArray(value)) return value.slice(0, 50).map((item) => maskSecrets(item, depth + 1))
-  return Object.fromEntries(
-    Object.entries(value).map(([key, own]) => [
-      key,
-      SECRET_FIELD.test(key.replaceAll('_', '')) && own !== null && typeof own !== 'boolean'
-        ? '•••'
-        : maskSecrets(own, depth + 1),
-    ]),
-  )
-}
-
+/** More of one entry nobody reads, and strangers may send megabytes of it. */
+const MOST_KEPT = 20_000
 const LONGEST_TEXT = 2000
 
-const maskText = (text: string) =>
-  text.slice(0, LONGEST_TEXT).replace(SECRET_QUERY, '$1•••').replace(SECRET_TEXT, '•••')
+/** A copy for the log: what is asked and answered stays readable, secrets do not. */
+export function maskSecrets(value: unknown, depth = 0, room = { left: MOST_KEPT }): unknown {
+  room.left -= 1
+  if (typeof value === 'string') {
+    const text = value.slice(0, Math.min(LONGEST_TEXT, Math.max(0, room.left)))
+    room.left -= text.length
+    return text.replace(SECRET_QUERY, '$1•••').replace(SECRET_TEXT, '•••')
+  }
+  if (typeof value !== 'object' || value === null) return value
+  if (depth > 8 || room.left < 0) return '…'
+  if (Array.isArray(value)) return value.slice(0, 50).map((item) => maskSecrets(item, depth + 1, room))
+  const fields: [string, unknown][] = []
+  for (const [key, own] of Object.entries(value)) {
+    room.left -= key.length
+    if (room.left < 0) break
+    const isSecret = SECRET_FIELD.test(key.replaceAll('_', '')) && own !== null && typeof own !== 'boolean'
+    fields.push([key, isSecret ? '•••' : maskSecrets(own, depth + 1, room)])
+  }
+  return Object.fromEntries(fields)
+}

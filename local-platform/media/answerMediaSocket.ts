@@ -30,6 +30,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
   socket.emit('faults', network.switches.isArmed)
 
   on('join', (request, answer) => {
+    if (here()) return answer(refuse('INVALID_OPERATION', 'The client has joined already.'))
     const token = readToken(network, request)
     if ('ok' in token) return answer(token)
     if (network.switches.isCut(token.channel, token.uid)) {
@@ -150,7 +151,7 @@ function readToken(
   const content = openMediaToken(platform, token)
   const fits =
     content?.channel === channel &&
-    (uid === null || uid === undefined || isSameUid(content.uid, uid)) &&
+    (uid === null || uid === undefined || (typeof uid !== 'object' && isSameUid(content.uid, uid))) &&
     (appId === undefined || appId === content.appId)
   if (!fits) return refuse('INVALID_TOKEN', 'The token does not belong to this app, channel and uid.')
   if (content.expiresAt <= platform.clock.now()) return refuse('TOKEN_EXPIRE', 'The token has expired.')

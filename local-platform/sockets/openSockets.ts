@@ -6,6 +6,7 @@ import type { Clock } from '../ground/clock'
 import type { EventBus } from '../ground/events'
 import type { Fault, Faults } from '../ground/faults'
 import { isAllowedOrigin } from '../http/allowOrigins'
+import { watchForFlood } from './watchForFlood'
 
 interface SocketGround {
   signIns: SignIns
@@ -47,8 +48,10 @@ export function openSockets(
   sockets.use((socket: PersonSocket, next) => {
     const { token } = socket.handshake.auth
     if (!token) return next()
-    const signIn = signIns.find(String(token))
-    if (!signIn) return next(socketRefusal(signIns.findAny(String(token))))
+    // Pages can send anything, and an error in here would end the whole platform.
+    if (typeof token !== 'string') return next(socketRefusal(null))
+    const signIn = signIns.find(token)
+    if (!signIn) return next(socketRefusal(signIns.findAny(token)))
     socket.data.userId = signIn.userId
     socket.data.signInId = signIn.id
     next()
@@ -56,7 +59,9 @@ export function openSockets(
 
   sockets.on('connection', (socket: PersonSocket) => {
     if (socket.data.signInId) void socket.join(roomOfSignIn(socket.data.signInId))
+    const isFlood = watchForFlood()
     socket.use((packet, next) => {
+      if (isFlood()) return putOut(socket)
       const [event, ...values] = packet
       log.add({ at: clock.isoNow(), on: event, socket: socket.id, content: values.filter(isNoFunction) })
       const fault = faults.strike(event)
@@ -78,6 +83,12 @@ export function openSockets(
   return sockets
 }
 
+function putOut(socket: PersonSocket) {
+  if (!socket.connected) return
+  socket.emit('meeting-state:force-disconnect', { reason: 'rate_limited' })
+  socket.disconnect()
+}
+
 const isNoFunction = (value: unknown) => typeof value !== 'function'
 
 function socketRefusal(endedSignIn: object | null): Error {
@@ -96,8 +107,10 @@ function playSocketFault(socket: PersonSocket, fault: Fault, packet: unknown[], 
     }
     return
   }
-  if (fault.loseAnswer && typeof acknowledge === 'function') {
-    packet[last] = () => (fault.loseAnswer === 'cut' ? socket.disconnect(true) : undefined)
+  if (typeof acknowledge === 'function') {
+    const { loseAnswer, answerLateMs } = fault
+    if (loseAnswer) packet[last] = () => (loseAnswer === 'cut' ? socket.disconnect(true) : undefined)
+    else if (answerLateMs) packet[last] = (answer: unknown) => setTimeout(acknowledge, answerLateMs, answer)
   }
   next()
 }
