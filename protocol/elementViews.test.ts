@@ -3,23 +3,37 @@ import { expect, it } from 'vitest'
 import { publicElement } from './elementViews'
 
 const view = (type: string, data: Record<string, unknown>) => publicElement({ id: 'e1', type, data }).data
+const LINK = 'https://files.example.com/book'
 
-it('keeps what is only for those who run the room', () => {
-  expect(
-    view('checkout', {
-      title: 'Shop',
-      discountCodes: ['HALF'],
-      products: [{ name: 'Book', download_url: 'https://files.example.com/book' }],
-      confirmation: { text: 'Thanks', downloadUrl: 'https://files.example.com/book' },
-    }),
-  ).toEqual({ title: 'Shop', products: [{ name: 'Book' }], confirmation: { text: 'Thanks' } })
-  expect(view('lead_capture', { title: 'Hi', webhookUrl: 'https://hooks.example.com' })).toEqual({
-    title: 'Hi',
-  })
-  expect(view('poll', { question: '?', votes: [{ name: 'Ann' }], options: [{ votes: 3 }] })).toEqual({
-    question: '?',
-    options: [{ votes: 3 }],
-  })
+it.each([
+  [
+    'checkout',
+    { discountCodes: ['HALF'], products: [{ name: 'Book', download_url: LINK }] },
+    { products: [{ name: 'Book' }] },
+  ],
+  ['checkout', { confirmation: { text: 'Thanks', downloadUrl: LINK } }, { confirmation: { text: 'Thanks' } }],
+  [
+    'lead_capture',
+    { downloadUrl: LINK, submitBehavior: { redirectDelay: 2, webhookUrl: 'https://hooks.example.com' } },
+    { downloadUrl: LINK, submitBehavior: { redirectDelay: 2 } },
+  ],
+  [
+    'presentation',
+    { notes: ['Smile'], slides: [{ url: LINK, notes: 'Smile' }] },
+    { slides: [{ url: LINK }] },
+  ],
+  ['poll', { votes: [{ name: 'Ann' }], options: [{ votes: 3 }] }, { options: [{ votes: 3 }] }],
+  // Kinds without secrets, and names that every object has.
+  ['timer', { notes: 'Go' }, { notes: 'Go' }],
+  ['valueOf', { notes: 'Go' }, { notes: 'Go' }],
+])('keeps of a %s what is only for those who run the room', (type, data, shown) => {
+  expect(view(type, data)).toEqual(shown)
+})
+
+it('hides it wherever an element holds its settings', () => {
+  const codes = { discountCodes: ['HALF'] }
+  const element = { id: 'e1', type: 'checkout', data: {}, settings: codes, config: codes }
+  expect(JSON.stringify(publicElement(element))).not.toContain('HALF')
 })
 
 it('tells the price of a silent auction only when it is over', () => {

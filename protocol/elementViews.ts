@@ -1,3 +1,4 @@
+import { toSnakeCase } from './recordKeys'
 import type { StageElement } from './room/records'
 
 type Fields = Record<string, unknown>
@@ -5,46 +6,50 @@ type Fields = Record<string, unknown>
 const isFields = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-const without = (fields: Fields, hidden: readonly string[]) =>
-  Object.fromEntries(Object.entries(fields).filter(([key]) => !hidden.includes(key)))
+/** By element type, what only those see who run the room. A dot leads into a block, or into each entry of a list. */
+const HIDDEN = new Map<string, readonly string[]>([
+  ['checkout', ['discount_codes', 'products.download_url', 'confirmation.download_url']],
+  ['lead_capture', ['webhook_url', 'submit_behavior.webhook_url']],
+  ['auction', ['reserve_price']],
+  ['presentation', ['notes', 'speaker_notes', 'slides.notes', 'slides.speaker_notes']],
+  ['poll', ['votes']],
+])
 
-const each = (value: unknown, change: (entry: Fields) => Fields) =>
-  Array.isArray(value) ? value.map((entry: unknown) => (isFields(entry) ? change(entry) : entry)) : value
+/** While a silent auction runs, nobody else may learn where it stands. */
+const HIDDEN_IN_SILENCE = ['current_price', 'highest_bid', 'total_bids', 'unique_bidders'].map(
+  (field) => `_auction_session.${field}`,
+)
 
-const SILENT_PRICES = ['current_price', 'highest_bid', 'total_bids', 'unique_bidders']
-
-/** While a silent auction runs, nobody but its hosts may learn where it stands. */
-function hideSilentAuction(data: Fields): Fields {
-  const session = data._auctionSession
-  if (data.auction_type !== 'silent' || !isFields(session)) return data
-  const isOver = session.status === 'ended' || session.status === 'completed'
-  return isOver ? data : { ...data, _auctionSession: without(session, SILENT_PRICES) }
+function isSilentAuction({ auction_type, auctionType = auction_type, _auctionSession: session }: Fields) {
+  const isOver = isFields(session) && (session.status === 'ended' || session.status === 'completed')
+  return auctionType === 'silent' && !isOver
 }
 
-/** By element type: what everybody else sees of the data of those who run the room. */
-const PUBLIC_DATA: Record<string, (data: Fields) => Fields> = {
-  checkout: (data) => ({
-    ...without(data, ['discountCodes', 'discount_codes']),
-    ...(data.products === undefined
-      ? {}
-      : { products: each(data.products, (product) => without(product, ['download_url', 'downloadUrl'])) }),
-    ...(isFields(data.confirmation)
-      ? { confirmation: without(data.confirmation, ['downloadUrl', 'download_url']) }
-      : {}),
-  }),
-  lead_capture: (data) => without(data, ['webhookUrl', 'webhook_url']),
-  auction: (data) => hideSilentAuction(without(data, ['reserve_price', 'reservePrice'])),
-  presentation: (data) => ({
-    ...without(data, ['notes', 'speakerNotes', 'speaker_notes']),
-    ...(data.slides === undefined
-      ? {}
-      : { slides: each(data.slides, (slide) => without(slide, ['notes', 'speakerNotes', 'speaker_notes'])) }),
-  }),
-  poll: (data) => without(data, ['votes']),
+function without(value: unknown, hidden: readonly string[]): unknown {
+  if (Array.isArray(value)) return value.map((entry: unknown) => without(entry, hidden))
+  if (!isFields(value)) return value
+  const shown = Object.entries(value).filter(([key]) => !hidden.includes(toSnakeCase(key)))
+  return Object.fromEntries(
+    shown.map(([key, own]) => {
+      const block = `${toSnakeCase(key)}.`
+      const inside = hidden.filter((path) => path.startsWith(block)).map((path) => path.slice(block.length))
+      return [key, inside.length > 0 ? without(own, inside) : own]
+    }),
+  )
 }
 
-/** An element as those see it who do not run the room. */
+/** Some of an element's fields as those see them who do not run the room. */
+export function publicFields({ type, data }: StageElement, fields: Fields): Fields {
+  const hidden = HIDDEN.get(type.toLowerCase())
+  if (!hidden) return fields
+  return without(fields, isSilentAuction(data) ? [...hidden, ...HIDDEN_IN_SILENCE] : hidden) as Fields
+}
+
+/** An element as those see it who do not run the room. Its settings may stand in more than one place. */
 export function publicElement(element: StageElement): StageElement {
-  const narrow = PUBLIC_DATA[element.type]
-  return narrow ? { ...element, data: narrow(element.data ?? {}) } : element
+  const blocks = ['data', 'settings', 'config'].filter((name) => isFields(element[name]))
+  return {
+    ...element,
+    ...Object.fromEntries(blocks.map((name) => [name, publicFields(element, element[name] as Fields)])),
+  }
 }

@@ -29,7 +29,8 @@ export class TestPage {
   readonly settings: PageSettings
   readonly participantId: string
   readonly clientSessionId: string
-  readonly uid: number
+  /** The door may give another one. */
+  uid: number
   readonly room: string
   grant: string | null
   attempt = 0
@@ -66,7 +67,10 @@ export class TestPage {
         ...more,
       },
     })
-    if (answer.body.admissionGrant) this.grant = answer.body.admissionGrant
+    if (answer.body.admissionGrant) {
+      this.grant = answer.body.admissionGrant
+      this.uid = answer.body.uid
+    }
     return answer
   }
 

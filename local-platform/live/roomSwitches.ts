@@ -54,7 +54,9 @@ export function installRoomSwitches(live: Live) {
   const { faults, sockets } = live.platform
   let paused: Fault | undefined
   faults.onChange(() => {
-    for (const fault of faults.list().filter((one) => one.switch !== undefined && one.switch in ACTIONS)) {
+    for (const fault of faults
+      .list()
+      .filter((one) => one.switch !== undefined && Object.hasOwn(ACTIONS, one.switch))) {
       // An action happens once, when it is asked for.
       fault.times = 1
       faults.switched(String(fault.switch), (one) => one === fault)

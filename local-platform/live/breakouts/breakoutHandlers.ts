@@ -1,13 +1,13 @@
 import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
 import { refreshMedia } from '../mediaRules'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { RoomState } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
-import { asNumber, asRecord, asText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { asNumber, asRecord, asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { breakoutOf } from './breakoutPlaces'
-import { runTimers } from './breakoutTimers'
+import { closeBreakouts, runTimers } from './breakoutTimers'
 
 const MOST_ROOMS = 100
+const LARGEST_SETTINGS = 5_000
 
 const emptySession = (meetingId: string): BreakoutSession => ({
   meetingId,
@@ -59,7 +59,7 @@ function addRoom(seat: Seat, name: unknown, timerMinutes?: unknown): BreakoutRoo
 function seatMember(seat: Seat, target: BreakoutRoom | null, member: unknown) {
   const { odId, odName, role } = asRecord(member)
   const uid = asText(odId, 128)
-  if (!uid) return
+  if (!uid) throw notThere()
   for (const room of breakoutsOf(seat).rooms) {
     room.participants = room.participants.filter((one) => one.odId !== uid)
   }
@@ -70,12 +70,6 @@ function seatMember(seat: Seat, target: BreakoutRoom | null, member: unknown) {
     joinedAt: seat.live.platform.clock.now(),
     helpRequestedAt: null,
   })
-}
-
-export function closeBreakouts(state: RoomState) {
-  if (!state.breakouts) return
-  for (const { roomId } of state.breakouts.rooms) delete state.stages[roomId]
-  state.breakouts = { ...state.breakouts, status: 'closed', endsAt: null, rooms: [] }
 }
 
 function leaveVisit(seat: Seat) {
@@ -120,7 +114,7 @@ export const breakoutHandlers: Handlers = {
 
   'breakout:update-settings': ({ settings }, seat) => {
     needManager(seat)
-    breakoutsOf(seat).settings = asRecord(settings)
+    breakoutsOf(seat).settings = needSize(asRecord(settings), LARGEST_SETTINGS)
     tellBreakouts(seat.room)
   },
 
@@ -130,7 +124,8 @@ export const breakoutHandlers: Handlers = {
     if (breakoutsOf(seat).rooms.length + planned.length > MOST_ROOMS) {
       throw new Denied('BREAKOUT_ROOM_LIMIT', '', { limit: MOST_ROOMS })
     }
-    const added = planned.map(({ name, timerMinutes, participants }) => {
+    const added = planned.map((plan) => {
+      const { name, timerMinutes, participants } = asRecord(plan)
       const room = addRoom(seat, name, timerMinutes)
       for (const member of Array.isArray(participants) ? participants : []) seatMember(seat, room, member)
       return room

@@ -8,11 +8,11 @@ import { roleOf, runsRoom } from '../rooms/roles'
 import type { KeptMessage, RoomState } from '../rooms/roomState'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { asRecord, asText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
 import { mayRead, shownMessage } from './readableMessages'
 
 const KEPT_MESSAGES = 500
-const LONGEST_MESSAGE = 10_000
-const LARGEST_MESSAGE = 64_000
+const MOST_EMOJIS = 50
 
 /** Why somebody may not write now; null when they may. */
 export function chatRefusal(state: RoomState, participantId: string): string | null {
@@ -20,47 +20,6 @@ export function chatRefusal(state: RoomState, participantId: string): string | n
   if (role === 'owner' || role === 'admin') return null
   if (state.hostControls.chatDisabledForAll) return 'chat_disabled_for_all'
   return canPresentRole(role) || state.hostControls.allowGuestChat ? null : 'disabled_by_host'
-}
-
-/** What the page may say of its message; everything else is the room's to know. */
-const FIELDS_OF_PAGE = [
-  'clientMsgId',
-  'color',
-  'initials',
-  'image',
-  'file',
-  'replyTo',
-  'qaQuestion',
-  'recipientName',
-  'timestamp',
-  'mentions',
-] as const
-
-function readMessage(sent: ChatMessage, { state, place, id, live }: Seat): KeptMessage {
-  const { avatar, name, accountUserId } = place.person
-  const recipientId = asText(sent.recipientId, 128) || null
-  if (recipientId && !(recipientId in state.identities)) throw new Denied('recipient_gone')
-  const last = state.messages.at(-1)?.serverTs ?? 0
-  return {
-    ...Object.fromEntries(FIELDS_OF_PAGE.map((field) => [field, sent[field]])),
-    id: asText(sent.id, 128),
-    userId: id,
-    accountUserId,
-    user: name,
-    userName: name,
-    avatar,
-    message: asText(sent.message, LONGEST_MESSAGE),
-    recipientId,
-    channel: recipientId ? `dm:${recipientId}` : 'Everyone',
-    reactions: [],
-    reactionRevision: 0,
-    revision: 0,
-    isPinned: false,
-    isDeleted: false,
-    // Messages of one millisecond still have an order.
-    serverTs: Math.max(live.platform.clock.now(), last + 1),
-    ...(state.shadowBannedParticipants.includes(id) && { isHidden: true as const }),
-  }
 }
 
 /** Tells those who may read it. */
@@ -99,20 +58,23 @@ export const chatHandlers: Handlers = {
   'meeting-state:chat-message': ({ message, delivery }, seat) => {
     const { state, room, id } = seat
     const sent = asRecord(message) as ChatMessage
-    const known = state.messages.find((one) => one.id === asText(sent.id, 128))
-    // It arrived before, and only its answer was lost.
-    if (known?.userId === id) return { ok: true, serverTs: known.serverTs }
     const messageId = asText(sent.id, 128)
+    const known = state.messages.find((one) => one.id === messageId)
+    // It arrived before, and only its answer was lost. Perhaps a host has cleared the chat since.
+    const acceptedAt = known?.userId === id ? known.serverTs : room.acceptedMessages.get(`${id} ${messageId}`)
+    if (acceptedAt) return { ok: true, serverTs: acceptedAt }
     const reason =
       delivery?.sessionId && delivery.sessionId !== state.sessionId
         ? 'session_changed'
         : chatRefusal(state, id)
     if (reason) throw new Denied(reason, '', { messageId })
-    if (known || !messageId || JSON.stringify(sent).length > LARGEST_MESSAGE) {
-      throw new Denied('invalid', '', { messageId })
-    }
+    if (known || !messageId) throw new Denied('invalid', '', { messageId })
+    // The page sends it again in a moment: nobody who only writes fast loses a message.
+    if (room.chatLimit.waitSeconds(id) > 0) throw new Denied('throttled', '', { messageId, retryable: true })
+    room.chatLimit.failed(id)
     const kept = readMessage(sent, seat)
     state.messages = [...state.messages, kept].slice(-KEPT_MESSAGES)
+    room.acceptedMessages.set(`${id} ${messageId}`, kept.serverTs)
     tellMessage(room, kept, 'meeting-state:chat-message-broadcast')
     room.changed()
     return { ok: true, serverTs: kept.serverTs }
@@ -124,7 +86,7 @@ export const chatHandlers: Handlers = {
     if (reason || kept.isDeleted) throw new Denied(reason ?? 'not_found')
     return changeMessage(seat, kept, {
       message: asText(message, LONGEST_MESSAGE),
-      mentions: Array.isArray(mentions) ? mentions : kept.mentions,
+      mentions: Array.isArray(mentions) ? readMentions(mentions) : kept.mentions,
       edited: true,
       editedAt: seat.live.platform.clock.now(),
       revision: next(kept.revision),
@@ -135,6 +97,10 @@ export const chatHandlers: Handlers = {
     const kept = needMessage(seat, messageId)
     if (kept.userId !== seat.id && !runsRoom(seat.state, seat.place)) throw notAllowed()
     if (seat.state.featuredMessageId === kept.id) feature(seat, null)
+    // Pages do the same with the answers that they show.
+    for (const { replyTo } of seat.state.messages) {
+      if (replyTo?.id === kept.id) Object.assign(replyTo, { message: '', isDeleted: true })
+    }
     return changeMessage(seat, kept, {
       message: '',
       image: undefined,
@@ -156,7 +122,9 @@ export const chatHandlers: Handlers = {
     if (!mayAsGuest(seat.state, seat.id, 'allowGuestReactions')) throw new Denied('disabled_by_host')
     const kept = needMessage(seat, messageId)
     if (kept.isDeleted || !asText(emoji, 32)) throw notThere()
-    const { message } = toggleChatReaction(kept, asText(emoji, 32), seat.id, action)
+    const { message, changed } = toggleChatReaction(kept, asText(emoji, 32), seat.id, action)
+    if (!changed) return { ok: true, revision: kept.revision, reactionRevision: kept.reactionRevision }
+    if ((message.reactions?.length ?? 0) > MOST_EMOJIS) throw new Denied('too_many')
     return changeMessage(seat, kept, {
       reactions: message.reactions,
       reactionRevision: next(kept.reactionRevision),

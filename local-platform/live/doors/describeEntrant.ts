@@ -2,7 +2,7 @@ import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
 import type { Standing } from '../rooms/roomRecords'
-import type { Door, Entrant } from './entryRefusal'
+import { type Door, type Entrant, type EntryRefusal, entryRefusal } from './entryRefusal'
 
 export const REMOVED_FOR_MS = 5 * 60_000
 
@@ -43,3 +43,10 @@ export function describeDoor({ state }: LiveRoom): Door {
     isBeforeBroadcast: state?.sessionType === 'webinar' && state.webinarLaunchedAt === null,
   }
 }
+
+/** Why the door would turn away somebody whom it has let in before; null while they may stay. */
+export const refusalSinceEntry = (live: Live, room: LiveRoom, person: Person): EntryRefusal | null =>
+  entryRefusal(
+    { ...describeEntrant(live, room, person), isIdentityInUse: false, knowsPassword: true },
+    describeDoor(room),
+  )

@@ -7,6 +7,7 @@ import { roleOf } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'
 import { snapshotFor } from '../rooms/snapshot'
 import { readGrant } from './admissionGrants'
+import { isGrantGood } from './isGrantGood'
 import { grantIn } from './tokenRoutes'
 
 /** The whole state, as whoever asks may see it: who they are is proven by grant or account, never by a query. */
@@ -22,9 +23,9 @@ export function snapshotRoute(api: FastifyInstance, live: Live) {
     const standing = standingOf(caller, record)
 
     const held = readGrant(platform, grantIn(request))
-    const grant = held?.roomId === room.id ? held : null
-    const isOver = grant !== null && grant.sittingId !== room.sittingId
+    const isOver = held?.roomId === room.id && held.sittingId !== room.sittingId
     if (isOver && !standing) return { exists: false, serverNow, controlEvent: { type: 'meeting_ended' } }
+    const grant = held && isGrantGood(live, room, held, standing) ? held : null
 
     const asked = queryOf(request).text('participantId')
     const own = [...room.places.values()].find(
@@ -37,7 +38,8 @@ export function snapshotRoute(api: FastifyInstance, live: Live) {
 
     const participantId = own?.person.participantId ?? grant?.participantId ?? null
     const role = participantId === null ? null : roleOf(state, participantId)
-    const runsRoom = standing !== null || role === 'owner' || role === 'admin'
+    // Somebody in the room is what the room has made of them.
+    const runsRoom = role === 'owner' || role === 'admin' || (standing !== null && !own)
     return {
       exists: true,
       snapshot: snapshotFor(room, state, { participantId, runsRoom }),

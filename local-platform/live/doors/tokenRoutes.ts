@@ -15,7 +15,8 @@ import { proofsIn } from '../waiting-room/guestProofs'
 import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
 import { describeDoor, describeEntrant } from './describeEntrant'
 import { entryRefusal, REFUSAL_TEXTS } from './entryRefusal'
-import { hasLostSeat, takeRegistrationSeat } from './registrationSeats'
+import { isGrantGood } from './isGrantGood'
+import { takeRegistrationSeat } from './registrationSeats'
 import { opensWithPassword } from './roomPassword'
 
 export const doorRefusal = (code: string, error: string, more: Record<string, unknown> = {}, status = 403) =>
@@ -85,7 +86,8 @@ function admit(
   const accountUserId = caller?.user.id ?? null
   const wishedUid = textOf(body.all.uid)
   const participantId = body.text('participantId') || `guest-${wishedUid || platform.records.nextId()}`
-  if (!isPersonId(participantId)) throw doorRefusal('PARTICIPANT_ID_IN_USE', 'This is no usable identity.')
+  if (!isPersonId(participantId) || isOfOtherAccount(participantId, accountUserId))
+    throw doorRefusal('PARTICIPANT_ID_IN_USE', 'This is no usable identity.')
   const held = checkHeldGrant(live, room, { participantId, request, body })
   const owner = room.state?.identities[participantId]
   const isTheirs = owner !== null && owner !== undefined && owner === accountUserId
@@ -136,6 +138,12 @@ function needSeat(
   throw doorRefusal('REGISTRATION_SEAT_IN_USE', 'Your seat is in use on another device.')
 }
 
+/** Pages of people with an account name it in their identity: nobody else keeps them out by coming in under it. */
+function isOfOtherAccount(participantId: string, accountUserId: string | null): boolean {
+  const [, named] = /^user-([0-9a-f]{24})-/.exec(participantId) ?? []
+  return named !== undefined && named !== accountUserId
+}
+
 /** The grant that a page came with, if it still holds for this person. */
 function checkHeldGrant(
   live: Live,
@@ -164,22 +172,24 @@ const grantRefusal = (reason: 'place_expired' | 'meeting_ended') =>
 /** Two people may hash to one media uid, and the media network knows people by nothing else. */
 function freeUid(room: LiveRoom, participantId: string, wished: string): string {
   const isUsable = Number.isSafeInteger(Number(wished)) && Number(wished) > 0 && !isServiceUid(wished)
-  let uid = isUsable ? Number(wished) : personUidFor(participantId)
-  for (;;) {
-    const holder = room.places.get(String(uid))
-    if (!holder || holder.person.participantId === participantId) return String(uid)
-    uid = personUidFor(`${participantId}:${uid}`)
+  let uid = String(isUsable ? Number(wished) : personUidFor(participantId))
+  const ownerOf = (one: string) => room.places.get(one)?.person.participantId ?? room.uidOwners.get(one)
+  while ((ownerOf(uid) ?? participantId) !== participantId) {
+    uid = String(personUidFor(`${participantId}:${uid}`))
   }
+  room.uidOwners.set(uid, participantId)
+  return uid
 }
 
 /** Renewals and everything after the door need a grant of the running sitting. */
 export function needGrant(live: Live, request: FastifyRequest, body?: Fields) {
   const grant = readGrant(live.platform, grantIn(request, body))
-  const room = grant && live.rooms.byId(grant.roomId)
-  if (!grant || !room) throw grantRefusal('place_expired')
+  const found = grant && live.rooms.find(grant.roomId)
+  if (!grant || !found) throw grantRefusal('place_expired')
+  const { room, record } = found
   if (grant.sittingId !== room.sittingId) throw grantRefusal('meeting_ended')
-  const wasPutOut = describeEntrant(live, room, { ...grant, standing: null }).wasRemovedLately
-  if (wasPutOut || hasLostSeat(room, grant)) throw grantRefusal('place_expired')
+  const standing = standingOf(live.platform.callers.find(request), record)
+  if (!isGrantGood(live, room, grant, standing)) throw grantRefusal('place_expired')
   return { room, grant }
 }
 

@@ -2,7 +2,7 @@ import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/r
 import { canPresentRole } from '@protocol/roles'
 import { roleOf } from '../rooms/roles'
 import { Denied, notThere } from '../socket/denied'
-import { asRecord, type Handlers, needManager, type Seat } from '../socket/seat'
+import { asNumber, asRecord, type Handlers, needManager, type Seat } from '../socket/seat'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 
 const CONTROLS = [
@@ -138,6 +138,8 @@ export const controlHandlers: Handlers = {
   'meeting-state:camera-control': ({ action, ...person }, seat) => {
     const { target, named } = needTarget(seat, person)
     if (action !== 'force-off' && action !== 'request-on') throw new Denied('invalid')
+    // Nothing waits for them: they would come back with the camera as it was.
+    if (!target.socket) throw new Denied('disconnected', 'They are reconnecting. Try again in a moment.')
     seat.room.tellOne(target, 'meeting-state:camera-control', { ...named, action })
     return { ok: true }
   },
@@ -159,7 +161,7 @@ export const controlHandlers: Handlers = {
   'meeting-state:self-unmuted': ({ forceMuteVersion }, { state, place, id, room }) => {
     const isHeld = !state.hostControls.guestCanMute && !canPresentRole(roleOf(state, id))
     if (isHeld || state.lockedParticipants.includes(id)) throw new Denied('host_microphone_locked')
-    if (place.forceMuteVersion !== null && place.forceMuteVersion > Number(forceMuteVersion ?? 0)) {
+    if (place.forceMuteVersion !== null && place.forceMuteVersion > (asNumber(forceMuteVersion) ?? 0)) {
       throw new Denied('mute_superseded')
     }
     place.forceMuteVersion = null

@@ -2,8 +2,7 @@ import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import type { Caller } from '../../accounts/callers'
 import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
-import { describeDoor, describeEntrant } from '../doors/describeEntrant'
-import { entryRefusal } from '../doors/entryRefusal'
+import { refusalSinceEntry } from '../doors/describeEntrant'
 import { hasLostSeat } from '../doors/registrationSeats'
 import type { Live } from '../live'
 import { type LiveRoom, textOf } from '../rooms/liveRoom'
@@ -56,14 +55,7 @@ function needOpenDoor(
   seenRemovalIds: unknown,
 ) {
   if (grant.sittingId !== room.sittingId || hasLostSeat(room, grant)) throw new Denied('door_changed')
-  const refusal = entryRefusal(
-    {
-      ...describeEntrant(live, room, { ...grant, standing }),
-      isIdentityInUse: false,
-      knowsPassword: true,
-    },
-    describeDoor(room),
-  )
+  const refusal = refusalSinceEntry(live, room, { ...grant, standing })
   if (!refusal) return
   const removal = room.state?.removals.findLast(({ participantId }) => participantId === grant.participantId)
   const hasSeen = Array.isArray(seenRemovalIds) && seenRemovalIds.includes(removal?.id)
@@ -78,6 +70,9 @@ function needFreeIdentity(
   payload: JoinPayload,
   caller: Caller | null,
 ) {
+  // The media network knows people by their uid alone: with a new grant comes another one.
+  const holder = room.places.get(grant.agoraUid)
+  if (holder && holder.person.participantId !== grant.participantId) throw new Denied('door_changed')
   const place = room.placeOf(grant.participantId)
   if (!place?.socket?.connected || place.clientSessionId === asText(payload.clientSessionId, 128)) return
   if (!caller || caller.user.id !== place.person.accountUserId) throw new Denied('active_identity_in_use')

@@ -82,6 +82,6 @@ export const meetingTypeOf = (value: unknown) =>
 /** The connection before this one of the same page. On a move it serves until the page is done with it. */
 function retire(room: LiveRoom, socket: Socket, isMove: boolean) {
   if (isMove) return
-  room.deafen(socket)
+  room.deafenConnection(socket)
   socket.disconnect()
 }

@@ -51,7 +51,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   place.stay?.()
   place.stay = null
   room.places.delete(agoraUid)
-  if (place.socket) room.deafen(place.socket)
+  room.deafen(place)
   room.tell('meeting-state:participant-left', { agoraUid, participantId, reason })
   if (reason === 'account_uid_rekey') return
 

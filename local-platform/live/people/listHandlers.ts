@@ -12,7 +12,7 @@ function setListed(seat: Seat, list: PeopleList, person: unknown, isListed: bool
   needManager(seat)
   const { state, room } = seat
   const participantId = asText(person, 128)
-  if (!(participantId in state.identities)) throw notThere()
+  if (!Object.hasOwn(state.identities, participantId)) throw notThere()
   if (state[list].includes(participantId) === isListed) return { ok: true, unchanged: true }
   const others = state[list].filter((id) => id !== participantId)
   state[list] = isListed ? [...others, participantId] : others

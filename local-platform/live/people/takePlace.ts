@@ -30,7 +30,7 @@ export function takePlace(
       nameUpdatedAt: known?.nameUpdatedAt ?? 0,
       isHost: false,
       role: null,
-      accountUserId: caller?.user.id ?? null,
+      accountUserId: caller?.user.id ?? grant.accountUserId,
       avatar: typeof avatar === 'string' ? avatar : null,
       micMuted: known?.micMuted ?? false,
       callInterrupted: payload.callInterrupted === true,

@@ -30,8 +30,13 @@ export class LiveRoom {
   lastStartedAt = 0
   readonly presses = new OnceOnly()
   readonly reactionLimit: TryLimit
+  readonly chatLimit: TryLimit
+  /** When messages were accepted, by sender and message: one that arrives again is not said again. */
+  readonly acceptedMessages = new Map<string, number>()
   /** By media uid. */
   readonly places = new Map<string, Place>()
+  /** Whom the door has given each media uid: nobody else may speak under it, though its owner is not in yet. */
+  readonly uidOwners = new Map<string, string>()
   readonly #sockets: SocketServer
   readonly #keep: (room: LiveRoom) => void
 
@@ -47,6 +52,7 @@ export class LiveRoom {
     this.#keep = keep
     this.nextSittingId = records.nextId()
     this.reactionLimit = new TryLimit(clock.now, { allowed: 30, windowMs: 3_000 })
+    this.chatLimit = new TryLimit(clock.now, { allowed: 40, windowMs: 10_000 })
   }
 
   /** What a grant must name to hold. */
@@ -59,9 +65,16 @@ export class LiveRoom {
     this.#keep(this)
   }
 
+  /** Leaves nothing of a session behind. */
   forget() {
     for (const place of this.places.values()) place.stay?.()
+    this.#deafen(this.#group('all'))
     this.places.clear()
+    this.uidOwners.clear()
+    this.presses.clear()
+    this.acceptedMessages.clear()
+    this.reactionLimit.clear()
+    this.chatLimit.clear()
     this.state = null
   }
 
@@ -88,17 +101,26 @@ export class LiveRoom {
     place.socket?.emit(name as string, notice)
   }
 
-  /** Lets a connection hear the room; again after each change of its person's role. */
-  listen(place: Place, socket: Socket | null = place.socket) {
-    if (!socket || !this.state) return
-    void socket.join(this.#group('all'))
-    if (runsRoom(this.state, place)) void socket.join(this.#group('managers'))
-    else void socket.leave(this.#group('managers'))
+  /** Lets a person hear the room; again after each change of their role. */
+  listen(place: Place) {
+    if (!place.socket || !this.state) return
+    const person = this.#personGroup(place)
+    void place.socket.join([person, this.#group('all')])
+    // While a page moves it has two connections, and both hear.
+    const connections = this.#sockets.in(person)
+    if (runsRoom(this.state, place)) connections.socketsJoin(this.#group('managers'))
+    else connections.socketsLeave(this.#group('managers'))
   }
 
-  deafen(socket: Socket) {
-    void socket.leave(this.#group('all'))
-    void socket.leave(this.#group('managers'))
+  /** A person hears the room no more, on none of their connections. */
+  deafen(place: Place) {
+    const person = this.#personGroup(place)
+    this.#deafen(person)
+    this.#sockets.in(person).socketsLeave(person)
+  }
+
+  deafenConnection(socket: Socket) {
+    this.#deafen(socket.id)
   }
 
   roster(): Roster {
@@ -126,7 +148,13 @@ export class LiveRoom {
     return { ...this.state, places, waiting: waitingRoomOf(this).records() }
   }
 
+  /** Socket groups are left by all who are in another one; each connection is a group of its own. */
+  #deafen(group: string) {
+    this.#sockets.in(group).socketsLeave([this.#group('all'), this.#group('managers')])
+  }
+
   #group = (name: string) => `live:${this.id}:${name}`
+  #personGroup = ({ person }: Place) => this.#group(`person:${person.participantId}`)
 }
 
 export const textOf = (value: unknown): string =>

@@ -1,9 +1,10 @@
+import { isManagerRole } from '@protocol/roles'
 import type { RequestAnswer } from '@protocol/room/events'
 import { endMedia } from '../mediaRules'
 import type { Live } from '../live'
 import { leaveRoom } from '../people/leaveRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { runsRoom } from '../rooms/roles'
+import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied } from '../socket/denied'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { endSession } from './runSession'
@@ -43,6 +44,8 @@ export function endWebinar(live: Live, room: LiveRoom, { launchedAt }: { launche
     launchedAt: ended,
     webinarLaunchedAt: ended,
   })
+  // The audience waits outside until the next start, whoever was inside before.
+  state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
   for (const place of room.places.values()) {
     if (runsRoom(state, place)) continue
     leaveRoom(live, room, place, 'left')

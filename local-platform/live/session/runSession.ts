@@ -32,13 +32,8 @@ export function endSession({ platform, rooms }: Live, room: LiveRoom) {
   const { state } = room
   if (!state) return
   room.tell('meeting-state:ended', undefined)
-  for (const place of room.places.values()) {
-    place.stay?.()
-    if (place.socket) room.deafen(place.socket)
-  }
   const people = [...room.places.values()].map(({ person }) => person)
-  room.places.clear()
-  room.state = null
+  room.forget()
   room.nextSittingId = platform.records.nextId()
   rooms.keepNow(room)
   platform.events.announce('room.ended', room.ownerId, {
@@ -69,7 +64,7 @@ export function restartSession({ platform, rooms }: Live, room: LiveRoom) {
   })
   const { hostId, isHostChosen, cohostIds, roleAssignments, shareBlocks } = before
   const { admittedIds, identities, removals, bannedParticipants, shadowBannedParticipants } = before
-  const { eventId, seats } = before
+  const { eventId, seats, greenRoomParticipants, lockedParticipants } = before
   room.state = {
     ...fresh,
     formerSessionIds: [...before.formerSessionIds, before.sessionId],
@@ -85,6 +80,9 @@ export function restartSession({ platform, rooms }: Live, room: LiveRoom) {
     shadowBannedParticipants,
     eventId,
     seats,
+    // Nobody who waits backstage is on stage because the session began anew.
+    greenRoomParticipants,
+    lockedParticipants,
   }
   rooms.keepNow(room)
 }

@@ -3,19 +3,15 @@ import { mayAsGuest } from '../rooms/rights'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
 import { refreshMedia } from '../mediaRules'
 import { Denied } from '../socket/denied'
-import { asRecord, asText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { asNumber, asRecord, asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { tellWaiting } from '../waiting-room/waitingRoomOf'
 import { endMeeting } from './endMeeting'
 
 const LARGEST_RECORD = 256_000
+const LARGEST_REACTION = 2_000
 
-/** A record that pages make for each other: kept as it is, but not without end. */
-function readShared(value: unknown): Record<string, unknown> {
-  const record = asRecord(value)
-  if (JSON.stringify(record).length > LARGEST_RECORD) throw new Denied('too_large')
-  return record
-}
+const RECORDING_STATUSES = ['starting', 'paused', 'stopping'] as const
 
 /** From now on the people without a part of their own are an audience. */
 function launchWebinar(seat: Seat) {
@@ -81,11 +77,11 @@ export const sessionHandlers: Handlers = {
     state.recording = {
       isRecording: isOn === true,
       recordingMode: asText(recordingMode ?? state.recording.recordingMode, 40) || null,
-      startedAt: isOn ? (startedAt ?? state.recording.startedAt ?? now) : null,
-      sid: sid ?? state.recording.sid ?? null,
-      recordingStatus: recordingStatus ?? null,
-      pausedMs: pausedMs ?? 0,
-      pausedAt: pausedAt ?? null,
+      startedAt: isOn ? (asNumber(startedAt) ?? state.recording.startedAt ?? now) : null,
+      sid: asText(sid ?? state.recording.sid, 128) || null,
+      recordingStatus: RECORDING_STATUSES.find((status) => status === recordingStatus) ?? null,
+      pausedMs: asNumber(pausedMs) ?? 0,
+      pausedAt: asNumber(pausedAt),
       recordedAt: isOn ? null : now,
       updatedAt: now,
     }
@@ -102,7 +98,7 @@ export const sessionHandlers: Handlers = {
 
   'meeting-state:brand-kit-update': ({ brandKit }, seat) => {
     needManager(seat)
-    const kit = readShared(brandKit)
+    const kit = needSize(asRecord(brandKit), LARGEST_RECORD)
     seat.state.brandKit = kit
     seat.room.tell('meeting-state:brand-kit-changed', { brandKit: kit })
     seat.room.changed()
@@ -111,7 +107,7 @@ export const sessionHandlers: Handlers = {
   'meeting-state:prompter-sync': ({ prompter }, seat) => {
     needManager(seat)
     const { state, room, place } = seat
-    state.prompter = prompter === null ? null : readShared(prompter)
+    state.prompter = prompter === null ? null : needSize(asRecord(prompter), LARGEST_RECORD)
     room.tell(
       'meeting-state:prompter-changed',
       { prompter: state.prompter },
@@ -156,6 +152,7 @@ export const sessionHandlers: Handlers = {
 
   'meeting-state:reaction': ({ reaction }, seat) => {
     needReactions(seat)
+    needSize(reaction, LARGEST_REACTION)
     const { state, room, place } = seat
     const isBoosted = asRecord(reaction).boosted === true
     const { total, boosted } = state.reactionTotals

@@ -23,6 +23,7 @@ export function answerConnection(live: Live, socket: Socket) {
     if (!isRecord(payload)) return
     const join = payload as unknown as JoinPayload
     try {
+      leaveFormerPlace(live, socket, join)
       takeSeat(socket, { ...joinRoom(live, socket, join), askedAs: join.meetingId })
     } catch (error) {
       if (!(error instanceof Denied)) console.error('A join failed:', error)
@@ -50,12 +51,13 @@ export function answerConnection(live: Live, socket: Socket) {
   // The join has already put the socket into the room's channel.
   socket.on('join-meeting', () => {})
 
-  socket.on('fleet:finish-move', (answer?: unknown) => {
+  socket.on('fleet:finish-move', (...values: unknown[]) => {
     const seat = seatOf(live, socket)
     if (seat && seat.place.socket !== socket) {
-      seat.room.deafen(socket)
+      seat.room.deafenConnection(socket)
       leaveSeat(socket)
     }
+    const answer = values.at(-1)
     if (typeof answer === 'function') answer({ ok: true })
   })
 
@@ -69,4 +71,12 @@ export function answerConnection(live: Live, socket: Socket) {
     leaveSeat(socket)
     leaveRoom(live, seat.room, seat.place, 'left')
   })
+}
+
+/** A connection stands for one person in one room: whoever comes in as somebody else has left. */
+function leaveFormerPlace(live: Live, socket: Socket, { meetingId, participantId }: JoinPayload) {
+  const before = seatOf(live, socket)
+  if (before?.place.socket !== socket) return
+  const isSame = before.id === participantId && before.room === live.rooms.find(meetingId)?.room
+  if (!isSame) leaveRoom(live, before.room, before.place, 'left')
 }

@@ -24,5 +24,12 @@ export class Denied extends Error {
   }
 }
 
+/** Any error as a refusal. One that nobody has thrown on purpose is a fault of the platform, and told in its log. */
+export function refusalOf(error: unknown): Denied {
+  if (error instanceof Denied) return error
+  console.error('A request to a room failed:', error)
+  return new Denied('failed', 'Something went wrong in the room. Please try again.')
+}
+
 export const notAllowed = () => new Denied('not_allowed', 'You may not do that in this room.')
 export const notThere = () => new Denied('not_found', 'That is not in the room any more.')

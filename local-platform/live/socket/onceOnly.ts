@@ -1,13 +1,13 @@
 import type { ActionDelivery } from '@protocol/room/events'
-import { Denied } from './denied'
+import { Denied, refusalOf } from './denied'
 
 interface Answer {
   ok?: boolean
-  retryable?: boolean
   [field: string]: unknown
 }
 
 const KEPT = 5_000
+const LONGEST_ID = 500
 
 /** Presses arrive again until their answer gets through. Each one runs once, and a repeat gets the first answer. */
 export class OnceOnly {
@@ -19,27 +19,33 @@ export class OnceOnly {
     currentSessionId: string,
     work: () => unknown,
   ): Promise<Answer> {
+    const key = keyOf(participantId, id)
+    const known = this.#answers.get(key)
+    if (known) return known
     if (sessionId && sessionId !== currentSessionId) {
       throw new Denied('session_changed', 'Your room or access changed. The action was not retried.')
     }
-    const key = `${participantId} ${id}`
-    const known = this.#answers.get(key)
-    if (known) return known
     const running = settle(work)
     this.#keep(key, running)
     const answer = await running
-    if (answer.retryable) this.#answers.delete(key)
+    // What was refused has not happened: the same press may still succeed.
+    if (!answer.ok && this.#answers.get(key) === running) this.#answers.delete(key)
     return answer
   }
 
   /** Whether a press has happened. One that has not will not happen any more, should it still be on its way. */
-  close(participantId: string, id: string): Promise<Answer> {
-    const key = `${participantId} ${id}`
+  async close(participantId: string, id: string): Promise<Answer> {
+    const key = keyOf(participantId, id)
     const known = this.#answers.get(key)
-    if (known) return known
-    const closed = Promise.resolve({ ok: false, reason: 'closed' })
-    this.#keep(key, closed)
-    return closed
+    // At once, for the press may come right behind the question.
+    if (!known) this.#keep(key, CLOSED)
+    const answer = (await known) ?? (await CLOSED)
+    if (!answer.ok) this.#keep(key, CLOSED)
+    return answer
+  }
+
+  clear() {
+    this.#answers.clear()
   }
 
   #keep(key: string, answer: Promise<Answer>) {
@@ -49,11 +55,17 @@ export class OnceOnly {
   }
 }
 
+const CLOSED = Promise.resolve<Answer>({ ok: false, reason: 'closed' })
+
+function keyOf(participantId: string, id: string): string {
+  if (id.length > LONGEST_ID) throw new Denied('invalid')
+  return `${participantId} ${id}`
+}
+
 async function settle(work: () => unknown): Promise<Answer> {
   try {
     return { ok: true, ...((await work()) as object | undefined) }
   } catch (error) {
-    if (error instanceof Denied) return error.answer()
-    throw error
+    return refusalOf(error).answer()
   }
 }

@@ -5,7 +5,7 @@ import type { Live } from '../live'
 import { loseLink } from '../people/leaveRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
-import { Denied } from './denied'
+import { Denied, refusalOf } from './denied'
 import type { Handlers, Seat } from './seat'
 
 type Answer = (reply: unknown) => void
@@ -50,7 +50,7 @@ export function answerRoomRequests(live: Live, socket: Socket, handlers: Handler
       void carryOut(live, socket, payload, handle).then(
         (result) => reply?.(result ?? { ok: true }),
         (error: unknown) => {
-          const refusal = error instanceof Denied ? error : unexpected(name, error)
+          const refusal = refusalOf(error)
           if (reply) return reply(refusal.answer())
           const { reason, details } = refusal
           socket.emit(REFUSED_AS[name] ?? 'meeting-state:action-denied', { reason, code: reason, ...details })
@@ -62,11 +62,6 @@ export function answerRoomRequests(live: Live, socket: Socket, handlers: Handler
     const seat = seatOf(live, socket)
     if (seat?.place.socket === socket) loseLink(live, seat.room, seat.place)
   })
-}
-
-function unexpected(name: string, error: unknown): Denied {
-  console.error(`"${name}" failed:`, error)
-  return new Denied('failed', 'Something went wrong in the room. Please try again.')
 }
 
 async function carryOut(live: Live, socket: Socket, payload: unknown, handle: Handle): Promise<unknown> {

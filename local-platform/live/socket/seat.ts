@@ -6,7 +6,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { notAllowed } from './denied'
+import { Denied, notAllowed } from './denied'
 
 /** Who asks for something in a room: a page that has joined, and the session it is in. */
 export interface Seat {
@@ -43,5 +43,11 @@ export const asText = (value: unknown, longest = 500): string =>
 
 export const asNumber = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null
+
+/** What pages make for each other is kept as it is, but not without end. */
+export function needSize<Value>(value: Value, largest: number): Value {
+  if (value !== undefined && JSON.stringify(value).length > largest) throw new Denied('too_large')
+  return value
+}
 
 export const asRecord = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})

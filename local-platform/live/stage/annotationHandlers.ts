@@ -1,11 +1,24 @@
 import { mayAsGuest } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
+import type { Stage } from '../rooms/roomState'
 import { Denied, notAllowed } from '../socket/denied'
-import { asRecord, asText, type Handlers, type Seat } from '../socket/seat'
+import { asNumber, asRecord, asText, type Handlers, needSize, type Seat } from '../socket/seat'
 import { needStage } from './needStage'
 
-const MOST_STROKES = 2_000
-const MOST_POINTS = 20_000
+/** On one shared picture, over all strokes. */
+const MOST_POINTS = 100_000
+const LARGEST_STROKE = 10_000
+
+/** A spot on the picture; null for anything else. */
+function readPoint(point: unknown) {
+  const { x, y } = asRecord(point)
+  return asNumber(x) === null || asNumber(y) === null ? null : { x, y }
+}
+
+function needRoomFor(points: unknown[], { annotation }: Stage) {
+  const held = annotation.strokes.reduce((count, stroke) => count + stroke.points.length + 1, 0)
+  if (held + points.length >= MOST_POINTS) throw new Denied('too_large')
+}
 
 function needStroke(seat: Seat, payload: { strokeId: unknown; stageScope?: unknown }, isOthersToo = false) {
   const on = needStage(seat, payload)
@@ -26,12 +39,13 @@ export const annotationHandlers: Handlers = {
     if (stage.annotation.shareId !== share) stage.annotation = { shareId: share, strokes: [] }
     const { points, ...look } = asRecord(stroke)
     const started = {
-      ...look,
+      ...needSize(look, LARGEST_STROKE),
       id: asText(look.id, 128),
       participantId: id,
-      points: Array.isArray(points) ? points.slice(0, MOST_POINTS) : [],
+      points: Array.isArray(points) ? points.map(readPoint).filter((point) => point !== null) : [],
     }
-    if (!started.id || stage.annotation.strokes.length >= MOST_STROKES) throw new Denied('invalid')
+    if (!started.id) throw new Denied('invalid')
+    needRoomFor(started.points, stage)
     if (!stage.annotation.strokes.some((one) => one.id === started.id)) stage.annotation.strokes.push(started)
     const notice = { stroke: started, shareId: share, _stageScope: scope }
     room.tell('meeting-state:annotation-start', notice, { except: place })
@@ -40,10 +54,12 @@ export const annotationHandlers: Handlers = {
   },
 
   'meeting-state:annotation-point': ({ point, ...payload }, seat) => {
-    const { stroke, scope } = needStroke(seat, payload)
-    if (stroke.points.length >= MOST_POINTS) return
-    stroke.points.push(point)
-    const notice = { strokeId: stroke.id, point, _stageScope: scope }
+    const { stroke, scope, stage } = needStroke(seat, payload)
+    const spot = readPoint(point)
+    if (!spot) throw new Denied('invalid')
+    needRoomFor([spot], stage)
+    stroke.points.push(spot)
+    const notice = { strokeId: stroke.id, point: spot, _stageScope: scope }
     seat.room.tell('meeting-state:annotation-point', notice, { except: seat.place })
   },
 

@@ -4,18 +4,22 @@ import {
   PRESENTER_KEY_ELEMENT_TYPES,
   putStageElement,
 } from '@/realtime/room/records/elements/stageElements'
-import { publicElement } from '@protocol/elementViews'
+import { publicElement, publicFields } from '@protocol/elementViews'
 import type { StageElement } from '@protocol/room/records'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { runsRoom } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
 import { elementsFor } from '../rooms/snapshot'
 import { Denied, notThere } from '../socket/denied'
-import { asRecord, asText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { asRecord, asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
+import { countVote } from './countVote'
 import { needStage } from './needStage'
 import { renewElement, ROOM_SLOTS } from './renewElement'
 
 const LARGEST_ELEMENT = 2_000_000
+const LARGEST_CHANGE = 500_000
+const LARGEST_SPIN = 10_000
+const MOST_PRODUCTS = 200
 
 /** Numbers a change of a stage: pages put changes and whole stages into order by it. */
 const nextRevision = (stage: Stage) => (stage.revision += 1)
@@ -33,24 +37,18 @@ export function changeElementData(
   element: StageElement,
   data: Record<string, unknown>,
 ) {
-  element.data = { ...element.data, ...data }
+  element.data = { ...element.data, ...needSize(data, LARGEST_CHANGE) }
   const marks = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
-  const shown = publicElement({ ...element, data: { ...element.data } }).data
-  const publicData = Object.fromEntries(
-    Object.keys(data)
-      .filter((key) => key in shown)
-      .map((key) => [key, shown[key]]),
-  )
+  const shown = publicFields(element, data)
   room.tell('meeting-state:element-runtime-changed', { ...marks, data }, { to: 'managers' })
-  room.tell('meeting-state:element-runtime-changed', { ...marks, data: publicData }, { to: 'others' })
+  room.tell('meeting-state:element-runtime-changed', { ...marks, data: shown }, { to: 'others' })
   room.changed()
 }
 
 function readElement({ element }: { element?: unknown }): StageElement {
   const sent = normalizeStageElement(asRecord(element) as StageElement)
-  if (!sent.id || !sent.type) throw new Denied('invalid')
-  if (JSON.stringify(sent).length > LARGEST_ELEMENT) throw new Denied('too_large')
-  return sent
+  if (!asText(sent.id) || typeof sent.type !== 'string' || !sent.type) throw new Denied('invalid')
+  return needSize(sent, LARGEST_ELEMENT)
 }
 
 /** Who may present a deck: the page that put it on stage, until another one takes over. */
@@ -101,14 +99,14 @@ export const elementHandlers: Handlers = {
     needManager(seat)
     const { scope, stage } = needStage(seat, payload)
     const element = needElement(stage, elementId)
-    element.config = { ...element.config, ...asRecord(config) }
-    seat.room.tell('meeting-state:element-updated', {
-      elementId: element.id,
-      config: asRecord(config),
-      _stageScope: scope,
-      _stageRevision: nextRevision(stage),
-    })
-    seat.room.changed()
+    const changes = needSize(asRecord(config), LARGEST_CHANGE)
+    element.config = { ...element.config, ...changes }
+    const notice = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
+    const { room } = seat
+    room.tell('meeting-state:element-updated', { ...notice, config: changes }, { to: 'managers' })
+    const shown = publicFields(element, changes)
+    room.tell('meeting-state:element-updated', { ...notice, config: shown }, { to: 'others' })
+    room.changed()
   },
 
   'meeting-state:element-runtime': ({ elementId, data, ...payload }, seat) => {
@@ -132,24 +130,17 @@ export const elementHandlers: Handlers = {
   'meeting-state:poll-vote': ({ elementId, optionIndices, ...payload }, seat) => {
     const on = needStage(seat, payload)
     const element = needElement(on.stage, elementId)
-    const { options } = element.data
-    const chosen = Array.isArray(optionIndices) ? [...new Set(optionIndices)] : []
-    const isValid =
-      Array.isArray(options) && chosen.length > 0 && chosen.every((index) => options[index] !== undefined)
-    if (!isValid) throw new Denied('invalid')
+    const options = countVote(element, optionIndices)
+    if (!options) throw new Denied('invalid')
     const votes = Array.isArray(element.data.votes) ? (element.data.votes as Record<string, unknown>[]) : []
     if (votes.some(({ participantId }) => participantId === seat.id)) throw new Denied('ALREADY_VOTED')
     const vote = {
       participantId: seat.id,
       participantName: seat.place.person.name,
-      answers: chosen,
+      answers: optionIndices,
       timestamp: seat.live.platform.clock.now(),
     }
-    const counted = options.map((option: unknown, index) => {
-      const known = typeof option === 'string' ? { text: option } : asRecord(option)
-      return chosen.includes(index) ? { ...known, votes: Number(known.votes ?? 0) + 1 } : option
-    })
-    changeElementData(seat.room, on, element, { options: counted, votes: [...votes, vote] })
+    changeElementData(seat.room, on, element, { options, votes: [...votes, vote] })
     return { ok: true }
   },
 
@@ -164,6 +155,7 @@ export const elementHandlers: Handlers = {
     const element = needElement(on.stage, elementId)
     const clicks = new Map(Object.entries(asRecord(element.data._clickStats)))
     const product = asText(productId, 128)
+    if (!clicks.has(product) && clicks.size >= MOST_PRODUCTS) return
     clicks.set(product, Number(clicks.get(product) ?? 0) + 1)
     changeElementData(seat.room, on, element, { _clickStats: Object.fromEntries(clicks) })
   },
@@ -176,6 +168,8 @@ function turnWheel(
   element: StageElement,
   plan: Record<string, unknown>,
 ) {
+  if (element.type !== 'spin_wheel') throw notThere()
+  needSize(plan, LARGEST_SPIN)
   const held = asRecord(element.data._spinState)
   const isStale = 'baseSpinId' in plan && (plan.baseSpinId ?? null) !== (held.spinId ?? null)
   if (!plan.spinId || plan.spinId === held.spinId || isStale) return

@@ -123,7 +123,8 @@ export const pointerHandlers: Handlers = {
 
   'meeting-state:laser-pointer-aim': ({ target }, seat) => {
     const { stage } = ownStage(seat)
-    if (stage.laserPointer.ownerParticipantId === seat.id) stage.laserPointer.target = target
+    const isOwn = stage.laserPointer.ownerParticipantId === seat.id
+    if (isOwn) stage.laserPointer = normalizeLaserPointerState({ ...stage.laserPointer, target })
   },
 
   'laser-pointer:move': (payload, seat) => move(seat, { ...payload }, false),

@@ -1,14 +1,16 @@
 import { readActiveScene } from '@/realtime/room/records/session/activeScene'
 import { isStageLayoutId } from '@/realtime/room/records/stage/sharedStageLayout'
 import { Denied } from '../socket/denied'
-import { type Handlers, needManager } from '../socket/seat'
+import { type Handlers, needManager, needSize } from '../socket/seat'
+
+const LARGEST_SCENE = 500_000
 
 /** How the stage is arranged for everybody. */
 export const sceneHandlers: Handlers = {
   'meeting-state:scene-change': (payload, seat) => {
     needManager(seat)
     const { state, room } = seat
-    const scene = readActiveScene(payload, state.sessionType)
+    const scene = readActiveScene(needSize(payload, LARGEST_SCENE), state.sessionType)
     Object.assign(state, scene)
     room.tell('meeting-state:scene-changed', scene)
     room.changed()

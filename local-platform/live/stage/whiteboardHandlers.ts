@@ -2,15 +2,17 @@ import { normalizeWhiteboardSession } from '@/realtime/room/records/stage/drawin
 import { mayAsGuest } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { Denied, notAllowed } from '../socket/denied'
-import { asRecord, type Handlers } from '../socket/seat'
+import { asRecord, type Handlers, needSize } from '../socket/seat'
 import { needStage } from './needStage'
+
+const LARGEST_SESSION = 10_000
 
 export const whiteboardHandlers: Handlers = {
   'meeting-state:whiteboard-session': ({ session, ...payload }, seat) => {
     const { state, room, id, place } = seat
     const { scope, stage } = needStage(seat, payload)
     const isManager = runsRoom(state, place)
-    const changes = asRecord(session)
+    const changes = needSize(asRecord(session), LARGEST_SESSION)
     if (!isManager && !mayAsGuest(state, id, 'allowGuestWhiteboard')) throw new Denied('disabled_by_host')
     const isClosing = stage.whiteboardSession.isOpen && changes.isOpen === false
     if (!isManager && (isClosing || 'interactive' in changes)) throw notAllowed()

@@ -1,0 +1,71 @@
+import type { ChatMessage } from '@protocol/room/records'
+import type { KeptMessage } from '../rooms/roomState'
+import { Denied } from '../socket/denied'
+import { asNumber, asRecord, asText, type Seat } from '../socket/seat'
+import { mayRead } from './readableMessages'
+
+export const LONGEST_MESSAGE = 10_000
+const MOST_MENTIONS = 100
+
+export const readMentions = (mentions: unknown) =>
+  (Array.isArray(mentions) ? mentions : []).slice(0, MOST_MENTIONS).map((mention) => {
+    const { id, name, start, end } = asRecord(mention)
+    return { id: asText(id, 128), name: asText(name, 100), start: asNumber(start), end: asNumber(end) }
+  })
+
+function readFile(file: unknown) {
+  const { url, name, size, type } = asRecord(file)
+  return asText(url)
+    ? { url: asText(url, 2000), name: asText(name), size: asNumber(size), type: asText(type) }
+    : null
+}
+
+/** The quoted words are the room's own: nobody is quoted with what they have not written, or in front of others. */
+function readQuote(
+  { state, id }: Seat,
+  replyTo: unknown,
+  recipientId: string | null,
+): KeptMessage['replyTo'] {
+  const quoted = state.messages.find((one) => one.id === asText(asRecord(replyTo).id, 128))
+  if (!quoted || !mayRead(quoted, id) || !mayRead(quoted, quoted.recipientId ? recipientId : id)) return null
+  const { user, message, isDeleted, isOxa } = quoted
+  return { id: quoted.id, user, message, isDeleted, ...(isOxa === true && { isOxa }) }
+}
+
+/** What a page says of its message, as far as that is its own to say; everything else is the room's to know. */
+export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
+  const { state, place, id, live, room } = seat
+  const { avatar, name, accountUserId } = place.person
+  const recipientId = asText(sent.recipientId, 128) || null
+  if (recipientId && !Object.hasOwn(state.identities, recipientId)) throw new Denied('recipient_gone')
+  const last = state.messages.at(-1)?.serverTs ?? 0
+  return {
+    id: asText(sent.id, 128),
+    clientMsgId: asText(sent.clientMsgId, 128),
+    userId: id,
+    accountUserId,
+    user: name,
+    userName: name,
+    initials: asText(sent.initials, 8),
+    color: asText(sent.color, 40),
+    avatar,
+    message: asText(sent.message, LONGEST_MESSAGE),
+    mentions: readMentions(sent.mentions),
+    image: asText(sent.image, 2000) || null,
+    file: readFile(sent.file),
+    replyTo: readQuote(seat, sent.replyTo, recipientId),
+    qaQuestion: asText(sent.qaQuestion, 2000) || undefined,
+    recipientId,
+    recipientName: room.placeOf(recipientId)?.person.name ?? asText(sent.recipientName, 100),
+    channel: recipientId ? `dm:${recipientId}` : 'Everyone',
+    timestamp: asNumber(sent.timestamp),
+    reactions: [],
+    reactionRevision: 0,
+    revision: 0,
+    isPinned: false,
+    isDeleted: false,
+    // Messages of one millisecond still have an order.
+    serverTs: Math.max(live.platform.clock.now(), last + 1),
+    ...(state.shadowBannedParticipants.includes(id) && { isHidden: true as const }),
+  }
+}
