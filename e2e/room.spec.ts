@@ -11,7 +11,7 @@ async function enterRoom(browser: Browser, platform: Platform, name: string, isH
   await page.goto(`/__room?name=${name}`)
   await page.getByRole('textbox', { name: 'Your name' }).fill(name)
   await page.getByRole('button', { name: 'Enter' }).click()
-  await expect(page.getByText('In the room')).toBeVisible()
+  await expect(page.getByText('In the room', { exact: true })).toBeVisible()
   return page
 }
 
@@ -26,7 +26,7 @@ const messages = (page: Page) => page.getByRole('list', { name: 'Messages' }).ge
 /** Each message stands there once, whoever wrote it and whatever happened meanwhile. */
 async function expectInStep(pages: readonly Page[], said: readonly string[]) {
   for (const page of pages) {
-    await expect(page.getByText('In the room')).toBeVisible({ timeout: 30_000 })
+    await expect(page.getByText('In the room', { exact: true })).toBeVisible({ timeout: 30_000 })
     await expect(page.getByLabel('Connection lost')).toHaveCount(0, { timeout: 30_000 })
     await expect(people(page)).toHaveCount(pages.length)
     await expect(messages(page)).toHaveCount(said.length, { timeout: 20_000 })

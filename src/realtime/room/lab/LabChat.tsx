@@ -67,7 +67,7 @@ export function LabChat() {
   }
 
   return (
-    <LabPanel title="Chat">
+    <LabPanel title="Chat" className="order-1 max-h-120 lg:order-none lg:max-h-none">
       {messages.length === 0 ? (
         <EmptyState
           icon={MessageSquare}

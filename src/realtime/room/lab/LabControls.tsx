@@ -50,7 +50,7 @@ export function LabControls({ showPress }: { showPress: ShowPress }) {
 
 export function LabPresses({ presses }: { presses: readonly LoggedPress[] }) {
   return (
-    <LabPanel title="Presses" className="max-h-72">
+    <LabPanel title="Presses" className="max-h-72 xl:h-0 xl:max-h-none xl:min-h-full">
       {presses.length === 0 ? (
         <p className="p-4 text-sm text-muted-foreground">
           What you press stands here, with the room’s answer.

@@ -5,6 +5,8 @@ import type { MeetingStateValue } from '../client/MeetingStateValue'
 import { useMeetingState } from '../useMeetingState'
 
 const CUT_MS = 5_000
+/** On a phone only the icons are seen. */
+const LABEL = 'sr-only sm:not-sr-only'
 
 function describeLink({ isRoomJoinConfirmed, isReconnecting, roomServiceUnavailable }: MeetingStateValue) {
   if (isRoomJoinConfirmed) return { text: 'In the room', variant: 'success' } as const
@@ -26,27 +28,27 @@ export function LabHeader({ onLeave }: { onLeave: () => void }) {
     setTimeout(() => room.socket?.connect(), CUT_MS)
   }
   return (
-    <header className="flex flex-wrap items-center gap-x-3 gap-y-2 border-b bg-sidebar px-4 py-3 sm:px-6">
+    <header className="flex items-center gap-3 border-b bg-sidebar px-4 py-3 sm:px-6">
       <h1 className="min-w-0 truncate text-base font-semibold tracking-tight">
         {room.sessionName || room.meetingId}
       </h1>
       <Badge variant={variant} role="status">
         {text}
       </Badge>
-      <div className="ml-auto flex flex-wrap gap-2">
+      <div className="ml-auto flex gap-2">
         <Button asChild variant="outline" size="sm">
           <a href={`/__room?room=${room.meetingId}`} target="_blank" rel="noreferrer">
             <AppWindow aria-hidden />
-            Another window
+            <span className={LABEL}>Another window</span>
           </a>
         </Button>
         <Button variant="outline" size="sm" onClick={cutLink}>
           <Unplug aria-hidden />
-          Lose the link for 5 s
+          <span className={LABEL}>Lose the link for 5 s</span>
         </Button>
         <Button variant="outline" size="sm" onClick={onLeave}>
           <LogOut aria-hidden />
-          Leave
+          <span className={LABEL}>Leave</span>
         </Button>
       </div>
     </header>

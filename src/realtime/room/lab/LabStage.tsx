@@ -1,4 +1,4 @@
-import { Hand, Layers, Plus, Sparkles, X } from 'lucide-react'
+import { Hand, Plus, Sparkles, X } from 'lucide-react'
 import type { PointerEvent } from 'react'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
@@ -24,9 +24,9 @@ function Elements({ showPress }: { showPress: ShowPress }) {
     <div className="flex flex-col gap-3">
       {elements.length === 0 && (
         <EmptyState
-          icon={Layers}
           title="The stage is empty"
           message="The host puts elements here for everybody."
+          className="py-4"
         />
       )}
       {elements.length > 0 && (
@@ -103,7 +103,7 @@ function LaserPad() {
   }
   return (
     <div
-      className="relative grid h-44 touch-none place-items-center overflow-hidden rounded-lg bg-[#0a1628] text-sm text-slate-400 select-none"
+      className="relative grid h-40 touch-none place-items-center overflow-hidden rounded-lg bg-[#0a1628] text-sm text-slate-400 select-none"
       onPointerDown={(event) => {
         event.currentTarget.setPointerCapture(event.pointerId)
         void claim({ target: 'screen' })

@@ -51,8 +51,9 @@ function Room({ onLeave }: { onLeave: () => void }) {
   return (
     <div className="flex min-h-dvh flex-col lg:h-dvh">
       <LabHeader onLeave={onLeave} />
-      <main className="grid min-h-0 flex-1 gap-4 p-4 sm:p-6 lg:grid-cols-[18rem_minmax(0,1fr)_21rem]">
-        <div className="flex min-h-0 flex-col gap-4">
+      {/* On a phone the columns dissolve, and what people use most comes first. */}
+      <main className="grid min-h-0 flex-1 grid-cols-[minmax(0,1fr)] content-start gap-4 p-4 sm:p-6 lg:grid-cols-[18rem_minmax(0,1fr)_21rem] lg:content-stretch">
+        <div className="contents min-h-0 flex-col gap-4 lg:flex">
           <LabPeople showPress={showPress} />
           {isManager && (
             <Suspense>
@@ -60,9 +61,9 @@ function Room({ onLeave }: { onLeave: () => void }) {
             </Suspense>
           )}
         </div>
-        <div className="flex min-h-0 flex-col gap-4 lg:overflow-y-auto">
+        <div className="contents min-h-0 flex-col gap-4 lg:flex lg:overflow-y-auto">
           <LabStage showPress={showPress} />
-          <div className="grid shrink-0 gap-4 xl:grid-cols-2">
+          <div className="order-2 grid shrink-0 gap-4 lg:order-none xl:grid-cols-2">
             <LabControls showPress={showPress} />
             <LabPresses presses={presses} />
           </div>
