@@ -19,7 +19,7 @@ async function hostEnters(browser: Browser, platform: Platform) {
   await signInBrowser(context, platform)
   const host = await context.newPage()
   await knock(host, 'Hana')
-  await expect(host.getByText('In the room')).toBeVisible()
+  await expect(host.getByText('In the room', { exact: true })).toBeVisible()
   return host
 }
 
@@ -71,7 +71,7 @@ test('a guest comes early, talks with the host through two restarts, and is let 
   })
 
   await host.getByRole('button', { name: 'Admit Gus' }).click()
-  await expect(guest.getByText('In the room')).toBeVisible()
+  await expect(guest.getByText('In the room', { exact: true })).toBeVisible()
   await expect(waitingList(host).getByText('Nobody waits.')).toBeVisible()
   await expect(host.getByRole('region', { name: 'People' }).getByRole('listitem')).toHaveCount(2)
   expect(loads).toBe(0)
@@ -97,6 +97,6 @@ test('a refused guest reads why, and may ask again', async ({ browser, page: gue
   await guest.getByRole('button', { name: 'Ask to join again' }).click()
   await expect(composerOf(guest)).toHaveValue('Please!')
   await host.getByRole('button', { name: 'Admit Pia' }).click()
-  await expect(guest.getByText('In the room')).toBeVisible()
+  await expect(guest.getByText('In the room', { exact: true })).toBeVisible()
   await host.context().close()
 })
