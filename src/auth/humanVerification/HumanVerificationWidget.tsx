@@ -101,7 +101,7 @@ export function HumanVerificationWidget({ className, ...props }: HumanVerificati
     <div className={cn(theme, 'flex flex-col items-center bg-transparent', status !== 'idle' && className)}>
       <div ref={slotRef} className="w-full" />
       {status === 'interactive' && (
-        <p className="mt-2 text-center text-sm text-muted-foreground">
+        <p className="mt-2 text-center text-sm text-balance text-muted-foreground">
           {t('One quick check: tap the box to show you are human.')}
         </p>
       )}

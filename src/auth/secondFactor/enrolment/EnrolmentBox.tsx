@@ -79,7 +79,13 @@ export function EnrolmentBox({ enrolment, isGrace }: EnrolmentBoxProps) {
               {t('Not now')}
             </Button>
           )}
-          <Button size="lg" variant="ghost" className="text-sm" disabled={isSigningOut} onClick={signOut}>
+          <Button
+            size="lg"
+            variant={isCalm || state === 'unavailable' ? 'ghost' : 'default'}
+            className="text-sm"
+            disabled={isSigningOut}
+            onClick={signOut}
+          >
             {t('Sign out / use another account')}
           </Button>
         </div>

@@ -21,7 +21,7 @@ function introOf({ step }: PhoneCheckState, isEnrolling: boolean, t: Translate):
 }
 
 const PhoneLine = ({ label, phone }: { label: string; phone: string }) => (
-  <p className="mt-2 flex items-center gap-2.5 rounded-lg bg-muted px-3.5 py-2.5">
+  <p className="mt-2 flex flex-wrap items-center gap-x-2.5 rounded-lg bg-muted px-3.5 py-2.5">
     <Smartphone aria-hidden className="size-4 shrink-0 text-muted-foreground" />
     <span className="text-muted-foreground">{label}</span>
     <strong className="ml-auto min-w-0 font-mono font-semibold wrap-anywhere">{phone}</strong>
