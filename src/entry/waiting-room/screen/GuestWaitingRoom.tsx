@@ -69,7 +69,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
           <div className={cn('relative flex min-w-0 flex-col', !hasChat && 'flex-1')}>
             <HostLight isOn={isHostHere && !isOver} />
             <CoverImage address={props.coverImage} />
-            <div className="flex w-full flex-1 flex-col justify-center gap-6 px-4 pt-4 pb-7 sm:px-8 lg:gap-8 lg:p-12">
+            <div className="flex w-full flex-1 flex-col gap-6 px-4 pt-4 pb-7 sm:px-8 lg:justify-center lg:gap-8 lg:p-12">
               {/* A warm welcome above a refusal would mock the guest. */}
               <Welcome {...props} {...(isOver ? { welcomeMessage: null, subText: null } : {})} />
               {isOver ? (
