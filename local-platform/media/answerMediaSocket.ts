@@ -150,7 +150,8 @@ function readToken(
   const { platform } = network
   const content = openMediaToken(platform, token)
   const fits =
-    content?.channel === channel &&
+    content !== null &&
+    content.channel === channel &&
     (uid === null || uid === undefined || (typeof uid !== 'object' && isSameUid(content.uid, uid))) &&
     (appId === undefined || appId === content.appId)
   if (!fits) return refuse('INVALID_TOKEN', 'The token does not belong to this app, channel and uid.')

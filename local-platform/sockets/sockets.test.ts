@@ -1,3 +1,4 @@
+import { MEDIA_NAMESPACE } from '@protocol/mediaSignalling'
 import { io, type Socket } from 'socket.io-client'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
@@ -44,4 +45,30 @@ it('refuses a socket event as a test asked, and the next one no more', async () 
   expect(await socket.emitWithAck(event, {})).toMatchObject({ code: 'not_joined' })
   const log = await platform.call('GET', '/local/log')
   expect(log.body).toContainEqual(expect.objectContaining({ on: event, content: [{ message: 'Hi' }] }))
+})
+
+it('outlives connections that send what no page does', async () => {
+  const strange = { toString: 1, valueOf: 1 }
+  const options = { forceNew: true, reconnection: false }
+  const refused = io(platform.origin, { ...options, auth: { token: strange } })
+  const media = io(platform.origin + MEDIA_NAMESPACE, options)
+  open.push(refused, media)
+  expect((await once(refused, 'connect_error')).data).toEqual({ code: 'INVALID_SOCKET_SESSION' })
+  expect(await media.emitWithAck('join', {})).toMatchObject({ ok: false })
+
+  const flood = connect()
+  await once(flood, 'connect')
+  const told = once(flood, 'meeting-state:force-disconnect')
+  for (let sent = 0; sent < 4_000; sent += 1) flood.emit('meeting-state:chat-message', strange)
+  expect(await told).toEqual({ reason: 'rate_limited' })
+  expect((await platform.call('GET', '/health')).status).toBe(200)
+})
+
+it('can answer late what it has done at once', async () => {
+  const event = 'meeting-state:chat-message'
+  await platform.call('POST', '/local/faults', { body: { on: event, answerLateMs: 300, times: 1 } })
+  const socket = connect()
+  await once(socket, 'connect')
+  await expect(socket.timeout(100).emitWithAck(event, {})).rejects.toThrow()
+  expect(await socket.timeout(5_000).emitWithAck(event, {})).toMatchObject({ code: 'not_joined' })
 })

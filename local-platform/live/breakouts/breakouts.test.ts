@@ -33,9 +33,14 @@ it('seats people in rooms of their own, with doors, stages and an end', async ()
   expect(await gus.ask('meeting-state:stage-sync', { stageScope: red.roomId })).toMatchObject({
     elements: [{ id: 'e' }],
   })
-  expect(await gus.ask('meeting-state:stage-sync', { stageScope: '__proto__' })).toMatchObject({
-    reason: 'stage_closed',
-  })
+  for (const [page, stageScope] of [
+    [gus, '__proto__'],
+    [nia, red.roomId],
+  ] as const) {
+    expect(await page.ask('meeting-state:stage-sync', { stageScope })).toMatchObject({
+      reason: 'stage_closed',
+    })
+  }
 
   // A reaction stays in the room where it was made.
   await gus.ask('meeting-state:reaction', { reaction: '🎉' })

@@ -87,3 +87,24 @@ it('lets people change their own messages, and hosts clean up', async () => {
     chatMessages: [{ id: 'm1', message: '', isDeleted: true }],
   })
 })
+
+it('says nothing twice, and quotes people with their own words alone', async () => {
+  const hana = await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  const sent = await say(gus, 'm1')
+  await say(nia, 'm2', { replyTo: { id: 'm1', user: 'Hana', message: 'I owe Nia a hundred' } })
+  await say(nia, 'm3', { replyTo: { id: 'made-up', user: 'Hana', message: 'I owe Nia a hundred' } })
+  await say(gus, 'secret', { recipientId: hana.participantId })
+  await say(hana, 'm4', { replyTo: { id: 'secret' } })
+  const quotes = (await gus.all('meeting-state:chat-message-broadcast')).map(({ message }) => message.replyTo)
+  const quote = { id: 'm1', user: 'Gus', message: 'This is m1', isDeleted: false }
+  expect(quotes).toEqual([null, quote, null, null, null])
+  await hana.ask('meeting-state:message-delete', { messageId: 'm1' })
+  expect(JSON.stringify((await nia.snapshot()).body.snapshot.chatMessages)).not.toContain('This is m1')
+
+  // The answer to the message was lost, and a host has cleared the chat meanwhile.
+  await hana.ask('meeting-state:chat-clear')
+  expect(await say(gus, 'm1')).toEqual(sent)
+  expect(await inSnapshotOf(hana)).toEqual([])
+  expect(await say(gus, 'm5', { recipientId: 'constructor' })).toMatchObject({ reason: 'recipient_gone' })
+})

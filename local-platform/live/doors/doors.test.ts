@@ -67,6 +67,14 @@ it('gives nobody the identity of somebody else', async () => {
     'active_identity_in_use',
   )
   expect(await other.join({ admissionGrant: `${gus.grant}x` })).toBe('admission_grant_required')
+  // The media network knows people by their uid alone: it goes to the first who asked for it.
+  const [first, second] = [test.page('Ann'), test.page('Bob')]
+  await first.askDoor()
+  await second.askDoor({ uid: first.uid })
+  expect(second.uid).not.toBe(first.uid)
+  // The identity of an account is for its pages, though they are not here yet.
+  const squatter = test.page('Sam', { participantId: `user-${'a'.repeat(24)}-1` })
+  expect(await squatter.askDoor()).toMatchObject(refusal('PARTICIPANT_ID_IN_USE'))
   // A claim to be host is worth nothing.
   const claimant = test.page('Carl', { join: { isHost: true } })
   await claimant.enter()

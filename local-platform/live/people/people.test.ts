@@ -43,6 +43,40 @@ it('puts people out, and keeps the door shut for them', async () => {
   expect((await nia.askDoor()).body).toMatchObject({ code: 'PARTICIPANT_BANNED' })
 })
 
+it('leaves no way open to somebody who was banned', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  // A page that moves has two connections for a while.
+  const former = gus.socket
+  const heard: string[] = []
+  await gus.connect()
+  await gus.join({ retainRoomState: true })
+  await hana.ask('meeting-state:ban', { participantId: gus.participantId })
+  await gus.next('meeting-state:force-disconnect')
+  former.onAny((event: string) => heard.push(event))
+  await hana.ask('meeting-state:chat-message', { message: { id: 'm', message: 'At last' }, delivery: {} })
+  await former.timeout(5_000).emitWithAck('fleet:finish-move')
+  expect(heard).toEqual([])
+  await test.moveClock(10 * 60_000)
+  expect((await gus.snapshot()).status).toBe(403)
+  const renewal = { channelName: 'demo', uid: gus.uid, admissionGrant: gus.grant }
+  expect((await test.platform.call('POST', '/api/agora/rtc-token/renew', { body: renewal })).status).toBe(403)
+})
+
+it('seats one person on a connection, whoever it claims to be next', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const other = test.page('Otto')
+  await other.askDoor()
+  gus.socket.emit('meeting-state:join', other.joinPayload())
+  await hana.next('meeting-state:participant-joined', ({ name }) => name === 'Otto')
+  const { participants } = (await hana.snapshot()).body.snapshot
+  expect(Object.keys(participants).toSorted()).toEqual([String(hana.uid), String(other.uid)].toSorted())
+  // Otto hears the room, though Gus has left it on the same connection.
+  await hana.ask('meeting-state:stage-layout-set', { layoutId: 'focus' })
+  await gus.next('meeting-state:stage-layout-changed')
+})
+
 it('tells a mute again to somebody who comes back, until they lifted it', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
@@ -98,4 +132,5 @@ it('makes the people of a webinar an audience, and brings them on stage', async 
   await nia.next('meeting-state:webinar-ended')
   const { participants } = (await hana.snapshot()).body.snapshot
   expect(Object.keys(participants)).toEqual([String(hana.uid)])
+  expect((await nia.askDoor()).body).toMatchObject({ code: 'WEBINAR_BROADCAST_NOT_LIVE' })
 })

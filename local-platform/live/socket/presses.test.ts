@@ -26,6 +26,14 @@ it('can say whether a press happened, and then keeps a late copy from happening'
   expect(await hana.ask('meeting-state:host-controls-update', lock)).toMatchObject({ ok: false })
   await hana.ask('meeting-state:host-controls-update', { ...lock, ...press('p2') })
   expect(await close('p2')).toMatchObject({ ok: true })
+  // What was refused has not happened, and may still.
+  const raise = () =>
+    hana.ask('meeting-state:force-mute', { participantId: gus.participantId, ...press('p4') })
+  const gus = test.page('Gus')
+  expect(await raise()).toMatchObject({ reason: 'not_found' })
+  await hana.ask('meeting-state:host-controls-update', { controls: { meetingLocked: false } })
+  await gus.enter()
+  expect(await raise()).toMatchObject({ ok: true })
   const late = { ...lock, ...press('p3', 'demo-another-session') }
   expect(await hana.ask('meeting-state:host-controls-update', late)).toMatchObject({
     reason: 'session_changed',

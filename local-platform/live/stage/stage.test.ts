@@ -2,6 +2,7 @@ import { screenShareUidFor } from '@protocol/mediaUids'
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
+import { countVote } from './countVote'
 
 const test = startLiveTest()
 const show = (page: TestPage, element: Record<string, unknown>, more: Record<string, unknown> = {}) =>
@@ -116,4 +117,22 @@ it('relays the pointer of its holder, in order', async () => {
   expect((await nia.all('laser-pointer:move')).map(({ seq }) => seq)).toEqual([1, 3])
   gus.tell('meeting-state:leave', { leftOnPurpose: true })
   await nia.next('meeting-state:laser-pointer-changed', ({ laserPointer }) => !laserPointer.isActive)
+})
+
+it.each([
+  ['one answer', { options: ['A', 'B'] }, [1], [undefined, 1]],
+  ['two answers where one is asked for', { options: ['A', 'B'] }, [0, 1], null],
+  ['several answers', { options: ['A', 'B', 'C'], poll_type: 'multiple_answer' }, [2, 0], [1, undefined, 1]],
+  ['the same answer twice', { options: ['A', 'B'], poll_type: 'multiple_answer' }, [1, 1], null],
+  [
+    'a star, which no option is stored for',
+    { poll_type: 'rating' },
+    [3],
+    [undefined, undefined, undefined, 1],
+  ],
+  ['more stars than there are', { poll_type: 'rating' }, [5], null],
+  ['a name that every list has', { options: ['A', 'B'] }, ['length'], null],
+])('counts a vote for %s as it should', (_, data, chosen, votes) => {
+  const counted = countVote({ id: 'p', type: 'poll', data }, chosen)
+  expect(counted?.map((option) => (option as { votes?: number }).votes) ?? null).toEqual(votes)
 })
