@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 import { measureStart } from '../desktop/measureStart'
+import { measureRoom } from '../local-platform/live/measureRoom'
 import { startLocalPlatform } from '../local-platform/startLocalPlatform'
 import { measurePages } from './bench/measurePages'
 import { needChromium } from './findChromium'
@@ -21,6 +22,7 @@ const build = spawnSync('npx', ['vite', 'build', '--logLevel', 'warn'], {
 if (build.status !== 0) process.exit(build.status ?? 1)
 
 console.log(`\n${await measureStart()}`)
+console.log(`\n${await measureRoom()}`)
 
 const platform = await startLocalPlatform({ port: 0, dataFolder: join(folder, 'data'), distFolder })
 try {
