@@ -20,6 +20,22 @@ describe('people', () => {
     expect(hana.sent.joins).toBeLessThanOrEqual(4)
   })
 
+  it('run their room again after an absence that cost them their place, even when it is locked', async () => {
+    const hana = await room.host('Hana').enters()
+    const ben = await room.guest('Ben').enters()
+    await hana.client.actions.emitHostControlsUpdate({ meetingLocked: true })
+    hana.client.socket.disconnect()
+    await ben.until('the lost link', ({ snapshot }) =>
+      Object.values(snapshot?.participants ?? {}).some((one) => one.connectionState === 'disconnected'),
+    )
+    await room.moveClock(45_000)
+    await ben.until('an empty room', () => ben.readPeople().length === 1)
+    hana.client.socket.connect()
+    await hana.until('her room', ({ currentHostId }) => currentHostId === hana.participantId)
+    await ben.until('Hana', ({ currentHostId }) => currentHostId === hana.participantId)
+    await expect(hana.client.actions.emitForceMute(ben.participantId)).resolves.toMatchObject({ ok: true })
+  })
+
   it('come back into a room that was locked behind them', async () => {
     const hana = await room.host('Hana').enters()
     const ben = await room.guest('Ben').enters()
