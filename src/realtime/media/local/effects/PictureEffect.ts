@@ -12,9 +12,9 @@ import PictureWorker from './pictureWorker?worker'
  */
 export class PictureEffect implements PictureStage {
   enabled = false
+  protected source: MediaStreamTrack | null = null
   protected output: MediaStreamTrack | null = null
   readonly #effect: FaultQuestion['effect']
-  #source: MediaStreamTrack | null = null
   #next: PictureStage | null = null
   #worker: Worker | null = null
   #look: { look: PictureLook; transfer: Transferable[] } | null = null
@@ -25,7 +25,7 @@ export class PictureEffect implements PictureStage {
   }
 
   receive(track: MediaStreamTrack | null) {
-    this.#source = track
+    this.source = track
     this.#process()
   }
 
@@ -74,13 +74,14 @@ export class PictureEffect implements PictureStage {
 
   #process() {
     const before = this.output
-    this.output = this.enabled && this.#source ? this.#draw(this.#source) : null
+    this.output = this.enabled && this.source ? this.#draw(this.source) : null
+    if (before && !this.output) this.#worker?.postMessage({ do: 'rest' } satisfies PictureOrder)
     this.#handOn()
     before?.stop()
   }
 
   #handOn() {
-    this.#next?.receive(this.output ?? this.#source)
+    this.#next?.receive(this.output ?? this.source)
   }
 
   #draw(source: MediaStreamTrack): MediaStreamTrack {
@@ -102,7 +103,11 @@ export class PictureEffect implements PictureStage {
 
   /** What was handed over is gone from the page, so each look is sent once. */
   #sendLook() {
-    if (this.#look) this.#worker?.postMessage({ do: 'look', look: this.#look.look }, this.#look.transfer)
+    if (this.#look)
+      this.#worker?.postMessage(
+        { do: 'look', look: this.#look.look } satisfies PictureOrder,
+        this.#look.transfer,
+      )
     this.#look = null
   }
 }

@@ -10,6 +10,8 @@ export type PictureLook =
 export type PictureOrder =
   | { do: 'look'; look: PictureLook }
   | { do: 'draw'; from: ReadableStream<VideoFrame>; to: WritableStream<VideoFrame>; isStalled: boolean }
+  /** Nobody wants pictures until the next order to draw. */
+  | { do: 'rest' }
 
 /** The worker's only word: it cannot keep up. */
 export type PictureNews = 'overload'

@@ -22,8 +22,14 @@ const soft = createCanvas()
 self.onmessage = ({ data }: MessageEvent<PictureOrder>) => {
   if (data.do === 'look') {
     look = data.look
+    latestBackdrop?.close()
+    latestBackdrop = null
     if ('frames' in look) void followBackdrop(look.frames)
-  } else void draw(data)
+  } else {
+    // The drawing under way ends with its next picture.
+    latestJob += 1
+    if (data.do === 'draw') void draw(data, latestJob)
+  }
 }
 
 function createCanvas(): Canvas {
@@ -32,27 +38,41 @@ function createCanvas(): Canvas {
   return context
 }
 
-async function draw({ from, to, isStalled }: Extract<PictureOrder, { do: 'draw' }>) {
-  latestJob += 1
-  const job = latestJob
-  const reader = from.getReader()
+/** Every picture has to be closed: a camera that misses a few of them stops. */
+async function forEachFrame(
+  frames: ReadableStream<VideoFrame>,
+  isWanted: () => boolean,
+  handle: (frame: VideoFrame) => Promise<void> | void,
+) {
+  const reader = frames.getReader()
+  for (let next = await reader.read(); !next.done; next = await reader.read()) {
+    if (isWanted()) {
+      await handle(next.value)
+      continue
+    }
+    next.value.close()
+    break
+  }
+  await reader.cancel().catch(() => undefined)
+}
+
+async function draw({ from, to, isStalled }: Extract<PictureOrder, { do: 'draw' }>, job: number) {
   const writer = to.getWriter()
   let spentMs = 0
   let drawn = 0
-  for (let next = await reader.read(); !next.done && job === latestJob; next = await reader.read()) {
-    const { value: frame } = next
+  const isWanted = () => job === latestJob
+  await forEachFrame(from, isWanted, async (frame) => {
     const startedAt = performance.now()
     const picture = isStalled ? null : drawPicture(frame)
     frame.close()
-    if (!picture) continue
+    if (!picture) return
     await writer.write(picture).catch(() => picture.close())
     spentMs += performance.now() - startedAt
     drawn += 1
-    if (drawn % JUDGED_PICTURES !== 0) continue
+    if (drawn % JUDGED_PICTURES !== 0) return
     if (spentMs / JUDGED_PICTURES > SLOWEST_MS) self.postMessage('overload' satisfies PictureNews)
     spentMs = 0
-  }
-  await reader.cancel().catch(() => undefined)
+  })
   await writer.close().catch(() => undefined)
 }
 
@@ -124,12 +144,12 @@ function maskFor(width: number, height: number): OffscreenCanvas {
 
 async function followBackdrop(frames: ReadableStream<VideoFrame>) {
   const current = look
-  const reader = frames.getReader()
-  for (let next = await reader.read(); !next.done && look === current; next = await reader.read()) {
-    latestBackdrop?.close()
-    latestBackdrop = next.value
-  }
-  latestBackdrop?.close()
-  latestBackdrop = null
-  await reader.cancel().catch(() => undefined)
+  await forEachFrame(
+    frames,
+    () => look === current,
+    (frame) => {
+      latestBackdrop?.close()
+      latestBackdrop = frame
+    },
+  )
 }

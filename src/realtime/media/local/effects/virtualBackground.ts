@@ -1,4 +1,5 @@
 import type { BackgroundOptions, BackgroundProcessor, CheckedExtension } from '../../effects'
+import { logger } from '@/lib/logger'
 import { findFault } from '../pageFaults'
 import { canDrawFrames, readFrames } from './frameStreams'
 import { PictureEffect } from './PictureEffect'
@@ -16,12 +17,17 @@ class VirtualBackground extends PictureEffect implements BackgroundProcessor {
   setOptions(options: BackgroundOptions) {
     this.#choice += 1
     if (options.type === 'color') this.setLook({ kind: 'background', color: options.color })
-    else if (options.type === 'img') void this.#useImage(options.source, this.#choice)
+    else if (options.type === 'img')
+      // What hid the room before goes on hiding it.
+      this.#useImage(options.source, this.#choice).catch((error: unknown) =>
+        logger.warn('[Media] A background picture cannot be used:', error),
+      )
     else this.#useVideo(options.source)
   }
 
+  /** Also while it is off, and hands on what it gets: whoever builds a chain looks here whether it is alive. */
   getProcessedTrack(): MediaStreamTrack | undefined {
-    return this.output ?? undefined
+    return this.output ?? this.source ?? undefined
   }
 
   async #useImage(source: HTMLImageElement, choice: number) {
