@@ -1,4 +1,5 @@
 import { LOCAL_MEDIA_APP_ID } from '@protocol/mediaSignalling'
+import { appParams } from '@/lib/settings/appParams'
 import type { MediaEngine } from './MediaEngine'
 
 let loading: { isLocal: boolean; engine: Promise<MediaEngine> } | null = null
@@ -19,4 +20,12 @@ export function loadMediaEngine({ appId }: { appId: string }): Promise<MediaEngi
     if (loading === current) loading = null
   })
   return engine
+}
+
+/**
+ * For pages on the way into a room: begins to load what the token will name, so that nobody waits for it once they are
+ * let in. The deployment's settings tell which one that is; should the token name the other, that one is loaded then.
+ */
+export function preloadMediaEngine() {
+  loadMediaEngine({ appId: appParams.agoraAppId || LOCAL_MEDIA_APP_ID }).catch(() => undefined)
 }

@@ -69,7 +69,8 @@ export class LocalNetworkClient implements MediaClient {
       events: this.#events,
       sending: this.#sending,
       receiving: this.#receiving,
-      uid: () => this.uid ?? 0,
+      uid: () => this.uid,
+      isConnected: () => this.connectionState === 'CONNECTED',
     })
   }
 
@@ -78,11 +79,11 @@ export class LocalNetworkClient implements MediaClient {
   }
 
   get remoteUsers(): readonly RemoteUser[] {
-    return this.#receiving.people
+    return [...this.#receiving.people]
   }
 
   get localTracks(): readonly LocalTrack[] {
-    return this.#sending.published
+    return [...this.#sending.published]
   }
 
   get pendingLocalTracks(): readonly LocalTrack[] {
@@ -148,7 +149,7 @@ export class LocalNetworkClient implements MediaClient {
     this.#needConnected()
     if (this.#role !== 'host') throw new MediaError('INVALID_OPERATION', 'The audience cannot publish.')
     const sending = this.#sending
-    const added = [tracks].flat().map((track) => sending.add(track))
+    const added = sending.add([tracks].flat())
     try {
       await playFault({ on: 'publish', ...this.#place })
       await this.#tellSent()
@@ -159,7 +160,7 @@ export class LocalNetworkClient implements MediaClient {
     for (const track of added) sending.settle(track)
   }
 
-  async unpublish(tracks: LocalTrack | LocalTrack[] = [...this.localTracks]): Promise<void> {
+  async unpublish(tracks: LocalTrack | readonly LocalTrack[] = this.localTracks): Promise<void> {
     const sending = this.#sending
     const known = [...sending.published, ...sending.pending]
     const removed = known.filter((track) => [tracks].flat().includes(track))

@@ -1,3 +1,4 @@
+import type { MediaUid } from '@protocol/mediaUids'
 import type { MediaClientEvents } from '../../MediaClient'
 import type {
   ConnectionStatistics,
@@ -12,10 +13,14 @@ import { PictureTrack } from '../tracks/PictureTrack'
 import { SoundTrack } from '../tracks/SoundTrack'
 import { ReportReader, type Readings } from './ReportReader'
 import type { Receiving } from './Receiving'
+import type { RemotePerson } from './RemotePerson'
 import type { Sending } from './Sending'
 
 const MEASURED_EVERY_MS = 1_000
-const VOLUME_EVERY_MS = 600
+/** Whoever takes a report each 600 ms would lose one that comes a moment too early. */
+const VOLUME_EVERY_MS = 700
+/** The grade of a link that is broken. */
+const DOWN = 6
 
 interface Snapshot {
   connection: ConnectionStatistics
@@ -45,7 +50,8 @@ interface Measured {
   events: Listeners<MediaClientEvents>
   sending: Sending
   receiving: Receiving
-  uid: () => number | string
+  uid: () => MediaUid | null
+  isConnected: () => boolean
 }
 
 /** Reads the browser's counters while the client is connected, and keeps the last figures for whoever asks. */
@@ -67,13 +73,15 @@ export class Measurements {
 
   tellVolumes() {
     this.#volumeTimer ??= setInterval(() => {
-      const { events, sending, receiving, uid } = this.#measured
+      const { events, sending, receiving } = this.#measured
+      const uid = this.#measured.uid()
+      if (uid === null) return
       const sounds = sending.published.filter((track) => track instanceof SoundTrack)
       const own = Math.max(0, ...sounds.map((track) => track.getVolumeLevel()))
       const others = receiving.people.flatMap(({ uid: other, audioTrack }) =>
         audioTrack ? [{ uid: other, level: audioTrack.getVolumeLevel() * 100 }] : [],
       )
-      events.tell('volume-indicator', [{ uid: uid(), level: own * 100 }, ...others])
+      events.tell('volume-indicator', [{ uid, level: own * 100 }, ...others])
     }, VOLUME_EVERY_MS)
   }
 
@@ -114,23 +122,26 @@ export class Measurements {
       ),
     }
     this.#round += 1
-    if (this.#round % 2 === 0) this.#tellQuality(sent, arrived)
+    if (this.#round % 2 !== 0) return
+    this.#tellOwnQuality(sent, received)
+    this.#tellQualityOf(arrived)
   }
 
-  #tellQuality(
-    sent: readonly Readings[],
-    arrived: readonly { person: { uid: number | string }; readings: Readings }[],
-  ) {
-    const { events } = this.#measured
+  #tellOwnQuality(sent: readonly Readings[], received: readonly Readings[]) {
+    const { events, isConnected } = this.#measured
     const { RTT } = this.snapshot.connection
-    const up = grade(Math.max(0, ...sent.map(({ lossOut = 0 }) => lossOut)), RTT)
-    const downs = arrived.map(({ readings: { lossIn = 0 } }) => lossIn)
+    const gradeOf = (losses: readonly number[]) => (isConnected() ? grade(Math.max(0, ...losses), RTT) : DOWN)
     events.tell('network-quality', {
-      uplinkNetworkQuality: up,
-      downlinkNetworkQuality: grade(Math.max(0, ...downs), RTT),
+      uplinkNetworkQuality: gradeOf(sent.map(({ lossOut = 0 }) => lossOut)),
+      downlinkNetworkQuality: gradeOf(received.map(({ lossIn = 0 }) => lossIn)),
     })
+  }
+
+  #tellQualityOf(arrived: readonly { person: RemotePerson; readings: Readings }[]) {
+    const { events } = this.#measured
     for (const { person, readings } of arrived) {
-      const quality = grade(readings.lossIn ?? 0, readings.roundTripMs ?? 0)
+      const { isLost } = person.network.member
+      const quality = isLost ? DOWN : grade(readings.lossIn ?? 0, readings.roundTripMs ?? 0)
       events.tell('remote-network-quality', {
         uid: person.uid,
         uplinkNetworkQuality: quality,

@@ -64,7 +64,9 @@ export class MediaLine {
     if (this.#socket.connected) this.#socket.emit('handshake', to, step)
   }
 
+  /** What the platform still says to somebody who leaves is for nobody: the client may be joining again. */
   async leave(): Promise<void> {
+    this.#socket.removeAllListeners()
     if (this.#socket.connected) {
       await this.#socket
         .timeout(LEAVE_ANSWER_MS)

@@ -1,4 +1,4 @@
-import { type Handshake, NO_WISH, type SendState, type SentMedia, type Wish } from '@protocol/mediaSignalling'
+import type { Handshake, SendState, SentMedia, Wish } from '@protocol/mediaSignalling'
 import type { MediaUid } from '@protocol/mediaUids'
 import { wait } from '@/lib/wait'
 import { MediaError } from '../../mediaErrors'
@@ -27,7 +27,7 @@ export class Sending implements TrackUser {
   /** Exactly what is published: the others were told. */
   readonly published: SentTrack[] = []
   /** Published or about to be. */
-  readonly #tracks = new Set<SentTrack>()
+  #tracks = new Set<SentTrack>()
   readonly #links = new Map<string, OutgoingLink>()
   readonly #wishes = new Map<string, Wish>()
   readonly #broken = new Set<string>()
@@ -56,29 +56,22 @@ export class Sending implements TrackUser {
     return { audio: this.#stateOf('audio'), video: this.#stateOf('video'), hasLowStream: this.hasLowStream }
   }
 
-  /** Takes the track in, or says why it cannot be published. */
-  add(given: LocalTrack): SentTrack {
-    const track = asSentTrack(given)
-    if (track._isClosed) throw new MediaError('INVALID_TRACK', 'The track is closed.')
-    if (!track.enabled) throw new MediaError('TRACK_IS_DISABLED', 'The track is disabled.')
-    if (this.published.includes(track))
-      throw new MediaError('TRACK_ALREADY_PUBLISHED', 'The track is already published.')
-    const others = this.#tracksOf(track.trackMediaType).filter((other) => other !== track)
-    if (track instanceof PictureTrack && others.length > 0)
-      throw new MediaError('MULTIPLE_VIDEO_TRACKS', 'Another video track is published.')
-    const all = [track, ...others]
-    const cannotMix = all.some((sound) => sound instanceof SoundTrack && sound._bypassWebAudio)
-    if (others.length > 0 && cannotMix)
-      throw new MediaError(
-        'MULTIPLE_AUDIO_TRACKS',
-        'Another audio track is published, and they cannot be mixed.',
-      )
-    this.#tracks.add(track)
-    track.users.add(this)
+  /** Takes all of the tracks in, or none and says why they cannot be published. */
+  add(given: readonly LocalTrack[]): SentTrack[] {
+    const tracks = given.map(asSentTrack)
+    const taken = new Set(this.#tracks)
+    for (const track of tracks) {
+      if (this.published.includes(track))
+        throw new MediaError('TRACK_ALREADY_PUBLISHED', 'The track is already published.')
+      checkPublishable(track, taken)
+      taken.add(track)
+    }
+    this.#tracks = taken
+    for (const track of tracks) track.users.add(this)
     // A mix falls silent and comes back with the audio graph.
     soundContextEvents.on('audio-context-state-changed', this.onTrackOutput)
     this.deliver()
-    return track
+    return tracks
   }
 
   /** Nobody hears or sees the track from now on; it counts as published until the others are told. */
@@ -118,7 +111,7 @@ export class Sending implements TrackUser {
   }
 
   deliver() {
-    for (const by of this.#wishes.keys()) this.#deliverTo(by)
+    for (const [by, wish] of this.#wishes) this.#deliverTo(by, wish)
   }
 
   /** The connection to the platform is lost, and the media with it. */
@@ -151,12 +144,10 @@ export class Sending implements TrackUser {
     return (['on', 'muted', 'disabled'] as const).find((state) => states.includes(state)) ?? 'off'
   }
 
-  #deliverTo(by: string) {
-    const wish = this.#wishes.get(by) ?? NO_WISH
-    const delivery = { audio: wish.audio ? this.#sound() : null, video: this.#picture(wish.video) }
-    const link = this.#links.get(by)
-    if (link) link.deliver(delivery)
-    else if (delivery.audio || delivery.video) this.#open(by).deliver(delivery)
+  /** Whoever has asked for anything gets a connection, also while nothing flows over it. */
+  #deliverTo(by: string, { audio, video }: Wish) {
+    const link = this.#links.get(by) ?? this.#open(by)
+    link.deliver({ audio: audio ? this.#sound() : null, video: this.#picture(video) })
   }
 
   #sound(): Delivery['audio'] {
@@ -197,13 +188,32 @@ export class Sending implements TrackUser {
     if (this.#broken.size === 0) this.#options.onMediaReconnect(false)
     this.#broken.add(by)
     await wait(RETRY_AFTER_MS)
-    if (!this.#links.has(by)) this.#deliverTo(by)
+    const wish = this.#wishes.get(by)
+    if (wish && !this.#links.has(by)) this.#deliverTo(by, wish)
   }
 
   #drop(by: string) {
     this.#links.get(by)?.close()
     this.#links.delete(by)
   }
+}
+
+/** Whether the track can go out beside those that already do. */
+function checkPublishable(track: SentTrack, taken: ReadonlySet<SentTrack>) {
+  if (track._isClosed) throw new MediaError('INVALID_TRACK', 'The track is closed.')
+  if (!track.enabled) throw new MediaError('TRACK_IS_DISABLED', 'The track is disabled.')
+  const others = [...taken].filter(
+    (other) => other !== track && other.trackMediaType === track.trackMediaType,
+  )
+  if (others.length === 0) return
+  if (track instanceof PictureTrack)
+    throw new MediaError('MULTIPLE_VIDEO_TRACKS', 'Another video track is published.')
+  const bypassesGraph = (sound: SentTrack) => sound instanceof SoundTrack && sound._bypassWebAudio
+  if ([track, ...others].some(bypassesGraph))
+    throw new MediaError(
+      'MULTIPLE_AUDIO_TRACKS',
+      'Another audio track is published, and they cannot be mixed.',
+    )
 }
 
 function asSentTrack(track: LocalTrack): SentTrack {

@@ -64,7 +64,7 @@ export abstract class SentTrack implements LocalTrack {
     await playFault({ on: 'setMuted', ...user?.seat })
     if (this._muted === muted) return
     this._muted = muted
-    this._originMediaStreamTrack.enabled = !muted
+    this.#darken()
     await this.#tellState()
   }
 
@@ -72,10 +72,12 @@ export abstract class SentTrack implements LocalTrack {
     return this.#inTurn(async () => {
       if (this.#isEnabled === enabled) return
       // A capture that the page made is the page's to open again, so it only goes dark or silent.
-      if (!this.#openCapture) this._originMediaStreamTrack.enabled = enabled && !this._muted
-      else if (enabled) this.useCapture(await this.#open(this.#openCapture))
-      else this.#endCapture()
+      if (this.#openCapture) {
+        if (enabled) this.useCapture(await this.#open(this.#openCapture))
+        else this.#endCapture()
+      }
       this.#isEnabled = enabled
+      this.#darken()
       this.tellOutput()
       await this.#tellState()
     })
@@ -101,7 +103,7 @@ export abstract class SentTrack implements LocalTrack {
   protected useCapture(capture: MediaStreamTrack) {
     this._originMediaStreamTrack.removeEventListener('ended', this.#onEnded)
     this._originMediaStreamTrack = capture
-    capture.enabled = !this._muted
+    this.#darken()
     capture.addEventListener('ended', this.#onEnded)
     this.onCapture()
   }
@@ -143,6 +145,11 @@ export abstract class SentTrack implements LocalTrack {
     if (this._isClosed) capture.stop()
     this.#needOpen()
     return capture
+  }
+
+  /** Silent or black also for whoever reads the capture past this track. */
+  #darken() {
+    this._originMediaStreamTrack.enabled = this.#isEnabled && !this._muted
   }
 
   #endCapture() {

@@ -138,10 +138,6 @@ export class SoundTrack extends SentTrack implements LocalAudioTrack {
     this.#player = null
   }
 
-  setDevice(deviceId: string): Promise<void> {
-    return this.switchDevice(deviceId)
-  }
-
   override close() {
     soundContextEvents.off('audio-context-state-changed', this.#onSoundState)
     super.close()
