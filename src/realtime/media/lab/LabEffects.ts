@@ -1,6 +1,6 @@
 import type { BackgroundProcessor, NoiseSuppressionProcessor, TouchUpProcessor } from '../effects'
 import type { MediaEngine } from '../MediaEngine'
-import type { LocalAudioTrack, LocalVideoTrack } from '../tracks'
+import type { LocalAudioTrack, LocalTrack, LocalVideoTrack } from '../tracks'
 
 /** The three effects on one microphone and one camera, each made at its first use. */
 export class LabEffects {
@@ -8,6 +8,11 @@ export class LabEffects {
   #noise: { track: LocalAudioTrack; processor: NoiseSuppressionProcessor } | null = null
   #picture: { track: LocalVideoTrack; touchUp: TouchUpProcessor; background: BackgroundProcessor } | null =
     null
+
+  has(effect: 'noise' | 'touchUp' | 'background', track: LocalTrack): boolean {
+    if (effect === 'noise') return this.#noise?.track === track && this.#noise.processor.enabled
+    return this.#picture?.track === track && this.#picture[effect].enabled
+  }
 
   async toggleNoiseSuppression(track: LocalAudioTrack): Promise<void> {
     if (this.#noise?.track !== track) {

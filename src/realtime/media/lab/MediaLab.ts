@@ -1,12 +1,13 @@
-import { type MediaUid, screenShareUidFor } from '@protocol/mediaUids'
+import { type MediaUid, screenShareUidFor, toUidKey } from '@protocol/mediaUids'
 import { loadMediaEngine } from '../loadMediaEngine'
-import type {
-  ClientRole,
-  ConnectionState,
-  MediaClient,
-  MediaClientEvents,
-  RemoteUser,
-  VideoStreamType,
+import {
+  type ClientRole,
+  type ConnectionState,
+  type MediaClient,
+  type MediaClientEvents,
+  type RemoteUser,
+  VIDEO_STREAM,
+  type VideoStreamType,
 } from '../MediaClient'
 import type { MediaEngine } from '../MediaEngine'
 import type { LocalAudioTrack, LocalTrack, LocalVideoTrack, MediaType } from '../tracks'
@@ -53,6 +54,8 @@ export class MediaLab {
   #engine: MediaEngine | null = null
   #client: MediaClient | null = null
   #screen: { client: MediaClient; track: LocalTrack } | null = null
+  /** Whose small stream was asked for. */
+  readonly #small = new Set<string>()
 
   get = () => this.#view
 
@@ -80,7 +83,20 @@ export class MediaLab {
     this.#show({})
   }
 
+  isPublished = (track: LocalTrack) => this.#client?.localTracks.includes(track) === true
+
+  isSmall = (uid: MediaUid) => this.#small.has(toUidKey(uid))
+
   async join(seat: LabSeat) {
+    try {
+      await this.#enter(seat)
+    } catch (error) {
+      await this.leave()
+      throw error
+    }
+  }
+
+  async #enter(seat: LabSeat) {
     const answer = await fetchLabToken(seat)
     this.#engine = await loadMediaEngine(answer)
     this.effects.engine = this.#engine
@@ -98,8 +114,7 @@ export class MediaLab {
 
   async leave() {
     await this.stopSharing()
-    this.#view.camera?.close()
-    this.#view.microphone?.close()
+    this.#closeDevices()
     await this.#client?.leave()
     this.#client = null
     this.#show({ ...NOBODY, events: this.#view.events })
@@ -108,7 +123,7 @@ export class MediaLab {
   toggleMute = async (track: LocalTrack) => track.setMuted(!track.muted)
 
   async togglePublished(track: LocalTrack) {
-    if (this.#client?.localTracks.includes(track)) await this.#client.unpublish(track)
+    if (this.isPublished(track)) await this.#client?.unpublish(track)
     else await this.#client?.publish(track)
   }
 
@@ -126,6 +141,7 @@ export class MediaLab {
     } else {
       await client.setClientRole(role)
       await client.unpublish()
+      this.#closeDevices()
       await client.renewToken(token)
     }
     this.#show({ seat: { ...seat, role } })
@@ -171,6 +187,14 @@ export class MediaLab {
 
   async chooseStream(uid: MediaUid, stream: VideoStreamType) {
     await this.#client?.setRemoteVideoStreamType(uid, stream)
+    if (stream === VIDEO_STREAM.LOW) this.#small.add(toUidKey(uid))
+    else this.#small.delete(toUidKey(uid))
+  }
+
+  #closeDevices() {
+    this.#view.camera?.close()
+    this.#view.microphone?.close()
+    this.#show({ camera: null, microphone: null })
   }
 
   async #openDevices(engine: MediaEngine, { height }: LabSeat) {
@@ -202,6 +226,7 @@ export class MediaLab {
     }
     for (const name of NOTED_EVENTS) noteAbout(name)
     client.on('connection-state-change', (connection) => this.#show({ connection }))
+    client.on('user-left', ({ uid }) => void this.#small.delete(toUidKey(uid)))
     client.on('user-published', (user, media) => void this.run(() => this.receive(user, media)))
     client.on('stream-message', (uid, message) =>
       this.#note('stream-message', uid, new TextDecoder().decode(message)),

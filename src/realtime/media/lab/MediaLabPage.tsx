@@ -1,13 +1,16 @@
-import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import { AppWindow, LogOut, Radio, Users } from 'lucide-react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { Alert } from '@/components/ui/Alert'
-import { Badge } from '@/components/ui/Badge'
+import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import type { RemoteUser } from '../MediaClient'
-import { VIDEO_STREAM } from '../MediaClient'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { LabPanel } from '@/realtime/room/lab/LabPanel'
+import type { ConnectionState } from '../MediaClient'
+import { FaultPanel } from './FaultPanel'
 import { JoinForm } from './JoinForm'
-import { askForFault, clearFaults } from './labRequests'
-import { LabTile } from './LabTile'
 import { type LabSeat, type LabView, MediaLab } from './MediaLab'
+import { OwnTile } from './OwnTile'
+import { PersonTile } from './PersonTile'
 
 function readSeat(): LabSeat {
   const asked = new URLSearchParams(window.location.search)
@@ -19,212 +22,120 @@ function readSeat(): LabSeat {
   }
 }
 
-const kilobits = (bits = 0) => `${Math.round(bits / 1000)} kbit/s`
+const STATE_LOOKS: Record<ConnectionState, BadgeProps['variant']> = {
+  CONNECTED: 'success',
+  CONNECTING: 'secondary',
+  RECONNECTING: 'warning',
+  DISCONNECTING: 'secondary',
+  DISCONNECTED: 'destructive',
+}
 
 interface Part {
   lab: MediaLab
   view: LabView
+  seat: LabSeat
 }
 
-function OwnTile({ lab, view: { seat, microphone, camera, isSharing } }: Part) {
-  const readFigures = useCallback(() => {
-    const client = lab.client
-    if (!client) return ''
-    const {
-      sendResolutionWidth,
-      sendResolutionHeight,
-      sendFrameRate = 0,
-      sendBitrate,
-    } = client.getLocalVideoStats()
-    return `sends ${sendResolutionWidth} × ${sendResolutionHeight}, ${sendFrameRate} fps, ${kilobits(sendBitrate)}`
-  }, [lab])
-  const isPublished = (track: typeof microphone | typeof camera) =>
-    track !== null && lab.client?.localTracks.includes(track)
-  const isHost = seat?.role === 'host'
+function Header({ lab, view: { connection }, seat: { channel, role } }: Part) {
+  const nextRole = role === 'host' ? 'audience' : 'host'
   return (
-    <LabTile
-      name={`You (${seat?.uid})`}
-      picture={camera}
-      sound={microphone}
-      readFigures={readFigures}
-      isMirrored
-    >
-      {isHost && microphone && (
-        <>
-          <Button size="sm" variant="outline" onClick={() => lab.run(() => lab.toggleMute(microphone))}>
-            {microphone.muted ? 'Unmute microphone' : 'Mute microphone'}
-          </Button>
-          <Button size="sm" variant="outline" onClick={() => lab.run(() => lab.togglePublished(microphone))}>
-            {isPublished(microphone) ? 'Unpublish microphone' : 'Publish microphone'}
-          </Button>
-          <Button
-            size="sm"
-            variant="ghost"
-            onClick={() => lab.run(() => lab.effects.toggleNoiseSuppression(microphone))}
-          >
-            Noise suppression
-          </Button>
-        </>
-      )}
-      {isHost && camera && (
-        <>
-          <Button size="sm" variant="outline" onClick={() => lab.run(() => lab.toggleMute(camera))}>
-            {camera.muted ? 'Unmute camera' : 'Mute camera'}
-          </Button>
-          <Button size="sm" variant="outline" onClick={() => lab.run(() => lab.togglePublished(camera))}>
-            {isPublished(camera) ? 'Unpublish camera' : 'Publish camera'}
-          </Button>
-          <Button
-            size="sm"
-            variant="ghost"
-            onClick={() => lab.run(() => lab.effects.toggleBackground(camera))}
-          >
-            Background
-          </Button>
-          <Button size="sm" variant="ghost" onClick={() => lab.run(() => lab.effects.toggleTouchUp(camera))}>
-            Touch-up
-          </Button>
-          <Button
-            size="sm"
-            variant="outline"
-            onClick={() => lab.run(() => (isSharing ? lab.stopSharing() : lab.share()))}
-          >
-            {isSharing ? 'Stop sharing' : 'Share screen'}
-          </Button>
-        </>
-      )}
-    </LabTile>
-  )
-}
-
-function PersonTile({ lab, user }: { lab: MediaLab; user: RemoteUser }) {
-  const { uid, hasAudio, hasVideo, audioTrack, videoTrack } = user
-  const readFigures = useCallback(() => {
-    const video = lab.client?.getRemoteVideoStats()[String(uid)]
-    const audio = lab.client?.getRemoteAudioStats()[String(uid)]
-    if (!video && !audio) return ''
-    const { receiveResolutionWidth = 0, receiveResolutionHeight = 0, receiveFrameRate = 0 } = video ?? {}
-    const sizes = `${receiveResolutionWidth} × ${receiveResolutionHeight}, ${receiveFrameRate} fps`
-    return `${sizes}, ${kilobits(video?.receiveBitrate)}, sound ${kilobits(audio?.receiveBitrate)}`
-  }, [lab, uid])
-  return (
-    <LabTile name={String(uid)} picture={videoTrack} sound={audioTrack} readFigures={readFigures}>
-      <Badge variant={hasAudio ? 'success' : 'outline'}>{hasAudio ? 'Sends sound' : 'No sound'}</Badge>
-      <Badge variant={hasVideo ? 'success' : 'outline'}>{hasVideo ? 'Sends picture' : 'No picture'}</Badge>
-      {hasVideo && (
-        <>
-          <Button
-            size="sm"
-            variant="ghost"
-            onClick={() => lab.run(() => lab.chooseStream(uid, VIDEO_STREAM.LOW))}
-          >
-            Small stream
-          </Button>
-          <Button
-            size="sm"
-            variant="ghost"
-            onClick={() => lab.run(() => lab.chooseStream(uid, VIDEO_STREAM.HIGH))}
-          >
-            Full stream
-          </Button>
-          <Button size="sm" variant="ghost" onClick={() => lab.run(() => lab.receive(user, 'video'))}>
-            {videoTrack ? 'Stop watching' : 'Watch'}
-          </Button>
-        </>
-      )}
-    </LabTile>
-  )
-}
-
-/** The faults that people try most; tests have more. */
-const FAULTS = [
-  { label: 'Cut my link for 5 s', fault: { switch: 'media.cut', seconds: 5 } },
-  { label: 'End my token in 10 s', fault: { switch: 'media.tokenLife', seconds: 10 } },
-  { label: 'Hold my picture back', fault: { switch: 'media.holdBack', media: 'video' } },
-  { label: 'Put me out', fault: { switch: 'media.putOut' } },
-] as const
-
-function Faults({ lab, seat: { channel, uid } }: { lab: MediaLab; seat: LabSeat }) {
-  return (
-    <section aria-label="Faults" className="flex flex-wrap gap-2">
-      {FAULTS.map(({ label, fault }) => (
-        <Button
-          key={label}
-          size="sm"
-          variant="outline"
-          onClick={() => lab.run(() => askForFault({ ...fault, channel, uid }))}
-        >
-          {label}
+    <header className="flex flex-wrap items-center gap-x-3 gap-y-2 border-b bg-sidebar px-4 py-3 sm:px-6">
+      <h1 className="min-w-0 truncate text-base font-semibold tracking-tight">{channel}</h1>
+      <Badge variant={STATE_LOOKS[connection]} role="status">
+        {connection}
+      </Badge>
+      <div className="flex flex-wrap gap-2 sm:ml-auto">
+        <Button asChild variant="outline" size="sm" className="max-sm:hidden">
+          <a href={`/__media?channel=${encodeURIComponent(channel)}`} target="_blank" rel="noreferrer">
+            <AppWindow aria-hidden />
+            Another window
+          </a>
         </Button>
-      ))}
-      <Button size="sm" variant="ghost" onClick={() => lab.run(clearFaults)}>
-        Clear faults
-      </Button>
-    </section>
-  )
-}
-
-function Channel({ lab, view, seat }: Part & { seat: LabSeat }) {
-  const nextRole = seat.role === 'host' ? 'audience' : 'host'
-  return (
-    <>
-      <div className="flex flex-wrap items-center gap-2">
-        <Button variant="outline" onClick={() => lab.run(() => lab.setRole(nextRole))}>
+        <Button variant="outline" size="sm" onClick={() => lab.run(() => lab.setRole(nextRole))}>
+          {nextRole === 'host' ? <Radio aria-hidden /> : <Users aria-hidden />}
           {nextRole === 'host' ? 'Go on stage' : 'Join the audience'}
         </Button>
-        <Button variant="outline" onClick={() => lab.run(() => lab.leave())}>
+        <Button variant="outline" size="sm" onClick={() => lab.run(() => lab.leave())}>
+          <LogOut aria-hidden />
           Leave
         </Button>
       </div>
-      <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,22rem),1fr))] gap-4">
-        <OwnTile lab={lab} view={view} />
-        {view.people.map((user) => (
-          <PersonTile key={String(user.uid)} lab={lab} user={user} />
+    </header>
+  )
+}
+
+function Others({ lab, view: { people } }: Part) {
+  if (people.length === 0)
+    return (
+      <EmptyState
+        icon={Users}
+        title="Nobody else is on stage"
+        message="Open another window and join the same channel there."
+        className="rounded-xl border border-dashed"
+      />
+    )
+  return (
+    <div className="grid grid-cols-[repeat(auto-fit,minmax(min(100%,20rem),1fr))] gap-4">
+      {people.map((user) => (
+        <PersonTile key={String(user.uid)} lab={lab} user={user} />
+      ))}
+    </div>
+  )
+}
+
+function Events({ events }: Pick<LabView, 'events'>) {
+  return (
+    <LabPanel title="Events" className="max-h-96">
+      <ol aria-label="Events" className="min-h-0 flex-1 overflow-y-auto p-4 font-mono text-xs leading-5">
+        {events.map((event, index) => (
+          <li key={events.length - index} className="wrap-anywhere">
+            {event}
+          </li>
         ))}
-      </div>
-      <Faults lab={lab} seat={seat} />
-    </>
+      </ol>
+    </LabPanel>
   )
 }
 
 /** `/__media`: the media network before the Studio shows it. Needs the platform's test controls. */
 export default function MediaLabPage() {
   const [lab] = useState(() => new MediaLab())
+  const [firstSeat] = useState(readSeat)
   const view = useSyncExternalStore(lab.subscribe, lab.get)
   useEffect(() => {
     // Checks reach client and tracks here, for what has no button.
     Object.assign(window, { mediaLab: lab })
     return () => void lab.leave()
   }, [lab])
+  const { seat, problem, connection } = view
+  if (!seat)
+    return (
+      <JoinForm
+        seat={firstSeat}
+        isJoining={connection !== 'DISCONNECTED'}
+        problem={problem}
+        onJoin={(next) => void lab.run(() => lab.join(next))}
+      />
+    )
+  const part = { lab, view, seat }
   return (
-    <main className="mx-auto flex max-w-page flex-col gap-6 p-4 sm:p-8">
-      <header className="flex flex-wrap items-center gap-3">
-        <h1 className="text-2xl font-semibold">Media network</h1>
-        <Badge role="status" variant={view.connection === 'CONNECTED' ? 'success' : 'outline'}>
-          {view.connection}
-        </Badge>
-      </header>
-      {view.problem && <Alert title="That did not work">{view.problem}</Alert>}
-      {view.seat ? (
-        <Channel lab={lab} view={view} seat={view.seat} />
-      ) : (
-        <JoinForm
-          seat={readSeat()}
-          isJoining={view.connection !== 'DISCONNECTED'}
-          onJoin={(seat) => void lab.run(() => lab.join(seat))}
-        />
-      )}
-      <section className="flex flex-col gap-2">
-        <h2 className="text-base font-semibold">Events</h2>
-        <ol
-          aria-label="Events"
-          className="max-h-80 overflow-auto rounded-xl border bg-card p-4 font-mono text-xs"
-        >
-          {view.events.map((event, index) => (
-            <li key={view.events.length - index}>{event}</li>
-          ))}
-        </ol>
-      </section>
-    </main>
+    <div className="min-h-dvh">
+      <Header {...part} />
+      <main className="grid items-start gap-4 p-4 sm:p-6 lg:grid-cols-[20rem_minmax(0,1fr)]">
+        {problem && (
+          <Alert title="That did not work" className="lg:col-span-2">
+            {problem}
+          </Alert>
+        )}
+        <div className="flex flex-col gap-4">
+          <OwnTile lab={lab} view={view} />
+          <FaultPanel lab={lab} seat={seat} />
+        </div>
+        <div className="flex min-w-0 flex-col gap-4">
+          <Others {...part} />
+          <Events events={view.events} />
+        </div>
+      </main>
+    </div>
   )
 }
