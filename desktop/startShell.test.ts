@@ -1,7 +1,8 @@
 import { readdirSync } from 'node:fs'
 import type { WebPreferences } from 'electron'
-import { SOLVE_CHANNEL } from '@protocol/desktopChannels'
+import { DESKTOP_CHANNELS, SOLVE_CHANNEL } from '@protocol/desktopChannels'
 import { expect, test } from 'vitest'
+import { appId } from './packaging/packaging.json'
 import { startTestShell } from './testing/startTestShell'
 
 /** What a page's settings must say; nothing else may be set but the names below. */
@@ -30,6 +31,29 @@ test('the engine makes the pages of further windows with the same settings', asy
   expect(settings).toEqual(shell.page().preferences)
 })
 
+test('the first window finds every policy in place, and waits for neither menu nor updater', async () => {
+  let found: object = {}
+  await startTestShell({
+    platform: 'darwin',
+    systemVersion: '15.1',
+    prepare: (shell) => {
+      const noAnswer = shell.protocol.serve
+      const openWindow = shell.app.openWindow.bind(shell.app)
+      shell.app.openWindow = (options) => {
+        found = {
+          servesApp: shell.protocol.serve !== noAnswer,
+          mayLocate: shell.session().isAllowed('geolocation', 'halvo-studio://app'),
+          hears: shell.channels.listenerCount(DESKTOP_CHANNELS.liveSession),
+          menus: shell.menus.length,
+          hasUpdater: shell.updater.listenerCount('error') > 0,
+        }
+        return openWindow(options)
+      }
+    },
+  })
+  expect(found).toEqual({ servesApp: true, mayLocate: false, hears: 1, menus: 0, hasUpdater: false })
+})
+
 test('an installed app shows the build, has no debugging port and hides its window until the page is there', async () => {
   const shell = await startTestShell({ env: { HALVO_DESKTOP_DEV_URL: 'http://127.0.0.1:9' } })
   expect(shell.page().getURL()).toBe('halvo-studio://app/')
@@ -39,6 +63,7 @@ test('an installed app shows the build, has no debugging port and hides its wind
   expect(shell.window().isVisible()).toBe(true)
   expect(shell.protocol.schemes).toMatchObject([{ scheme: 'halvo-studio', privileges: { secure: true } }])
   expect(shell.menus).toEqual([null])
+  expect(shell.app.userModelId).toBe(appId)
 })
 
 test('from its sources it shows the development server', async () => {

@@ -5,7 +5,6 @@ import { createAppState } from './commands/createAppState'
 import { createCommandRunner } from './commands/createCommandRunner'
 import { createDesktopZoom } from './commands/createDesktopZoom'
 import { createLiveSessions } from './commands/createLiveSessions'
-import { appId } from './packaging/packaging.json'
 import { createAddresses } from './policies/addresses'
 import { configureSession } from './policies/configureSession'
 import { createExternalOpener } from './policies/openExternalUrl'
@@ -18,6 +17,9 @@ import { locateShellFiles } from './shellFiles'
 import { createLateUpdates } from './updates/createLateUpdates'
 import { createStudioWindows } from './windows/createStudioWindows'
 import { createWindowOpener } from './windows/createWindowOpener'
+
+/** Groups the app's windows and notifications on the Windows task bar; the installer uses the same name. */
+const WINDOWS_APP_ID = 'example.halvo.studio'
 
 export interface ShellOptions {
   /** Where the built shell lies: its pages and bridges. */
@@ -36,8 +38,7 @@ export async function startShell(runtime: Runtime, options: ShellOptions): Promi
   if (modes.remoteDebuggingPort !== null) {
     app.commandLine.appendSwitch('remote-debugging-port', modes.remoteDebuggingPort)
   }
-  // Groups windows and notifications on the task bar, under the name that the installer uses.
-  if (platform === 'win32') app.setAppUserModelId(appId)
+  if (platform === 'win32') app.setAppUserModelId(WINDOWS_APP_ID)
   declareAppScheme(runtime)
   app.on('window-all-closed', () => {
     if (!modes.isMac) app.quit()

@@ -18,9 +18,11 @@ interface OpenedShell {
 }
 
 interface DesktopTools {
-  /** Starts the shell; a second start finds what the first one kept. */
+  /** Starts the shell and waits for its application; a second start finds what the first one kept. */
   openShell: (options?: { isInstalled?: boolean }) => Promise<OpenedShell>
 }
+
+const emailField = (page: Page) => page.getByRole('textbox', { name: 'Email' })
 
 const test = base.extend<DesktopTools, { shellFolder: string }>({
   shellFolder: [
@@ -33,14 +35,13 @@ const test = base.extend<DesktopTools, { shellFolder: string }>({
     },
     { scope: 'worker' },
   ],
-  openShell: async ({ platform, shellFolder }, provide) => {
+  openShell: async ({ browser, context, platform, shellFolder }, provide) => {
     const dataFolder = await mkdtemp(join(tmpdir(), 'halvo-desktop-'))
     const hosts: ChromiumRuntime[] = []
     // What the shell logs about its pages would drown the tests' own lines.
     for (const method of ['log', 'info', 'warn'] as const) console[method] = () => {}
     await provide(async ({ isInstalled = false } = {}) => {
-      const host = await ChromiumRuntime.open({
-        executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
+      const host = await ChromiumRuntime.open(hosts.length === 0 ? context : await browser.newContext(), {
         dataFolder,
         isPackaged: isInstalled,
         devOrigin: platform.origin,
@@ -57,18 +58,22 @@ const test = base.extend<DesktopTools, { shellFolder: string }>({
         },
       })
       await host.grantPermissions()
-      return { host, ...(await host.pagesOf()) }
+      const pages = await host.pagesOf()
+      await emailField(pages.app).waitFor()
+      return { host, ...pages }
     })
     await Promise.all(hosts.map((host) => host.close()))
     await rm(dataFolder, { recursive: true, force: true })
   },
 })
 
-const emailField = (page: Page) => page.getByRole('textbox', { name: 'Email' })
+// Drawing what moves takes most of the time here.
+test.use({ contextOptions: { reducedMotion: 'reduce' } })
+// One after the other: they share the built shell and the platform.
+test.describe.configure({ mode: 'default', timeout: 90_000 })
 
 test('the first window shows the application under its strip, and the strip works', async ({ openShell }) => {
   const { host, app, strip } = await openShell()
-  await expect(emailField(app)).toBeVisible()
   expect(await app.evaluate(() => window.halvoDesktop?.isDesktopShell)).toBe(true)
   expect(await app.evaluate(() => window.halvoDesktop?.app?.getState())).toMatchObject({ zoomFactor: 1 })
   const [, height = 0] = host.app.windows[0]?.getContentSize() ?? []
@@ -82,7 +87,6 @@ test('the first window shows the application under its strip, and the strip work
 
 test('the zoom changes every page and is remembered', async ({ openShell }) => {
   const first = await openShell()
-  await expect(emailField(first.app)).toBeVisible()
   const width = await first.app.evaluate(() => innerWidth)
   await first.strip.getByRole('button', { name: 'Zoom in' }).click()
   await expect(first.strip.getByText('110%')).toBeVisible()
@@ -100,7 +104,6 @@ test('a page that shares a screen picks a source, and gets it as a playing pictu
   openShell,
 }) => {
   const { app } = await openShell()
-  await expect(emailField(app)).toBeVisible()
   await app.evaluate(() => {
     const share = document.body.appendChild(document.createElement('button'))
     share.textContent = 'Share'
@@ -136,7 +139,6 @@ test('pages of the app open in windows of their own, everything else outside', a
   platform,
 }) => {
   const { host, app } = await openShell()
-  await expect(emailField(app)).toBeVisible()
   await app.evaluate(() => void window.open('https://example.com/help'))
   await expect.poll(() => host.opened).toEqual(['https://example.com/help'])
   expect(host.app.windows).toHaveLength(1)
@@ -152,9 +154,22 @@ test('pages of the app open in windows of their own, everything else outside', a
   await expect(emailField(app)).toBeVisible()
 })
 
+test('a page that does not come says why, and Retry brings the app back', async ({ openShell, platform }) => {
+  const { app, strip } = await openShell()
+  await app.route('**/SignUp', (route) => route.abort('connectionrefused'))
+  await app.evaluate(() => location.assign('/SignUp'))
+  await expect(app.getByRole('heading', { name: 'Halvo Studio could not load' })).toBeVisible()
+  await expect(app.getByText('ERR_CONNECTION_REFUSED (-102)')).toBeVisible()
+  await expect(strip.getByRole('button', { name: 'Close' })).toBeVisible()
+  await app.getByRole('button', { name: 'Retry' }).click()
+  await expect(emailField(app)).toBeVisible()
+  expect(app.url()).toContain(platform.origin)
+})
+
 test('the installed app comes from its own build, and a host signs in there', async ({ openShell }) => {
-  const { host, app } = await openShell({ isInstalled: true })
-  expect(host.app.windows).toHaveLength(1)
+  const { app } = await openShell({ isInstalled: true })
+  // Only pages of the app's own scheme leave the human check to the shell.
+  expect(await app.evaluate(() => typeof window.halvoDesktop?.securityCheck?.solve)).toBe('function')
   await emailField(app).fill(HOST.email)
   await app.getByLabel('Password', { exact: true }).fill(HOST.password)
   await app.getByRole('button', { name: 'Sign In' }).click()
@@ -182,7 +197,6 @@ test('unsaved work is asked about before a window closes', async ({ openShell })
 
 test('downloads arrive in the downloads folder without a question', async ({ openShell }) => {
   const { host, app } = await openShell()
-  await expect(emailField(app)).toBeVisible()
   await app.evaluate(() => {
     const link = document.createElement('a')
     link.href = URL.createObjectURL(new Blob(['a,b']))

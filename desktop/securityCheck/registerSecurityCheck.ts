@@ -40,11 +40,11 @@ interface SecurityCheckServices {
   openExternalUrl: OpenExternalUrl
 }
 
-interface AcceptedRequest extends CheckPageRequest {
+interface SecurityCheckRequest extends CheckPageRequest {
   id: number
 }
 
-function readRequest(value: unknown): AcceptedRequest | null {
+function readRequest(value: unknown): SecurityCheckRequest | null {
   const request = (value ?? {}) as Record<string, unknown>
   const id = Number(request.id)
   const siteKey = toText(request.siteKey)
@@ -99,7 +99,7 @@ export function registerSecurityCheck(services: SecurityCheckServices): void {
     sendState(check, 'interactive')
   }
 
-  function openCheck(owner: Page, parent: ShellWindow, request: AcceptedRequest): Promise<string> {
+  function openCheck(owner: Page, parent: ShellWindow, request: SecurityCheckRequest): Promise<string> {
     const { win, page } = openCheckWindow(runtime, files, request.theme, openExternalUrl)
     return new Promise((resolve) => {
       const check: OpenSecurityCheck = {

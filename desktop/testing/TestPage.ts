@@ -104,6 +104,13 @@ export class TestPage extends EventEmitter {
     return !event.defaultPrevented
   }
 
+  /** Whether a server may send the page, or a frame in it, on to another address. */
+  redirect(url: string, isMainFrame = true): boolean {
+    const event = new Preventable({ url, isMainFrame })
+    this.emit('will-redirect', event)
+    return !event.defaultPrevented
+  }
+
   open(url: string): WindowOpenHandlerResponse {
     return this.openWindow({ url })
   }

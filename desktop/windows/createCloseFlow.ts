@@ -31,6 +31,7 @@ export function createCloseFlow({ app, dialog }: Runtime) {
     const { win, contents } = record
     contents.on('unresponsive', () => (record.pageHangs = true))
     contents.on('responsive', () => (record.pageHangs = false))
+    contents.on('did-navigate', () => (record.pageHangs = false))
     win.on('close', (event) => {
       if (record.pageClosed || contents.isDestroyed() || record.pageHangs) return
       event.preventDefault()

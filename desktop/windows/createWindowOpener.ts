@@ -132,12 +132,17 @@ export function createWindowOpener(services: WindowServices): CreateWindow {
         },
       }
     })
-    contents.on('will-navigate', (event) => {
+    const keepInside = (event: { url: string; preventDefault: () => void }) => {
       const { url } = event
       if (addresses.isAllowedInternalUrl(url) || errorPages.isAllowedErrorPageNavigation(contents, url))
         return
       event.preventDefault()
       services.openExternalUrl(url)
+    }
+    contents.on('will-navigate', keepInside)
+    // An address of the app can still send the page on to another site.
+    contents.on('will-redirect', (event) => {
+      if (event.isMainFrame) keepInside(event)
     })
   }
 

@@ -23,6 +23,15 @@ test.each([
   expect(shell.page().getURL()).toBe(START)
 })
 
+test('no server sends the app to another site; embedded pages go where they like', async () => {
+  const shell = await startTestShell()
+  const page = shell.page()
+  expect(page.redirect('https://example.com/')).toBe(false)
+  expect(page.redirect('https://example.com/', false)).toBe(true)
+  expect(page.redirect('halvo-studio://app/Login')).toBe(true)
+  expect(shell.opened).toEqual(['https://example.com/'])
+})
+
 test('an app page opens in a window of its own, which outlives its opener', async () => {
   const shell = await startTestShell()
   shell.page().hasUnsavedWork = false

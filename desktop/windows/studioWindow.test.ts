@@ -98,12 +98,20 @@ test('quitting goes from window to window until a page stays', async () => {
   expect(shell.questions).toHaveLength(2)
 })
 
-test('a page that hangs can be closed at the second try', async () => {
+test('a page that hangs can be closed at the second try; the one after it is asked again', async () => {
   const shell = await startTestShell()
+  const next = shell.openFrom(shell.page(), 'halvo-studio://app/Studio')
   shell.page().hangs = true
   shell.window().close()
-  expect(shell.windows).toHaveLength(1)
+  expect(shell.windows).toHaveLength(2)
   shell.page().emit('unresponsive')
   shell.window().close()
-  expect(shell.windows).toHaveLength(0)
+  expect(shell.windows).toHaveLength(1)
+
+  next?.emit('unresponsive')
+  await next?.loadURL('halvo-studio://app/Studio')
+  if (next) next.hasUnsavedWork = true
+  shell.answer = STAY
+  shell.window().close()
+  expect(shell.windows).toHaveLength(1)
 })

@@ -1,11 +1,11 @@
 import { EventEmitter } from 'node:events'
 import { readFileSync } from 'node:fs'
-import { mkdir, readFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { release } from 'node:os'
 import { extname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { MessageBoxOptions, Rectangle } from 'electron'
-import { type BrowserContext, chromium, type Frame, type Page } from 'playwright-core'
+import type { BrowserContext, Frame, Page } from 'playwright-core'
 import { DESKTOP_APP_ORIGIN } from '../../policies/addresses'
 import { systemClock } from '../../runtime/Clock'
 import type { Runtime, ViewOptions } from '../../runtime/Runtime'
@@ -40,10 +40,8 @@ const SOURCES = [
 ]
 
 export interface ChromiumRuntimeOptions {
-  executablePath: string
-  /** Keeps zoom, downloads and the browser's own data. */
+  /** Keeps zoom and downloads. */
   dataFolder: string
-  hasDisplay?: boolean
   isPackaged?: boolean
   /** The origin of the app's pages while it runs from its sources. */
   devOrigin?: string
@@ -99,15 +97,8 @@ export class ChromiumRuntime {
     })
   }
 
-  static async open(options: ChromiumRuntimeOptions): Promise<ChromiumRuntime> {
-    await mkdir(options.dataFolder, { recursive: true })
-    const context = await chromium.launchPersistentContext(join(options.dataFolder, 'browser'), {
-      executablePath: options.executablePath,
-      headless: !options.hasDisplay,
-      args: options.hasDisplay ? [] : ['--use-fake-device-for-media-stream'],
-      // Nobody sees it move, and drawing it without a display is slow.
-      reducedMotion: options.hasDisplay ? null : 'reduce',
-    })
+  /** The browser's context belongs to the shell from now on, and ends with it. */
+  static async open(context: BrowserContext, options: ChromiumRuntimeOptions): Promise<ChromiumRuntime> {
     const desk = context.pages()[0] ?? (await context.newPage())
     const host = new ChromiumRuntime(context, desk, options)
     await context.exposeBinding('__tellShell', ({ page, frame }, message: PageMessage) =>

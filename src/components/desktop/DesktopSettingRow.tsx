@@ -21,7 +21,7 @@ export function DesktopSettingRow({ Icon, title, hint, keys, children }: Desktop
         </div>
         <p className="mt-0.5 text-sm text-muted-foreground">{hint}</p>
       </div>
-      <div className="flex flex-wrap items-center gap-2">{children}</div>
+      <div className="ml-auto flex flex-wrap items-center gap-2">{children}</div>
     </div>
   )
 }
