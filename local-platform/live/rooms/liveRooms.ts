@@ -17,6 +17,8 @@ export class LiveRooms {
   readonly #platform: Platform
   readonly #rooms = new Map<string, LiveRoom>()
   readonly #waiting = new Map<string, () => void>()
+  /** The record of each stored session, by room: looking for it would mean to read them all. */
+  readonly #kept = new Map<string, string>()
   /** What a restored room needs done before anybody enters. */
   onRestored: (room: LiveRoom) => void = () => {}
 
@@ -27,6 +29,7 @@ export class LiveRooms {
       for (const room of this.#rooms.values()) room.forget()
       this.#rooms.clear()
       this.#waiting.clear()
+      this.#kept.clear()
     })
   }
 
@@ -43,20 +46,34 @@ export class LiveRooms {
 
   /** Opens the rooms whose sessions a restart has interrupted. */
   restoreAll() {
-    for (const { roomId } of this.#platform.records.of<KeptSession>('live-session').list()) this.byId(roomId)
+    const sessions = this.#platform.records.of<KeptSession>('live-session').list()
+    for (const { id, roomId } of sessions) this.#kept.set(roomId, id)
+    for (const { roomId } of sessions) this.byId(roomId)
   }
 
   /** Writes a session now: its start and its end must not be lost. */
   keepNow(room: LiveRoom) {
     this.#waiting.get(room.id)?.()
     this.#waiting.delete(room.id)
-    const sessions = this.#platform.records.of<KeptSession>('live-session')
-    const kept = sessions.find({ roomId: room.id })
+    try {
+      this.#write(room)
+    } catch (error) {
+      // A full disk must not end a meeting: the next change tries again.
+      console.error('A live session could not be stored:', error)
+    }
+  }
+
+  #write(room: LiveRoom) {
+    const { records } = this.#platform
+    const sessions = records.of<KeptSession>('live-session')
+    const kept = this.#kept.get(room.id)
     const state = room.record()
-    if (!state) {
-      if (kept) sessions.remove(kept.id)
-    } else if (kept) sessions.update(kept.id, { state })
-    else sessions.create({ ownerId: room.ownerId, roomId: room.id, state })
+    const stored = records.together(() => {
+      if (kept) sessions.remove(kept)
+      return state && sessions.create({ ownerId: room.ownerId, roomId: room.id, state })
+    })
+    if (stored) this.#kept.set(room.id, stored.id)
+    else this.#kept.delete(room.id)
   }
 
   /** Writes what still waits to be written. */
@@ -75,7 +92,8 @@ export class LiveRooms {
   }
 
   #restore(room: LiveRoom) {
-    const kept = this.#platform.records.of<KeptSession>('live-session').find({ roomId: room.id })
+    const keptId = this.#kept.get(room.id)
+    const kept = keptId && this.#platform.records.of<KeptSession>('live-session').get(keptId)
     if (!kept) return
     room.state = kept.state
     for (const place of kept.state.places) {
