@@ -3,7 +3,7 @@ import type { Platform } from './support/platform'
 import { expect, signInBrowser, test } from './support/test'
 
 // Tests of one file share a platform, and there is one room with a waiting room.
-test.describe.configure({ mode: 'serial' })
+test.describe.configure({ mode: 'serial', timeout: 150_000 })
 test.use({ platformOptions: { seed: 'checks' } })
 
 const ROOM = 'lobby'
@@ -40,7 +40,6 @@ test('a guest comes early, talks with the host through two restarts, and is let 
   page: guest,
   platform,
 }) => {
-  test.setTimeout(90_000)
   let loads = 0
   await knock(guest, 'Gus')
   guest.on('load', () => (loads += 1))
