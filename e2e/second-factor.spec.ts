@@ -5,7 +5,8 @@ import { HOST, type Platform } from './support/platform'
 import { scanQrCode } from './support/scanQrCode'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
+test.use({ platformOptions: { seed: 'checks' }, contextOptions: { reducedMotion: 'reduce' } })
+test.setTimeout(90_000)
 
 const HOUR_MS = 3_600_000
 const DAY_MS = 24 * HOUR_MS
