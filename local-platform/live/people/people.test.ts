@@ -116,6 +116,14 @@ it('numbers the host controls, so that pages know the newest', async () => {
   })
 })
 
+it('tells people of a meeting that they are an audience once it becomes a webinar', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  expect(await gus.next('meeting-state:sending-permission')).toMatchObject({ status: 'blocked' })
+  expect(await hana.all('meeting-state:sending-permission')).toEqual([])
+})
+
 it('makes the people of a webinar an audience, and brings them on stage', async () => {
   const hana = await test.host({ room: 'show' }).enter()
   const gus = test.page('Gus', { room: 'show' })

@@ -7,6 +7,7 @@ import { Denied, notThere } from '../socket/denied'
 import { asText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
 import { refreshMedia } from '../mediaRules'
 import { changeHost } from './changeHost'
+import { tellSendingPermission } from './tellSendingPermission'
 
 /** What a person's page must know anew after a change of role: their rights, and the view of the elements. */
 function settle({ live, room, state }: Seat, target: Place) {
@@ -57,7 +58,7 @@ export const roleHandlers: Handlers = {
     needManager(seat)
     const target = needOther(seat, participantId)
     const { state, room } = seat
-    const { participantId: id, agoraUid, name } = target.person
+    const { participantId: id } = target.person
     const before = roleOf(state, id)
     const wanted = normalizePermissionRole(role, { sessionType: state.sessionType })
     // Only the host makes and unmakes those who run the room.
@@ -81,11 +82,7 @@ export const roleHandlers: Handlers = {
       clearCohost: before === 'admin' && wanted !== 'admin',
     })
     settle(seat, target)
-    if (couldSend !== maySend(state, id)) {
-      const status = couldSend ? 'blocked' : 'allowed'
-      room.tellOne(target, 'meeting-state:sending-permission', { agoraUid, status })
-      room.tell('meeting-state:sending-permission-status', { agoraUid, name, status }, { to: 'managers' })
-    }
+    tellSendingPermission(room, target, couldSend)
     return { ok: true }
   },
 

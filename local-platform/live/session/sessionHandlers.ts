@@ -1,7 +1,8 @@
 import { applyRole, runsRoom } from '../rooms/roles'
-import { mayAsGuest } from '../rooms/rights'
+import { mayAsGuest, maySend } from '../rooms/rights'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
 import { refreshMedia } from '../mediaRules'
+import { tellSendingPermission } from '../people/tellSendingPermission'
 import { Denied } from '../socket/denied'
 import { asNumber, asRecord, asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
@@ -16,11 +17,13 @@ const RECORDING_STATUSES = ['starting', 'paused', 'stopping'] as const
 /** From now on the people without a part of their own are an audience. */
 function launchWebinar(seat: Seat) {
   const { state, room, live } = seat
+  const senders = [...room.places.values()].filter(({ person }) => maySend(state, person.participantId))
   state.sessionType = 'webinar'
   state.webinarLaunchedAt = Math.max(live.platform.clock.now(), (state.lastWebinarEndedAt ?? 0) + 1)
   state.webinarEndedAt = null
   for (const place of room.places.values()) applyRole(state, place)
   refreshMedia(live, room)
+  for (const place of senders) tellSendingPermission(room, place, true)
 }
 
 function needReactions({ state, id, room }: Seat) {
