@@ -80,6 +80,10 @@ test('three people stay in one room over lost links, closed connections and a ne
     for (const guest of [ben, cleo])
       await expect(guest.getByRole('button', { name: 'Raise hand' })).toBeDisabled()
   })
+  await test.step('whoever leaves is gone at once', async () => {
+    await cleo.getByRole('button', { name: 'Leave' }).click()
+    for (const page of [hana, ben]) await expect(people(page)).toHaveCount(2)
+  })
   expect(loads).toBe(0)
   for (const page of pages) await page.context().close()
 })
