@@ -1,4 +1,5 @@
 import { type ChannelMember, MEDIA_NAMESPACE } from '@protocol/mediaSignalling'
+import { screenShareUidFor } from '@protocol/mediaUids'
 import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
 import { startLiveTest } from './startLiveTest'
@@ -9,8 +10,11 @@ const lines: Socket[] = []
 afterEach(() => lines.splice(0).forEach((line) => line.disconnect()))
 
 /** Joins the room's media as a page does, with the token of the door, and watches what the others send. */
-async function openMedia(page: TestPage) {
-  const { token, appId, mediaChannel, uid } = (await page.askDoor()).body
+async function openMedia(page: TestPage, uid = page.uid) {
+  await page.askDoor()
+  const renewal = { channelName: page.room, uid, admissionGrant: page.grant }
+  const { body } = await test.platform.call('POST', '/api/agora/rtc-token/renew', { body: renewal })
+  const { token, appId, mediaChannel } = body
   const line = io(test.platform.origin + MEDIA_NAMESPACE, { forceNew: true, transports: ['websocket'] })
   lines.push(line)
   const heard = new Map<string, string>()
@@ -41,6 +45,7 @@ it('keeps backstage people from the ears of the others, and removed ones out of 
   await backstage(false)
   await expect.poll(() => atNia.hears(gus)).toBe('on')
 
+  const gusShare = await openMedia(gus, screenShareUidFor(gus.uid))
   await hana.ask('meeting-state:kick', { participantId: gus.participantId })
-  await expect.poll(gusMedia.isPutOut).toBe(true)
+  await expect.poll(() => [gusMedia, gusShare].map((media) => media.isPutOut())).toEqual([true, true])
 })

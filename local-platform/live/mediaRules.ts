@@ -1,5 +1,13 @@
 import type { MediaUid } from '@protocol/mediaUids'
-import { findScreenShareOwnerUid, isScreenShareUid, isServiceUid, toBaseUid } from '@protocol/mediaUids'
+import {
+  findScreenShareOwnerUid,
+  isScreenShareUid,
+  isServiceUid,
+  screenShareUidFor,
+  toBaseUid,
+  toCompanionUid,
+} from '@protocol/mediaUids'
+import { breakoutChannelName } from '@protocol/room/records'
 import { mediaNetworkOf } from '../media/mediaNetwork'
 import type { Live } from './live'
 import type { LiveRoom } from './rooms/liveRoom'
@@ -54,9 +62,11 @@ export function refreshMedia({ platform }: Live, { key, state }: LiveRoom) {
   for (const { roomId } of state?.breakouts?.rooms ?? []) media.refresh(`${key}-breakout-${roomId}`)
 }
 
-/** Ends the media of one person who was put out, or of everybody. */
+/** Ends the media of everybody, of one screen share, or of one person with their companion and screen share. */
 export function endMedia({ platform }: Live, { key, state }: LiveRoom, uid?: MediaUid) {
   const media = mediaNetworkOf(platform)
-  media.putOut(key, uid)
-  for (const { roomId } of state?.breakouts?.rooms ?? []) media.putOut(`${key}-breakout-${roomId}`, uid)
+  const isPerson = uid !== undefined && !isScreenShareUid(uid)
+  const clients = isPerson ? [uid, screenShareUidFor(uid), toCompanionUid(uid) ?? uid] : [uid]
+  const breakouts = (state?.breakouts?.rooms ?? []).map(({ roomId }) => breakoutChannelName(key, roomId))
+  for (const channel of [key, ...breakouts]) for (const client of clients) media.putOut(channel, client)
 }

@@ -69,6 +69,9 @@ export function needRoom(live: Live, name: string): { room: LiveRoom; record: St
 export const grantIn = (request: FastifyRequest, body?: Fields) =>
   body?.text('admissionGrant') || textOf(request.headers['x-halvo-admission'])
 
+/** Requests about people are read to this length: nobody with a longer id could be locked out or muted. */
+const LONGEST_PARTICIPANT_ID = 128
+
 /** Lets a person in, or says why not. A grant that still holds is enough. */
 function admit(
   live: Live,
@@ -86,7 +89,7 @@ function admit(
   const accountUserId = caller?.user.id ?? null
   const wishedUid = textOf(body.all.uid)
   const participantId = body.text('participantId') || `guest-${wishedUid || platform.records.nextId()}`
-  if (!isPersonId(participantId) || isOfOtherAccount(participantId, accountUserId))
+  if (!isPersonId(participantId, LONGEST_PARTICIPANT_ID) || isOfOtherAccount(participantId, accountUserId))
     throw doorRefusal('PARTICIPANT_ID_IN_USE', 'This is no usable identity.')
   const held = checkHeldGrant(live, room, { participantId, request, body })
   const owner = room.state?.identities[participantId]

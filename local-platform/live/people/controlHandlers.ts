@@ -3,6 +3,7 @@ import { canPresentRole } from '@protocol/roles'
 import { roleOf } from '../rooms/roles'
 import { Denied, notThere } from '../socket/denied'
 import { asNumber, asRecord, type Handlers, needManager, type Seat } from '../socket/seat'
+import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 
 const CONTROLS = [
@@ -38,6 +39,7 @@ export function changeControls(seat: Seat, changes: HostControlChanges) {
   }
   room.tell('meeting-state:host-controls-changed', { hostControls: state.hostControls })
   if (changes.muteAttendees) muteAttendees(seat, false)
+  if (changes.allowGuestScreenShare === false) endForbiddenShares(live, room)
   if (isAboutWaiting) reviewWaitingRoom(live, room)
   room.changed()
 }

@@ -6,6 +6,7 @@ import { sendElements } from './welcome'
 import { Denied, notThere } from '../socket/denied'
 import { asText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
 import { refreshMedia } from '../mediaRules'
+import { endForbiddenShares } from '../stage/screenShares'
 import { changeHost } from './changeHost'
 import { tellSendingPermission } from './tellSendingPermission'
 
@@ -14,6 +15,7 @@ function settle({ live, room, state }: Seat, target: Place) {
   applyRole(state, target)
   room.listen(target)
   sendElements(room, target)
+  endForbiddenShares(live, room)
   refreshMedia(live, room)
   room.changed()
 }

@@ -161,4 +161,4 @@ export const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 
 /** Ids of people become keys of records: none of them may be a name that every object has. */
-export const isPersonId = (id: string) => id !== '' && id.length <= 320 && !(id in {})
+export const isPersonId = (id: string, longest = 320) => id !== '' && id.length <= longest && !(id in {})

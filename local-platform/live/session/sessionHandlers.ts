@@ -5,6 +5,7 @@ import { refreshMedia } from '../mediaRules'
 import { tellSendingPermission } from '../people/tellSendingPermission'
 import { Denied } from '../socket/denied'
 import { asNumber, asRecord, asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
+import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { tellWaiting } from '../waiting-room/waitingRoomOf'
 import { endMeeting } from './endMeeting'
@@ -22,6 +23,7 @@ function launchWebinar(seat: Seat) {
   state.webinarLaunchedAt = Math.max(live.platform.clock.now(), (state.lastWebinarEndedAt ?? 0) + 1)
   state.webinarEndedAt = null
   for (const place of room.places.values()) applyRole(state, place)
+  endForbiddenShares(live, room)
   refreshMedia(live, room)
   for (const place of senders) tellSendingPermission(room, place, true)
 }

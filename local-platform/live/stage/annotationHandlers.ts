@@ -44,9 +44,12 @@ export const annotationHandlers: Handlers = {
       participantId: id,
       points: Array.isArray(points) ? points.map(readPoint).filter((point) => point !== null) : [],
     }
-    if (!started.id) throw new Denied('invalid')
+    const known = stage.annotation.strokes.find((one) => one.id === started.id)
+    // It arrived before, and only its answer was lost.
+    if (known?.participantId === id) return { allowed: true }
+    if (!started.id || known) throw new Denied('invalid')
     needRoomFor(started.points, stage)
-    if (!stage.annotation.strokes.some((one) => one.id === started.id)) stage.annotation.strokes.push(started)
+    stage.annotation.strokes.push(started)
     const notice = { stroke: started, shareId: share, _stageScope: scope }
     room.tell('meeting-state:annotation-start', notice, { except: place })
     room.changed()

@@ -1,13 +1,13 @@
 import type { LiveRoom } from '../rooms/liveRoom'
 import { emptySurface, type RoomState } from '../rooms/roomState'
+import { setShare } from './screenShares'
 
 /** Frees what somebody held on the stages: their screen share and the laser pointer. */
 export function clearPersonFromStages(room: LiveRoom, state: RoomState, participantId: string) {
   for (const [scope, stage] of Object.entries(state.stages)) {
     const empty = emptySurface()
     if (stage.screenShare.presenterId === participantId) {
-      stage.screenShare = empty.screenShare
-      room.tell('meeting-state:screen-share-changed', { screenShare: stage.screenShare, _stageScope: scope })
+      setShare(room, { scope, stage }, empty.screenShare)
     }
     if (stage.laserPointer.ownerParticipantId === participantId) {
       stage.laserPointer = { ...empty.laserPointer, disabled: stage.laserPointer.disabled }

@@ -170,6 +170,8 @@ function turnWheel(
 ) {
   if (element.type !== 'spin_wheel') throw notThere()
   needSize(plan, LARGEST_SPIN)
+  // Hosts turn it when they like; everybody else says after which spin theirs comes.
+  if (!('baseSpinId' in plan)) needManager(seat)
   const held = asRecord(element.data._spinState)
   const isStale = 'baseSpinId' in plan && (plan.baseSpinId ?? null) !== (held.spinId ?? null)
   if (!plan.spinId || plan.spinId === held.spinId || isStale) return

@@ -1,14 +1,12 @@
 import { screenShareUidFor } from '@protocol/mediaUids'
 import type { ShareAnswer } from '@protocol/room/events'
-import type { ScreenShareState } from '@protocol/room/records'
-import { endMedia } from '../mediaRules'
-import type { LiveRoom } from '../rooms/liveRoom'
 import { shareRefusal } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { emptySurface, type Stage } from '../rooms/roomState'
 import { Denied, notAllowed } from '../socket/denied'
 import { asText, type Handlers, type Seat } from '../socket/seat'
 import { needStage } from './needStage'
+import { endShare, type OnStage, setShare } from './screenShares'
 
 const RESERVED_FOR_MS = 30_000
 
@@ -22,19 +20,6 @@ interface Reservation {
 }
 
 const reservations = new WeakMap<Stage, Reservation>()
-
-interface OnStage {
-  scope: string
-  stage: Stage
-}
-
-function setShare(room: LiveRoom, { scope, stage }: OnStage, screenShare: ScreenShareState) {
-  stage.screenShare = screenShare
-  room.tell('meeting-state:screen-share-changed', { screenShare, _stageScope: scope })
-  if (stage.annotation.strokes.length > 0) room.tell('meeting-state:annotation-clear', { _stageScope: scope })
-  stage.annotation = { shareId: null, strokes: [] }
-  room.changed()
-}
 
 /** A reservation that its page forgot runs out by itself. */
 function reservationOf(seat: Seat, stage: Stage): Reservation | null {
@@ -54,7 +39,7 @@ function reserve(seat: Seat, on: OnStage, { takeOver, audioOnly }: Record<string
     if (takeOver !== true || !runsRoom(state, place)) {
       throw new Denied('already_sharing', '', { screenShare: { ...stage.screenShare, presenterName } })
     }
-    if (stage.screenShare.isSharing) stopShare(seat, on)
+    if (stage.screenShare.isSharing) endShare(seat.live, seat.room, on)
   }
   const startedAt = live.platform.clock.now()
   const reservationId = live.platform.records.nextId()
@@ -105,13 +90,6 @@ function confirm(seat: Seat, on: OnStage, payload: Record<string, unknown>): Sha
   return { ...answer, screenShare: stage.screenShare }
 }
 
-/** Ends a share, also in the media network: its page may not hear of it in time. */
-function stopShare({ live, room }: Seat, on: OnStage) {
-  const { screenShareAgoraUid } = on.stage.screenShare
-  setShare(room, on, emptySurface().screenShare)
-  if (screenShareAgoraUid) endMedia(live, room, screenShareAgoraUid)
-}
-
 function needShare(seat: Seat, { stage }: OnStage, payload: Record<string, unknown>) {
   const { screenShare } = stage
   const { expectedStartedAt } = payload
@@ -135,7 +113,7 @@ export const shareHandlers: Handlers = {
 
   'meeting-state:screen-share-stop': (payload, seat) => {
     const on = needStage(seat, payload)
-    if (needShare(seat, on, { ...payload })) stopShare(seat, on)
+    if (needShare(seat, on, { ...payload })) endShare(seat.live, seat.room, on)
     return { success: true, screenShare: on.stage.screenShare, _stageScope: on.scope }
   },
 
@@ -145,7 +123,8 @@ export const shareHandlers: Handlers = {
     if (held && held.id === payload.reservationId && held.presenterId === seat.id)
       reservations.delete(on.stage)
     // It may have gone live, and the page never heard of it.
-    else if (payload.expectedStartedAt && needShare(seat, on, { ...payload })) stopShare(seat, on)
+    else if (payload.expectedStartedAt && needShare(seat, on, { ...payload }))
+      endShare(seat.live, seat.room, on)
     return { success: true, screenShare: on.stage.screenShare, _stageScope: on.scope }
   },
 

@@ -103,6 +103,17 @@ it('gives the share slot to one person at a time', async () => {
   expect(await gus.ask('meeting-state:screen-share-stop', stale)).toMatchObject({ success: true })
 })
 
+it('ends a share with the right to it', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const { reservationId } = await gus.ask('meeting-state:screen-share-start')
+  const screenShareAgoraUid = String(screenShareUidFor(gus.uid))
+  await gus.ask('meeting-state:screen-share-start', { reservationId, screenShareAgoraUid })
+  await hana.next('meeting-state:screen-share-changed', ({ screenShare }) => screenShare.isSharing)
+  await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestScreenShare: false } })
+  await gus.next('meeting-state:screen-share-changed', ({ screenShare }) => !screenShare.isSharing)
+})
+
 it('relays the pointer of its holder, in order', async () => {
   await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]

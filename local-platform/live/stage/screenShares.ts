@@ -1,0 +1,37 @@
+import type { ScreenShareState } from '@protocol/room/records'
+import type { Live } from '../live'
+import { endMedia } from '../mediaRules'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { shareRefusal } from '../rooms/rights'
+import { emptySurface, type Stage } from '../rooms/roomState'
+
+export interface OnStage {
+  scope: string
+  stage: Stage
+}
+
+/** Drawings belong to the share under them, and go with it. */
+export function setShare(room: LiveRoom, { scope, stage }: OnStage, screenShare: ScreenShareState) {
+  stage.screenShare = screenShare
+  room.tell('meeting-state:screen-share-changed', { screenShare, _stageScope: scope })
+  if (stage.annotation.strokes.length > 0) room.tell('meeting-state:annotation-clear', { _stageScope: scope })
+  stage.annotation = { shareId: null, strokes: [] }
+  room.changed()
+}
+
+/** Ends a share, also in the media network: its page may not hear of it in time. */
+export function endShare(live: Live, room: LiveRoom, on: OnStage) {
+  const { screenShareAgoraUid } = on.stage.screenShare
+  setShare(room, on, emptySurface().screenShare)
+  if (screenShareAgoraUid) endMedia(live, room, screenShareAgoraUid)
+}
+
+/** After a change of roles or controls: nobody goes on sharing who could not start to. */
+export function endForbiddenShares(live: Live, room: LiveRoom) {
+  const { state } = room
+  for (const [scope, stage] of Object.entries(state?.stages ?? {})) {
+    const { isSharing, presenterId } = stage.screenShare
+    if (state && isSharing && presenterId && shareRefusal(state, presenterId))
+      endShare(live, room, { scope, stage })
+  }
+}
