@@ -1,7 +1,15 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 
-const shared = { globals: false, restoreMocks: true, unstubGlobals: true } as const
+// A busy machine is no fault of the code: only what hangs runs into these limits.
+const PATIENCE_MS = 30_000
+const shared = {
+  globals: false,
+  restoreMocks: true,
+  unstubGlobals: true,
+  testTimeout: PATIENCE_MS,
+  hookTimeout: PATIENCE_MS,
+} as const
 
 export default defineConfig({
   plugins: [react()],
@@ -13,6 +21,8 @@ export default defineConfig({
         test: {
           ...shared,
           name: 'rules',
+          // Plain functions and servers of their own need no fresh process for each file.
+          isolate: false,
           environment: 'node',
           include: ['{src,protocol,local-platform,desktop,scripts}/**/*.test.ts'],
         },

@@ -156,8 +156,9 @@ export const breakoutHandlers: Handlers = {
     const session = breakoutsOf(seat)
     if (session.rooms.length === 0) throw new Denied('BREAKOUT_UNAVAILABLE', 'There are no rooms to open.')
     session.status = 'active'
-    session.startedAt = seat.live.platform.clock.now()
-    runTimers(seat.live, seat.room, session)
+    const now = seat.live.platform.clock.now()
+    session.startedAt = now
+    runTimers(seat.live, seat.room, session, now)
     tellBreakouts(seat.room)
     return { success: true }
   },

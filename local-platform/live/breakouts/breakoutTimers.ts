@@ -4,9 +4,13 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 
 /** Starts the clocks of open breakout rooms, and closes them in time when the host wants that. */
-export function runTimers({ platform }: Live, room: LiveRoom, session: BreakoutSession) {
+export function runTimers(
+  { platform }: Live,
+  room: LiveRoom,
+  session: BreakoutSession,
+  now = platform.clock.now(),
+) {
   const { settings } = session
-  const now = platform.clock.now()
   if (settings.timerEnabled !== true) return
   if (settings.individualTimers) {
     for (const one of session.rooms) {
