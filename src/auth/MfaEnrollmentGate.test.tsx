@@ -50,10 +50,12 @@ it.each([
   ['a phone that is there', () => refusal(409, { code: 'MFA_ALREADY_ENROLLED' }), 'already set up', false],
   ['a platform in trouble', () => refusal(503), 'couldn’t start', true],
 ])('says what is wrong at the start: %s', async (_, answer, words, canRetry) => {
-  const { user } = open({ [START]: answer })
+  const { user, onVerified } = open({ [START]: answer })
   await user.click(await button('Verify my phone'))
   expect((await screen.findByRole('alert')).textContent).toContain(words)
   expect(!!screen.queryByRole('button', { name: 'Try again' })).toBe(canRetry)
+  // With a phone in place the session may be good to go on: the page looks again.
+  expect(onVerified).toHaveBeenCalledTimes(words === 'already set up' ? 1 : 0)
 })
 
 it('begins anew after the verification expired', async () => {

@@ -53,7 +53,11 @@ export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) 
       setState('intro')
       open(enrollment)
     } catch (error) {
-      if (!signal.aborted) setState(stateAfterStart(error))
+      if (signal.aborted) return
+      const next = stateAfterStart(error)
+      setState(next)
+      // Done in another window, or in a try whose answer got lost: this session may be good to go on.
+      if (next === 'alreadyEnrolled') onVerified()
     }
   }
 
