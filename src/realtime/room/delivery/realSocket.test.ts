@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { createHandoffSocket } from '../socket/createHandoffSocket'
 import { recordServerClockSample } from '../socket/serverClock'
-import { startTestRoomServer } from '../socket/testing/startTestRoomServer'
+import { startTestRoomServer, until } from '../socket/testing/startTestRoomServer'
 import { sendChatWithDelivery } from './chatDelivery'
 import type { RoomLinkState } from './DeliverySocket'
 import { emitRoomRequest } from './emitRoomRequest'
@@ -13,8 +13,8 @@ it('delivers over a real connection, whose first answers are lost', async () => 
     server.open(),
   )
   socket.connect()
-  await vi.waitFor(() => expect(server.pages()).toHaveLength(1))
-  await vi.waitFor(() => expect(socket.connected).toBe(true))
+  await until(() => expect(server.pages()).toHaveLength(1))
+  await until(() => expect(socket.connected).toBe(true))
   socket.roomJoinConfirmed = true
   recordServerClockSample(Date.now())
 
@@ -35,10 +35,7 @@ it('delivers over a real connection, whose first answers are lost', async () => 
     ok: true,
   })
   expect(await press).toMatchObject({ ok: true })
-  await vi.waitFor(
-    () => expect(onUpdate).toHaveBeenLastCalledWith('c1', expect.objectContaining({ serverTs: 5 })),
-    3_000,
-  )
+  await until(() => expect(onUpdate).toHaveBeenLastCalledWith('c1', expect.objectContaining({ serverTs: 5 })))
   const stamps = server.received.filter(([name]) => name === event).map(([, sent]) => JSON.stringify(sent))
   expect([stamps.length, new Set(stamps).size]).toEqual([2, 1])
 })

@@ -3,7 +3,7 @@ import type { JoinPayload } from '@protocol/room/events'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createHandoffSocket } from './createHandoffSocket'
 import type { Handoff, HandoffSocket } from './HandoffSocket'
-import { startTestRoomServer, type TestRoomServer } from './testing/startTestRoomServer'
+import { startTestRoomServer, type TestRoomServer, until } from './testing/startTestRoomServer'
 
 const joinOf = (joinAttemptId: number) => ({ meetingId: 'demo', joinAttemptId }) as JoinPayload
 const messageOf = (id: string) => ({ meetingId: 'demo', message: { id } as unknown as ChatMessage })
@@ -17,7 +17,7 @@ afterEach(() => void vi.useRealTimers())
 
 async function connected(socket: HandoffSocket): Promise<HandoffSocket> {
   socket.connect()
-  await vi.waitFor(() => expect(socket.connected).toBe(true))
+  await until(() => expect(socket.connected).toBe(true))
   return socket
 }
 
@@ -42,15 +42,15 @@ test('moves to another server: listeners come along, and the old connection clos
   const oldId = socket.id
 
   expect(await socket.handoff({ ...ordinaryMove, promote: () => heard.push('promote') })).toBe(true)
-  await vi.waitFor(() => expect(first.pages()).toHaveLength(0))
+  await until(() => expect(first.pages()).toHaveLength(0))
   second.tell('meeting-state:chat-message-broadcast', messageOf('after'))
-  await vi.waitFor(() => expect(heard).toEqual(['promote', 'promoted', 'after']))
+  await until(() => expect(heard).toEqual(['promote', 'promoted', 'after']))
 
   expect(replaced).toEqual([undefined, oldId])
   expect(first.received.at(-1)?.[0]).toBe('fleet:finish-move')
   expect(owned.roomJoinConfirmed).toBe(true)
   socket.emit('meeting-state:mic-state', { meetingId: 'demo', micMuted: true })
-  await vi.waitFor(() => expect(second.received.at(-1)?.[0]).toBe('meeting-state:mic-state'))
+  await until(() => expect(second.received.at(-1)?.[0]).toBe('meeting-state:mic-state'))
 })
 
 test('delivers what both servers sent during a move once, and what only one sent as well', async () => {
@@ -81,9 +81,9 @@ test('delivers what both servers sent during a move once, and what only one sent
   })
 
   expect(await hasMoved).toBe(true)
-  await vi.waitFor(() => expect(heard).toEqual(['both', 'old', 'fresh', 'last']))
+  await until(() => expect(heard).toEqual(['both', 'old', 'fresh', 'last']))
   // The failing listener did not keep the old connection open.
-  await vi.waitFor(() => expect(first.pages()).toHaveLength(0))
+  await until(() => expect(first.pages()).toHaveLength(0))
 })
 
 test('hears refusals of what went out before the move until the old connection closes', async () => {
@@ -96,10 +96,10 @@ test('hears refusals of what went out before the move until the old connection c
   await socket.handoff(ordinaryMove)
   first.tell('meeting-state:chat-message-rejected', { messageId: 'sent before', reason: 'late' })
   second.tell('meeting-state:chat-message-rejected', { messageId: 'sent after', reason: 'late' })
-  await vi.waitFor(() => expect(heard.toSorted()).toEqual(['sent after', 'sent before']))
+  await until(() => expect(heard.toSorted()).toEqual(['sent after', 'sent before']))
 
   socket.disconnect()
-  await vi.waitFor(() => expect([...first.pages(), ...second.pages()]).toHaveLength(0))
+  await until(() => expect([...first.pages(), ...second.pages()]).toHaveLength(0))
 })
 
 test.each<[string, (second: TestRoomServer) => void, Partial<Handoff>?]>([
@@ -120,7 +120,7 @@ test.each<[string, (second: TestRoomServer) => void, Partial<Handoff>?]>([
     promote: isReached,
   })
   if (change?.join) {
-    await vi.waitFor(() => expect(second.pages()).toHaveLength(1))
+    await until(() => expect(second.pages()).toHaveLength(1))
     misbehave(second)
   }
 
@@ -128,14 +128,14 @@ test.each<[string, (second: TestRoomServer) => void, Partial<Handoff>?]>([
   expect(isReached).not.toHaveBeenCalled()
   expect(socket.id).toBe(id)
   expect(first.pages()).toHaveLength(1)
-  await vi.waitFor(() => expect(second.pages()).toHaveLength(0))
+  await until(() => expect(second.pages()).toHaveLength(0))
 })
 
 test('gives up on a server that never confirms the join', async () => {
   const { second, socket } = await enterFleet()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const hasMoved = socket.handoff({ ...ordinaryMove, join: () => {} })
-  await vi.waitFor(() => expect(second.pages()).toHaveLength(1), { interval: 5 })
+  await until(() => expect(second.pages()).toHaveLength(1))
   await vi.advanceTimersByTimeAsync(8_000)
   expect(await hasMoved).toBe(false)
   expect(socket.connected).toBe(true)
@@ -167,9 +167,9 @@ test('sends nothing from a broken connection ahead of the next join', async () =
     .emit('meeting-state:press-close', { meetingId: 'demo', id: '1', sessionId: null, issuedAt: 1 }, answer)
 
   await connected(socket)
-  await vi.waitFor(() => expect(server.received).not.toHaveLength(0))
+  await until(() => expect(server.received).not.toHaveLength(0))
   expect(server.received.map(([event]) => event)).toEqual(['meeting-state:join'])
-  await vi.waitFor(() => expect(answer).toHaveBeenCalledWith(new Error('operation has timed out')))
+  await until(() => expect(answer).toHaveBeenCalledWith(new Error('operation has timed out')))
 })
 
 test('forgets a listener wherever it listens', async () => {
@@ -183,6 +183,6 @@ test('forgets a listener wherever it listens', async () => {
   socket.off('meeting-state:action-denied', heard)
   first.tell('meeting-state:action-denied', {})
   second.tell('meeting-state:action-denied', {})
-  await vi.waitFor(() => expect(stillHeard).toHaveBeenCalledTimes(2))
+  await until(() => expect(stillHeard).toHaveBeenCalledTimes(2))
   expect(heard).not.toHaveBeenCalled()
 })

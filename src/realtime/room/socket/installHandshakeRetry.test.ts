@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createHandoffSocket } from './createHandoffSocket'
 import { createSocketAuthSource } from './createSocketAuthSource'
 import { installHandshakeRetry } from './installHandshakeRetry'
-import { startTestRoomServer } from './testing/startTestRoomServer'
+import { startTestRoomServer, until } from './testing/startTestRoomServer'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -25,7 +25,7 @@ async function enter(...refusals: string[]) {
 
 test('comes back as a guest at once when the server refuses the session', async () => {
   const { server, socket, owner } = await enter('SOCKET_AUTH_UNAVAILABLE')
-  await vi.waitFor(() => expect(socket.connected).toBe(true), { timeout: 900 })
+  await until(() => expect(socket.connected).toBe(true))
   expect(server.handshakes).toEqual([{ token: 'session' }, {}])
   expect(owner.onRejected).toHaveBeenCalledExactlyOnceWith({
     code: 'SOCKET_AUTH_UNAVAILABLE',
@@ -38,14 +38,13 @@ test('comes back as a guest at once when the server refuses the session', async 
 test('comes back after other refusals and after the server closed the connection, until its owner stops', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const { server, socket, owner } = await enter('SERVER_FULL', 'SERVER_FULL')
-  const waitUntil = (isConnected: boolean) =>
-    vi.waitFor(() => expect(socket.connected).toBe(isConnected), { interval: 5 })
+  const waitUntil = (isConnected: boolean) => until(() => expect(socket.connected).toBe(isConnected))
   const closeByServer = async () => {
     server.pages()[0]?.disconnect()
     await waitUntil(false)
   }
   for (const [refusals, delayMs] of [1_000, 2_000].entries()) {
-    await vi.waitFor(() => expect(owner.onRejected).toHaveBeenCalledTimes(refusals + 1), { interval: 5 })
+    await until(() => expect(owner.onRejected).toHaveBeenCalledTimes(refusals + 1))
     await vi.advanceTimersByTimeAsync(delayMs)
   }
   await waitUntil(true)

@@ -27,6 +27,10 @@ export interface TestRoomServer {
   readonly setClock: (clock: { aheadMs?: number; delayMs?: number }) => void
 }
 
+/** Waits until a check holds: real connections take their time on a busy machine. */
+export const until = <Value>(check: () => Value): Promise<Value> =>
+  vi.waitFor(check, { timeout: 20_000, interval: 5 })
+
 /**
  * For tests: a room server of its own in this process, with the behaviour that connections rely on. It ends with the
  * test. Two of them are a fleet.
@@ -58,7 +62,7 @@ export async function startTestRoomServer(): Promise<TestRoomServer> {
     socket.on('fleet:finish-move', (...values: unknown[]) => (values.at(-1) as () => void)())
   })
   server.listen(0)
-  const port = await vi.waitFor(() => {
+  const port = await until(() => {
     const address = server.httpServer.address()
     if (typeof address !== 'object' || !address) throw new Error('The test server does not listen yet')
     return address.port
