@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { measureStart } from '../desktop/measureStart'
 import { measureRoom } from '../local-platform/live/measureRoom'
 import { startLocalPlatform } from '../local-platform/startLocalPlatform'
+import { measureMedia } from './bench/measureMedia'
 import { measurePages } from './bench/measurePages'
 import { needChromium } from './findChromium'
 
@@ -23,6 +24,7 @@ if (build.status !== 0) process.exit(build.status ?? 1)
 
 console.log(`\n${await measureStart()}`)
 console.log(`\n${await measureRoom()}`)
+console.log(`\n${await measureMedia()}`)
 
 const platform = await startLocalPlatform({ port: 0, dataFolder: join(folder, 'data'), distFolder })
 try {

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { startLocalPlatform } from '../../local-platform/startLocalPlatform'
-import { findChromium } from '../findChromium'
+import { needChromium } from '../findChromium'
 
 interface MediaFigures {
   people: number
@@ -40,7 +40,7 @@ async function processorSeconds(browser: Browser): Promise<number> {
 
 async function measureMeeting(origin: string, people: number): Promise<MediaFigures> {
   const browser = await chromium.launch({
-    executablePath: findChromium(),
+    executablePath: needChromium(),
     args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
   })
   try {
@@ -76,8 +76,12 @@ function buildWithDevPages(distFolder: string) {
   if (status !== 0) throw new Error('The build failed.')
 }
 
-/** Prints how fast people see each other, and what a meeting of two, four and six costs this machine. */
-export async function measureMedia(): Promise<MediaFigures[]> {
+const toLine = ({ people, firstPictureMs, processorShare }: MediaFigures) =>
+  `  ${people} people  ${String(Math.round(firstPictureMs)).padStart(5)} ms  ` +
+  `${String(Math.round(processorShare * 100)).padStart(4)} % of a core for each`
+
+/** Says how soon people see each other, and what a meeting of two, four and six costs this machine. */
+export async function measureMedia(): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'halvo-bench-media-'))
   const distFolder = join(folder, 'dist')
   buildWithDevPages(distFolder)
@@ -87,20 +91,12 @@ export async function measureMedia(): Promise<MediaFigures[]> {
     distFolder,
     controls: true,
   })
-  const figures: MediaFigures[] = []
   try {
-    for (const people of [2, 4, 6]) {
-      const found = await measureMeeting(platform.origin, people)
-      figures.push(found)
-      const { firstPictureMs, processorShare } = found
-      console.log(
-        `  ${people} people ${String(Math.round(firstPictureMs)).padStart(6)} ms to the first picture` +
-          `${String(Math.round(processorShare * 100)).padStart(6)} % of a core for each`,
-      )
-    }
+    const lines = ['Meeting: from the press on Join to the first picture, and processor time']
+    for (const people of [2, 4, 6]) lines.push(toLine(await measureMeeting(platform.origin, people)))
+    return lines.join('\n')
   } finally {
     await platform.close()
     await rm(folder, { recursive: true, force: true })
   }
-  return figures
 }
