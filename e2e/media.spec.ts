@@ -1,6 +1,25 @@
-import type { BrowserContext, Locator, Page } from '@playwright/test'
+import type { Browser, BrowserContext, Locator, Page } from '@playwright/test'
 import type { MediaLab } from '../src/realtime/media/lab/MediaLab'
-import { expect, test } from './support/test'
+import { expect, test as base } from './support/test'
+
+const test = base.extend<{ openBrowser: () => Promise<BrowserContext> }>({
+  /** A browser of its own for each person, as in life. */
+  openBrowser: async ({ playwright, launchOptions, platform, viewport }, provide) => {
+    const browsers: Browser[] = []
+    await provide(async () => {
+      const browser = await playwright.chromium.launch(launchOptions)
+      browsers.push(browser)
+      return browser.newContext({ baseURL: platform.origin, viewport })
+    })
+    await Promise.all(browsers.map((browser) => browser.close()))
+  },
+})
+
+// Each of these meetings keeps several cores busy: side by side they would only make each other late.
+test.describe.configure({ mode: 'default', timeout: 120_000 })
+test.use({ viewport: { width: 1024, height: 720 } })
+/** For sound and picture, which a busy machine brings late. */
+const PATIENTLY = { timeout: 30_000 }
 
 let channels = 0
 let channel = ''
@@ -28,23 +47,25 @@ class Person {
     return person
   }
 
-  is = (state: string) => expect(this.page.getByRole('main').getByRole('status')).toHaveText(state)
+  is = (state: string) => expect(this.page.getByRole('banner').getByRole('status')).toHaveText(state)
   tile = (uid: number): Locator => this.page.getByRole('region', { name: String(uid), exact: true })
   press = (name: string) => this.page.getByRole('button', { name, exact: true }).click()
+  flip = (name: string) => this.page.getByRole('switch', { name, exact: true }).click()
   events = () => this.page.getByRole('list', { name: 'Events' })
 
   /** The picture goes on, and is not merely there. */
   async sees(uid: number) {
     const video = this.tile(uid).locator('video')
     const timeOf = () => video.evaluate((element: HTMLVideoElement) => element.currentTime)
-    await expect(video).toBeVisible()
+    await expect(video).toBeVisible(PATIENTLY)
     const startedAt = await timeOf()
-    await expect.poll(timeOf).toBeGreaterThan(startedAt + 0.2)
+    await expect.poll(timeOf, PATIENTLY).toBeGreaterThan(startedAt + 0.2)
   }
 
   async hears(uid: number) {
     const meter = this.tile(uid).getByRole('meter')
-    await expect.poll(async () => Number(await meter.getAttribute('aria-valuenow'))).toBeGreaterThan(20)
+    const volume = async () => Number(await meter.getAttribute('aria-valuenow'))
+    await expect.poll(volume, PATIENTLY).toBeGreaterThan(20)
   }
 
   async hearsNothing(uid: number) {
@@ -73,11 +94,11 @@ const BEN = 1_000_002
 const CARL = 1_000_003
 
 test('three people see and hear each other, and notice who mutes, leaves the air and goes', async ({
-  context,
+  openBrowser,
 }) => {
-  const anna = await Person.join(context, ANNA)
-  const ben = await Person.join(context, BEN)
-  const carl = await Person.join(context, CARL, 'audience')
+  const anna = await Person.join(await openBrowser(), ANNA)
+  const ben = await Person.join(await openBrowser(), BEN)
+  const carl = await Person.join(await openBrowser(), CARL, 'audience')
   for (const [viewer, seen] of [
     [anna, BEN],
     [ben, ANNA],
@@ -90,16 +111,16 @@ test('three people see and hear each other, and notice who mutes, leaves the air
   await expect(anna.tile(CARL)).toBeHidden()
   await expect(carl.events()).toContainText(`first-frame-decoded ${ANNA}`)
 
-  await anna.press('Mute microphone')
+  await anna.flip('Microphone')
   await Promise.all([ben.hearsNothing(ANNA), carl.hearsNothing(ANNA)])
   await expect(ben.events()).toContainText(`user-info-updated ${ANNA} mute-audio`)
-  await anna.press('Unmute microphone')
+  await anna.flip('Microphone')
   await ben.hears(ANNA)
 
-  await anna.press('Unpublish camera')
+  await anna.flip('Camera published')
   await expect(ben.tile(ANNA).locator('video')).toBeHidden()
   await ben.hears(ANNA)
-  await anna.press('Publish camera')
+  await anna.flip('Camera published')
   await ben.sees(ANNA)
 
   await anna.press('Leave')
@@ -125,11 +146,12 @@ test('the small stream is small, and the full one comes back', async ({ context 
   const ben = await Person.join(context, BEN)
   const carl = await Person.join(context, CARL)
   await ben.sees(ANNA)
-  await ben.tile(ANNA).getByRole('button', { name: 'Small stream' }).click()
+  const smallStream = ben.tile(ANNA).getByRole('switch', { name: 'Small stream' })
+  await smallStream.click()
   await expect.poll(() => ben.receivedWidth(ANNA)).toBe(320)
   await carl.sees(ANNA)
   await expect.poll(() => carl.receivedWidth(ANNA)).toBeGreaterThan(320)
-  await ben.tile(ANNA).getByRole('button', { name: 'Full stream' }).click()
+  await smallStream.click()
   await expect.poll(() => ben.receivedWidth(ANNA)).toBeGreaterThan(320)
   await anna.sees(BEN)
 })
@@ -137,11 +159,11 @@ test('the small stream is small, and the full one comes back', async ({ context 
 test('a shared screen is somebody of its own', async ({ context }) => {
   const anna = await Person.join(context, ANNA)
   const ben = await Person.join(context, BEN)
-  await anna.press('Share screen')
+  await anna.flip('Shared screen')
   const share = ben.page.getByRole('region', { name: /^999\d{6}$/ })
   await expect(share.locator('video')).toBeVisible()
   await ben.sees(ANNA)
-  await anna.press('Stop sharing')
+  await anna.flip('Shared screen')
   await expect(share).toBeHidden()
   await ben.sees(ANNA)
 })
@@ -209,9 +231,9 @@ test('effects change what others get', async ({ context }) => {
   const brightness = async () => Math.max(...(await ben.colour(ben.tile(ANNA))))
   const plain = await brightness()
 
-  await anna.press('Touch-up')
+  await anna.flip('Touch-up')
   await expect.poll(brightness).toBeGreaterThan(plain + 8)
-  await anna.press('Background')
+  await anna.flip('Background')
   // Slate, where the fake camera is green.
   await expect
     .poll(async () => {
@@ -219,11 +241,11 @@ test('effects change what others get', async ({ context }) => {
       return blue > green && green > red
     })
     .toBe(true)
-  await anna.press('Touch-up')
-  await anna.press('Background')
+  await anna.flip('Touch-up')
+  await anna.flip('Background')
   await expect.poll(async () => Math.abs((await brightness()) - plain)).toBeLessThan(8)
 
-  await anna.press('Noise suppression')
+  await anna.flip('Noise suppression')
   await ben.hears(ANNA)
   await ben.sees(ANNA)
 })
@@ -254,6 +276,8 @@ test('publishing and devices keep their rules', async ({ context, platform }) =>
       again: await codeOf(client.publish(camera)),
       secondCamera: await codeOf(client.publish(await engine.createCameraVideoTrack())),
       rawBesideMicrophone: await codeOf(client.publish(raw)),
+      silenceWithCamera: await codeOf(client.publish([quiet, await engine.createCameraVideoTrack()])),
+      leftOver: client.pendingLocalTracks?.length,
       silenceBesideMicrophone: await codeOf(client.publish(quiet)),
       closed: await codeOf(client.publish(second)),
       ended,
@@ -264,6 +288,8 @@ test('publishing and devices keep their rules', async ({ context, platform }) =>
     again: 'TRACK_ALREADY_PUBLISHED',
     secondCamera: 'MULTIPLE_VIDEO_TRACKS',
     rawBesideMicrophone: 'MULTIPLE_AUDIO_TRACKS',
+    silenceWithCamera: 'MULTIPLE_VIDEO_TRACKS',
+    leftOver: 0,
     silenceBesideMicrophone: 'ok',
     closed: 'INVALID_TRACK',
     ended: 1,
@@ -300,4 +326,83 @@ test('a camera that is switched off lets go of its device, and comes back as a n
   await expect(ben.events()).toContainText(`user-info-updated ${ANNA} disable-local-video`)
   await switchCamera(true)
   await ben.sees(ANNA)
+})
+
+test('the figures stand still when nothing arrives, though everybody believes that it does', async ({
+  context,
+  platform,
+}) => {
+  await Person.join(context, ANNA)
+  const ben = await Person.join(context, BEN)
+  await ben.sees(ANNA)
+  const received = () =>
+    ben.page.evaluate((uid) => {
+      const { client } = (window as unknown as { mediaLab: MediaLab }).mediaLab
+      const sound = client?.getRemoteAudioStats()[uid]?.receiveBytes ?? 0
+      const picture = client?.getRemoteVideoStats()[uid]?.receiveBytes ?? 0
+      return { sound, picture }
+    }, ANNA)
+  /** How much more there is two measurements later. */
+  const growth = async () => {
+    const before = await received()
+    await ben.page.waitForTimeout(2_500)
+    const after = await received()
+    return { sound: after.sound - before.sound, picture: after.picture - before.picture }
+  }
+  await expect.poll(async () => (await received()).picture).toBeGreaterThan(0)
+  const flowing = await growth()
+  expect(Math.min(flowing.sound, flowing.picture)).toBeGreaterThan(0)
+
+  const held = { switch: 'media.holdBack', channel, uid: ANNA }
+  await platform.call('POST', '/local/faults', [
+    { ...held, media: 'audio' },
+    { ...held, media: 'video' },
+  ])
+  await expect.poll(growth).toEqual({ sound: 0, picture: 0 })
+  await expect(ben.tile(ANNA).getByText('No sound')).toBeHidden()
+  await platform.call('DELETE', '/local/faults')
+  await ben.hears(ANNA)
+  await ben.sees(ANNA)
+})
+
+test('a chain of effects gives a new live picture at each switch, and none when an effect is stuck', async ({
+  context,
+  platform,
+}) => {
+  const anna = await Person.join(context, ANNA)
+  const tryChain = () =>
+    anna.page.evaluate(async () => {
+      const { engine, get } = (window as unknown as { mediaLab: MediaLab }).mediaLab
+      const { camera } = get()
+      if (!engine || !camera) throw new Error('Nobody has joined.')
+      const touchUp = (await engine.loadTouchUp()).createProcessor()
+      const background = (await engine.loadVirtualBackground()).createProcessor()
+      camera.unpipe()
+      camera.pipe(touchUp).pipe(background).pipe(camera.processorDestination)
+      const isAliveWhileOff = (await background.getProcessedTrack())?.readyState === 'live'
+      const seen = [camera.getMediaStreamTrack()]
+      for (const change of [
+        () => background.enable(),
+        () => touchUp.enable(),
+        () => touchUp.disable(),
+        () => background.disable(),
+      ]) {
+        await change()
+        seen.push(camera.getMediaStreamTrack())
+      }
+      await background.enable()
+      const hasPictures = await engine.checkVideoTrackIsActive?.(camera, 1_500)
+      await background.release()
+      camera.unpipe()
+      camera.pipe(camera.processorDestination)
+      const isNewEachTime = seen.every((track, index) => index === 0 || track !== seen[index - 1])
+      return { isAliveWhileOff, isNewEachTime, hasPictures }
+    })
+  expect(await tryChain()).toEqual({ isAliveWhileOff: true, isNewEachTime: true, hasPictures: true })
+  await platform.call('POST', '/local/faults', {
+    switch: 'media.effect',
+    effect: 'background',
+    problem: 'no-frames',
+  })
+  expect(await tryChain()).toEqual({ isAliveWhileOff: true, isNewEachTime: true, hasPictures: false })
 })
