@@ -57,7 +57,7 @@ export function DateTimeField({
         disabled={disabled}
         placeholder={datePlaceholder}
         aria-label={label && t('{label} date', { label })}
-        className="w-auto min-w-[150px] flex-1"
+        className="w-auto min-w-[150px] flex-1 max-md:min-w-47"
       />
       <TimePicker
         value={current.time}
@@ -68,7 +68,7 @@ export function DateTimeField({
         minuteStep={minuteStep}
         placeholder={timePlaceholder}
         aria-label={label && t('{label} time', { label })}
-        className="w-[132px]"
+        className="w-[132px] max-md:min-w-38 max-md:flex-1"
       />
     </div>
   )

@@ -18,13 +18,11 @@ import { WHEEL_CHOSEN_CLASSES, WHEEL_OPTION_CLASSES, WheelList } from './WheelLi
 const HOUR_OPTIONS = HOURS.map((hour) => ({ value: hour as number, label: String(hour) }))
 const PERIODS: readonly Period[] = ['AM', 'PM']
 
-/** Brings an option to the middle of its column. */
+/** Brings an option to the middle of its column. Its offset holds while the popover still grows, its box doesn't. */
 function centreOption(option: HTMLElement | null): void {
   const column = option?.parentElement
   if (!option || !column) return
-  const [optionBox, columnBox] = [option.getBoundingClientRect(), column.getBoundingClientRect()]
-  const distance = optionBox.top - columnBox.top - columnBox.height / 2 + optionBox.height / 2
-  column.scrollTop = Math.max(0, column.scrollTop + distance)
+  column.scrollTop = option.offsetTop + option.offsetHeight / 2 - column.clientHeight / 2
 }
 
 /** Hour, minute and half of the day side by side. */
@@ -66,21 +64,23 @@ export function TimeWheels({ window, onChange }: { window: TimeWindow; onChange:
         <span aria-hidden className="text-center text-xs text-muted-foreground">
           {t('AM/PM')}
         </span>
-        {PERIODS.map((period) => {
-          const isChosen = period === getPeriod(window)
-          return (
-            <button
-              key={period}
-              type="button"
-              aria-pressed={isChosen}
-              disabled={isPeriodDisabled(window, period)}
-              onClick={() => onChange(chooseTime(window, { period }))}
-              className={cn(WHEEL_OPTION_CLASSES, isChosen && WHEEL_CHOSEN_CLASSES)}
-            >
-              {period === 'AM' ? t('AM') : t('PM')}
-            </button>
-          )
-        })}
+        <div className="py-5.5">
+          {PERIODS.map((period) => {
+            const isChosen = period === getPeriod(window)
+            return (
+              <button
+                key={period}
+                type="button"
+                aria-pressed={isChosen}
+                disabled={isPeriodDisabled(window, period)}
+                onClick={() => onChange(chooseTime(window, { period }))}
+                className={cn(WHEEL_OPTION_CLASSES, isChosen && WHEEL_CHOSEN_CLASSES)}
+              >
+                {period === 'AM' ? t('AM') : t('PM')}
+              </button>
+            )
+          })}
+        </div>
       </fieldset>
     </div>
   )

@@ -64,11 +64,7 @@ export function WheelList<Value extends string | number>({
       </span>
       {/* The buttons inside take the focus; the column only hears their keys. */}
       {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions */}
-      <div
-        ref={columnRef}
-        onKeyDown={moveFocus}
-        className="max-h-44 touch-pan-y snap-y snap-proximity [scrollbar-width:none] overflow-y-auto overscroll-contain"
-      >
+      <div ref={columnRef} onKeyDown={moveFocus} className={COLUMN_CLASSES}>
         {options.map(({ value, label: name }) => {
           const isChosen = isSelected(value)
           const isOff = isDisabled?.(value) ?? false
@@ -91,6 +87,13 @@ export function WheelList<Value extends string | number>({
     </fieldset>
   )
 }
+
+/** Three whole options, and half a one fading out at either end: there is more. */
+const COLUMN_CLASSES = [
+  'relative max-h-44 touch-pan-y snap-y snap-proximity overflow-y-auto overscroll-contain py-5.5',
+  '[mask-image:linear-gradient(transparent,black_1.375rem,black_calc(100%-1.375rem),transparent)]',
+  '[scrollbar-width:none]',
+].join(' ')
 
 export const WHEEL_OPTION_CLASSES = [
   'flex min-h-11 w-full snap-center items-center justify-center rounded-lg text-sm tabular-nums transition-colors',

@@ -15,6 +15,9 @@ const SCREEN_EDGE = {
   right: 'max(1rem, env(safe-area-inset-right))',
 }
 
+/** Room for a sentence and two answers on one line. */
+const WIDTH = { '--width': '400px' } as CSSProperties
+
 /** How a toaster looks while a live room says where toasts may stand: always dark, like the stage around it. */
 function inRoom({ left, width }: ToastPlacement, lane: ToastLane): SonnerProps {
   const style = {
@@ -61,6 +64,7 @@ export function Toaster({
     ...props,
     offset,
     mobileOffset,
+    style: { ...WIDTH, ...props.style },
     toastOptions: { closeButtonAriaLabel: t('Close notification') },
     containerAriaLabel: t('Notifications'),
   }

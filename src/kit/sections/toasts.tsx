@@ -74,6 +74,17 @@ function Content() {
         >
           With an answer
         </Button>
+        <Button
+          variant="outline"
+          onClick={() =>
+            toast.info('A new version is ready', {
+              action: { label: 'Reload', onClick: () => undefined },
+              cancel: { label: 'Later', onClick: () => undefined },
+            })
+          }
+        >
+          With two
+        </Button>
         <RoomSwitch />
       </Specimen>
       <Specimen name="Far too long">
