@@ -370,6 +370,7 @@ test('a chain of effects gives a new live picture at each switch, and none when 
   platform,
 }) => {
   const anna = await Person.join(context, ANNA)
+  await expect(anna.page.getByRole('switch', { name: 'Camera', exact: true })).toBeVisible(PATIENTLY)
   const tryChain = () =>
     anna.page.evaluate(async () => {
       const { engine, get } = (window as unknown as { mediaLab: MediaLab }).mediaLab
@@ -405,4 +406,19 @@ test('a chain of effects gives a new live picture at each switch, and none when 
     problem: 'no-frames',
   })
   expect(await tryChain()).toEqual({ isAliveWhileOff: true, isNewEachTime: true, hasPictures: false })
+})
+
+test('what the network and its services say reaches the page', async ({ context, platform }) => {
+  const anna = await Person.join(context, ANNA)
+  await platform.call('POST', '/local/faults', [
+    { switch: 'media.message', channel, uid: 999_001, text: 'Good morning' },
+    { switch: 'media.exception', channel, uid: ANNA, code: 1001 },
+    { switch: 'media.fallback', channel, uid: ANNA, of: BEN, change: 'fallback' },
+  ])
+  for (const news of [
+    'stream-message 999001 Good morning',
+    `exception ${ANNA}`,
+    `stream-fallback ${BEN} fallback`,
+  ])
+    await expect(anna.events()).toContainText(news)
 })

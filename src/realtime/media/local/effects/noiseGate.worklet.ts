@@ -21,10 +21,14 @@ const QUIETEST_VOICE = 0.002
 const HOLD_SECONDS = 0.25
 /** How fast a steady sound comes to count as noise: some 2 dB a second. */
 const NOISE_RISES_BY = 1.25
+/** No room is that quiet: a muted microphone, or sound that came late. */
+const NO_SOUND = 1e-5
+const AVERAGED_SECONDS = 0.05
 
 class NoiseGate extends AudioWorkletProcessor {
   #settings: GateSettings = { floorGain: 0.25, lookAheadMs: 0 }
   #noise = 0.01
+  #average = 0.01
   #gain = 1
   #openFor = 0
   #delayed: Float32Array[] = []
@@ -53,7 +57,10 @@ class NoiseGate extends AudioWorkletProcessor {
   }
 
   #listen(level: number, seconds: number): boolean {
-    this.#noise = Math.min(Math.max(level, 1e-5), this.#noise * NOISE_RISES_BY ** seconds)
+    if (level > NO_SOUND) {
+      this.#average += (level - this.#average) * Math.min(1, seconds / AVERAGED_SECONDS)
+      this.#noise = Math.min(this.#average, this.#noise * NOISE_RISES_BY ** seconds)
+    }
     const isVoice = level > QUIETEST_VOICE && level > this.#noise * OPENS_ABOVE_NOISE
     this.#openFor = isVoice ? HOLD_SECONDS : this.#openFor - seconds
     return this.#openFor > 0
