@@ -173,6 +173,14 @@ describe('word from another tab', () => {
     expect(leaveForSignIn).not.toHaveBeenCalled()
   })
 
+  test('that this user signed out also ends the sign-in that a public page kept to itself', async () => {
+    history.replaceState(null, '', '/my-room')
+    const sent = fakeApi(quietRoutes)
+    hearFromOtherTab({ reason: 'signed-out', userId: 'ada' })
+    await vi.waitFor(() => expect(isSignedIn()).toBe(false))
+    expect(sent[0]?.path).toBe('/auth/clear-token?reason=signed-out')
+  })
+
   test('that this user signed out ends a live session without leaving the page', async () => {
     endLive = markLiveSession()
     signOutElsewhere('ada')

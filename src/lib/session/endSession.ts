@@ -39,15 +39,15 @@ export function mayRedirectAfterSessionEnd(): boolean {
 const isStillSignedOut = (): boolean => getAuthToken() === ''
 
 /**
- * Forgets a session that the server no longer accepts and tells the page. Resolves to true when the page may leave
- * for the sign-in page.
+ * Forgets a session that the server no longer accepts, or that it has to end with the others (`signOut`), and tells
+ * the page. Resolves to true when the page may leave for the sign-in page.
  */
-export async function endLocalSession(end: SessionEnd = {}): Promise<boolean> {
+export async function endLocalSession(end: SessionEnd = {}, signOut = false): Promise<boolean> {
   const token = getAuthToken()
   if (end.deletionStatus?.completed) markAccountDeleted(getTokenUserId(token))
   clearAuthStore()
   // Without a token another tab ended the session and clears the cookie. Not awaited: the request outlives the page.
-  if (token) void clearTokenCookie({ authToken: token })
+  if (token) void clearTokenCookie({ authToken: token, signOut })
   window.dispatchEvent(new CustomEvent<SessionEnd>(SESSION_ENDED_EVENT, { detail: end }))
   return isStillSignedOut()
 }

@@ -10,6 +10,7 @@ import {
   AUTH_NOTICE_KEY,
   parseAuthNotice,
   SESSION_REJECTED_NOTICE,
+  SIGNED_OUT_NOTICE,
   type AuthNotice,
 } from './authNotices'
 import {
@@ -74,7 +75,7 @@ export class SessionWatch {
     const data = { reason: notice.reason, isLive }
     addDiagnosticBreadcrumb({ category: 'auth', message: 'siblingTab', data })
     if (isLive) await followSignOut(this.session.getCheckedToken())
-    else if (canStaySignedOut()) await endLocalSession()
+    else if (canStaySignedOut()) await endLocalSession({}, notice.reason === SIGNED_OUT_NOTICE)
     else await this.followToSignIn(notice.reason === SESSION_REJECTED_NOTICE)
   }
 
