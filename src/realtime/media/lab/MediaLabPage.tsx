@@ -128,7 +128,15 @@ export default function MediaLabPage() {
           </Alert>
         )}
         <div className="flex flex-col gap-4">
-          <OwnTile lab={lab} view={view} />
+          {seat.role === 'host' ? (
+            <OwnTile {...part} />
+          ) : (
+            <LabPanel title={`You, ${seat.uid}`}>
+              <p className="p-4 text-sm text-muted-foreground">
+                You are in the audience: you watch and listen.
+              </p>
+            </LabPanel>
+          )}
           <FaultPanel lab={lab} seat={seat} />
         </div>
         <div className="flex min-w-0 flex-col gap-4">

@@ -3,7 +3,7 @@ import type { LocalAudioTrack, LocalVideoTrack } from '../tracks'
 import { formatKilobits } from './formatKilobits'
 import { LabSwitch } from './LabSwitch'
 import { LabTile } from './LabTile'
-import type { LabView, MediaLab } from './MediaLab'
+import type { LabSeat, LabView, MediaLab } from './MediaLab'
 
 function MicrophoneSwitches({ lab, microphone }: { lab: MediaLab; microphone: LocalAudioTrack }) {
   const { effects } = lab
@@ -53,8 +53,8 @@ function CameraSwitches({ lab, camera }: { lab: MediaLab; camera: LocalVideoTrac
 }
 
 /** What this page sends. */
-export function OwnTile({ lab, view }: { lab: MediaLab; view: LabView }) {
-  const { seat, microphone, camera, isSharing } = view
+export function OwnTile({ lab, view, seat }: { lab: MediaLab; view: LabView; seat: LabSeat }) {
+  const { microphone, camera, isSharing } = view
   const readFigures = useCallback(() => {
     if (!lab.client || lab.client.localTracks.length === 0) return ''
     const { sendResolutionWidth, sendResolutionHeight, sendFrameRate, sendBitrate } =
@@ -65,7 +65,7 @@ export function OwnTile({ lab, view }: { lab: MediaLab; view: LabView }) {
     track !== null && !track.muted && lab.isPublished(track)
   return (
     <LabTile
-      name={`You, ${seat?.uid}`}
+      name={`You, ${seat.uid}`}
       picture={camera}
       sound={microphone}
       sends={{ sound: isSent(microphone), picture: isSent(camera) }}
@@ -74,15 +74,11 @@ export function OwnTile({ lab, view }: { lab: MediaLab; view: LabView }) {
     >
       {microphone && <MicrophoneSwitches lab={lab} microphone={microphone} />}
       {camera && <CameraSwitches lab={lab} camera={camera} />}
-      {seat?.role === 'host' ? (
-        <LabSwitch
-          label="Shared screen"
-          isOn={isSharing}
-          onChange={() => lab.run(() => (isSharing ? lab.stopSharing() : lab.share()))}
-        />
-      ) : (
-        <p className="pb-2 text-sm text-muted-foreground">You are in the audience: you watch and listen.</p>
-      )}
+      <LabSwitch
+        label="Shared screen"
+        isOn={isSharing}
+        onChange={() => lab.run(() => (isSharing ? lab.stopSharing() : lab.share()))}
+      />
     </LabTile>
   )
 }
