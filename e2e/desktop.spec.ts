@@ -8,7 +8,7 @@ import { ChromiumRuntime } from '../desktop/standIn/chromium/ChromiumRuntime'
 import { startShell } from '../desktop/startShell'
 import { settingsForDeployment } from '../protocol/buildSettings'
 import { HOST } from './support/platform'
-import { expect, test as base } from './support/test'
+import { expect as expectSoon, test as base } from './support/test'
 
 interface OpenedShell {
   host: ChromiumRuntime
@@ -22,6 +22,8 @@ interface DesktopTools {
   openShell: (options?: { isInstalled?: boolean }) => Promise<OpenedShell>
 }
 
+/** Whole pages load within these waits. */
+const expect = expectSoon.configure({ timeout: 30_000 })
 const emailField = (page: Page) => page.getByRole('textbox', { name: 'Email' })
 
 const test = base.extend<DesktopTools, { shellFolder: string }>({
@@ -67,8 +69,9 @@ const test = base.extend<DesktopTools, { shellFolder: string }>({
   },
 })
 
-// Drawing what moves takes most of the time here.
-test.use({ contextOptions: { reducedMotion: 'reduce' } })
+// Drawing what moves takes most of the time here, and the shell takes pictures itself: a second one at the same time
+// can keep the browser busy for ever.
+test.use({ contextOptions: { reducedMotion: 'reduce' }, screenshot: 'off' })
 // One after the other: they share the built shell and the platform.
 test.describe.configure({ mode: 'default', timeout: 90_000 })
 

@@ -3,6 +3,7 @@ import type { WindowOpenHandlerResponse } from 'electron'
 import type { CDPSession, Dialog, Frame, Page } from 'playwright-core'
 import { Preventable } from '../Preventable'
 import { toBrowserAddress, toShellAddress } from './appAddresses'
+import type { TakeTurn } from './createTurns'
 import { readTopRow } from './pictures'
 
 const ERROR_CODES: Record<string, number> = {
@@ -33,10 +34,11 @@ export class ChromiumPage extends EventEmitter {
   private readonly frames = new Map<Frame, number>()
   private page: Page | null = null
   private shellLoads = 0
-  private lastTurn: Promise<unknown> = Promise.resolve()
+  private readonly takeTurn: TakeTurn
 
-  constructor(opening: Promise<Page>) {
+  constructor(opening: Promise<Page>, takeTurn: TakeTurn) {
     super()
+    this.takeTurn = takeTurn
     this.whenOpen = opening.then((page) => {
       this.page = page
       this.follow(page)
@@ -195,11 +197,9 @@ export class ChromiumPage extends EventEmitter {
     this.inTurn((page) => page.setViewportSize(viewport)).catch(() => {})
   }
 
-  /** A picture that is being taken gives the page its former size back, so sizes and pictures wait for each other. */
-  private inTurn<Result>(run: (page: Page) => Promise<Result>): Promise<Result> {
-    const turn = this.lastTurn.then(async () => run(await this.whenOpen))
-    this.lastTurn = turn.catch(() => {})
-    return turn
+  private async inTurn<Result>(run: (page: Page) => Promise<Result>): Promise<Result> {
+    const page = await this.whenOpen
+    return this.takeTurn(() => run(page))
   }
 
   takePicture = () => this.inTurn((page) => page.screenshot())

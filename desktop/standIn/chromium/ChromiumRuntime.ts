@@ -15,6 +15,7 @@ import { StandInChannels } from '../StandInChannels'
 import type { StandInWindow } from '../StandInWindow'
 import { STAND_IN_ORIGIN, toShellAddress } from './appAddresses'
 import { ChromiumPage, type ShellFrame } from './ChromiumPage'
+import { createTurns } from './createTurns'
 import { drawCard, stitch } from './pictures'
 import { routeRequests } from './routeRequests'
 import { StandInSession } from './StandInSession'
@@ -81,6 +82,7 @@ export class ChromiumRuntime {
   private readonly options: ChromiumRuntimeOptions
   private readonly channels = new StandInChannels()
   private readonly session = new StandInSession()
+  private readonly takeTurn = createTurns()
   private readonly pages = new Map<Page, ChromiumPage>()
   private readonly views = new Map<StandInWindow, StandInView[]>()
   private sources: Promise<StandInSource[]> | null = null
@@ -121,7 +123,8 @@ export class ChromiumRuntime {
     const layers = views
       .filter(({ isVisible, bounds }) => isVisible && bounds.height > 0)
       .map(async ({ webContents, bounds }) => ({ png: await webContents.takePicture(), ...bounds }))
-    return stitch(this.desk, win?.getBounds() ?? { width: 1, height: 1 }, await Promise.all(layers))
+    const pictures = await Promise.all(layers)
+    return this.takeTurn(() => stitch(this.desk, win?.getBounds() ?? { width: 1, height: 1 }, pictures))
   }
 
   /** The browser's pages behind a window: the application, and the strip above it. */
@@ -186,7 +189,7 @@ export class ChromiumRuntime {
   }
 
   private openView({ webPreferences }: ViewOptions): StandInView {
-    const page = new ChromiumPage(this.openPage(webPreferences.preload ?? ''))
+    const page = new ChromiumPage(this.openPage(webPreferences.preload ?? ''), this.takeTurn)
     void page.whenOpen.then((opened) => {
       this.pages.set(opened, page)
       opened.on('download', (download) => this.session.download(download))
@@ -204,13 +207,13 @@ export class ChromiumRuntime {
   }
 
   private listSources(): Promise<StandInSource[]> {
-    this.sources ??= (async () => {
+    this.sources ??= this.takeTurn(async () => {
       const sources: StandInSource[] = []
       for (const { id, name, color } of SOURCES) {
         sources.push({ id, name, thumbnail: imageOf(await drawCard(this.desk, name, color)) })
       }
       return sources
-    })()
+    })
     return this.sources
   }
 
