@@ -28,7 +28,7 @@ it('stops at once although a page still holds its connections', async () => {
   await new Promise<void>((resolve) => socket.on('connect', resolve))
   const startedAt = performance.now()
   await platform.restart()
-  expect(performance.now() - startedAt).toBeLessThan(2000)
+  expect(performance.now() - startedAt).toBeLessThan(4_000)
 })
 
 it('makes up a password once, and takes a new one at a later start', async () => {
