@@ -31,6 +31,7 @@ export async function createApp({ server, platform, pages, isPrepared }: AppPart
   const app = fastify({
     bodyLimit: LARGEST_JSON,
     forceCloseConnections: true,
+    rewriteUrl: ({ url = '/' }) => (isReadable(url) || OWN_ADDRESS.test(url) ? url : '/'),
     serverFactory: (answer) => {
       const answerAll = answerRequests(pages, answer)
       return server.on('request', (...exchange) => void isPrepared.then(() => answerAll(...exchange)))
@@ -59,6 +60,16 @@ export async function createApp({ server, platform, pages, isPrepared }: AppPart
   for (const address of ['/api', '/api/*', '/local/*']) app.all(address, refuse)
   app.setNotFoundHandler(refuse)
   return app
+}
+
+/** Whether an address means something. One that does not, such as `/100%`, gets the page that says so. */
+function isReadable(address: string): boolean {
+  try {
+    decodeURIComponent(address)
+    return true
+  } catch {
+    return false
+  }
 }
 
 /** The socket server answers its own requests; while pages are developed, their files come before everything else. */

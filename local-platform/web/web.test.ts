@@ -39,7 +39,8 @@ it.each([
   ['/api/unknown', 404, 'no such address'],
   ['/local/unknown', 404, 'no such address'],
   ['/..%2f..%2fplatform.db', 200, 'Studio'],
-  ['/%E0%A4%A', 400, ''],
+  ['/100%', 200, 'Studio'],
+  ['/api/100%', 400, ''],
 ])('answers %s with %i', async (path, status, text) => {
   const answer = await platform.call('GET', path)
   expect(answer.status).toBe(status)
