@@ -6,19 +6,31 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { startLocalPlatform } from '../../local-platform/startLocalPlatform'
 import { needChromium } from '../findChromium'
 
-interface MediaFigures {
-  people: number
-  /** From the press on Join to the first picture of somebody else, for the last one to come. */
-  firstPictureMs: number
-  /** Of one person's page, while everybody sends and receives: seconds of processor time in a second. */
-  processorShare: number
-}
-
+const ROUNDS = 5
 const SETTLING_MS = 4_000
 const MEASURED_MS = 5_000
 
-/** Presses Join and waits for the first picture of somebody else. */
-const joinAndWait = (page: Page) =>
+const launch = () =>
+  chromium.launch({
+    executablePath: needChromium(),
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  })
+
+async function openPage(browser: Browser, origin: string, channel: string, place: number): Promise<Page> {
+  const page = await browser.newPage()
+  await page.goto(`${origin}/__media?channel=${channel}&uid=${1_000_001 + place}&height=720`)
+  await page.getByRole('button', { name: 'Join', exact: true }).waitFor()
+  return page
+}
+
+async function joinMeeting(page: Page) {
+  await page.getByRole('button', { name: 'Join', exact: true }).click()
+  await page.getByText('CONNECTED', { exact: true }).waitFor()
+  await page.getByRole('switch', { name: 'Camera published', checked: true }).waitFor()
+}
+
+/** Presses Join and waits for the first picture of somebody else. Looks from inside: a driver would come late. */
+const timeFirstPicture = (page: Page) =>
   page.evaluate(async () => {
     const startedAt = performance.now()
     for (const button of document.querySelectorAll('button'))
@@ -31,6 +43,27 @@ const joinAndWait = (page: Page) =>
     return performance.now() - startedAt
   })
 
+/** Two people in browsers of their own, as in life. */
+async function measureFirstPicture(origin: string, round: number): Promise<number> {
+  const browsers = await Promise.all([launch(), launch()])
+  try {
+    const [host, guest] = await Promise.all(
+      browsers.map((browser, place) => openPage(browser, origin, `first-${round}`, place)),
+    )
+    if (!host || !guest) throw new Error('A page is missing.')
+    await joinMeeting(host)
+    // People see themselves before they join, so their devices are open.
+    await guest.evaluate(async () => {
+      const preview = document.createElement('video')
+      preview.srcObject = await navigator.mediaDevices.getUserMedia({ audio: true, video: true })
+      document.body.append(preview)
+    })
+    return await timeFirstPicture(guest)
+  } finally {
+    await Promise.all(browsers.map((browser) => browser.close()))
+  }
+}
+
 async function processorSeconds(browser: Browser): Promise<number> {
   const session = await browser.newBrowserCDPSession()
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
@@ -38,30 +71,18 @@ async function processorSeconds(browser: Browser): Promise<number> {
   return processInfo.reduce((total, { cpuTime }) => total + cpuTime, 0)
 }
 
-async function measureMeeting(origin: string, people: number): Promise<MediaFigures> {
-  const browser = await chromium.launch({
-    executablePath: needChromium(),
-    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-  })
+/** How much of a core each person takes while all of them send and receive. */
+async function measureProcessor(origin: string, people: number): Promise<number> {
+  const browser = await launch()
   try {
-    const pages: Page[] = []
-    for (let index = 0; index < people; index += 1) {
-      const page = await browser.newPage()
-      await page.goto(`${origin}/__media?channel=bench-${people}&uid=${1_000_001 + index}&height=720`)
-      await page.getByRole('button', { name: 'Join', exact: true }).waitFor()
-      pages.push(page)
-    }
-    const last = pages.pop()
-    for (const page of pages) {
-      await page.getByRole('button', { name: 'Join', exact: true }).click()
-      await page.getByText('CONNECTED', { exact: true }).waitFor()
-    }
-    const firstPictureMs = last ? await joinAndWait(last) : 0
+    for (let place = 0; place < people; place += 1)
+      await joinMeeting(await openPage(browser, origin, `cost-${people}`, place))
     await new Promise((done) => setTimeout(done, SETTLING_MS))
     const before = await processorSeconds(browser)
+    const startedAt = performance.now()
     await new Promise((done) => setTimeout(done, MEASURED_MS))
     const spent = (await processorSeconds(browser)) - before
-    return { people, firstPictureMs, processorShare: spent / people / (MEASURED_MS / 1000) }
+    return spent / people / ((performance.now() - startedAt) / 1000)
   } finally {
     await browser.close()
   }
@@ -76,9 +97,21 @@ function buildWithDevPages(distFolder: string) {
   if (status !== 0) throw new Error('The build failed.')
 }
 
-const toLine = ({ people, firstPictureMs, processorShare }: MediaFigures) =>
-  `  ${people} people  ${String(Math.round(firstPictureMs)).padStart(5)} ms  ` +
-  `${String(Math.round(processorShare * 100)).padStart(4)} % of a core for each`
+async function measureMeetings(origin: string): Promise<string> {
+  const times: number[] = []
+  for (let round = 0; round < ROUNDS; round += 1) times.push(await measureFirstPicture(origin, round))
+  times.sort((one, other) => one - other)
+  const middle = Math.round(times[Math.floor(ROUNDS / 2)] ?? 0)
+  const costs: string[] = []
+  for (const people of [2, 4, 6]) {
+    const share = Math.round((await measureProcessor(origin, people)) * 100)
+    costs.push(`${people} people: ${share} %`)
+  }
+  return [
+    `Meeting: the first picture comes ${middle} ms after the press on Join`,
+    `  processor for each person at 720p, in percent of a core: ${costs.join(', ')}`,
+  ].join('\n')
+}
 
 /** Says how soon people see each other, and what a meeting of two, four and six costs this machine. */
 export async function measureMedia(): Promise<string> {
@@ -92,9 +125,7 @@ export async function measureMedia(): Promise<string> {
     controls: true,
   })
   try {
-    const lines = ['Meeting: from the press on Join to the first picture, and processor time']
-    for (const people of [2, 4, 6]) lines.push(toLine(await measureMeeting(platform.origin, people)))
-    return lines.join('\n')
+    return await measureMeetings(platform.origin)
   } finally {
     await platform.close()
     await rm(folder, { recursive: true, force: true })

@@ -43,9 +43,8 @@ async function measureFirstPaint(browser: Browser, address: string) {
   await tools.send('Network.emulateNetworkConditions', { offline: false, ...SLOW_PHONE })
   await tools.send('Emulation.setCPUThrottlingRate', { rate: SLOW_PHONE_CPU })
   await page.goto(address, { waitUntil: 'load' })
-  const paintMs = await page.evaluate(
-    () => performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? NaN,
-  )
+  const paint = await page.waitForFunction(() => performance.getEntriesByName('first-contentful-paint')[0])
+  const paintMs = await paint.evaluate((entry) => entry?.startTime ?? 0)
   await context.close()
   return Math.round(paintMs)
 }
