@@ -114,7 +114,8 @@ const ownSettings = (origin: string): BuildSettings => ({
   WHITE_LABEL_PROGRAM_URL: `${origin}/api/outside/white-label-program`,
   // Nobody has reset the passwords here.
   STUDIO_PASSWORD_RESET_NOTICE: '',
-  VERIFICATION_SCRIPT_URL: `${origin}/api/outside/human-check/api.js?render=explicit`,
+  // Of the page's own origin, which may be an agency's domain.
+  VERIFICATION_SCRIPT_URL: '/api/outside/human-check/api.js?render=explicit',
 })
 
 /** Open pages keep their connections for minutes; a server that is told to stop must not wait for them. */

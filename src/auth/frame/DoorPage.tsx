@@ -1,27 +1,12 @@
-import type { CSSProperties, ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { BrandLogo } from '@/components/branding/BrandLogo'
+import { useBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { cn } from '@/lib/classNames'
 import { ClickBurstParticle } from '@/lib/motion/ClickBurstParticle'
 import { useClickBurst } from '@/lib/motion/useClickBurst'
 import './doors.css'
 
 const SYMBOLS = ['✦', '◆', '●', '▲', '★', '⬥', '⬡', '◉', '✸', '⚡']
-
-interface Blob {
-  readonly size: string
-  readonly time: string
-  readonly tint: string
-  readonly place: CSSProperties
-}
-
-const BLOBS: readonly Blob[] = [
-  { size: '900px', time: '22s', tint: 'rgb(106 31 191 / 0.22)', place: { left: '-16%', top: '-8%' } },
-  { size: '760px', time: '28s', tint: 'rgb(0 200 83 / 0.10)', place: { right: '-12%', bottom: '-26%' } },
-  { size: '640px', time: '24s', tint: 'rgb(6 182 212 / 0.10)', place: { right: '2%', top: '-22%' } },
-]
-
-const blobStyle = ({ size, time, tint, place }: Blob): CSSProperties =>
-  ({ '--size': size, '--time': time, '--tint': tint, ...place }) as CSSProperties
 
 export interface DoorPageProps {
   /** Without one the card brings its own. */
@@ -38,6 +23,7 @@ export interface DoorPageProps {
 /** The page around every account door: logo, title and one card on a quiet ground. */
 export function DoorPage(props: DoorPageProps) {
   const { title, line, status, logoSize = 64, isLogoOptional, children } = props
+  const { isWhiteLabeled } = useBranding()
   const { particles, handleClick, removeParticle } = useClickBurst({ emojis: SYMBOLS })
   return (
     // A click on the ground only throws a few symbols; there is nothing here that the keyboard could miss.
@@ -46,12 +32,12 @@ export function DoorPage(props: DoorPageProps) {
       onClick={handleClick}
       className="relative isolate flex min-h-[calc(100dvh-env(safe-area-inset-top)-env(safe-area-inset-bottom))] flex-col items-center px-3 py-8 sm:px-6 sm:py-12"
     >
-      <div aria-hidden className="door-ground -z-1">
-        {BLOBS.map((blob) => (
-          <span key={blob.size} className="door-blob" style={blobStyle(blob)} />
-        ))}
+      <div aria-hidden className="door-ground -z-1" data-branded={isWhiteLabeled || undefined}>
+        <span className="door-blob" />
+        <span className="door-blob" />
+        <span className="door-blob" />
       </div>
-      <div className="my-auto flex w-full max-w-[26.5rem] flex-col items-center">
+      <div className="door-column flex w-full max-w-[26.5rem] flex-col items-center">
         <div
           className={cn(
             'door-logo mb-5',
