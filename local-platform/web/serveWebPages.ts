@@ -4,10 +4,14 @@ import { join, normalize, sep } from 'node:path'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { type BuildSettings, withPageSettings } from '@protocol/buildSettings'
 import { inlineScriptsOf, pageHeaders } from '@protocol/contentPolicy'
+import { openFilePacker, packText } from './packTexts'
 import type { PageSource } from './pageSource'
 
 /** Addresses of files, never of pages. A missing one is told as missing: that is how a page notices a newer build. */
 const FILE_ADDRESS = /^\/(assets|fonts|static)\/|\.(js|css|json|map|png|ico|svg|wasm|woff2|webmanifest)$/
+
+/** These have a hash in their name and never change; all others are asked for again. */
+const LASTING_FILES = join(sep, 'assets', sep)
 
 interface WebPages {
   pages: PageSource
@@ -17,10 +21,11 @@ interface WebPages {
 
 /** Serves the web application: its files, and the index page for every address that a page may have. */
 export function serveWebPages(app: FastifyInstance, { pages, origin, settings }: WebPages) {
+  const answerFile = openFileAnswers()
   const answerPage = async (request: FastifyRequest, reply: FastifyReply) => {
     const pathname = request.url.split('?', 1)[0] ?? '/'
     const file = pages.folder && (await fileInFolder(pages.folder, pathname))
-    if (file) return reply.headers(cachingOf(pathname)).sendFile(file, pages.folder)
+    if (pages.folder && file) return answerFile(request, reply, pages.folder, file)
     if (FILE_ADDRESS.test(pathname)) return reply.code(404).send({ message: 'There is no such file.' })
     // Sessions, files and links belong to one address, so the other name of this machine leads there.
     if (request.hostname === 'localhost') return reply.redirect(origin() + request.url)
@@ -32,23 +37,34 @@ export function serveWebPages(app: FastifyInstance, { pages, origin, settings }:
         .send('The web application has not been built yet: run "npm start".')
     }
     const page = withPageSettings(html, settings())
+    const packed = await packText(page, request.headers['accept-encoding'])
     return reply
+      .headers({ ...packed?.headers })
       .headers(pageHeaders({ pathname, inlineScriptHashes: inlineScriptsOf(page).map(hashOfScript) }))
       .header('Cache-Control', 'no-cache')
       .type('text/html; charset=utf-8')
-      .send(page)
+      .send(packed?.content ?? page)
   }
   app.route({ method: ['GET', 'HEAD'], url: '/', handler: answerPage })
   app.route({ method: ['GET', 'HEAD'], url: '/*', handler: answerPage })
 }
 
-const hashOfScript = (script: string) => `sha256-${createHash('sha256').update(script).digest('base64')}`
+/** Answers with the files of a build. */
+function openFileAnswers() {
+  const packFile = openFilePacker()
+  return async (request: FastifyRequest, reply: FastifyReply, folder: string, file: string) => {
+    const isLasting = file.startsWith(LASTING_FILES)
+    void reply.headers({
+      'Cache-Control': isLasting ? 'public, max-age=31536000, immutable' : 'no-cache',
+      'X-Content-Type-Options': 'nosniff',
+    })
+    const packed = isLasting && (await packFile(join(folder, file), request.headers['accept-encoding']))
+    if (!packed) return reply.sendFile(file, folder, { cacheControl: false })
+    return reply.headers(packed.headers).send(packed.content)
+  }
+}
 
-/** Files with a hash in their name never change; all others are asked for again. */
-const cachingOf = (pathname: string) => ({
-  'Cache-Control': pathname.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
-  'X-Content-Type-Options': 'nosniff',
-})
+const hashOfScript = (script: string) => `sha256-${createHash('sha256').update(script).digest('base64')}`
 
 async function fileInFolder(folder: string, pathname: string): Promise<string | null> {
   let path: string

@@ -47,6 +47,18 @@ it.each([
   expect(JSON.stringify(answer.body)).toContain(text)
 })
 
+it('keeps a build’s files in the browser for good, packed for the way', async () => {
+  const file = await platform.call('GET', '/assets/main-abc.js', { headers: { 'accept-encoding': 'br' } })
+  expect(file.body).toBe('export {}')
+  expect(file.headers.get('content-encoding')).toBe('br')
+  expect(file.headers.get('cache-control')).toContain('immutable')
+  const plain = await platform.call('GET', '/assets/main-abc.js', {
+    headers: { 'accept-encoding': 'identity' },
+  })
+  expect([plain.body, plain.headers.get('content-encoding')]).toEqual(['export {}', null])
+  expect(plain.headers.get('cache-control')).toContain('immutable')
+})
+
 it('leads the other name of this machine to the one address that files and sessions have', async () => {
   const port = new URL(platform.origin).port
   // A request by hand: fetch may not choose its host.

@@ -5,6 +5,7 @@ import { LoaderScene } from '@/components/loading/LoaderScene'
 import { useBrandingContext } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
 import { createPageUrl } from '@/lib/pageUrl'
+import { isNativeApp } from '@/lib/platform/device'
 import { ACCOUNT_DELETION_STATUS_EVENT, type AccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { getUserId, type User } from '@/lib/session/user'
@@ -66,6 +67,8 @@ export function RouteGate() {
     deletionNotice,
     isBrandPending: !!brand?.isResolving && isCustomDomainHost(),
   })
+  // Visitors get none, apart from the news of the phone app.
+  const hasBanners = !route.isPublicPage || isNativeApp()
   const loading = <LoaderScene variant="screen" />
 
   switch (view.show) {
@@ -96,9 +99,11 @@ export function RouteGate() {
     case 'page':
       return (
         <>
-          <Suspense>
-            <PageBanners pathname={pathname} route={route} />
-          </Suspense>
+          {hasBanners && (
+            <Suspense>
+              <PageBanners pathname={pathname} route={route} />
+            </Suspense>
+          )}
           <PageErrorBoundary resetKey={address}>
             <Suspense fallback={loading}>
               <RouteTable />

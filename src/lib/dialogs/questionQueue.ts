@@ -1,3 +1,5 @@
+import { callForOverlays } from '../overlays'
+
 /** Something the page asks, waiting for its turn or for its answer. */
 export interface Question<Config, Answer> {
   readonly id: string
@@ -47,6 +49,7 @@ export function createQuestionQueue<Config, Answer>(idPrefix: string): QuestionQ
       const same = queue.find((question) => question.dedupKey === dedupKey)
       if (same) return same.answer
       leaveFullscreen()
+      callForOverlays()
       let settle: (answer: Answer) => void = () => {}
       const answer = new Promise<Answer>((resolve) => (settle = resolve))
       const id = `${idPrefix}_${Date.now()}_${Math.random().toString(36).slice(2, 7)}`

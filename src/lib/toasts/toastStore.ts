@@ -1,11 +1,15 @@
 import type { ReactNode } from 'react'
 import { toast as sonner, type ExternalToast, type ToastT } from 'sonner'
+import { callForOverlays } from '../overlays'
 import {
   getToastPlacement,
   hasLaneRoom,
   subscribeToastPlacement,
   type ToastPlacement,
 } from './toastPlacement'
+
+// A page that brings this file means to show toasts.
+callForOverlays()
 
 export type ToastId = string | number
 export type ToastType = 'success' | 'info' | 'warning' | 'error' | 'loading'

@@ -1,0 +1,56 @@
+import { readFile } from 'node:fs/promises'
+import { promisify } from 'node:util'
+import { brotliCompress, constants, gzip } from 'node:zlib'
+
+/** Scripts and styles are texts; pictures, fonts and sound come packed already. */
+const TEXT_TYPES: Readonly<Record<string, string>> = {
+  js: 'text/javascript; charset=utf-8',
+  css: 'text/css; charset=utf-8',
+}
+
+/** Best for a moment's work: a higher level takes ten times as long for a few per cent. */
+const QUALITY = { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }
+const WAYS = {
+  br: (content: Buffer) => promisify<Buffer, object, Buffer>(brotliCompress)(content, QUALITY),
+  gzip: (content: Buffer) => promisify<Buffer, Buffer>(gzip)(content),
+}
+
+type Way = keyof typeof WAYS
+
+export interface PackedText {
+  headers: Record<string, string>
+  content: Buffer
+}
+
+/** The way that a browser understands; null for one that asks for none. */
+function chooseWay(acceptEncoding = ''): Way | null {
+  const accepted = acceptEncoding.split(',').map((name) => name.trim())
+  return accepted.includes('br') ? 'br' : accepted.includes('gzip') ? 'gzip' : null
+}
+
+const headersOf = (way: Way) => ({ 'Content-Encoding': way, Vary: 'Accept-Encoding' })
+
+/** Packs a text that is different each time, for a browser that understands it; null for others. */
+export async function packText(text: string, acceptEncoding?: string): Promise<PackedText | null> {
+  const way = chooseWay(acceptEncoding)
+  return way && { headers: headersOf(way), content: await WAYS[way](Buffer.from(text)) }
+}
+
+/**
+ * Packs the texts of a build, each of them once: a phone on a slow line waits a third of the time. For files whose
+ * names change with their content.
+ */
+export function openFilePacker() {
+  const packed = new Map<string, Promise<Buffer>>()
+  return async (file: string, acceptEncoding?: string): Promise<PackedText | null> => {
+    const type = TEXT_TYPES[file.slice(file.lastIndexOf('.') + 1)]
+    const way = chooseWay(acceptEncoding)
+    if (!type || !way) return null
+    const key = `${way} ${file}`
+    const packing = packed.get(key) ?? readFile(file).then(WAYS[way])
+    packed.set(key, packing)
+    // A file that could not be read now may be there later.
+    packing.catch(() => packed.delete(key))
+    return { headers: { ...headersOf(way), 'Content-Type': type }, content: await packing }
+  }
+}
