@@ -19,7 +19,9 @@ describe('sign-in', () => {
     const wrong = await logIn('host@example.com', 'wrong')
     expect(wrong).toMatchObject({ status: 400, body: { message: 'Incorrect email or password' } })
     expect((await logIn('nobody@example.com', 'wrong')).body).toEqual(wrong.body)
-    for (let tries = 1; tries < 10; tries += 1) await logIn('host@example.com', 'wrong')
+    // All at once they are not more than one after another.
+    const answers = await Promise.all(Array.from({ length: 20 }, () => logIn('host@example.com', 'wrong')))
+    expect(answers.filter(({ status }) => status === 400)).toHaveLength(9)
 
     const refused = await logIn('host@example.com', PASSWORD)
     expect(refused).toMatchObject({ status: 429, body: { code: 'SIGN_IN_RATE_LIMITED' } })

@@ -52,10 +52,11 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     }
     const body = bodyOf(request)
     const password = body.text('newPassword')
+    passwordTries.failed(user.id)
     if (!(await isPassword(body.text('oldPassword'), user.passwordHash))) {
-      passwordTries.failed(user.id)
       throw badRequest('The current password is incorrect.')
     }
+    passwordTries.succeeded(user.id)
     if (password.length < SHORTEST_PASSWORD) {
       throw badRequest(`The new password needs at least ${SHORTEST_PASSWORD} characters.`)
     }

@@ -26,8 +26,9 @@ export function signInRoutes(api: FastifyInstance, platform: Platform, deletions
       throw tooManyTries(waitSeconds, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
     }
     const user = records.of<User>('user').find({ email })
+    // Counted before the slow part, or a hundred at once would be one try.
+    tries.failed(source)
     if (!(await isPassword(body.text('password'), user?.passwordHash)) || !user) {
-      tries.failed(source)
       throw badRequest('Incorrect email or password')
     }
     tries.succeeded(source)

@@ -84,7 +84,8 @@ function refuseClosed({ clock, records }: Platform, { acceptedAt, expiresAt, mem
   }
   const isPending = records.of<TeamMember>('team-member').get(memberId)?.status === 'pending'
   if (!isPending) throw notFound('This invite link is no longer valid.')
-  if (Date.parse(expiresAt) <= clock.now()) throw new Refusal(410, 'This invite link has expired.')
+  if (Date.parse(expiresAt) <= clock.now())
+    throw new Refusal(410, 'Invites work for seven days. Ask for a new one, and it comes by email.')
 }
 
 async function openAccount(platform: Platform, { email }: TeamMember, body: Fields): Promise<Stored<User>> {
@@ -104,8 +105,8 @@ async function needKnownPerson(platform: Platform, email: string, body: Fields, 
   }
   const users = platform.records.of<User>('user')
   const user = users.find({ email })
+  tries.failed(email)
   if (!(await isPassword(body.text('password'), user?.passwordHash)) || !user) {
-    tries.failed(email)
     throw badRequest('Incorrect password. Reset it if you have none yet.')
   }
   tries.succeeded(email)

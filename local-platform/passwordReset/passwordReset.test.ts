@@ -15,8 +15,8 @@ const post = (path: string, body: object) => platform.call('POST', `/api/auth/${
 const ask = (email: string) => post('recovery', { email, returnTo: '/Studio?id=1', roleInvite: false })
 const useCode = (code: string, password = NEW_PASSWORD) =>
   post('recoveryWithCode', { email: HOST, code, password })
-const useLink = (resetToken: string) =>
-  post('recoveryWithToken', { email: HOST, resetToken, password: NEW_PASSWORD })
+const useLink = (resetToken: string, password = NEW_PASSWORD) =>
+  post('recoveryWithToken', { email: HOST, resetToken, password })
 
 it('says the same for an address that nobody has, and writes to nobody there', async () => {
   const [known, unknown] = [await ask(' Host@Example.com'), await ask('nobody@example.com')]
@@ -36,8 +36,10 @@ it('sets a new password by code, once, and puts out whoever knew the old one', a
   expect((await platform.call('GET', '/api/auth/profile', { token: before })).status).toBe(401)
   expect((await post('login', { email: HOST, password: PASSWORD })).status).toBe(400)
   expect((await post('login', { email: HOST, password: NEW_PASSWORD })).status).toBe(200)
-  expect((await useCode(code)).status).toBe(400)
-  expect((await useLink(resetToken)).body.code).toBe('RESET_LINK_INVALID')
+  expect((await useCode(code, 'yet another password')).status).toBe(400)
+  expect((await useLink(resetToken, 'yet another password')).body.code).toBe('RESET_LINK_INVALID')
+  // Whoever never got the answer presses again.
+  expect((await useCode(code)).status).toBe(200)
 })
 
 it('sets it by link, which carries along where the person wanted to go', async () => {
@@ -49,7 +51,9 @@ it('sets it by link, which carries along where the person wanted to go', async (
   await ask(HOST)
   expect((await useLink(old)).body.code).toBe('RESET_LINK_INVALID')
   const answers = await Promise.all(
-    [1, 2].map(async () => useLink(await readLinkToken(platform, HOST, '/ResetPassword?'))),
+    ['the first password', 'the second one'].map(async (password) =>
+      useLink(await readLinkToken(platform, HOST, '/ResetPassword?'), password),
+    ),
   )
   expect(answers.filter(({ status }) => status === 200)).toHaveLength(1)
 })

@@ -17,8 +17,11 @@ export const passwordResetFamily: Family = {
     const refuseHaste = (limit: TryLimit, key: string) => {
       const waitSeconds = limit.waitSeconds(key)
       if (waitSeconds === 0) return
-      const message = 'Too many attempts. Please wait a few minutes and try again.'
-      throw tooManyTries(waitSeconds, message, 'RESET_RATE_LIMITED')
+      throw tooManyTries(
+        waitSeconds,
+        'Too many attempts. Please wait a few minutes and try again.',
+        'RESET_RATE_LIMITED',
+      )
     }
 
     // Says the same for every address, so that nobody learns who has an account.
@@ -38,21 +41,23 @@ export const passwordResetFamily: Family = {
       refuseHaste(tries, email)
       const password = needNewPassword(body.text('password'))
       const reset = resets.byCode(email, body.text('code'))
-      if (!reset) {
-        tries.failed(email)
-        throw badRequest('That code is wrong or has expired. Check it, or request a new one.')
-      }
-      await resets.finish(reset, password)
-      return { success: true }
+      if (reset && (await resets.finish(reset, password))) return { success: true }
+      tries.failed(email)
+      throw badRequest('That code is wrong or has expired. Check it, or request a new one.')
     })
 
     api.post('/auth/recoveryWithToken', async (request) => {
       const body = bodyOf(request)
+      const email = normalizeEmail(body.text('email'))
       const password = needNewPassword(body.text('password'))
-      const reset = resets.byToken(normalizeEmail(body.text('email')), body.text('resetToken'))
-      if (!reset) throw badRequest('This link is invalid or has expired.', { code: 'RESET_LINK_INVALID' })
-      await resets.finish(reset, password)
-      return { success: true }
+      const reset = resets.byToken(email, body.text('resetToken'))
+      if (reset) {
+        // A used link still tells whether a password is the right one.
+        refuseHaste(tries, email)
+        if (await resets.finish(reset, password)) return { success: true }
+        tries.failed(email)
+      }
+      throw badRequest('This link is invalid or has expired.', { code: 'RESET_LINK_INVALID' })
     })
   },
 }

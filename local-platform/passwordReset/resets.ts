@@ -1,8 +1,7 @@
-import { hashPassword } from '../accounts/passwords'
+import { hashPassword, isPassword } from '../accounts/passwords'
 import type { User } from '../accounts/users'
 import { letter } from '../ground/letters'
 import { digestOf, newSecret, newSixDigits } from '../ground/oneTimeSecrets'
-import { badRequest } from '../ground/refusal'
 import { createInvitedAccount, isInvited } from '../invites/invitedAccounts'
 import type { Platform } from '../platform'
 import { closeChallenges } from '../secondFactor/challenges'
@@ -16,6 +15,7 @@ interface Reset {
   codeDigest: string
   codeSalt: string
   expiresAt: string
+  usedAt: string | null
 }
 
 interface Context {
@@ -45,6 +45,7 @@ export function openResets(platform: Platform) {
         codeDigest: digestOf(codeSalt + code),
         codeSalt,
         expiresAt: new Date(clock.now() + LIFE_MS).toISOString(),
+        usedAt: null,
       })
       outbox.send(resetLetter(email, code, linkFor(platform.origin, email, token, context)))
     },
@@ -59,16 +60,22 @@ export function openResets(platform: Platform) {
       return reset && isAlive(reset) ? reset : null
     },
 
-    /** Whoever knew the old password is out, everywhere. */
-    async finish({ id, email }: Stored<Reset>, password: string) {
-      // Before the slow part, so that two presses cannot both use it.
-      if (!resets.remove(id)) throw badRequest('This code or link was used already.')
+    /**
+     * Sets the password; whoever knew the old one is out, everywhere. False when the reset was used before. The same
+     * password again is no second use: an answer got lost, and the page or the browser itself sent the form again.
+     */
+    async finish({ id, email }: Stored<Reset>, password: string): Promise<boolean> {
       const passwordHash = await hashPassword(password)
+      const reset = resets.get(id)
+      if (!reset) return false
+      if (reset.usedAt) return isPassword(password, users.find({ email })?.passwordHash)
+      resets.update(id, { usedAt: clock.isoNow() })
       const user = users.find({ email }) ?? createInvitedAccount(platform, email)
       users.update(user.id, { passwordHash })
       signIns.endAllOf(user.id, 'revoked')
       forgetDevices(platform, user.id)
       closeChallenges(platform, { userId: user.id })
+      return true
     },
   }
 }
