@@ -6,10 +6,10 @@ import { Spinner } from '@/components/ui/Spinner'
 import { cn } from '@/lib/classNames'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { useTranslation } from '@/lib/language/translate'
-import { createPageUrl } from '@/lib/pageUrl'
 import { createStillWanted } from '@/lib/stillWanted'
 import { DoorCard } from '../frame/DoorCard'
 import { DoorPage } from '../frame/DoorPage'
+import { doorLink } from '../session/signInContext'
 import { authorizeConnection, CONNECTING, readOAuthFields, type AuthorizeState } from './authorizeConnection'
 
 /** Runs the authorization on entry and whenever the address asks for something else. */
@@ -38,6 +38,7 @@ function useAuthorization() {
 export default function ZapOAuthAuthorize() {
   const t = useTranslation()
   const { state, authorize } = useAuthorization()
+  const { pathname, search } = useLocation()
   const { status, message } = state
   const isFault = status === 'error'
   const Icon = isFault ? CircleAlert : CircleCheck
@@ -64,7 +65,7 @@ export default function ZapOAuthAuthorize() {
             <div className="flex w-full flex-col gap-2">
               {status === 'needs-login' && (
                 <Button asChild size="lg">
-                  <a href={createPageUrl('Login')}>{t('Sign In')}</a>
+                  <a href={doorLink('Login', { returnTo: pathname + search })}>{t('Sign In')}</a>
                 </Button>
               )}
               <Button size="lg" variant={isFault ? 'default' : 'outline'} onClick={() => void authorize()}>

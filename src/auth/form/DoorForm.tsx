@@ -3,6 +3,9 @@ import { cn } from '@/lib/classNames'
 import { Alert } from '@/components/ui/Alert'
 import type { DoorForm as DoorFormState } from './useDoorForm'
 
+/** Somebody who pressed a button at the end of a long form would not see what appears above it. */
+const bringIntoView = (message: HTMLElement | null) => message?.scrollIntoView({ block: 'nearest' })
+
 export interface DoorFormProps {
   form: DoorFormState
   onSubmit: () => void
@@ -24,7 +27,7 @@ export function DoorForm({ form, onSubmit, className, children }: DoorFormProps)
         onSubmit()
       }}
     >
-      {form.error && <Alert>{form.error}</Alert>}
+      {form.error && <Alert ref={bringIntoView}>{form.error}</Alert>}
       {children}
     </form>
   )

@@ -16,7 +16,7 @@ export function SubmitButton({ isBusy, children, ...props }: SubmitButtonProps) 
     <Button
       type="submit"
       size="lg"
-      className="w-full font-semibold aria-busy:opacity-80"
+      className="w-full font-semibold aria-busy:aria-disabled:opacity-80"
       aria-disabled={isBusy || undefined}
       aria-busy={isBusy || undefined}
       {...props}

@@ -44,7 +44,10 @@ export function useDoorForm(firstMessage: RawErrorMessage = null): DoorForm {
     const element = ref.current?.elements.namedItem(name)
     return element instanceof HTMLInputElement ? element : null
   }
-  const focus = (name: string) => fieldOf(name)?.focus()
+  const focus = (name: string) => {
+    const element = ref.current?.elements.namedItem(name)
+    if (element instanceof HTMLElement) element.focus()
+  }
   const report = (next: FormFault) => {
     setFault(next)
     if (next.field) focus(next.field)

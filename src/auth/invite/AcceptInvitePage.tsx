@@ -33,6 +33,7 @@ function headingOf(lookup: InviteLookup | null, t: Translate): { title: string; 
       : t("You've been invited to join Halvo Studio")
     return { title, line: t('Invited by {name}', { name: invite?.inviterName || t('Account owner') }) }
   }
+  if (status === 'unreachable') return { title: t('We couldn’t open this invite'), line: message }
   return {
     title: status === 'expired' ? t('This invite has expired') : t('Invite link not found'),
     line:
@@ -91,9 +92,21 @@ function DeadInvite({ acceptance }: { acceptance: InviteAcceptance }) {
   )
 }
 
+function UnansweredInvite({ onRetry }: { onRetry: () => void }) {
+  const t = useTranslation()
+  return (
+    <div className="flex flex-col gap-4">
+      <Button size="lg" onClick={onRetry}>
+        {t('Try Again')}
+      </Button>
+      <SignInLink>{t('Back to Sign In')}</SignInLink>
+    </div>
+  )
+}
+
 function InviteCard({ acceptance, token }: { acceptance: InviteAcceptance; token: string }) {
   const t = useTranslation()
-  const { lookup } = acceptance
+  const { lookup, lookUpAgain } = acceptance
   if (!lookup) {
     return (
       <div className="flex flex-col gap-4">
@@ -104,6 +117,7 @@ function InviteCard({ acceptance, token }: { acceptance: InviteAcceptance; token
     )
   }
   if (lookup.status === 'accepted') return <SignInLink isMain>{t('Sign In')}</SignInLink>
+  if (lookup.status === 'unreachable') return <UnansweredInvite onRetry={lookUpAgain} />
   if (lookup.status !== 'ready') return <DeadInvite acceptance={acceptance} />
   const invite = lookup.invite ?? {}
   return (
@@ -117,8 +131,12 @@ function InviteCard({ acceptance, token }: { acceptance: InviteAcceptance; token
 function InviteBadge({ lookup }: { lookup: InviteLookup | null }) {
   const t = useTranslation()
   if (!lookup) return null
-  if (lookup.status === 'expired' || lookup.status === 'invalid') {
-    return <TriangleAlert aria-hidden className="order-first size-5 text-warning" />
+  if (lookup.status !== 'ready' && lookup.status !== 'accepted') {
+    return (
+      <span className="order-first mb-1 grid size-10 place-items-center rounded-xl border border-warning/35 bg-warning/10 text-warning">
+        <TriangleAlert aria-hidden className="size-5" />
+      </span>
+    )
   }
   return (
     <Badge variant="success" className="order-first">

@@ -20,7 +20,8 @@ export interface TeamInviteDetails {
   readonly resetDelivery?: string
 }
 
-export type InviteStatus = 'ready' | 'expired' | 'invalid' | 'accepted'
+/** "unreachable": nobody could say anything about it. */
+export type InviteStatus = 'ready' | 'expired' | 'invalid' | 'accepted' | 'unreachable'
 
 export interface InviteLookup {
   readonly status: InviteStatus
@@ -31,6 +32,17 @@ export interface InviteLookup {
 export const inviteAddress = (token: string): string =>
   `${appParams.apiUrl}/invite/${encodeURIComponent(token)}`
 
+/** What a refusal says about the invite. */
+export function readRefusedInvite(status: number, answer: Record<string, unknown>): InviteLookup {
+  const message = typeof answer.message === 'string' ? answer.message : ''
+  if (answer.code === 'invite_already_accepted') return { status: 'accepted', invite: null, message }
+  return {
+    status: status === 410 ? 'expired' : 'invalid',
+    invite: isRecord(answer.data) ? (answer.data as TeamInviteDetails) : null,
+    message: message || text('This invite link is no longer valid.'),
+  }
+}
+
 /** Looks an invite up. Never rejects: whatever goes wrong is a state of the invite page. */
 export async function fetchInvite(token: string, signal?: AbortSignal): Promise<InviteLookup> {
   let response: Response
@@ -40,17 +52,9 @@ export async function fetchInvite(token: string, signal?: AbortSignal): Promise<
     answer = parseRecord(await response.text())
   } catch {
     const message = text("Couldn't reach the server. Check your connection.")
-    return { status: 'invalid', invite: null, message }
+    return { status: 'unreachable', invite: null, message }
   }
-  const message = typeof answer.message === 'string' ? answer.message : ''
+  if (!response.ok || answer.success === false) return readRefusedInvite(response.status, answer)
   const invite = isRecord(answer.data) ? (answer.data as TeamInviteDetails) : null
-  if (response.ok && answer.success !== false) {
-    return { status: invite?.acceptedAt ? 'accepted' : 'ready', invite, message: '' }
-  }
-  if (answer.code === 'invite_already_accepted') return { status: 'accepted', invite: null, message }
-  return {
-    status: response.status === 410 ? 'expired' : 'invalid',
-    invite,
-    message: message || text('This invite link is no longer valid.'),
-  }
+  return { status: invite?.acceptedAt ? 'accepted' : 'ready', invite, message: '' }
 }

@@ -6,10 +6,17 @@ import { useHumanVerification } from '../humanVerification/useHumanVerification'
 import { SIGN_IN_ELSEWHERE_CODES } from '../mfa/MfaLoginError'
 import { preloadSecondFactor } from '../mfa/SecondFactorStep'
 import { useChallenge } from '../mfa/useChallenge'
-import { parseRecord, patientFetch, postToDoor, readSecondFactor, readSignIn } from '../session/doorRequest'
+import {
+  parseRecord,
+  patientFetch,
+  postToDoor,
+  readSecondFactor,
+  readSignIn,
+  type DoorAnswer,
+} from '../session/doorRequest'
 import { keepSignIn, type SignIn } from '../session/keepSignIn'
 import { leaveDoor } from '../session/leaveDoor'
-import { fetchInvite, inviteAddress, type InviteLookup } from './fetchInvite'
+import { fetchInvite, inviteAddress, readRefusedInvite, type InviteLookup } from './fetchInvite'
 
 const NOT_ACCEPTED = text('Could not accept this invite.')
 const NOT_REQUESTED = text('Could not request a new invite.')
@@ -18,6 +25,10 @@ const SIGN_IN_AGAIN = text('Sign in again to finish accepting your invitation.')
 const STORAGE_BLOCKED = text(
   'Your invite has been accepted and your account is ready, but this browser is blocking the storage needed to stay logged in. Enable cookies, then sign in from the Login page to continue.',
 )
+
+/** Used, expired or gone since the page asked: the form leads nowhere any more. */
+const isInviteOver = ({ response, data }: DoorAnswer): boolean =>
+  data.code === 'invite_already_accepted' || response.status === 404 || response.status === 410
 
 const messageOf = ({ message }: Record<string, unknown>, otherwise: string): string =>
   (typeof message === 'string' && message) || otherwise
@@ -29,6 +40,7 @@ export function useInviteAcceptance(token: string) {
   const card = useRef<HTMLElement>(null)
   /** Null while it is looked up. */
   const [lookup, setLookup] = useState<InviteLookup | null>(null)
+  const [lookupCount, setLookupCount] = useState(1)
   /** What became of asking for a new invite. */
   const [notice, setNotice] = useState('')
   const [redirectTo, setRedirectTo] = useState<unknown>(null)
@@ -40,12 +52,19 @@ export function useInviteAcceptance(token: string) {
       if (!life.signal.aborted) setLookup(result)
     })
     return () => life.abort()
-  }, [token])
+  }, [token, lookupCount])
 
-  const showAccepted = () => {
-    setLookup((current) => ({ invite: current?.invite ?? null, status: 'accepted', message: ACCOUNT_READY }))
+  const lookUpAgain = () => {
+    setLookup(null)
+    setLookupCount(lookupCount + 1)
+  }
+
+  const showLookup = (next: InviteLookup) => {
+    setLookup(next)
     card.current?.focus()
   }
+  const showAccepted = () =>
+    showLookup({ invite: lookup?.invite ?? null, status: 'accepted', message: ACCOUNT_READY })
 
   const finish = async (signIn: SignIn, path: unknown): Promise<boolean> => {
     const kept = await keepSignIn(signIn)
@@ -74,6 +93,10 @@ export function useInviteAcceptance(token: string) {
       const path = `invite/${encodeURIComponent(token)}/accept`
       const answer = await postToDoor(path, body, verification.fetch)
       const { response, data } = answer
+      if (isInviteOver(answer)) {
+        showLookup(readRefusedInvite(response.status, data))
+        return
+      }
       if (!response.ok || data.success === false) {
         if (!SIGN_IN_ELSEWHERE_CODES.includes(data.code)) throw new Error(messageOf(data, NOT_ACCEPTED))
         form.empty('password')
@@ -110,6 +133,7 @@ export function useInviteAcceptance(token: string) {
 
   return {
     lookup,
+    lookUpAgain,
     notice,
     form,
     card,

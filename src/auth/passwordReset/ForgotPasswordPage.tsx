@@ -11,6 +11,7 @@ import { useDoorForm } from '../form/useDoorForm'
 import { DoorCard } from '../frame/DoorCard'
 import { DoorLink } from '../frame/DoorLink'
 import { DoorPage } from '../frame/DoorPage'
+import { OtherDoors } from '../frame/OtherDoors'
 import { HumanVerificationWidget } from '../humanVerification/HumanVerificationWidget'
 import { useHumanVerification } from '../humanVerification/useHumanVerification'
 import { doorLink, readSignInContext, type SignInContext } from '../session/signInContext'
@@ -45,27 +46,31 @@ function RequestForm({ context, onSent }: { context: SignInContext; onSent: (sen
   }
 
   return (
-    <DoorForm form={form} onSubmit={submit}>
-      <DoorField
-        name="email"
-        type="email"
-        label={t('Email Address')}
-        defaultValue={context.email}
-        autoComplete="username"
-        placeholder="name@example.com"
-        error={form.errorOf('email')}
-        required
-        onChange={(event) => setEmail(event.target.value)}
-      />
-      <div>
-        <HumanVerificationWidget turnstile={verification} className="mb-4" />
-        <SubmitButton isBusy={form.isBusy}>{t('Send Reset Link')}</SubmitButton>
-      </div>
-      <div className="flex justify-between gap-4">
+    <>
+      <DoorCard>
+        <DoorForm form={form} onSubmit={submit}>
+          <DoorField
+            name="email"
+            type="email"
+            label={t('Email Address')}
+            defaultValue={context.email}
+            autoComplete="username"
+            placeholder="name@example.com"
+            error={form.errorOf('email')}
+            required
+            onChange={(event) => setEmail(event.target.value)}
+          />
+          <div>
+            <HumanVerificationWidget turnstile={verification} className="mb-4" />
+            <SubmitButton isBusy={form.isBusy}>{t('Send Reset Link')}</SubmitButton>
+          </div>
+        </DoorForm>
+      </DoorCard>
+      <OtherDoors>
         <DoorLink to={doorLink('Login', { ...context, email })}>{t('Back to Login')}</DoorLink>
         <DoorLink to={doorLink('ResetPassword', { ...context, email })}>{t('Have a code?')}</DoorLink>
-      </div>
-    </DoorForm>
+      </OtherDoors>
+    </>
   )
 }
 
@@ -73,17 +78,19 @@ function SentView({ sent, context }: { sent: Sent; context: SignInContext }) {
   const t = useTranslation()
   const known = { ...context, email: sent.email }
   return (
-    <div className="flex flex-col gap-6">
-      <DeliveryNote {...sent} />
-      <div className="flex flex-col gap-2">
-        <Button asChild size="lg">
-          <Link to={doorLink('ResetPassword', known)}>{t('Have a code?')}</Link>
-        </Button>
-        <Button asChild size="lg" variant="ghost">
-          <Link to={doorLink('Login', known)}>{t('Back to Login')}</Link>
-        </Button>
+    <DoorCard>
+      <div className="flex flex-col gap-6">
+        <DeliveryNote {...sent} />
+        <div className="flex flex-col gap-2">
+          <Button asChild size="lg">
+            <Link to={doorLink('ResetPassword', known)}>{t('Have a code?')}</Link>
+          </Button>
+          <Button asChild size="lg" variant="ghost">
+            <Link to={doorLink('Login', known)}>{t('Back to Login')}</Link>
+          </Button>
+        </div>
       </div>
-    </div>
+    </DoorCard>
   )
 }
 
@@ -99,13 +106,7 @@ export default function ForgotPasswordPage() {
       title={t('Reset Password')}
       line={sent ? sentLine : t('Enter your email to request a reset link')}
     >
-      <DoorCard key={sent ? 'sent' : 'form'}>
-        {sent ? (
-          <SentView sent={sent} context={context} />
-        ) : (
-          <RequestForm context={context} onSent={setSent} />
-        )}
-      </DoorCard>
+      {sent ? <SentView sent={sent} context={context} /> : <RequestForm context={context} onSent={setSent} />}
     </DoorPage>
   )
 }

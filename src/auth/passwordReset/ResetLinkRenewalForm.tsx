@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { Alert } from '@/components/ui/Alert'
 import { useTranslation } from '@/lib/language/translate'
+import { hasCoarsePointer } from '@/lib/mediaQueries'
 import { DoorField } from '../form/DoorField'
 import { DoorForm } from '../form/DoorForm'
 import { checkEmail } from '../form/doorChecks'
@@ -12,12 +13,24 @@ import type { SignInContext } from '../session/signInContext'
 import { DeliveryNote } from './DeliveryNote'
 import { requestPasswordReset } from './requestPasswordReset'
 
+export interface ResetLinkRenewalFormProps {
+  context: SignInContext
+  onSent: (email: string) => void
+}
+
 /** Offers a fresh link in place of one that is spent. */
-export function ResetLinkRenewalForm({ context }: { context: SignInContext }) {
+export function ResetLinkRenewalForm({ context, onSent }: ResetLinkRenewalFormProps) {
   const t = useTranslation()
   const verification = useHumanVerification('recovery')
   const form = useDoorForm()
   const [sent, setSent] = useState<{ email: string; isCaptured: boolean } | null>(null)
+
+  const { focus } = form
+
+  useEffect(() => {
+    if (!hasCoarsePointer()) focus('email')
+    // oxlint-disable-next-line react-hooks/exhaustive-deps -- the form has just opened; later the focus is the person's
+  }, [])
 
   const submit = () => {
     const email = form.read('email')
@@ -26,6 +39,7 @@ export function ResetLinkRenewalForm({ context }: { context: SignInContext }) {
     void form.run(async () => {
       const { captured } = await requestPasswordReset(verification.fetch, { ...context, email })
       setSent({ email, isCaptured: captured })
+      onSent(email)
     })
   }
 
@@ -39,6 +53,7 @@ export function ResetLinkRenewalForm({ context }: { context: SignInContext }) {
         label={t('Email Address')}
         defaultValue={context.email}
         autoComplete="email"
+        placeholder="name@example.com"
         readOnly={form.isBusy}
         error={form.errorOf('email')}
         required

@@ -6,7 +6,7 @@ import { DoorForm } from '../form/DoorForm'
 import { SHORTEST_PASSWORD } from '../form/doorChecks'
 import { PasswordField } from '../form/PasswordField'
 import { SubmitButton } from '../form/SubmitButton'
-import { useDoorForm } from '../form/useDoorForm'
+import type { DoorForm as DoorFormState } from '../form/useDoorForm'
 import { DoorLink } from '../frame/DoorLink'
 import { HumanVerificationWidget } from '../humanVerification/HumanVerificationWidget'
 import { useHumanVerification } from '../humanVerification/useHumanVerification'
@@ -49,18 +49,20 @@ function CodeField({ error, isDisabled }: { error: string; isDisabled: boolean }
 }
 
 export interface ResetPasswordFormProps {
+  form: DoorFormState
   context: SignInContext
   /** Empty where the code of the e-mail is asked for instead. */
   resetToken: string
+  onEmailChange: (email: string) => void
   onDone: (email: string) => void
   onLinkInvalid: () => void
 }
 
 /** Takes the new password, with the code where no link proved who this is. */
-export function ResetPasswordForm({ context, resetToken, onDone, onLinkInvalid }: ResetPasswordFormProps) {
+export function ResetPasswordForm(props: ResetPasswordFormProps) {
+  const { form, context, resetToken, onEmailChange, onDone, onLinkInvalid } = props
   const t = useTranslation()
   const verification = useHumanVerification('reset')
-  const form = useDoorForm()
   const { focus } = form
   const passwordProps = {
     autoComplete: 'new-password',
@@ -71,8 +73,8 @@ export function ResetPasswordForm({ context, resetToken, onDone, onLinkInvalid }
   useEffect(() => {
     if (hasCoarsePointer()) return
     focus(resetToken ? 'password' : context.email ? 'code' : 'email')
-    // oxlint-disable-next-line react-hooks/exhaustive-deps -- the form has just opened; later the focus is the person's
-  }, [])
+    // oxlint-disable-next-line react-hooks/exhaustive-deps -- the form has just opened, or asks for the code now; later the focus is the person's
+  }, [resetToken])
 
   const submit = () => {
     const newPassword = {
@@ -100,9 +102,11 @@ export function ResetPasswordForm({ context, resetToken, onDone, onLinkInvalid }
           type="email"
           label={t('Email Address')}
           autoComplete="email"
+          placeholder="name@example.com"
           readOnly={form.isBusy}
           error={form.errorOf('email')}
           required
+          onChange={(event) => onEmailChange(event.target.value)}
         />
       )}
       {!resetToken && <CodeField error={form.errorOf('code')} isDisabled={form.isBusy} />}

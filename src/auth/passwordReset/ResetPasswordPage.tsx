@@ -4,9 +4,11 @@ import { Link, useLocation, useNavigate } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
 import { clearCapturedResetToken, getCapturedResetToken } from '@/lib/settings/appParams'
+import { useDoorForm } from '../form/useDoorForm'
 import { DoorCard } from '../frame/DoorCard'
 import { DoorLink, DoorLinkButton } from '../frame/DoorLink'
 import { DoorPage } from '../frame/DoorPage'
+import { OtherDoors } from '../frame/OtherDoors'
 import { doorLink, readSignInContext, type SignInContext } from '../session/signInContext'
 import { ResetLinkRenewalForm } from './ResetLinkRenewalForm'
 import { ResetPasswordForm } from './ResetPasswordForm'
@@ -59,20 +61,23 @@ function DoneView({ signInLink }: { signInLink: string }) {
 interface OtherWaysProps {
   mode: Mode
   context: SignInContext
+  isBusy: boolean
   onCodeMode: () => void
 }
 
-function OtherWays({ mode, context, onCodeMode }: OtherWaysProps) {
+function OtherWays({ mode, context, isBusy, onCodeMode }: OtherWaysProps) {
   const t = useTranslation()
   return (
-    <div className="mt-6 flex w-full flex-wrap justify-between gap-4 px-1">
+    <OtherDoors>
       {mode === 'code' ? (
         <DoorLink to={doorLink('ForgotPassword', context)}>{t('Request a new link')}</DoorLink>
       ) : (
-        <DoorLinkButton onClick={onCodeMode}>{t('Have a code?')}</DoorLinkButton>
+        <DoorLinkButton disabled={isBusy} onClick={onCodeMode}>
+          {t('Have a code?')}
+        </DoorLinkButton>
       )}
       <DoorLink to={doorLink('Login', context)}>{t('Back to Login')}</DoorLink>
-    </div>
+    </OtherDoors>
   )
 }
 
@@ -93,36 +98,55 @@ export default function ResetPasswordPage() {
   const [resetToken, setResetToken] = useState(getCapturedResetToken)
   const [mode, setMode] = useState<Mode>(() => firstMode(resetToken, search))
   const [context, setContext] = useState(() => readContext(search))
+  /** Typed where the address named nobody; the other doors get it too. */
+  const [typedEmail, setTypedEmail] = useState('')
+  const form = useDoorForm()
   const { title, line } = HEADINGS[mode]
+  const isFormShown = mode === 'code' || mode === 'link'
 
   // The link counts for the first page after a load only.
   useEffect(clearCapturedResetToken, [])
 
+  const keepEmail = (email: string) => setContext({ ...context, email: email.trim().toLowerCase() })
   const finish = (email: string) => {
     setResetToken('')
-    setContext({ ...context, email })
+    keepEmail(email)
     setMode('done')
   }
   const renew = () => {
     setResetToken('')
     setMode('renew')
   }
+  const askForCode = () => {
+    form.clear()
+    setMode('code')
+  }
 
   return (
     <DoorPage title={t(title)} line={t(line)}>
-      <DoorCard key={mode}>
+      {/* Link and code share one form: what was typed stays when somebody takes the other way. */}
+      <DoorCard key={isFormShown ? 'form' : mode}>
         {mode === 'done' && <DoneView signInLink={doorLink('Login', context)} />}
-        {mode === 'renew' && <ResetLinkRenewalForm context={context} />}
-        {(mode === 'code' || mode === 'link') && (
+        {mode === 'renew' && <ResetLinkRenewalForm context={context} onSent={keepEmail} />}
+        {isFormShown && (
           <ResetPasswordForm
+            form={form}
             context={context}
             resetToken={mode === 'link' ? resetToken : ''}
+            onEmailChange={setTypedEmail}
             onDone={finish}
             onLinkInvalid={renew}
           />
         )}
       </DoorCard>
-      {mode !== 'done' && <OtherWays mode={mode} context={context} onCodeMode={() => setMode('code')} />}
+      {mode !== 'done' && (
+        <OtherWays
+          mode={mode}
+          context={{ ...context, email: context.email || typedEmail }}
+          isBusy={form.isBusy}
+          onCodeMode={askForCode}
+        />
+      )}
     </DoorPage>
   )
 }

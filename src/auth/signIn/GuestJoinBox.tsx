@@ -70,6 +70,7 @@ export function GuestJoinBox() {
     <div className="w-full text-center">
       <Button
         variant="ghost"
+        wrap
         aria-expanded={isOpen}
         aria-controls={id}
         className="text-muted-foreground hover:text-foreground"

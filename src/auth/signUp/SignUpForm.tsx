@@ -1,4 +1,5 @@
-import { useEffect } from 'react'
+import { useEffect, useId } from 'react'
+import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { useTranslation } from '@/lib/language/translate'
 import { hasCoarsePointer } from '@/lib/mediaQueries'
 import { DoorCard } from '../frame/DoorCard'
@@ -51,24 +52,29 @@ function NewPasswordFields({ form }: Pick<SignUp, 'form'>) {
 
 function Consent({ form, consent, setConsent }: Pick<SignUp, 'form' | 'consent' | 'setConsent'>) {
   const t = useTranslation()
+  const errorId = useId()
+  const error = form.errorOf('ageConfirmed') || form.errorOf('acceptedTerms')
+  const boxProps = (name: keyof typeof consent) => ({
+    id: name,
+    isChecked: consent[name],
+    isDisabled: form.isBusy,
+    errorId: error && !consent[name] ? errorId : undefined,
+    onChange: (isGiven: boolean) => {
+      setConsent({ ...consent, [name]: isGiven })
+      if (error) form.clear()
+    },
+  })
   return (
     <div className="flex flex-col gap-3">
-      <DoorCheckbox
-        isChecked={consent.ageConfirmed}
-        isDisabled={form.isBusy}
-        onChange={(ageConfirmed) => setConsent({ ...consent, ageConfirmed })}
-      >
-        {t('I am 18 or older.')}
-      </DoorCheckbox>
-      <DoorCheckbox
-        isChecked={consent.acceptedTerms}
-        isDisabled={form.isBusy}
-        onChange={(acceptedTerms) => setConsent({ ...consent, acceptedTerms })}
-      >
+      <DoorCheckbox {...boxProps('ageConfirmed')}>{t('I am 18 or older.')}</DoorCheckbox>
+      <DoorCheckbox {...boxProps('acceptedTerms')}>
         <span>
           <ConsentLinks />
         </span>
       </DoorCheckbox>
+      <FieldErrorText id={errorId} role="alert">
+        {error}
+      </FieldErrorText>
     </div>
   )
 }
@@ -77,10 +83,11 @@ export interface SignUpFormProps {
   signUp: SignUp
   mode: SignUpMode
   email: string
+  onEmailChange: (email: string) => void
 }
 
 /** Asks for what the account still lacks: an invited one has its e-mail, an existing one only needs its password. */
-export function SignUpForm({ signUp, mode, email }: SignUpFormProps) {
+export function SignUpForm({ signUp, mode, email, onEmailChange }: SignUpFormProps) {
   const { form, verification, submit } = signUp
   const t = useTranslation()
   const { focus } = form
@@ -114,6 +121,7 @@ export function SignUpForm({ signUp, mode, email }: SignUpFormProps) {
             placeholder="name@example.com"
             error={form.errorOf('email')}
             required
+            onChange={(event) => onEmailChange(event.target.value)}
           />
         )}
         {mode === 'signin' ? (

@@ -60,6 +60,8 @@ export function SignUpScreen({ inviteToken = '', invite = null }: SignUpScreenPr
   const { name } = useBranding()
   const { search } = useLocation()
   const [context] = useState(() => readSignInContext(search))
+  /** What the form goes on with, so that nobody types it again on the sign-in page. */
+  const [typedEmail, setTypedEmail] = useState(context.email)
   const mode = modeOf(inviteToken, invite)
   const refCode = new URLSearchParams(search).get('ref')?.trim() ?? ''
   const signUp = useSignUp({ context, mode, inviteToken, refCode })
@@ -85,12 +87,18 @@ export function SignUpScreen({ inviteToken = '', invite = null }: SignUpScreenPr
         {inviteToken && !invite ? (
           <DoorCard aria-busy className="min-h-96" />
         ) : (
-          <SignUpForm signUp={signUp} mode={mode} email={invite?.email ?? context.email} />
+          <SignUpForm
+            signUp={signUp}
+            mode={mode}
+            email={invite?.email ?? context.email}
+            onEmailChange={setTypedEmail}
+          />
         )}
       </div>
       {isFormShown && (
         <p className="mt-6 text-sm text-muted-foreground">
-          {t('Already have an account?')} <DoorLink to={doorLink('Login', context)}>{t('Sign in')}</DoorLink>
+          {t('Already have an account?')}{' '}
+          <DoorLink to={doorLink('Login', { ...context, email: typedEmail })}>{t('Sign in')}</DoorLink>
         </p>
       )}
     </DoorPage>

@@ -36,6 +36,7 @@ export function checkSignUp(values: SignUpValues, mode: SignUpMode): FormFault |
   }
   if (acceptedTerms && ageConfirmed) return null
   return {
+    field: ageConfirmed ? 'acceptedTerms' : 'ageConfirmed',
     message: text('Please confirm you are 18 or older and accept the Terms of Service and Privacy Policy.'),
   }
 }

@@ -44,8 +44,13 @@ function contentOf({ values, mode, inviteToken, refCode }: SignUpRequest): [path
 
 const SHOWN_FIELDS: readonly unknown[] = ['name', 'email', 'password']
 
+/** The answer that said so got lost, and the form was sent again. */
+const ACCEPTED_BEFORE = 'invite_already_accepted'
+
 function readRefusal({ data }: DoorAnswer, email: string, t: Translate): SignUpOutcome {
-  if (SIGN_IN_ELSEWHERE_CODES.includes(data.code)) return { kind: 'account-ready' }
+  if (SIGN_IN_ELSEWHERE_CODES.includes(data.code) || data.code === ACCEPTED_BEFORE) {
+    return { kind: 'account-ready' }
+  }
   if (data.code === 'ACCOUNT_EXISTS') {
     const known = typeof data.email === 'string' && data.email
     return { kind: 'account-exists', email: known || email.trim() }

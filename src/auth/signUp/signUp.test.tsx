@@ -21,7 +21,7 @@ const good = {
   ageConfirmed: true,
 }
 
-it.each<[string, SignUpMode, object, string | undefined | null]>([
+it.each<[string, SignUpMode, object, string | null]>([
   ['a complete form', 'account', {}, null],
   ['one letter between blanks', 'account', { name: ' A ' }, 'name'],
   ['an address without its site', 'account', { email: 'ada@' }, 'email'],
@@ -33,7 +33,7 @@ it.each<[string, SignUpMode, object, string | undefined | null]>([
     'confirmPassword',
   ],
   ['a short password', 'account', { password: 'short', confirmPassword: 'short' }, 'password'],
-  ['no consent', 'account', { ageConfirmed: false }, undefined],
+  ['no consent', 'account', { acceptedTerms: false }, 'acceptedTerms'],
   ['an old short password of an existing account', 'signin', { password: 'a', confirmPassword: '' }, null],
   ['an existing account without its password', 'signin', { password: '' }, 'password'],
 ])('checks %s', (_, mode, change, field) => {
