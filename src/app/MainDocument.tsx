@@ -3,7 +3,7 @@ import { Suspense } from 'react'
 import { BrowserRouter } from 'react-router'
 import { WhiteLabelBrandingProvider } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { AppLocaleProvider } from '@/lib/language/AppLocaleProvider'
-import { untilOverlaysAreDue } from '@/lib/overlays'
+import { overlaysAreDue } from '@/lib/overlays'
 import { isNativeApp } from '@/lib/platform/device'
 import { AuthProvider } from '@/lib/session/AuthProvider'
 import { RouteGate } from './gate/RouteGate'
@@ -15,10 +15,7 @@ import { BuildUpdateNotifier } from './staleBuild/BuildUpdateNotifier'
 import { lazyExtra } from './staleBuild/lazyPage'
 
 /** Toasts and questions: nothing shows them before a page has something to say. */
-const Overlays = lazyExtra(async () => {
-  await untilOverlaysAreDue()
-  return import('./Overlays')
-})
+const Overlays = lazyExtra(() => import('./Overlays'), overlaysAreDue)
 
 const NativeDeepLinkListener = lazyExtra(() => import('./listeners/NativeDeepLinkListener'))
 

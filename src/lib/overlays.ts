@@ -9,6 +9,7 @@ const called = new Promise<void>((resolve) => (call = resolve))
 export const callForOverlays = (): void => call()
 
 async function hasLongLoaded(): Promise<void> {
+  if (typeof document === 'undefined') return
   if (document.readyState !== 'complete') {
     await new Promise((resolve) => window.addEventListener('load', resolve, { once: true }))
   }
@@ -19,4 +20,4 @@ async function hasLongLoaded(): Promise<void> {
  * Resolves when the layer above the pages should load: once something calls for it, else when the page has come to
  * rest. It has to be there before the network fails, but the first load of a page has no room for it.
  */
-export const untilOverlaysAreDue = (): Promise<void> => Promise.race([called, hasLongLoaded()])
+export const overlaysAreDue: Promise<void> = Promise.race([called, hasLongLoaded()])

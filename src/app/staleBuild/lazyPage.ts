@@ -1,5 +1,6 @@
 import { createElement, lazy, type ComponentType } from 'react'
-import { isCutOffScript, reportLoadFailure } from './loadFailure'
+import { wait } from '@/lib/wait'
+import { importNeeded, importSpare, isCutOffScript, reportLoadFailure } from './loadFailure'
 import { staleAssetSignature } from './staleAssetSignature'
 
 const STALL_MS = 20_000
@@ -37,7 +38,7 @@ async function loadPage<Props>(importPage: ImportPage<Props>, isPageEntry: boole
   const stopWatching = isPageEntry ? watchForStall() : undefined
   let module: Partial<Awaited<ReturnType<ImportPage<Props>>>> | undefined
   try {
-    module = await importPage()
+    module = await importNeeded(importPage)
   } catch (error) {
     reportImportError(error, isPageEntry)
     throw error
@@ -83,13 +84,23 @@ export function lazyPage<Props extends object>(
 
 const Nothing = () => null
 
-/** Something beside the page, without which the page still works: when it cannot be loaded, it is left out. */
-export function lazyExtra<Props extends object>(importExtra: ImportPage<Props>): ComponentType<Props> {
+const EXTRA_RETRIES_MS = [2_000, 10_000, 60_000]
+
+/** Something beside the page, without which the page still works: what cannot be loaded for long is left out. */
+export function lazyExtra<Props extends object>(
+  importExtra: ImportPage<Props>,
+  /** Resolves when it is time to load it. */
+  isDue: Promise<void> = Promise.resolve(),
+): ComponentType<Props> {
   return lazy<ComponentType<Props>>(async () => {
-    // A failure that the stale-build guard took care of arrives here as no module at all.
-    const module: Partial<Awaited<ReturnType<ImportPage<Props>>>> | undefined = await importExtra().catch(
-      () => undefined,
-    )
-    return { default: module?.default ?? Nothing }
+    await isDue
+    for (const retryMs of EXTRA_RETRIES_MS) {
+      try {
+        return await importSpare(importExtra)
+      } catch {
+        await wait(retryMs)
+      }
+    }
+    return { default: Nothing }
   })
 }

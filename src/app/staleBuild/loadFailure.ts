@@ -12,6 +12,34 @@ export interface LoadFailureEvent extends Event {
   detail?: LoadFailureDetail
 }
 
+const running = { needed: 0, spare: 0 }
+
+async function countWhileRunning<Module>(
+  kind: keyof typeof running,
+  importModule: () => Promise<Module>,
+): Promise<Module> {
+  running[kind] += 1
+  try {
+    return await importModule()
+  } finally {
+    running[kind] -= 1
+  }
+}
+
+/** Imports what somebody waits for: when it is gone, the page is worth a reload. */
+export const importNeeded = <Module>(importModule: () => Promise<Module>): Promise<Module> =>
+  countWhileRunning('needed', importModule)
+
+/**
+ * Imports what the page can do without, or may need later. When that fails, the page stays as it is: a reload would
+ * cost what somebody has typed, and without an answering server the page itself.
+ */
+export const importSpare = <Module>(importModule: () => Promise<Module>): Promise<Module> =>
+  countWhileRunning('spare', importModule)
+
+/** Whether what loads now is nothing that anybody waits for. */
+export const isOnlySpareLoading = (): boolean => running.spare > 0 && running.needed === 0
+
 export const isCutOffScript = (error: unknown): error is SyntaxError =>
   error instanceof SyntaxError && /^Unexpected end of script\.?$/i.test(error.message)
 

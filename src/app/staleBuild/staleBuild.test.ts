@@ -21,13 +21,20 @@ it.each([
 })
 
 describe('a file of the build that is gone', () => {
-  const facts = { isStyleSheet: false, isForeignSyntaxError: false, isLive: false, wasReloaded: false }
+  const facts = {
+    isStyleSheet: false,
+    isForeignSyntaxError: false,
+    isLive: false,
+    isReloadUseless: false,
+    wasReloaded: false,
+  }
   it.each([
     [{}, 'reload'],
     [{ isStyleSheet: true }, 'reload'],
     [{ wasReloaded: true }, 'fail'],
     [{ wasReloaded: true, isStyleSheet: true }, 'continue'],
     [{ isForeignSyntaxError: true }, 'fail'],
+    [{ isReloadUseless: true }, 'fail'],
     [{ isLive: true }, 'fail'],
     [{ isLive: true, isStyleSheet: true }, 'continue'],
   ])('with %o means: %s', (more, action) => {

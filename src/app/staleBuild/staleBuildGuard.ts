@@ -1,7 +1,7 @@
 import { isLiveSessionPage } from '@/lib/liveSession'
 import { logger } from '@/lib/logger'
 import { WEB_BUILD_INFO } from '@/lib/settings/buildEnv'
-import { isCutOffScript, LOAD_FAILURE_EVENT, type LoadFailureEvent } from './loadFailure'
+import { isCutOffScript, isOnlySpareLoading, LOAD_FAILURE_EVENT, type LoadFailureEvent } from './loadFailure'
 import { isReloadUnderWay, reloadWithCacheBust } from './reloadPage'
 import { hasRecentReloadFor, recordReloadAttempt, restoreWindowName } from './reloadRecord'
 
@@ -10,6 +10,8 @@ interface FailureFacts {
   /** A syntax error that has nothing to do with a page's script being cut off. */
   isForeignSyntaxError: boolean
   isLive: boolean
+  /** There is no network, or the page does without the file: a reload would only lose what is there. */
+  isReloadUseless: boolean
   wasReloaded: boolean
 }
 
@@ -21,7 +23,7 @@ interface Verdict {
 
 /** What to do about a file of the build that is gone. Nothing ever reloads a page on which somebody is live. */
 export function judgeLoadFailure(facts: FailureFacts): Verdict {
-  const { isStyleSheet, isForeignSyntaxError, isLive, wasReloaded } = facts
+  const { isStyleSheet, isForeignSyntaxError, isLive, isReloadUseless, wasReloaded } = facts
   if (isLive && isStyleSheet) {
     return {
       action: 'continue',
@@ -35,7 +37,7 @@ export function judgeLoadFailure(facts: FailureFacts): Verdict {
       warning: 'Stale module on a live session page - not reloading, so as not to drop the meeting.',
     }
   }
-  if (isForeignSyntaxError) return { action: 'fail' }
+  if (isForeignSyntaxError || isReloadUseless) return { action: 'fail' }
   if (wasReloaded && isStyleSheet) {
     return {
       action: 'continue',
@@ -73,6 +75,7 @@ function handleLoadFailure(event: LoadFailureEvent): void {
     isStyleSheet: message.startsWith('Unable to preload CSS'),
     isForeignSyntaxError: isCutOffScript(payload) && detail?.recoverableSyntaxError !== payload,
     isLive: isLiveSessionPage(),
+    isReloadUseless: !navigator.onLine || isOnlySpareLoading(),
     wasReloaded: hasRecentReloadFor(WEB_BUILD_INFO.id),
   })
   if (warning) logger.warn(`[${LOAD_FAILURE_EVENT}] ${warning}`, detail?.chunkSignature ?? message)

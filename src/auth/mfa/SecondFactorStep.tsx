@@ -1,5 +1,6 @@
 import { Suspense } from 'react'
 import { lazyPage } from '@/app/staleBuild/lazyPage'
+import { importSpare } from '@/app/staleBuild/loadFailure'
 import { DoorCard } from '../frame/DoorCard'
 
 const importDialog = () => import('../secondFactor/MfaChallengeDialog')
@@ -10,7 +11,7 @@ const Recovery = lazyPage(async () => ({ default: (await importRecovery()).MfaRe
 
 /** Fetches the step while the platform still checks the password, so that it is there when it is needed. */
 export function preloadSecondFactor(): void {
-  importDialog().catch(() => undefined)
+  importSpare(importDialog).catch(() => undefined)
 }
 
 const Coming = () => <DoorCard aria-busy className="min-h-80" />
