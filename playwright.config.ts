@@ -21,6 +21,8 @@ export default defineConfig({
         '--disable-quic',
         '--disable-sync',
         '--no-first-run',
+        // An agency's own domain, served by whichever platform the address names the port of.
+        '--host-resolver-rules=MAP brand.example.com 127.0.0.1',
         '--use-fake-device-for-media-stream',
         '--use-fake-ui-for-media-stream',
         '--autoplay-policy=no-user-gesture-required',

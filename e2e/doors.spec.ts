@@ -88,6 +88,34 @@ test('the keyboard alone signs in, also after a wrong password', async ({ page }
   await expect(page).toHaveURL('/Dashboard')
 })
 
+test('a lost connection costs nothing that was typed', async ({ page, context }) => {
+  await page.goto('/Login')
+  await page.getByLabel('Email').fill(HOST.email)
+  await page.getByLabel('Password', { exact: true }).fill(HOST.password)
+  await context.setOffline(true)
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  await expect(alert(page)).toContainText(/connect/i)
+  await context.setOffline(false)
+  await expect(page.getByLabel('Password', { exact: true })).toHaveValue(HOST.password)
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  await expect(page).toHaveURL('/Dashboard')
+})
+
+test('an agency signs people in on its own domain, under its name and in its colour', async ({
+  page,
+  platform,
+}) => {
+  const site = `http://brand.example.com:${platform.port}`
+  await page.goto(`${site}/Login`)
+  await expect(page.getByRole('heading', { name: 'Northlight Live' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Sign In' })).toHaveCSS(
+    'background-color',
+    'rgb(15, 117, 109)',
+  )
+  await signIn(page)
+  await expect(page).toHaveURL(`${site}/Dashboard`)
+})
+
 test('a guest with a link needs no account', async ({ page }) => {
   await page.goto('/Login')
   await page.getByRole('button', { name: 'Have a meeting link?' }).click()
@@ -144,6 +172,24 @@ test('an invited person with an account joins the team with its password', async
   await expect(page).toHaveURL('/Dashboard')
 })
 
+test('whoever never heard that their invite was accepted is led to the sign-in', async ({
+  page,
+  platform,
+}) => {
+  await page.goto(linkIn(await readMessage(platform, 'nora@example.com'), '/invite/'))
+  await page.getByLabel('Halvo password').fill(HOST.password)
+  await platform.call('POST', '/local/faults', { on: 'POST /invite/*/accept', loseAnswer: 'cut', times: 1 })
+  const accept = page.getByRole('button', { name: 'Accept & Sign In' })
+  const accepted = page.getByRole('heading', { name: 'This invite has already been accepted' })
+  await accept.click()
+  // The browser itself may send it again; else the person does.
+  await expect(accepted.or(alert(page))).toBeVisible()
+  if (await alert(page).isVisible()) await accept.click()
+  await expect(accepted).toBeVisible()
+  await page.getByRole('link', { name: 'Sign In' }).click()
+  await expect(page).toHaveURL('/Login')
+})
+
 test('an invited person without an account sets a password and comes back to the invite', async ({
   page,
   platform,
@@ -181,9 +227,6 @@ test('an automation service is connected and gets nothing without a session', as
   await expect(page.getByText('Sign in to Halvo in this browser')).toBeVisible()
   await page.getByRole('link', { name: 'Sign In' }).click()
   await signIn(page)
-  await expect(page).toHaveURL('/Dashboard')
-  await page.goto('/api/outside/automation')
-  await page.getByRole('link', { name: 'Connect Halvo' }).click()
   await expect(page.getByText('Halvo is connected')).toBeVisible()
 })
 

@@ -194,6 +194,7 @@ export class HumanCheck {
       return token
     }
     if (this.hasFailed()) this.retry()
+    else if (!this.rendering) this.render()
     return this.waitForToken(signal)
   }
 
@@ -238,12 +239,15 @@ export class HumanCheck {
       headers.set('X-Turnstile-Token', token)
       headers.set('X-Turnstile-Site-Key', this.state.siteKey ?? '')
     }
-    try {
-      return await fetchImpl(url, { ...init, headers })
-    } finally {
-      // A token counts once, whatever became of its request.
-      if (token) this.render()
-    }
+    const answer = fetchImpl(url, { ...init, headers })
+    if (!token) return answer
+    // A token counts once, whatever became of its request. What kept that from arriving would keep the next check from
+    // loading, too: it then waits for the next request.
+    answer.then(
+      () => this.render(),
+      () => this.clear(),
+    )
+    return answer
   }
 
   private async send(url: string, init: RequestInit, fetchImpl: typeof fetch): Promise<Response> {

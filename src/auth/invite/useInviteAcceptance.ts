@@ -1,10 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
-import { text } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logger'
 import { useDoorForm } from '../form/useDoorForm'
 import { useHumanVerification } from '../humanVerification/useHumanVerification'
 import { SIGN_IN_ELSEWHERE_CODES } from '../mfa/MfaLoginError'
 import { preloadSecondFactor } from '../mfa/SecondFactorStep'
+import { formatSignInRateLimit } from '../mfa/signInRateLimit'
 import { useChallenge } from '../mfa/useChallenge'
 import {
   parseRecord,
@@ -35,6 +36,7 @@ const messageOf = ({ message }: Record<string, unknown>, otherwise: string): str
 
 /** An invite from its look-up to the session that accepting it brings. */
 export function useInviteAcceptance(token: string) {
+  const t = useTranslation()
   const verification = useHumanVerification('invite')
   const form = useDoorForm()
   const card = useRef<HTMLElement>(null)
@@ -98,7 +100,9 @@ export function useInviteAcceptance(token: string) {
         return
       }
       if (!response.ok || data.success === false) {
-        if (!SIGN_IN_ELSEWHERE_CODES.includes(data.code)) throw new Error(messageOf(data, NOT_ACCEPTED))
+        if (!SIGN_IN_ELSEWHERE_CODES.includes(data.code)) {
+          throw new Error(formatSignInRateLimit(data, t) ?? messageOf(data, NOT_ACCEPTED))
+        }
         form.empty('password')
         showAccepted()
         return

@@ -72,7 +72,7 @@ export function ResetPasswordForm(props: ResetPasswordFormProps) {
 
   useEffect(() => {
     if (hasCoarsePointer()) return
-    focus(resetToken ? 'password' : context.email ? 'code' : 'email')
+    focus(resetToken ? 'password' : form.read('email') ? 'code' : 'email')
     // oxlint-disable-next-line react-hooks/exhaustive-deps -- the form has just opened, or asks for the code now; later the focus is the person's
   }, [resetToken])
 

@@ -50,6 +50,19 @@ it('takes the digits of a pasted code, and sends nothing while a field is wrong'
   )
 })
 
+it('keeps what was typed when somebody takes the code instead of the link, and gives it to the next door', () => {
+  fakeApi({})
+  open('?returnTo=/demo', 'x'.repeat(43))
+  fireEvent.input(screen.getByLabelText('Email Address'), { target: { value: 'ada@example.com' } })
+  typePassword('long enough')
+  act(() => screen.getByRole('button', { name: 'Have a code?' }).click())
+  expect(document.activeElement).toBe(screen.getByLabelText('6-Digit Code'))
+  expect(screen.getByLabelText<HTMLInputElement>('New Password').value).toBe('long enough')
+  expect(screen.getByRole('link', { name: 'Request a new link' }).getAttribute('href')).toBe(
+    '/ForgotPassword?email=ada%40example.com&returnTo=%2Fdemo',
+  )
+})
+
 it('offers a fresh link in place of a spent one, and holds a link for one visit only', async () => {
   fakeApi({ 'POST /auth/recoveryWithToken': () => refusal(400, { code: 'RESET_LINK_INVALID' }) })
   open('?email=ada@example.com&link=1', 'x'.repeat(43))
