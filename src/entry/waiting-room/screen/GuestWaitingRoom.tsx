@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import type { OwnerBrand } from '@/lib/branding/ownerBrand'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
 import { cn } from '@/lib/classNames'
+import { preloadMediaEngine } from '@/realtime/media/loadMediaEngine'
 import { useWaitingRoomGuest } from '../guest/useWaitingRoomGuest'
 import { describeWaiting } from './describeWaiting'
 import { DeviceSummary } from './DeviceSummary'
@@ -43,6 +44,9 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
   const person = { odName, odEmail, warmHandoff }
   const guest = useWaitingRoomGuest({ meetingId, odId, webinarId, registrationToken, ...person })
   useOwnerBrandTitle(ownerBrand)
+
+  // Whoever is let in should see the others at once.
+  useEffect(preloadMediaEngine, [])
 
   const enter = useEffectEvent(props.onAdmitted)
   const isAdmitted = guest.status === 'admitted'
