@@ -5,6 +5,7 @@ import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { LabPanel } from '@/realtime/room/lab/LabPanel'
+import { preloadMediaEngine } from '../loadMediaEngine'
 import type { ConnectionState } from '../MediaClient'
 import { FaultPanel } from './FaultPanel'
 import { JoinForm } from './JoinForm'
@@ -102,6 +103,7 @@ export default function MediaLabPage() {
   const [lab] = useState(() => new MediaLab())
   const [firstSeat] = useState(readSeat)
   const view = useSyncExternalStore(lab.subscribe, lab.get)
+  useEffect(preloadMediaEngine, [])
   useEffect(() => {
     // Checks reach client and tracks here, for what has no button.
     Object.assign(window, { mediaLab: lab })

@@ -21,7 +21,8 @@ interface Size {
 
 /**
  * Without a server in the middle, each page encodes its picture once for every other one, and all of them may run on
- * one machine. So they share what one picture of 1280 × 720 with 30 frames takes.
+ * one machine. So they share what one picture of 1280 × 720 with 30 frames takes. Only whole steps down are cheap: an
+ * odd size somewhat above 640 × 480 takes the encoder ten times as long as one below.
  */
 const ENCODED_PIXELS_A_SECOND = 1280 * 720 * 30
 
@@ -34,7 +35,7 @@ export function encodeFull(
   const scale = scaleFor(captured, { width, height })
   const pixels = ((captured.width ?? 0) * (captured.height ?? 0)) / scale ** 2
   const load = (pixels * (frameRate ?? captured.frameRate ?? 30) * receivers) / ENCODED_PIXELS_A_SECOND
-  return { scaleDownBy: scale * Math.sqrt(Math.max(1, load)), frameRate, maxKbps: bitrateMax }
+  return { scaleDownBy: scale * Math.max(1, Math.ceil(Math.sqrt(load))), frameRate, maxKbps: bitrateMax }
 }
 
 export const encodeLow = (captured: MediaTrackSettings, low: LowStream): PictureEncoding => ({
