@@ -10,6 +10,7 @@ import type { DoorForm as DoorFormState } from '../form/useDoorForm'
 import { DoorLink } from '../frame/DoorLink'
 import { HumanVerificationWidget } from '../humanVerification/HumanVerificationWidget'
 import { useHumanVerification } from '../humanVerification/useHumanVerification'
+import { DoorUnreachableError } from '../session/doorRequest'
 import { doorLink, type SignInContext } from '../session/signInContext'
 import { checkNewPassword, readCodeDigits, setNewPassword } from './setNewPassword'
 
@@ -86,7 +87,10 @@ export function ResetPasswordForm(props: ResetPasswordFormProps) {
     const fault = checkNewPassword(newPassword)
     if (fault) return form.report(fault)
     void form.run(async () => {
-      const outcome = await setNewPassword(newPassword, verification.fetch)
+      const outcome = await setNewPassword(newPassword, verification.fetch).catch((error: unknown) => {
+        if (!resetToken && !(error instanceof DoorUnreachableError)) focus('code')
+        throw error
+      })
       if (outcome === 'done') onDone(newPassword.email)
       else onLinkInvalid()
     })

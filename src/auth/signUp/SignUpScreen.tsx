@@ -16,8 +16,10 @@ import type { SignUpMode } from './checkSignUp'
 import { SignUpForm } from './SignUpForm'
 import { useSignUp } from './useSignUp'
 
+const ELSEWHERE_TEXTS = { exists: SIGN_UP_TEXTS.accountExists, ready: SIGN_UP_TEXTS.accountReady } as const
+
 interface SignInElsewhereProps {
-  reason: 'exists' | 'ready'
+  reason: keyof typeof ELSEWHERE_TEXTS
   email: string
   context: SignInContext
 }
@@ -25,14 +27,12 @@ interface SignInElsewhereProps {
 function SignInElsewhere({ reason, email, context }: SignInElsewhereProps) {
   const t = useTranslation()
   const button = useRef<HTMLAnchorElement>(null)
-  const texts = reason === 'exists' ? SIGN_UP_TEXTS.accountExists : SIGN_UP_TEXTS.accountReady
   useEffect(() => button.current?.focus(), [])
   return (
     <DoorCard>
       <div role="status" className="flex flex-col items-center gap-2 text-center">
         <CircleCheck aria-hidden className="mb-2 size-10 text-success" />
-        <h2 className="text-xl font-semibold">{t(texts.title)}</h2>
-        <p className="text-muted-foreground wrap-anywhere">{t(texts.body, { email })}</p>
+        <p className="text-balance wrap-anywhere">{t(ELSEWHERE_TEXTS[reason].body, { email })}</p>
         <Button asChild size="lg" className="mt-5 w-full">
           <a ref={button} href={doorLink('Login', { ...context, email })}>
             {t('Go to Sign In')}
@@ -70,7 +70,7 @@ export function SignUpScreen({ inviteToken = '', invite = null }: SignUpScreenPr
 
   return (
     <DoorPage
-      title={t('Create your account')}
+      title={elsewhere ? t(ELSEWHERE_TEXTS[elsewhere.reason].title) : t('Create your account')}
       line={isFormShown && t('Go live with {name} in a few minutes.', { name })}
       isLogoOptional={!!challenge}
     >
