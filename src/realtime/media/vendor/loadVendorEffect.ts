@@ -16,7 +16,8 @@ interface VendorEffects {
 
 /**
  * Loads one of the vendor's effects. They are licensed on their own, so no build carries them: the deployment serves
- * each as a module whose default export is the extension, with its model files in the folder "models" beside it.
+ * each from its own origin, as a module whose default export is the extension, with its model files in the folder
+ * "models" beside it.
  */
 export async function loadVendorEffect<Name extends keyof VendorEffects>(
   name: Name,
