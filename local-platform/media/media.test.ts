@@ -193,11 +193,13 @@ describe('faults on demand', () => {
   test('a cut lasts as long as it was asked for', async () => {
     const anna = new Line()
     await anna.join(1)
+    let cuts = 0
+    anna.socket.on('disconnect', () => (cuts += 1))
     await fault({ switch: 'media.cut', uid: 1, seconds: 60 })
-    await expect.poll(() => anna.socket.connected).toBe(false)
+    await expect.poll(() => cuts).toBe(1)
     await expect.poll(() => anna.socket.connected).toBe(true)
     anna.join(1).catch(() => undefined)
-    await expect.poll(() => anna.socket.connected).toBe(false)
+    await expect.poll(() => cuts).toBe(2)
     await platform.call('POST', '/local/clock', { body: { aheadMs: 61_000 } })
     await expect.poll(() => anna.socket.connected).toBe(true)
     expect(codeOf(await anna.join(1))).toBe('ok')
