@@ -35,6 +35,8 @@ test('a token that was revoked ends the session once', async ({ context, platfor
   const page = await context.newPage()
   await page.goto('/Dashboard')
   await expect(page).toHaveURL(/\/Dashboard$/)
+  // A request that is still on its way would hear of it before the reload does.
+  await page.waitForLoadState('networkidle')
   await platform.call('POST', '/api/auth/clear-token?reason=signed-out', {}, token)
 
   let endings = 0
