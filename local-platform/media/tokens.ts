@@ -44,15 +44,6 @@ export function issueMediaToken({ seals, clock, faults }: Ground, { channel, uid
 export const openMediaToken = ({ seals }: Pick<Platform, 'seals'>, token: unknown) =>
   seals.open<MediaTokenContent>(PURPOSE, token)
 
-/** What the token says, or null when it is not from here or has run out. */
-export function readMediaToken(
-  ground: Pick<Platform, 'seals' | 'clock'>,
-  token: unknown,
-): MediaTokenContent | null {
-  const content = openMediaToken(ground, token)
-  return content && content.expiresAt > ground.clock.now() ? content : null
-}
-
 /** Whether a fault strikes this seat: one that names no channel or uid strikes all of them. */
 export function isMeantFor(fault: Fault, seat: { channel?: string | null; uid?: MediaUid | null }): boolean {
   const fits = (wanted: unknown, own: MediaUid | null | undefined) =>
