@@ -23,6 +23,7 @@ export default defineConfig({
           name: 'rules',
           // Plain functions and servers of their own need no fresh process for each file.
           isolate: false,
+          setupFiles: ['src/lib/testing/leaveNoTraces.ts'],
           environment: 'node',
           include: ['{src,protocol,local-platform,desktop,scripts}/**/*.test.ts'],
         },
