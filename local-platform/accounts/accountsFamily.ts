@@ -2,8 +2,9 @@ import type { Family, Platform } from '../platform'
 import { deletionRoutes } from './deletion/deletionRoutes'
 import { openDeletions } from './deletion/deletions'
 import { profileRoutes } from './profileRoutes'
+import { seedPerson } from './seedPerson'
 import { signInRoutes } from './signInRoutes'
-import type { TeamMember, User } from './users'
+import type { TeamMember } from './users'
 
 export const accountsFamily: Family = {
   routes(api, platform) {
@@ -17,19 +18,10 @@ export const accountsFamily: Family = {
   },
 }
 
-/** People in every place that a workspace knows. They share the demo host's password. */
-function seedTeam({ records }: Platform, hostId: string) {
-  const users = records.of<User>('user')
-  const { passwordHash } = users.need(hostId)
-  const person = (name: string, more: Partial<User> = {}) =>
-    users.create({
-      name,
-      email: `${name.split(' ', 1)[0]?.toLowerCase()}@example.com`,
-      passwordHash,
-      ownsWorkspace: false,
-      ...more,
-    })
-  const members = records.of<TeamMember>('team-member')
+/** People in every place that a workspace knows. */
+function seedTeam(platform: Platform, hostId: string) {
+  const person = seedPerson(platform, hostId)
+  const members = platform.records.of<TeamMember>('team-member')
   const join = (name: string, place: Pick<TeamMember, 'role' | 'allRooms'> & Partial<TeamMember>) => {
     const user = person(name)
     members.create({

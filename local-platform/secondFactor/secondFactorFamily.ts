@@ -1,3 +1,4 @@
+import { seedPerson } from '../accounts/seedPerson'
 import type { User } from '../accounts/users'
 import type { Family, Platform } from '../platform'
 import { factorRoutes } from './factorRoutes'
@@ -19,19 +20,11 @@ export const SEEDED_APP_KEY = 'HALVOCHECKSHALVOCHECKSHALVOCHECK'
 
 const DAY_MS = 86_400_000
 
-/** People with a second factor of every kind. They share the demo host's password. */
+/** People with a second factor of every kind. */
 function seedPeople(platform: Platform, hostId: string) {
-  const { records, clock } = platform
-  const users = records.of<User>('user')
-  const { passwordHash } = users.need(hostId)
-  const person = (name: string, more: Partial<User> = {}) =>
-    users.create({
-      name,
-      email: `${name.split(' ', 1)[0]?.toLowerCase()}@example.com`,
-      passwordHash,
-      ownsWorkspace: true,
-      ...more,
-    }).id
+  const { clock } = platform
+  const create = seedPerson(platform, hostId)
+  const person = (name: string, more: Partial<User> = {}) => create(name, { ownsWorkspace: true, ...more }).id
   const appKey = hideAppKey(platform, SEEDED_APP_KEY)
   saveFactor(platform, person('Tess Texts'), { phone: '+12015550123' })
   saveFactor(platform, person('Otto Authenticator'), { appKey })

@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
-import { logger } from '@/lib/logger'
 import { useDoorForm } from '../form/useDoorForm'
 import { useHumanVerification } from '../humanVerification/useHumanVerification'
 import { SIGN_IN_ELSEWHERE_CODES } from '../mfa/MfaLoginError'
@@ -15,8 +14,8 @@ import {
   readSignIn,
   type DoorAnswer,
 } from '../session/doorRequest'
-import { keepSignIn, type SignIn } from '../session/keepSignIn'
-import { leaveDoor } from '../session/leaveDoor'
+import { enterWithSignIn } from '../session/enterWithSignIn'
+import type { SignIn } from '../session/keepSignIn'
 import { fetchInvite, inviteAddress, readRefusedInvite, type InviteLookup } from './fetchInvite'
 
 const NOT_ACCEPTED = text('Could not accept this invite.')
@@ -68,20 +67,8 @@ export function useInviteAcceptance(token: string) {
   const showAccepted = () =>
     showLookup({ invite: lookup?.invite ?? null, status: 'accepted', message: ACCOUNT_READY })
 
-  const finish = async (signIn: SignIn, path: unknown): Promise<boolean> => {
-    const kept = await keepSignIn(signIn)
-    if (kept === 'lost') {
-      form.report({ message: STORAGE_BLOCKED })
-      return false
-    }
-    if (kept === 'unconfirmed') {
-      logger.warn(
-        '[AcceptInvite] Durable remember-cookie verification failed; continuing with the stored current-tab session',
-      )
-    }
-    await leaveDoor(path)
-    return true
-  }
+  const finish = (signIn: SignIn, path: unknown): Promise<boolean> =>
+    enterWithSignIn(signIn, { form, storageBlocked: STORAGE_BLOCKED, page: 'AcceptInvite', paths: [path] })
 
   const accept = (hasConsent: boolean) => {
     preloadSecondFactor()

@@ -1,28 +1,12 @@
 import { text } from '@/lib/language/translate'
 import { appParams } from '@/lib/settings/appParams'
-import { isHumanVerificationError } from '../humanVerification/HumanVerificationError'
 import type { VerifiedFetch } from '../humanVerification/VerifiedFetch'
-import { DoorUnreachableError, parseRecord, patientFetch, type DoorAnswer } from '../session/doorRequest'
+import { postVerified, type DoorAnswer } from '../session/doorRequest'
 import type { SignInContext } from '../session/signInContext'
 
 /** Posts to one of the password routes, which need no cookies. */
-export async function postRecovery(
-  path: string,
-  body: object,
-  verifiedFetch: VerifiedFetch,
-): Promise<DoorAnswer> {
-  const request: RequestInit = {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-  }
-  const url = `${appParams.apiUrl}/auth/${path}`
-  const response = await verifiedFetch(url, request, patientFetch).catch((error: unknown) => {
-    throw isHumanVerificationError(error) ? error : new DoorUnreachableError(error)
-  })
-  const raw = await response.text().catch(() => '')
-  return { response, raw, data: parseRecord(raw) }
-}
+export const postRecovery = (path: string, body: object, verifiedFetch: VerifiedFetch): Promise<DoorAnswer> =>
+  postVerified(`${appParams.apiUrl}/auth/${path}`, body, verifiedFetch)
 
 /** Asks for the e-mail with a reset link and code. `captured`: the platform kept the e-mail back instead of sending it. */
 export async function requestPasswordReset(

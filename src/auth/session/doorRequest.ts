@@ -38,25 +38,34 @@ export function parseRecord(raw: string): Record<string, unknown> {
   }
 }
 
-/** Sends what somebody typed at a door to the session API. */
-export async function postToDoor(
-  path: string,
+/** Sends what somebody typed at a door, with the proof of the human check. */
+export async function postVerified(
+  url: string,
   body: object,
   verifiedFetch: VerifiedFetch,
+  credentials?: RequestCredentials,
 ): Promise<DoorAnswer> {
   const request: RequestInit = {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    credentials: getAuthSessionCredentials(AUTH_SESSION_OPTIONS),
+    ...(credentials && { credentials }),
     body: JSON.stringify(body),
   }
-  const url = buildAuthSessionUrl(path, AUTH_SESSION_OPTIONS)
   const response = await verifiedFetch(url, request, patientFetch).catch((error: unknown) => {
     throw isHumanVerificationError(error) ? error : new DoorUnreachableError(error)
   })
   const raw = await response.text().catch(() => '')
   return { response, raw, data: parseRecord(raw) }
 }
+
+/** Sends what somebody typed at a door to the session API. */
+export const postToDoor = (path: string, body: object, verifiedFetch: VerifiedFetch): Promise<DoorAnswer> =>
+  postVerified(
+    buildAuthSessionUrl(path, AUTH_SESSION_OPTIONS),
+    body,
+    verifiedFetch,
+    getAuthSessionCredentials(AUTH_SESSION_OPTIONS),
+  )
 
 /** The second factor that a successful answer asks for; null when the answer itself signs in. */
 export function readSecondFactor({ data, raw }: DoorAnswer): MfaChallenge | null {

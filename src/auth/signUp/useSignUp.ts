@@ -6,8 +6,8 @@ import { useDoorForm } from '../form/useDoorForm'
 import { useHumanVerification } from '../humanVerification/useHumanVerification'
 import { preloadSecondFactor } from '../mfa/SecondFactorStep'
 import { useChallenge } from '../mfa/useChallenge'
-import { keepSignIn, type SignIn } from '../session/keepSignIn'
-import { leaveDoor } from '../session/leaveDoor'
+import { enterWithSignIn } from '../session/enterWithSignIn'
+import type { SignIn } from '../session/keepSignIn'
 import type { SignInContext } from '../session/signInContext'
 import { checkSignUp, type SignUpMode } from './checkSignUp'
 import { requestSignUp, type SignUpOutcome } from './requestSignUp'
@@ -44,20 +44,13 @@ export function useSignUp({ context, mode, inviteToken, refCode }: SignUpOptions
   const [redirectTo, setRedirectTo] = useState<unknown>(null)
   const { challenge, open, close } = useChallenge(() => form.focus('password'))
 
-  const finish = async (signIn: SignIn, answeredPath: unknown): Promise<boolean> => {
-    const kept = await keepSignIn(signIn)
-    if (kept === 'lost') {
-      form.report({ message: STORAGE_BLOCKED })
-      return false
-    }
-    if (kept === 'unconfirmed') {
-      logger.warn(
-        '[SignUp] Durable remember-cookie verification failed; continuing with the stored current-tab session',
-      )
-    }
-    await leaveDoor(context.returnTo, answeredPath)
-    return true
-  }
+  const finish = (signIn: SignIn, answeredPath: unknown): Promise<boolean> =>
+    enterWithSignIn(signIn, {
+      form,
+      storageBlocked: STORAGE_BLOCKED,
+      page: 'SignUp',
+      paths: [context.returnTo, answeredPath],
+    })
 
   const goOn = async (outcome: SignUpOutcome, typedEmail: string) => {
     if (outcome.kind === 'refused') return form.report(outcome.fault)
