@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 
 import { buildShell } from '../desktop/buildShell'
-import { ChromiumRuntime } from '../desktop/standIn/chromium/ChromiumRuntime'
+import { ChromiumRuntime } from '../desktop/stand-in/chromium/ChromiumRuntime'
 import { startShell } from '../desktop/startShell'
 import { settingsForDeployment } from '../protocol/buildSettings'
 import { HOST } from './support/platform'

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { codeOfStep, fromBase32, stepAt } from '../local-platform/secondFactor/totp'
+import { codeOfStep, fromBase32, stepAt } from '../local-platform/accounts/second-factor/totp'
 import { codeIn, linkIn, readMessage } from './support/outbox'
 import { HOST, type Platform } from './support/platform'
 import { scanQrCode } from './support/scanQrCode'

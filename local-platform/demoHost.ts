@@ -1,10 +1,10 @@
-import { generatePassword, hashPassword, isPassword } from './accounts/passwords'
-import type { User } from './accounts/users'
+import { generatePassword, hashPassword, isPassword } from './accounts/users/passwords'
+import type { User } from './accounts/users/users'
 import { FAMILIES } from './families'
-import { normalizeEmail } from './http/fields'
-import type { Stored } from './storage/records'
+import { normalizeEmail } from './ground/http/fields'
+import type { Stored } from './ground/storage/records'
 import type { Platform } from './platform'
-import { StartProblem } from './storage/database'
+import { StartProblem } from './ground/storage/database'
 
 export interface DemoHostSettings {
   email?: string

@@ -1,8 +1,8 @@
 import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { type BuildSettings, mergeSettings } from '@protocol/buildSettings'
-import { HUMAN_CHECK_MOODS, type HumanCheckMood, isHumanCheckMood } from './humanCheck/moods'
-import { StartProblem } from './storage/database'
+import { HUMAN_CHECK_MOODS, type HumanCheckMood, isHumanCheckMood } from './accounts/human-check/moods'
+import { StartProblem } from './ground/storage/database'
 import { type LocalPlatformOptions, startLocalPlatform } from './startLocalPlatform'
 
 /** Starts the platform with the settings of the environment, and says where it is. */

@@ -7,17 +7,17 @@ import {
   settingsForDeployment,
   SHIPPED_SETTINGS,
 } from '@protocol/buildSettings'
-import { controlRoutes } from './controls/controlRoutes'
+import { controlRoutes } from './ground/controls/controlRoutes'
 import { createApp } from './createApp'
 import { type DemoHost, type DemoHostSettings, prepareDemoHost, seedAgain } from './demoHost'
-import type { HumanCheckMood } from './humanCheck/moods'
+import type { HumanCheckMood } from './accounts/human-check/moods'
 import { openGround } from './openGround'
 import type { Platform } from './platform'
-import { explainStart, forgetData, StartProblem } from './storage/database'
-import { lockFolder } from './storage/folderLock'
-import { openBuiltPages } from './web/openBuiltPages'
-import type { OpenPageSource } from './web/pageSource'
-import { serveWebPages } from './web/serveWebPages'
+import { explainStart, forgetData, StartProblem } from './ground/storage/database'
+import { lockFolder } from './ground/storage/folderLock'
+import { openBuiltPages } from './ground/web/openBuiltPages'
+import type { OpenPageSource } from './ground/web/pageSource'
+import { serveWebPages } from './ground/web/serveWebPages'
 
 export interface LocalPlatformOptions {
   /** 0 takes any free one. */

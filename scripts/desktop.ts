@@ -2,7 +2,7 @@ import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { buildShell } from '../desktop/buildShell'
-import { openInChromium } from '../desktop/standIn/openInChromium'
+import { openInChromium } from '../desktop/stand-in/openInChromium'
 import { dataFolder } from '../local-platform/runFromCommandLine'
 import { needChromium } from './findChromium'
 

@@ -17,7 +17,7 @@ function collectFrom(folder: string, skipped: RegExp, collect: typeof collectSen
 const collectAll = (): Set<string> =>
   new Set([
     ...collectFrom('src', /^kit\//, collectSentences),
-    ...collectFrom('local-platform', /^controls\/|faults/, collectRefusals),
+    ...collectFrom('local-platform', /\/controls\/|faults/, collectRefusals),
   ])
 
 const placeholdersOf = (sentence: string): string =>

@@ -1,4 +1,4 @@
-import '@/lib/trustedTypes'
+import '@/lib/safety/trustedTypes'
 import './styles.css'
 import { createRoot } from 'react-dom/client'
 import { AppRoot } from '@/app/AppRoot'

@@ -1,6 +1,6 @@
 import { MAIN_PAGE, type PageKey } from '@protocol/addressBook'
 import { createElement, type ComponentType } from 'react'
-import { lazyPage } from '@/app/staleBuild/lazyPage'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 import { PlaceholderPage } from '@/pages/PlaceholderPage'
 
 /** A page that is still to come: replace its entry by `lazyPage(() => import('…'), { pageEntry: true })`. */
@@ -12,10 +12,10 @@ function comingPage<Props extends object = object>(name: string): ComponentType<
 
 /** The pages whose address is their key. */
 export const PAGES = {
-  Login: lazyPage(() => import('@/auth/signIn/LoginPage'), { pageEntry: true }),
-  SignUp: lazyPage(() => import('@/auth/signUp/SignUpPage'), { pageEntry: true }),
-  ForgotPassword: lazyPage(() => import('@/auth/passwordReset/ForgotPasswordPage'), { pageEntry: true }),
-  ResetPassword: lazyPage(() => import('@/auth/passwordReset/ResetPasswordPage'), { pageEntry: true }),
+  Login: lazyPage(() => import('@/auth/sign-in/LoginPage'), { pageEntry: true }),
+  SignUp: lazyPage(() => import('@/auth/sign-up/SignUpPage'), { pageEntry: true }),
+  ForgotPassword: lazyPage(() => import('@/auth/password-reset/ForgotPasswordPage'), { pageEntry: true }),
+  ResetPassword: lazyPage(() => import('@/auth/password-reset/ResetPasswordPage'), { pageEntry: true }),
   Admin: comingPage<{ hasTail?: boolean }>('Admin'),
   Dashboard: comingPage('Dashboard'),
   AdminAffiliates: comingPage('AdminAffiliates'),
@@ -76,7 +76,7 @@ export const DOCUMENT_PAGES = {
   ContractSignerV1: comingPage('ContractSignerV1'),
   ContractSignerUnavailable: comingPage('ContractSignerUnavailable'),
   RecordingRender: comingPage('RecordingRender'),
-  MfaRecoveryAction: lazyPage(() => import('@/auth/secondFactor/recoveryAction/MfaRecoveryAction'), {
+  MfaRecoveryAction: lazyPage(() => import('@/auth/second-factor/recovery-action/MfaRecoveryAction'), {
     pageEntry: true,
   }),
 }

@@ -1,7 +1,7 @@
 import type { DownloadItem } from 'electron'
 import type { ShellModes } from '../readModes'
 import type { Page, Runtime, ShellSession } from '../runtime/Runtime'
-import type { ScreenShares } from '../screenShare/createScreenShares'
+import type { ScreenShares } from '../screen-share/createScreenShares'
 import { getOrigin, type AppAddresses } from './addresses'
 import { sanitizeDownloadFilename, uniqueDownloadPath } from './downloadNames'
 

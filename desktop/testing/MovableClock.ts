@@ -11,35 +11,35 @@ export const settle = (): Promise<void> => new Promise((resolve) => setImmediate
 
 /** Time that passes only when a test says so. */
 export class MovableClock implements Clock {
-  private nowMs = Date.UTC(2030, 0, 1)
-  private readonly timers = new Set<Timer>()
+  #nowMs = Date.UTC(2030, 0, 1)
+  readonly #timers = new Set<Timer>()
 
-  now = () => this.nowMs
+  now = () => this.#nowMs
 
-  after = (delayMs: number, run: () => void) => this.start(delayMs, null, run)
+  after = (delayMs: number, run: () => void) => this.#start(delayMs, null, run)
 
-  every = (periodMs: number, run: () => void) => this.start(periodMs, periodMs, run)
+  every = (periodMs: number, run: () => void) => this.#start(periodMs, periodMs, run)
 
-  private start(delayMs: number, periodMs: number | null, run: () => void): () => void {
-    const timer: Timer = { dueMs: this.nowMs + delayMs, periodMs, run }
-    this.timers.add(timer)
-    return () => void this.timers.delete(timer)
+  #start(delayMs: number, periodMs: number | null, run: () => void): () => void {
+    const timer: Timer = { dueMs: this.#nowMs + delayMs, periodMs, run }
+    this.#timers.add(timer)
+    return () => void this.#timers.delete(timer)
   }
 
   async pass(ms: number): Promise<void> {
-    const endMs = this.nowMs + ms
+    const endMs = this.#nowMs + ms
     await settle()
-    for (let next = this.nextUntil(endMs); next; next = this.nextUntil(endMs)) {
-      this.nowMs = Math.max(this.nowMs, next.dueMs)
-      if (next.periodMs === null) this.timers.delete(next)
+    for (let next = this.#nextUntil(endMs); next; next = this.#nextUntil(endMs)) {
+      this.#nowMs = Math.max(this.#nowMs, next.dueMs)
+      if (next.periodMs === null) this.#timers.delete(next)
       else next.dueMs += next.periodMs
       next.run()
       await settle()
     }
-    this.nowMs = endMs
+    this.#nowMs = endMs
   }
 
-  private nextUntil(endMs: number): Timer | undefined {
-    return [...this.timers].filter(({ dueMs }) => dueMs <= endMs).sort((a, b) => a.dueMs - b.dueMs)[0]
+  #nextUntil(endMs: number): Timer | undefined {
+    return [...this.#timers].filter(({ dueMs }) => dueMs <= endMs).sort((a, b) => a.dueMs - b.dueMs)[0]
   }
 }

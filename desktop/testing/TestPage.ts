@@ -1,6 +1,8 @@
 import { EventEmitter } from 'node:events'
 import type { WebPreferences, WindowOpenHandlerResponse } from 'electron'
-import { Preventable } from '../standIn/Preventable'
+import { Preventable } from '../stand-in/Preventable'
+
+type WindowOpenHandler = (details: { url: string }) => WindowOpenHandlerResponse
 
 export interface TestFrame {
   url: string
@@ -32,33 +34,33 @@ export class TestPage extends EventEmitter {
   failure: { code: number; description: string } | null = null
   topRow = Buffer.alloc(0)
   frame: TestFrame
-  private url = ''
-  private destroyed = false
-  private openWindow: (details: { url: string }) => WindowOpenHandlerResponse = () => ({ action: 'deny' })
+  #url = ''
+  #destroyed = false
+  #openWindow: WindowOpenHandler = () => ({ action: 'deny' })
 
   constructor(preferences: WebPreferences) {
     super()
     this.preferences = preferences
-    this.frame = this.frameOf('')
+    this.frame = this.#frameOf('')
   }
 
-  private frameOf(url: string): TestFrame {
+  #frameOf(url: string): TestFrame {
     const send = (channel: string, ...values: unknown[]) => this.send(channel, ...values)
     return { url, parent: null, processId: this.id, routingId: 1, send }
   }
 
-  isDestroyed = () => this.destroyed
-  getURL = () => this.url
+  isDestroyed = () => this.#destroyed
+  getURL = () => this.#url
   send = (channel: string, ...values: unknown[]) => void this.received.push({ channel, values })
   focus = () => void (this.hasFocus = true)
   setZoomFactor = (factor: number) => void (this.zoomFactor = factor)
   setVisualZoomLevelLimits = async () => {}
-  setWindowOpenHandler = (handler: typeof this.openWindow) => void (this.openWindow = handler)
+  setWindowOpenHandler = (handler: WindowOpenHandler) => void (this.#openWindow = handler)
   openDevTools = () => void (this.hasDevTools = true)
   closeDevTools = () => void (this.hasDevTools = false)
   toggleDevTools = () => void (this.hasDevTools = !this.hasDevTools)
   isDevToolsFocused = () => false
-  reload = () => void this.loadURL(this.url).catch(() => {})
+  reload = () => void this.loadURL(this.#url).catch(() => {})
   reloadIgnoringCache = () => this.reload()
   loadFile = (path: string) => this.loadURL(`file://${path}`)
   executeJavaScript = async (script: string) => void this.scripts.push(script)
@@ -69,7 +71,7 @@ export class TestPage extends EventEmitter {
   })
 
   async loadURL(url: string, { baseURLForDataURL = '' } = {}): Promise<void> {
-    if (!this.mayUnload()) throw loadError(-3, 'ERR_ABORTED')
+    if (!this.#mayUnload()) throw loadError(-3, 'ERR_ABORTED')
     this.baseUrl = baseURLForDataURL
     const failure = url.startsWith('data:') ? null : this.failure
     this.emit('did-start-navigation', { url, isMainFrame: true, isSameDocument: false })
@@ -77,13 +79,13 @@ export class TestPage extends EventEmitter {
       this.emit('did-fail-load', {}, failure.code, failure.description, url, true)
       throw loadError(failure.code, failure.description)
     }
-    this.url = url
-    this.frame = this.frameOf(url)
+    this.#url = url
+    this.frame = this.#frameOf(url)
     this.emit('did-navigate', {}, url)
     this.emit('did-finish-load')
   }
 
-  private mayUnload(): boolean {
+  #mayUnload(): boolean {
     if (!this.hasUnsavedWork) return true
     const event = new Preventable()
     this.emit('will-prevent-unload', event)
@@ -91,8 +93,8 @@ export class TestPage extends EventEmitter {
   }
 
   close({ waitForBeforeUnload = false } = {}): void {
-    if (this.destroyed || (waitForBeforeUnload && (this.hangs || !this.mayUnload()))) return
-    this.destroyed = true
+    if (this.#destroyed || (waitForBeforeUnload && (this.hangs || !this.#mayUnload()))) return
+    this.#destroyed = true
     this.emit('destroyed')
   }
 
@@ -112,7 +114,7 @@ export class TestPage extends EventEmitter {
   }
 
   open(url: string): WindowOpenHandlerResponse {
-    return this.openWindow({ url })
+    return this.#openWindow({ url })
   }
 
   crash(reason?: string): void {

@@ -10,25 +10,25 @@ type Handlers = {
 }
 
 export class TestSession extends EventEmitter {
-  private handlers: Partial<Handlers> = {}
+  #handlers: Partial<Handlers> = {}
   usesSystemPicker = false
   readonly webRequest = { onErrorOccurred: () => {} }
 
-  setPermissionCheckHandler = (handler: Handlers['check']) => void (this.handlers.check = handler)
-  setPermissionRequestHandler = (handler: Handlers['request']) => void (this.handlers.request = handler)
+  setPermissionCheckHandler = (handler: Handlers['check']) => void (this.#handlers.check = handler)
+  setPermissionRequestHandler = (handler: Handlers['request']) => void (this.#handlers.request = handler)
   setDisplayMediaRequestHandler = (handler: Handlers['capture'], options?: { useSystemPicker: boolean }) => {
-    this.handlers.capture = handler
+    this.#handlers.capture = handler
     this.usesSystemPicker = options?.useSystemPicker === true
   }
 
   isAllowed(permission: string, origin: string): boolean {
-    return this.handlers.check?.(null, permission as 'media', origin, {} as never) ?? true
+    return this.#handlers.check?.(null, permission as 'media', origin, {} as never) ?? true
   }
 
   grants(page: TestPage, permission: string, requestingUrl = page.getURL()): boolean | undefined {
     let answer: boolean | undefined
     const details = { requestingUrl, isMainFrame: true } as never
-    this.handlers.request?.(
+    this.#handlers.request?.(
       page as never,
       permission as 'media',
       (isGranted) => (answer = isGranted),
@@ -48,7 +48,7 @@ export class TestSession extends EventEmitter {
         userGesture: true,
         ...facts,
       }
-      this.handlers.capture?.(request as never, resolve)
+      this.#handlers.capture?.(request as never, resolve)
     })
   }
 

@@ -7,9 +7,9 @@ import { DESKTOP_CHANNELS } from '@protocol/desktopChannels'
 import { onTestFinished, vi } from 'vitest'
 import type { DesktopAppState } from '@/lib/platform/desktopBridge'
 import type { Runtime, ViewOptions } from '../runtime/Runtime'
-import { StandInApp } from '../standIn/StandInApp'
-import { StandInChannels } from '../standIn/StandInChannels'
-import type { StandInWindow } from '../standIn/StandInWindow'
+import { StandInApp } from '../stand-in/StandInApp'
+import { StandInChannels } from '../stand-in/StandInChannels'
+import type { StandInWindow } from '../stand-in/StandInWindow'
 import { startShell } from '../startShell'
 import { MovableClock, settle } from './MovableClock'
 import { type TestFrame, TestPage } from './TestPage'
@@ -60,7 +60,7 @@ export class TestShell {
   /** What the signature tool says of the app. */
   signature = 'Authority=Developer ID\nTeamIdentifier=ABCDE12345'
   workArea = { x: 0, y: 0, width: 1920, height: 1040 }
-  private readonly sessions = new Map<string, TestSession>()
+  readonly #sessions = new Map<string, TestSession>()
 
   constructor(isPackaged: boolean) {
     const folders = { userData: this.folder, downloads: this.folder }
@@ -68,8 +68,8 @@ export class TestShell {
   }
 
   session(partition = ''): TestSession {
-    const session = this.sessions.get(partition) ?? new TestSession()
-    this.sessions.set(partition, session)
+    const session = this.#sessions.get(partition) ?? new TestSession()
+    this.#sessions.set(partition, session)
     return session
   }
 
@@ -84,14 +84,14 @@ export class TestShell {
     return win
   }
 
-  private view(index: number, layer: number): TestView {
+  #view(index: number, layer: number): TestView {
     const view = this.views.get(this.window(index))?.[layer]
     if (!view) throw new Error(`Window ${index} has no view ${layer}.`)
     return view
   }
 
-  appView = (index = 0) => this.view(index, 0)
-  strip = (index = 0) => this.view(index, 1)
+  appView = (index = 0) => this.#view(index, 0)
+  strip = (index = 0) => this.#view(index, 1)
   page = (index = 0) => this.appView(index).webContents
 
   /** A page asks the main process; `frame` lets another frame of it ask. */
@@ -125,13 +125,13 @@ export class TestShell {
     return made
   }
 
-  private readonly showQuestion = (...values: unknown[]) => {
+  readonly #showQuestion = (...values: unknown[]) => {
     this.questions.push(values.at(-1) as (typeof this.questions)[number])
     this.whileAsked()
     return this.answer
   }
 
-  private openView({ webPreferences, webContents }: ViewOptions) {
+  #openView({ webPreferences, webContents }: ViewOptions) {
     const page = (webContents as unknown as TestPage | undefined) ?? new TestPage(webPreferences)
     const view: TestView = {
       webContents: page,
@@ -160,7 +160,7 @@ export class TestShell {
       },
       fetchFile: async (fileUrl: string) => new Response(fileUrl),
       openWindow: (options: object) => this.app.openWindow(options),
-      openView: (options: ViewOptions) => this.openView(options),
+      openView: (options: ViewOptions) => this.#openView(options),
       addView: (win: StandInWindow, view: TestView) =>
         void this.views.set(win, [...(this.views.get(win) ?? []), view]),
       allWindows: () => this.windows,
@@ -172,8 +172,8 @@ export class TestShell {
       screen: { getPrimaryDisplay: display, getDisplayMatching: display },
       capturer: { getSources: async () => this.sources },
       dialog: {
-        showMessageBoxSync: this.showQuestion,
-        showMessageBox: async (...values: unknown[]) => ({ response: this.showQuestion(...values) }),
+        showMessageBoxSync: this.#showQuestion,
+        showMessageBox: async (...values: unknown[]) => ({ response: this.#showQuestion(...values) }),
       },
       clipboard: { writeText: async (text: string) => void (this.clipboard = text) },
       openExternal: async (address: string) => void this.opened.push(address),

@@ -1,7 +1,7 @@
 import type { Rectangle } from 'electron'
 import { expect, test } from 'vitest'
 import type { Runtime, ShellWindow } from '../runtime/Runtime'
-import { StandInWindow } from '../standIn/StandInWindow'
+import { StandInWindow } from '../stand-in/StandInWindow'
 import { getInitialWindowBounds } from './getInitialWindowBounds'
 
 const PRIMARY = { x: 0, y: 0, width: 1920, height: 1040 }

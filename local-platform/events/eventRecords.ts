@@ -1,7 +1,8 @@
+import type { AnyRecord } from '@protocol/fields'
 import { findRoomRecord } from '../live/rooms/roomRecords'
 import type { Platform } from '../platform'
-import type { Stored } from '../storage/records'
-import { type AnyRecord, readField } from '../storage/spellings'
+import type { Stored } from '../ground/storage/records'
+import { readField } from '../ground/storage/spellings'
 
 /** Sessions, landing pages and registrations are ordinary records: hosts edit them as such. */
 

@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { notFound } from '../ground/refusal'
-import { queryOf } from '../http/fields'
+import { queryOf } from '../ground/http/fields'
 import { liveOf } from '../live/live'
 import type { Family, Platform } from '../platform'
 import { isSessionOf, readText } from './eventRecords'

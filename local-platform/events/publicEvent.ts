@@ -1,10 +1,10 @@
+import type { AnyRecord } from '@protocol/fields'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { findLinkedSession, mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
 import { registrationWindow } from '@/public/model/event-state/registrationWindow'
 import { isSetFlag } from '@/public/model/join/isOpenAccessWebinar'
 import { liveViewerPath } from '@/public/model/join/joinPaths'
 import type { Platform } from '../platform'
-import type { AnyRecord } from '../storage/spellings'
 import { eventPagesIn, type EventRecord, readFirst, readText, sessionsIn } from './eventRecords'
 
 /** What a stranger may learn of an event, by the name in the answer and those in the record. */

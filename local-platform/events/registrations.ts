@@ -1,6 +1,6 @@
 import { letter } from '../ground/letters'
 import type { Platform } from '../platform'
-import type { Stored } from '../storage/records'
+import type { Stored } from '../ground/storage/records'
 import { type EventRecord, readText, sessionsIn } from './eventRecords'
 
 /** One person's place at an event. Hosts see and change it as the entity `WebinarRegistration`. */

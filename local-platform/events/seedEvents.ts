@@ -1,5 +1,5 @@
 import type { Platform } from '../platform'
-import type { Room } from '../rooms/roomsFamily'
+import type { Room } from '../workspace/rooms/roomsFamily'
 import { sessionsIn } from './eventRecords'
 import { mailPersonalLink, registrationsIn } from './registrations'
 

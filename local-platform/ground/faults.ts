@@ -1,5 +1,5 @@
+import { isRecord } from '@protocol/fields'
 import { badRequest } from './refusal'
-import { isRecord } from '../storage/spellings'
 
 /** A fault that a test asked for: on a request or socket event, or a switch that one family reads. */
 export interface Fault {

@@ -1,4 +1,4 @@
-import type { Records, Stored } from '../storage/records'
+import type { Records, Stored } from './storage/records'
 
 export interface Message {
   channel: 'email' | 'sms'

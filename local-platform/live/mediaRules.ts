@@ -8,7 +8,7 @@ import {
   toCompanionUid,
 } from '@protocol/mediaUids'
 import { breakoutChannelName } from '@protocol/room/records'
-import { mediaNetworkOf } from '../media/mediaNetwork'
+import { mediaNetworkOf } from './media/mediaNetwork'
 import type { Live } from './live'
 import type { LiveRoom } from './rooms/liveRoom'
 import { maySend, shareRefusal } from './rooms/rights'

@@ -2,9 +2,9 @@ import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { Suspense } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { PageErrorBoundary } from './PageErrorBoundary'
-import { lazyPage } from './staleBuild/lazyPage'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 
 const SNAG = 'This page hit a snag and could not load.'
 const captureException = vi.fn()

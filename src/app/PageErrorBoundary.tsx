@@ -1,12 +1,12 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { LoaderMark } from '@/components/loading/LoaderMark'
 import { Button } from '@/components/ui/Button'
-import { captureDiagnosticError } from '@/lib/diagnostics'
+import { captureDiagnosticError } from '@/lib/logging/diagnostics'
 import { useTranslation } from '@/lib/language/translate'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { NoticeScreen } from './NoticeScreen'
-import { forgetFailedPages } from './staleBuild/lazyPage'
-import { isReloadUnderWay, reloadWithCacheBust } from './staleBuild/reloadPage'
+import { forgetFailedPages } from '@/lib/lazy/lazyPage'
+import { isReloadUnderWay, reloadWithCacheBust } from '@/lib/lazy/reloadPage'
 
 interface PageErrorBoundaryProps {
   /** What the children show, usually their address: another one gets a fresh try. */
@@ -24,7 +24,7 @@ interface PageErrorBoundaryState {
 /** Keeps a page that fails from taking the application with it. */
 export class PageErrorBoundary extends Component<PageErrorBoundaryProps, PageErrorBoundaryState> {
   override state: PageErrorBoundaryState = { hasError: false, attempt: 0, resetKey: this.props.resetKey }
-  private lastReport = ''
+  #lastReport = ''
 
   static getDerivedStateFromError(): Partial<PageErrorBoundaryState> {
     return { hasError: true }
@@ -41,7 +41,7 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, PageErr
   }
 
   override componentDidUpdate(previous: PageErrorBoundaryProps): void {
-    if (previous.resetKey !== this.props.resetKey) this.lastReport = ''
+    if (previous.resetKey !== this.props.resetKey) this.#lastReport = ''
   }
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo): void {
@@ -50,15 +50,15 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, PageErr
       this.props.resetKey,
       error instanceof Error ? `${error.name} ${error.message}` : error,
     ].join()
-    if (signature === this.lastReport) return
-    this.lastReport = signature
+    if (signature === this.#lastReport) return
+    this.#lastReport = signature
     captureDiagnosticError(error, {
       tags: { boundary: 'page' },
       contexts: { react: { componentStack } },
     })
   }
 
-  private readonly retry = (): void => {
+  readonly #retry = (): void => {
     forgetFailedPages()
     this.setState(({ attempt }) => ({ hasError: false, attempt: attempt + 1 }))
   }
@@ -66,7 +66,7 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, PageErr
   override render(): ReactNode {
     const { hasError, attempt } = this.state
     if (!hasError) return <KeyedChildren key={attempt}>{this.props.children}</KeyedChildren>
-    return isReloadUnderWay() ? <UpdatingScreen /> : <PageFailedScreen onRetry={this.retry} />
+    return isReloadUnderWay() ? <UpdatingScreen /> : <PageFailedScreen onRetry={this.#retry} />
   }
 }
 

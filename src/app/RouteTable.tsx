@@ -5,7 +5,7 @@ import { isTakenSegment } from '@protocol/addressBook'
 import { PageLayout } from '@/components/chrome/PageLayout'
 import { PageNotFound } from '@/components/chrome/PageNotFound'
 import { useWhiteLabelBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
-import { createPageUrl } from '@/lib/pageUrl'
+import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { DEV_PAGES, OTHER_PAGES, PAGE_REGISTRY, PAGES } from '@/pages.config'
 

@@ -2,9 +2,9 @@ import { enableInlineVideoPlayback } from '@/components/chrome/enableInlineVideo
 import { silenceMediaStatistics } from '@/lib/guards/mediaStatistics'
 import { installSafeDomMutations } from '@/lib/guards/safeDomMutations'
 import { installTouchTapFix } from '@/lib/guards/touchTapFix'
-import { isDesktopShellHost, isPhoneShellHost } from '@/lib/hostKind'
+import { isDesktopShellHost, isPhoneShellHost } from '@/lib/platform/hostKind'
 import { loadWebFonts } from './loadWebFonts'
-import { installStaleBuildGuard } from './staleBuild/staleBuildGuard'
+import { installStaleBuildGuard } from './stale-build/staleBuildGuard'
 
 /** What every document needs before its first render. Called once. */
 export function startUp(): void {

@@ -8,7 +8,7 @@ import {
 } from '@/lib/loader/loaderClock'
 import { toLoaderColors, type LoaderColors } from '@/lib/loader/loaderColors'
 import { LOADER_LINES, LOADER_STATUS_TEXT } from '@/lib/loader/loaderCopy'
-import { readStorageItem, STORAGE_KEYS, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, STORAGE_KEYS, writeStorageItem } from '@/lib/platform/storage'
 import { chooseSplashLocale, SPLASH_WORDS } from './splashLanguage'
 
 /** The next scene after the one shown last time, so that a person who reloads sees another. */

@@ -1,10 +1,10 @@
 import type { FastifyInstance } from 'fastify'
-import { bodyOf } from '../../http/fields'
+import { bodyOf } from '../../ground/http/fields'
 import { badRequest } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import { tokenOf } from '../callers'
+import { tokenOf } from '../users/callers'
 import type { Deletions } from './deletions'
-import { isPassword } from '../passwords'
+import { isPassword } from '../users/passwords'
 
 export function deletionRoutes(api: FastifyInstance, { callers, signIns }: Platform, deletions: Deletions) {
   api.post('/auth/delete-account', async (request) => {

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { Platform } from '../../platform'
-import type { TeamMember, User } from '../users'
+import type { TeamMember, User } from '../users/users'
 
 interface Deletion {
   userId: string

@@ -1,8 +1,9 @@
+import { recordOf } from '@protocol/fields'
 import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
 import { refreshMedia } from '../mediaRules'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { Denied, notThere } from '../socket/denied'
-import { asNumber, asRecord, asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
+import { asNumber, asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { breakoutOf } from './breakoutPlaces'
 import { closeBreakouts, runTimers } from './breakoutTimers'
 
@@ -57,7 +58,7 @@ function addRoom(seat: Seat, name: unknown, timerMinutes?: unknown): BreakoutRoo
 
 /** Everybody is in one room at most. */
 function seatMember(seat: Seat, target: BreakoutRoom | null, member: unknown) {
-  const { odId, odName, role } = asRecord(member)
+  const { odId, odName, role } = recordOf(member)
   const uid = asText(odId, 128)
   if (!uid) throw notThere()
   for (const room of breakoutsOf(seat).rooms) {
@@ -114,7 +115,7 @@ export const breakoutHandlers: Handlers = {
 
   'breakout:update-settings': ({ settings }, seat) => {
     needManager(seat)
-    breakoutsOf(seat).settings = needSize(asRecord(settings), LARGEST_SETTINGS)
+    breakoutsOf(seat).settings = needSize(recordOf(settings), LARGEST_SETTINGS)
     tellBreakouts(seat.room)
   },
 
@@ -125,7 +126,7 @@ export const breakoutHandlers: Handlers = {
       throw new Denied('BREAKOUT_ROOM_LIMIT', '', { limit: MOST_ROOMS })
     }
     const added = planned.map((plan) => {
-      const { name, timerMinutes, participants } = asRecord(plan)
+      const { name, timerMinutes, participants } = recordOf(plan)
       const room = addRoom(seat, name, timerMinutes)
       for (const member of Array.isArray(participants) ? participants : []) seatMember(seat, room, member)
       return room

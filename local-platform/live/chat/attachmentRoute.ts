@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
-import { contentTypeOf } from '../../files/fileTypes'
-import { receiveUpload } from '../../files/receiveUpload'
+import { contentTypeOf } from '../../services/files/fileTypes'
+import { receiveUpload } from '../../services/files/receiveUpload'
 import { badRequest } from '../../ground/refusal'
 import { needGrant } from '../doors/tokenRoutes'
 import type { Live } from '../live'

@@ -1,3 +1,4 @@
+import { recordOf } from '@protocol/fields'
 import { toggleChatReaction } from '@/realtime/room/records/chat/chatReactions'
 import type { ChatChangeAnswer } from '@protocol/room/events'
 import type { ChatMessage } from '@protocol/room/records'
@@ -7,7 +8,7 @@ import { mayAsGuest } from '../rooms/rights'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { KeptMessage, RoomState } from '../rooms/roomState'
 import { Denied, notAllowed, notThere } from '../socket/denied'
-import { asRecord, asText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { asText, type Handlers, needManager, type Seat } from '../socket/seat'
 import { LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
 import { mayRead, shownMessage } from './readableMessages'
 
@@ -57,7 +58,7 @@ const next = (revision: number | undefined) => (revision ?? 0) + 1
 export const chatHandlers: Handlers = {
   'meeting-state:chat-message': ({ message, delivery }, seat) => {
     const { state, room, id } = seat
-    const sent = asRecord(message) as ChatMessage
+    const sent = recordOf(message) as ChatMessage
     const messageId = asText(sent.id, 128)
     const known = state.messages.find((one) => one.id === messageId)
     // It arrived before, and only its answer was lost. Perhaps a host has cleared the chat since.

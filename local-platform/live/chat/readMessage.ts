@@ -1,7 +1,8 @@
+import { recordOf } from '@protocol/fields'
 import type { ChatMessage } from '@protocol/room/records'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
-import { asNumber, asRecord, asText, type Seat } from '../socket/seat'
+import { asNumber, asText, type Seat } from '../socket/seat'
 import { mayRead } from './readableMessages'
 
 export const LONGEST_MESSAGE = 10_000
@@ -9,12 +10,12 @@ const MOST_MENTIONS = 100
 
 export const readMentions = (mentions: unknown) =>
   (Array.isArray(mentions) ? mentions : []).slice(0, MOST_MENTIONS).map((mention) => {
-    const { id, name, start, end } = asRecord(mention)
+    const { id, name, start, end } = recordOf(mention)
     return { id: asText(id, 128), name: asText(name, 100), start: asNumber(start), end: asNumber(end) }
   })
 
 function readFile(file: unknown) {
-  const { url, name, size, type } = asRecord(file)
+  const { url, name, size, type } = recordOf(file)
   return asText(url)
     ? { url: asText(url, 2000), name: asText(name), size: asNumber(size), type: asText(type) }
     : null
@@ -26,7 +27,7 @@ function readQuote(
   replyTo: unknown,
   recipientId: string | null,
 ): KeptMessage['replyTo'] {
-  const quoted = state.messages.find((one) => one.id === asText(asRecord(replyTo).id, 128))
+  const quoted = state.messages.find((one) => one.id === asText(recordOf(replyTo).id, 128))
   if (!quoted || !mayRead(quoted, id) || !mayRead(quoted, quoted.recipientId ? recipientId : id)) return null
   const { user, message, isDeleted, isOxa } = quoted
   return { id: quoted.id, user, message, isDeleted, ...(isOxa === true && { isOxa }) }

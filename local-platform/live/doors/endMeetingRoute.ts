@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { forbidden, notSignedIn, Refusal } from '../../ground/refusal'
-import { bodyOf } from '../../http/fields'
+import { bodyOf } from '../../ground/http/fields'
 import type { Live } from '../live'
 import { roleOf } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { badRequest } from '../../ground/refusal'
-import { queryOf } from '../../http/fields'
+import { queryOf } from '../../ground/http/fields'
 import type { Live } from '../live'
 import { standingOf } from '../rooms/roomRecords'
 import { readGrant } from './admissionGrants'

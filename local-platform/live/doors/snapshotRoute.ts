@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import type { SnapshotReply } from '@protocol/room/records'
 import { forbidden, notFound } from '../../ground/refusal'
-import { queryOf } from '../../http/fields'
+import { queryOf } from '../../ground/http/fields'
 import type { Live } from '../live'
 import { roleOf } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'

@@ -1,8 +1,9 @@
+import { recordOf } from '@protocol/fields'
 import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
 import { roleOf } from '../rooms/roles'
 import { Denied, notThere } from '../socket/denied'
-import { asNumber, asRecord, type Handlers, needManager, type Seat } from '../socket/seat'
+import { asNumber, type Handlers, needManager, type Seat } from '../socket/seat'
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 
@@ -16,7 +17,7 @@ const OF_WAITING_ROOM: readonly string[] = ['waitingRoomEnabled', 'autoAdmitRegi
 
 /** The controls among what was sent that are known and differ from what holds. */
 function changesIn({ state }: Seat, controls: unknown): HostControlChanges {
-  const sent = asRecord(controls)
+  const sent = recordOf(controls)
   return Object.fromEntries(
     CONTROLS.filter(
       (name) => typeof sent[name] === 'boolean' && sent[name] !== (state.hostControls[name] ?? false),

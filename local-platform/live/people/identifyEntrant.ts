@@ -1,6 +1,6 @@
 import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
-import type { Caller } from '../../accounts/callers'
+import type { Caller } from '../../accounts/users/callers'
 import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
 import { refusalSinceEntry } from '../doors/describeEntrant'
 import { hasLostSeat } from '../doors/registrationSeats'

@@ -1,6 +1,6 @@
 import type { Platform } from '../../platform'
-import type { Room } from '../../rooms/roomsFamily'
-import type { Stored } from '../../storage/records'
+import type { Room } from '../../workspace/rooms/roomsFamily'
+import type { Stored } from '../../ground/storage/records'
 import { LiveRoom } from './liveRoom'
 import { findRoomRecord, roomKeyOf } from './roomRecords'
 import type { RoomState } from './roomState'

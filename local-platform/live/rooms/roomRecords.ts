@@ -1,8 +1,8 @@
-import type { Caller } from '../../accounts/callers'
-import type { User } from '../../accounts/users'
+import type { Caller } from '../../accounts/users/callers'
+import type { User } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
-import type { Room } from '../../rooms/roomsFamily'
-import type { Stored } from '../../storage/records'
+import type { Room } from '../../workspace/rooms/roomsFamily'
+import type { Stored } from '../../ground/storage/records'
 
 /** What somebody's account is in a room: the owner's own room, or one that they help to run. */
 export type Standing = 'owner' | 'admin' | null

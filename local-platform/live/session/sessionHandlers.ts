@@ -1,10 +1,11 @@
+import { recordOf } from '@protocol/fields'
 import { applyRole, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
 import { refreshMedia } from '../mediaRules'
 import { tellSendingPermission } from '../people/tellSendingPermission'
 import { Denied } from '../socket/denied'
-import { asNumber, asRecord, asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
+import { asNumber, asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { tellWaiting } from '../waiting-room/waitingRoomOf'
@@ -103,7 +104,7 @@ export const sessionHandlers: Handlers = {
 
   'meeting-state:brand-kit-update': ({ brandKit }, seat) => {
     needManager(seat)
-    const kit = needSize(asRecord(brandKit), LARGEST_RECORD)
+    const kit = needSize(recordOf(brandKit), LARGEST_RECORD)
     seat.state.brandKit = kit
     seat.room.tell('meeting-state:brand-kit-changed', { brandKit: kit })
     seat.room.changed()
@@ -112,7 +113,7 @@ export const sessionHandlers: Handlers = {
   'meeting-state:prompter-sync': ({ prompter }, seat) => {
     needManager(seat)
     const { state, room, place } = seat
-    state.prompter = prompter === null ? null : needSize(asRecord(prompter), LARGEST_RECORD)
+    state.prompter = prompter === null ? null : needSize(recordOf(prompter), LARGEST_RECORD)
     room.tell(
       'meeting-state:prompter-changed',
       { prompter: state.prompter },
@@ -159,7 +160,7 @@ export const sessionHandlers: Handlers = {
     needReactions(seat)
     needSize(reaction, LARGEST_REACTION)
     const { state, room, place } = seat
-    const isBoosted = asRecord(reaction).boosted === true
+    const isBoosted = recordOf(reaction).boosted === true
     const { total, boosted } = state.reactionTotals
     state.reactionTotals = { total: total + 1, boosted: boosted + Number(isBoosted) }
     const { reactionTotals } = state

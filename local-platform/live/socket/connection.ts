@@ -1,6 +1,6 @@
+import { isRecord } from '@protocol/fields'
 import type { JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
-import { isRecord } from '../../storage/spellings'
 import type { Live } from '../live'
 import { joinRoom } from '../people/joinRoom'
 import { leaveRoom } from '../people/leaveRoom'

@@ -1,6 +1,6 @@
+import { isRecord } from '@protocol/fields'
 import type { ActionDelivery, RoomNoticeName, RoomRequestName } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
-import { isRecord } from '../../storage/spellings'
 import type { Live } from '../live'
 import { loseLink } from '../people/leaveRoom'
 import type { LiveRoom } from '../rooms/liveRoom'

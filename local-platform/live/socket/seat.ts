@@ -1,5 +1,4 @@
 import type { RoomAnswer, RoomPayload, RoomRequestName } from '@protocol/room/events'
-import { isRecord } from '../../storage/spellings'
 import type { Socket } from 'socket.io'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -49,5 +48,3 @@ export function needSize<Value>(value: Value, largest: number): Value {
   if (value !== undefined && JSON.stringify(value).length > largest) throw new Denied('too_large')
   return value
 }
-
-export const asRecord = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})

@@ -1,8 +1,9 @@
+import { recordOf } from '@protocol/fields'
 import { mayAsGuest } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
 import { Denied, notAllowed } from '../socket/denied'
-import { asNumber, asRecord, asText, type Handlers, needSize, type Seat } from '../socket/seat'
+import { asNumber, asText, type Handlers, needSize, type Seat } from '../socket/seat'
 import { needStage } from './needStage'
 
 /** On one shared picture, over all strokes. */
@@ -11,7 +12,7 @@ const LARGEST_STROKE = 10_000
 
 /** A spot on the picture; null for anything else. */
 function readPoint(point: unknown) {
-  const { x, y } = asRecord(point)
+  const { x, y } = recordOf(point)
   return asNumber(x) === null || asNumber(y) === null ? null : { x, y }
 }
 
@@ -37,7 +38,7 @@ export const annotationHandlers: Handlers = {
     const { scope, stage } = needStage(seat, payload)
     const share = asText(shareId, 128) || null
     if (stage.annotation.shareId !== share) stage.annotation = { shareId: share, strokes: [] }
-    const { points, ...look } = asRecord(stroke)
+    const { points, ...look } = recordOf(stroke)
     const started = {
       ...needSize(look, LARGEST_STROKE),
       id: asText(look.id, 128),

@@ -1,5 +1,6 @@
+import { recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
-import { asNumber, asRecord } from '../socket/seat'
+import { asNumber } from '../socket/seat'
 
 const MOST_STARS = 10
 
@@ -11,7 +12,7 @@ function countAnswers({
 }: Record<string, unknown>): number {
   if (kind === 'yes_no') return 2
   if (kind === 'open_text') return 1
-  if (kind === 'rating') return Math.min(MOST_STARS, Math.max(2, Number(asRecord(rating).max_value) || 5))
+  if (kind === 'rating') return Math.min(MOST_STARS, Math.max(2, Number(recordOf(rating).max_value) || 5))
   return Array.isArray(options) && options.length > 0 ? options.length : 2
 }
 
@@ -34,7 +35,7 @@ export function countVote(element: StageElement, chosen: unknown): unknown[] | n
   const counted: unknown[] = Array.isArray(options) ? [...(options as unknown[])] : []
   for (const index of chosen) {
     const option = counted[index]
-    const known = typeof option === 'string' ? { text: option } : asRecord(option)
+    const known = typeof option === 'string' ? { text: option } : recordOf(option)
     counted[index] = { ...known, votes: (asNumber(known.votes) ?? 0) + 1 }
   }
   return Array.from(counted, (option) => option ?? {})

@@ -1,3 +1,4 @@
+import { recordOf } from '@protocol/fields'
 import {
   elementMatchesIdOrType,
   normalizeStageElement,
@@ -11,7 +12,7 @@ import { runsRoom } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
 import { elementsFor } from '../rooms/snapshot'
 import { Denied, notThere } from '../socket/denied'
-import { asRecord, asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
+import { asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { countVote } from './countVote'
 import { needStage } from './needStage'
 import { renewElement, ROOM_SLOTS } from './renewElement'
@@ -46,7 +47,7 @@ export function changeElementData(
 }
 
 function readElement({ element }: { element?: unknown }): StageElement {
-  const sent = normalizeStageElement(asRecord(element) as StageElement)
+  const sent = normalizeStageElement(recordOf(element) as StageElement)
   if (!asText(sent.id) || typeof sent.type !== 'string' || !sent.type) throw new Denied('invalid')
   return needSize(sent, LARGEST_ELEMENT)
 }
@@ -99,7 +100,7 @@ export const elementHandlers: Handlers = {
     needManager(seat)
     const { scope, stage } = needStage(seat, payload)
     const element = needElement(stage, elementId)
-    const changes = needSize(asRecord(config), LARGEST_CHANGE)
+    const changes = needSize(recordOf(config), LARGEST_CHANGE)
     element.config = { ...element.config, ...changes }
     const notice = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
     const { room } = seat
@@ -112,8 +113,8 @@ export const elementHandlers: Handlers = {
   'meeting-state:element-runtime': ({ elementId, data, ...payload }, seat) => {
     const on = needStage(seat, payload)
     const element = needElement(on.stage, elementId)
-    const { _spinState: spin, ...slots } = asRecord(data)
-    if (spin !== undefined) turnWheel(seat, on, element, asRecord(spin))
+    const { _spinState: spin, ...slots } = recordOf(data)
+    if (spin !== undefined) turnWheel(seat, on, element, recordOf(spin))
     const allowed = Object.entries(slots).filter(([key]) => key.startsWith('_') && !ROOM_SLOTS.includes(key))
     if (allowed.length === 0) return
     needManager(seat)
@@ -153,7 +154,7 @@ export const elementHandlers: Handlers = {
   'meeting-state:product-click': ({ elementId, productId, ...payload }, seat) => {
     const on = needStage(seat, payload)
     const element = needElement(on.stage, elementId)
-    const clicks = new Map(Object.entries(asRecord(element.data._clickStats)))
+    const clicks = new Map(Object.entries(recordOf(element.data._clickStats)))
     const product = asText(productId, 128)
     if (!clicks.has(product) && clicks.size >= MOST_PRODUCTS) return
     clicks.set(product, Number(clicks.get(product) ?? 0) + 1)
@@ -172,7 +173,7 @@ function turnWheel(
   needSize(plan, LARGEST_SPIN)
   // Hosts turn it when they like; everybody else says after which spin theirs comes.
   if (!('baseSpinId' in plan)) needManager(seat)
-  const held = asRecord(element.data._spinState)
+  const held = recordOf(element.data._spinState)
   const isStale = 'baseSpinId' in plan && (plan.baseSpinId ?? null) !== (held.spinId ?? null)
   if (!plan.spinId || plan.spinId === held.spinId || isStale) return
   const startedAt = seat.live.platform.clock.now()

@@ -1,4 +1,4 @@
-import { isRecord } from '../../storage/spellings'
+import { isRecord } from '@protocol/fields'
 import { carryVideoRuntime } from '@/realtime/room/records/elements/liveElements'
 import type { StageElement } from '@protocol/room/records'
 

@@ -1,8 +1,9 @@
+import { recordOf } from '@protocol/fields'
 import { normalizeWhiteboardSession } from '@/realtime/room/records/stage/drawingSurfaces'
 import { mayAsGuest } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { Denied, notAllowed } from '../socket/denied'
-import { asRecord, type Handlers, needSize } from '../socket/seat'
+import { type Handlers, needSize } from '../socket/seat'
 import { needStage } from './needStage'
 
 const LARGEST_SESSION = 10_000
@@ -12,7 +13,7 @@ export const whiteboardHandlers: Handlers = {
     const { state, room, id, place } = seat
     const { scope, stage } = needStage(seat, payload)
     const isManager = runsRoom(state, place)
-    const changes = needSize(asRecord(session), LARGEST_SESSION)
+    const changes = needSize(recordOf(session), LARGEST_SESSION)
     if (!isManager && !mayAsGuest(state, id, 'allowGuestWhiteboard')) throw new Denied('disabled_by_host')
     const isClosing = stage.whiteboardSession.isOpen && changes.isOpen === false
     if (!isManager && (isClosing || 'interactive' in changes)) throw notAllowed()

@@ -1,3 +1,4 @@
+import { recordOf } from '@protocol/fields'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import type { AdmissionResponse } from '@protocol/room/waitingRoom'
 import type { Socket } from 'socket.io'
@@ -6,7 +7,7 @@ import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../doors/entryRe
 import type { Live } from '../live'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
-import { asRecord, asText } from '../socket/seat'
+import { asText } from '../socket/seat'
 import type { WaitingEntry, WaitingRoom } from './waitingRoom'
 import { isHostOnline } from './hostPresence'
 import { hasSameSeat, isSameBrowser, proofsIn } from './guestProofs'
@@ -28,7 +29,7 @@ interface Asking {
 /** Answers people who wait before a room. */
 export function answerWaitingGuests(live: Live, socket: Socket) {
   socket.on('join-waiting-room', (value: unknown) => {
-    const payload = asRecord(value)
+    const payload = recordOf(value)
     const meetingId = asText(payload.meetingId, 128)
     const found = live.rooms.find(meetingId)
     const odId = asText(payload.odId, 320)
@@ -51,7 +52,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
   })
 
   socket.on('get-waiting-room-host-status', (value: unknown, answer?: unknown) => {
-    const meetingId = asText(asRecord(value).meetingId, 128)
+    const meetingId = asText(recordOf(value).meetingId, 128)
     const room = live.rooms.find(meetingId)?.room
     const meetingLocked = room?.state?.hostControls.meetingLocked ?? false
     reply(answer, { meetingId, online: room ? isHostOnline(room) : false, meetingLocked })
@@ -63,7 +64,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
 
   socket.on('waiting-room-chat-to-host', (value: unknown, answer?: unknown) => {
     const seat = guests.get(socket)
-    const text = asText(asRecord(value).message, 2000).trim()
+    const text = asText(recordOf(value).message, 2000).trim()
     if (!seat || !text) return reply(answer, { ok: false, message: 'You are not in the waiting room.' })
     const { guest, messages } = seat.entry
     const message = {

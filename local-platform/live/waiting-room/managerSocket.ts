@@ -1,3 +1,4 @@
+import { recordOf } from '@protocol/fields'
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import type { Socket } from 'socket.io'
 import { readGrant } from '../doors/admissionGrants'
@@ -6,7 +7,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
 import { Denied } from '../socket/denied'
-import { asNumber, asRecord, asText } from '../socket/seat'
+import { asNumber, asText } from '../socket/seat'
 import { admitGuest } from './reviewWaitingRoom'
 import type { WaitingEntry, WaitingManager, WaitingRoom } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
@@ -24,7 +25,7 @@ export function answerWaitingRoomManagers(live: Live, socket: Socket) {
   let managed: LiveRoom | null = null
 
   socket.on('host-join', (value: unknown) => {
-    const payload = asRecord(value)
+    const payload = recordOf(value)
     const found = live.rooms.find(payload.meetingId)
     if (live.isPaused) return socket.emit('waiting-room-access-denied', { retryable: true })
     const mayManage = () => found !== null && isManager(live, found.room, payload)
@@ -50,7 +51,7 @@ export function answerWaitingRoomManagers(live: Live, socket: Socket) {
 
   for (const [event, run] of Object.entries(COMMANDS)) {
     socket.on(event, (value: unknown, answer?: unknown) => {
-      void carryOut(live, socket, managed, { event, run, payload: asRecord(value) }).then((result) => {
+      void carryOut(live, socket, managed, { event, run, payload: recordOf(value) }).then((result) => {
         if (typeof answer === 'function') answer(result)
       })
     })

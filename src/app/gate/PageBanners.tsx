@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react'
 import { MfaGraceBanner } from '@/components/chrome/MfaGraceBanner'
 import { NativeUpdateBanner } from '@/components/chrome/NativeUpdateBanner'
 import { PlatformAnnouncementsBar } from '@/components/chrome/PlatformAnnouncementsBar'
-import { isLiveSessionPage, subscribeLiveSession } from '@/lib/liveSession'
+import { isLiveSessionPage, subscribeLiveSession } from '@/lib/live/liveSession'
 import type { RouteClass } from './classifyRoutePath'
 
 interface PageBannersProps {

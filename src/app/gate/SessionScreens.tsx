@@ -2,7 +2,7 @@ import { useLocation } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { buildSignInLink } from '@/lib/links/returnPath'
-import { createPageUrl } from '@/lib/pageUrl'
+import { createPageUrl } from '@/lib/links/pageUrl'
 import { NoticeScreen } from '../NoticeScreen'
 
 const SIGN_IN_PAGE = createPageUrl('Login')

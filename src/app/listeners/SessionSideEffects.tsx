@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { subscribeRoomMoved } from '@/lib/api/roomMoved'
-import { isLiveSessionPage, subscribeLiveSession } from '@/lib/liveSession'
+import { isLiveSessionPage, subscribeLiveSession } from '@/lib/live/liveSession'
 import { getDesktopBridge } from '@/lib/platform/desktopBridge'
 
 /** What the whole page owes to a live session. */

@@ -1,4 +1,4 @@
-import { readStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 export type NativeUrlSource = 'appUrlOpen' | 'cold-start'
 export type NativeUrlOperation = 'appUrlOpen' | 'getLaunchUrl'

@@ -1,5 +1,5 @@
 import { text } from '@/lib/language/translate'
-import { parseUrl } from '@/lib/parseUrl'
+import { parseUrl } from '@/lib/links/parseUrl'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { appParams } from '@/lib/settings/appParams'
 import { parseRecord, patientFetch } from '../session/doorRequest'

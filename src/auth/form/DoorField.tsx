@@ -1,5 +1,5 @@
 import { useId, type ReactNode } from 'react'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { Input, type InputProps } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'

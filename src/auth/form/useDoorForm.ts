@@ -1,7 +1,7 @@
 import { useRef, useState, type FormEvent, type RefObject } from 'react'
 import { translateErrorMessage, type RawErrorMessage } from '@/lib/language/errorText'
 import { text, useTranslation } from '@/lib/language/translate'
-import { isHumanVerificationError } from '../humanVerification/HumanVerificationError'
+import { isHumanVerificationError } from '../human-verification/HumanVerificationError'
 
 /** What is wrong with a form: a sentence for one of its fields, or for all of it. */
 export interface FormFault {

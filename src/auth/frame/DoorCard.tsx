@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 /** The raised surface that holds a door's form. Its one child's parts come in one after the other. */
 export function DoorCard({ className, ...props }: ComponentProps<'section'>) {

@@ -1,5 +1,5 @@
 import { Link, type LinkProps } from 'react-router'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 const LOOKS =
   'focus-ring relative rounded-sm text-sm font-medium text-primary underline-offset-4 after:absolute after:-inset-x-1 after:-inset-y-3 hover:underline disabled:opacity-50'

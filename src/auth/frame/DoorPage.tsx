@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { BrandLogo } from '@/components/branding/BrandLogo'
 import { useBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import { ClickBurstParticle } from '@/lib/motion/ClickBurstParticle'
 import { useClickBurst } from '@/lib/motion/useClickBurst'
 import './doors.css'

@@ -1,4 +1,4 @@
-import { isRecord } from '@/lib/api/answers'
+import { isRecord } from '@protocol/fields'
 import { text } from '@/lib/language/translate'
 import { appParams } from '@/lib/settings/appParams'
 import { parseRecord, patientFetch } from '../session/doorRequest'

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useDoorForm } from '../form/useDoorForm'
-import { useHumanVerification } from '../humanVerification/useHumanVerification'
-import { SIGN_IN_ELSEWHERE_CODES } from '../mfa/MfaLoginError'
-import { preloadSecondFactor } from '../mfa/SecondFactorStep'
-import { formatSignInRateLimit } from '../mfa/signInRateLimit'
-import { useChallenge } from '../mfa/useChallenge'
+import { useHumanVerification } from '../human-verification/useHumanVerification'
+import { SIGN_IN_ELSEWHERE_CODES } from '../second-factor/challenge/MfaLoginError'
+import { preloadSecondFactor } from '../second-factor/challenge/SecondFactorStep'
+import { formatSignInRateLimit } from '../second-factor/challenge/signInRateLimit'
+import { useChallenge } from '../second-factor/challenge/useChallenge'
 import {
   parseRecord,
   patientFetch,

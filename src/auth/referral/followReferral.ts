@@ -3,7 +3,7 @@ import {
   saveReferralAttribution,
   trackReferralClick,
 } from '@/lib/referrals/referralAttribution'
-import { readStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 const TRACKING_WINDOW_MS = 15_000
 const FALLBACK_DELAY_MS = 2_500

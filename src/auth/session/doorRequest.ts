@@ -1,10 +1,14 @@
-import { isRecord } from '@/lib/api/answers'
+import { isRecord } from '@protocol/fields'
 import { text } from '@/lib/language/translate'
-import { limitSignal } from '@/lib/limitSignal'
+import { limitSignal } from '@/lib/async/limitSignal'
 import { buildAuthSessionUrl, getAuthSessionCredentials } from '@/lib/session/authSessionRequests'
-import { isHumanVerificationError } from '../humanVerification/HumanVerificationError'
-import type { VerifiedFetch } from '../humanVerification/VerifiedFetch'
-import { hasRawChallengeField, parseMfaState, type MfaChallenge } from '../mfa/MfaChallenge'
+import { isHumanVerificationError } from '../human-verification/HumanVerificationError'
+import type { VerifiedFetch } from '../human-verification/VerifiedFetch'
+import {
+  hasRawChallengeField,
+  parseMfaState,
+  type MfaChallenge,
+} from '../second-factor/challenge/MfaChallenge'
 import { AUTH_SESSION_OPTIONS } from './authSessionOptions'
 
 const ANSWER_TIMEOUT_MS = 60_000

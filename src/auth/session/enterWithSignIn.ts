@@ -1,4 +1,4 @@
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import type { DoorForm } from '../form/useDoorForm'
 import { keepSignIn, type SignIn } from './keepSignIn'
 import { leaveDoor } from './leaveDoor'

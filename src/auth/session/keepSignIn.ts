@@ -1,4 +1,4 @@
-import { isRecord } from '@/lib/api/answers'
+import { isRecord } from '@protocol/fields'
 import { restoreTokenFromCookie } from '@/lib/session/authSessionRequests'
 import { isDurableSessionConfirmed, setAuthToken, setUser } from '@/lib/session/tokenStore'
 

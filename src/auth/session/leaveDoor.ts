@@ -1,6 +1,6 @@
 import { sanitizeReturnPath } from '@/lib/links/returnPath'
-import { createPageUrl } from '@/lib/pageUrl'
-import { wait } from '@/lib/wait'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { wait } from '@/lib/async/wait'
 
 /** How long a form stays busy while the next page loads. Afterwards somebody has called the navigation off. */
 const LEAVING_MS = 5_000

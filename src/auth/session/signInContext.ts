@@ -1,4 +1,4 @@
-import { createPageUrl } from '@/lib/pageUrl'
+import { createPageUrl } from '@/lib/links/pageUrl'
 import { buildSignInLink, sanitizeReturnPath } from '@/lib/links/returnPath'
 
 /** What the doors hand to each other in their addresses, so that nobody has to type it twice. */

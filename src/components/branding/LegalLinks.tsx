@@ -1,5 +1,5 @@
 import { FileText, ShieldCheck } from 'lucide-react'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { LEGAL_LINKS } from '@/lib/links/legalLinks'
 

@@ -1,4 +1,4 @@
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { LEGAL_LINKS } from '@/lib/links/legalLinks'
 

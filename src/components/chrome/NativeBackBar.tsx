@@ -1,7 +1,7 @@
 import { ArrowLeft } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { useTranslation } from '@/lib/language/translate'
-import { createPageUrl } from '@/lib/pageUrl'
+import { createPageUrl } from '@/lib/links/pageUrl'
 
 /** The router numbers its history entries; 0 is the one that the page was opened with. */
 function routerHistoryIndex(): number {

@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import { isPhoneAppRuntime } from './isPhoneAppRuntime'
 import { NativeBackBar } from './NativeBackBar'
 

@@ -1,5 +1,5 @@
 import { useEffect, useState, type ReactNode } from 'react'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 const SLIDE_MS = 300
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, type KeyboardEvent, type MouseEvent } from 'react'
 import { Button } from '@/components/ui/Button'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 const DISARM_AFTER_MS = 4_000
 /** A second click that comes sooner was no decision. */

@@ -7,7 +7,7 @@ import {
   AlertDialogDescription,
   AlertDialogTitle,
 } from '@/components/ui/AlertDialog'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import type { ConfirmDialogConfig } from '@/lib/dialogs/confirmDialog'
 import { formatConfirmTitle } from '@/lib/dialogs/confirmTitle'
 import { text, useTranslation } from '@/lib/language/translate'

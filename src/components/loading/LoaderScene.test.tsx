@@ -6,7 +6,7 @@ import { LoaderMark } from './LoaderMark'
 import { LoaderScene } from './LoaderScene'
 
 const recorder = vi.hoisted(() => ({ isOn: false }))
-vi.mock('@/lib/recorderMode', () => ({ isRecorderMode: () => recorder.isOn }))
+vi.mock('@/lib/live/recorderMode', () => ({ isRecorderMode: () => recorder.isOn }))
 
 const LINES = LOADER_SCENES.flatMap(({ lines }) => lines)
 const find = (selector: string) => document.querySelector<HTMLElement>(selector)

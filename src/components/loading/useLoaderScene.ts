@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState, type RefCallback, type RefObject } from 'react'
 import { LOADER_SCENE_STORAGE_KEY, LOADER_SPLASH_ID, keepPageTime } from '@/lib/loader/loaderClock'
 import { LOADER_SCENES, type LoaderSceneSource } from '@/lib/loader/loaderScenes'
-import { readStorageItem } from '@/lib/storage'
+import { readStorageItem } from '@/lib/platform/storage'
 
 /** A loader that appears this soon after another left stands in its place. */
 const TAKEOVER_MS = 200

@@ -1,6 +1,6 @@
 import { Clock } from 'lucide-react'
 import { useReducer, type ReactNode } from 'react'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { toTimeText } from '@/lib/time/clockTexts'
 import { PICKER_TRIGGER_CLASSES } from './pickerTrigger'

@@ -8,7 +8,7 @@ import {
   CommandItem,
   CommandList,
 } from '@/components/ui/Command'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { describeTimeZone, type TimeZoneEntry } from '@/lib/time/describeTimeZone'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'

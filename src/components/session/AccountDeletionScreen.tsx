@@ -1,6 +1,6 @@
 import { CircleCheck, LoaderCircle, TriangleAlert } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import { useTranslation, text } from '@/lib/language/translate'
 import { clearAccountDeletionCompletedMark, type AccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { signOutCurrentUser } from '@/lib/session/endSession'

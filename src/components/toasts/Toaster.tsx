@@ -1,6 +1,6 @@
 import { useEffect, type CSSProperties } from 'react'
 import { Toaster as SonnerToaster, type ToasterProps as SonnerProps } from 'sonner'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { useToastPlacement, type ToastLane, type ToastPlacement } from '@/lib/toasts/toastPlacement'
 import { ANSWER_TOASTER_ID } from '@/lib/toasts/toastStore'

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 
 import { severityLook, type Severity } from './severity'

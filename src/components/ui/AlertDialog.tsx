@@ -1,8 +1,8 @@
 import { AlertDialog as AlertDialogKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
 
-import { cn } from '@/lib/classNames'
-import { LAYER_CLASSES } from '@/lib/layers'
+import { cn } from '@/lib/look/classNames'
+import { LAYER_CLASSES } from '@/lib/look/layers'
 
 import { buttonClasses, type ButtonLook } from './buttonClasses'
 import { DialogFooter } from './Dialog'

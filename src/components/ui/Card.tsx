@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 /** A raised surface for one thing. */
 export function Card({ className, ...props }: ComponentProps<'div'>) {

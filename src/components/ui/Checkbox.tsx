@@ -2,7 +2,7 @@ import { Check, Minus } from 'lucide-react'
 import { Checkbox as CheckboxKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
 
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 /** A check box; `checked="indeterminate"` shows a dash. */
 export function Checkbox({ className, ...props }: ComponentProps<typeof CheckboxKit.Root>) {

@@ -2,7 +2,7 @@ import { Command as CommandKit } from 'cmdk'
 import { Search } from 'lucide-react'
 import type { ComponentProps } from 'react'
 
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 /** A list that is searched by typing. */
 export function Command({ className, ...props }: ComponentProps<typeof CommandKit>) {

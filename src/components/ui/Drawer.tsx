@@ -1,9 +1,9 @@
 import type { ComponentProps } from 'react'
 import { Drawer as DrawerKit } from 'vaul'
 
-import { cn } from '@/lib/classNames'
-import { LAYER_CLASSES } from '@/lib/layers'
-import { hasCoarsePointer } from '@/lib/mediaQueries'
+import { cn } from '@/lib/look/classNames'
+import { LAYER_CLASSES } from '@/lib/look/layers'
+import { hasCoarsePointer } from '@/lib/look/mediaQueries'
 
 import { FloatingLayer } from './FloatingLayer'
 import { useOverlayTap } from './useOverlayTap'

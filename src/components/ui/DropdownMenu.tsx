@@ -2,8 +2,8 @@ import { Check, ChevronRight } from 'lucide-react'
 import { DropdownMenu as MenuKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
 
-import { cn } from '@/lib/classNames'
-import { LAYER_CLASSES } from '@/lib/layers'
+import { cn } from '@/lib/look/classNames'
+import { LAYER_CLASSES } from '@/lib/look/layers'
 
 import { useFloatingContainer } from './FloatingLayer'
 import { useCloseWhenDetached } from './useCloseWhenDetached'

@@ -1,6 +1,6 @@
 import { useId, type ReactNode } from 'react'
 
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 import { FieldErrorText } from './FieldErrorText'
 import { Label } from './Label'

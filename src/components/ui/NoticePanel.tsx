@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 import { severityLook, type Severity } from './severity'
 

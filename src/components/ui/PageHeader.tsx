@@ -1,6 +1,6 @@
 import type { ComponentType, ReactNode } from 'react'
 
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 export interface PageHeaderProps {
   icon?: ComponentType<{ className?: string }>

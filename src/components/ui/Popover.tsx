@@ -1,8 +1,8 @@
 import { Popover as PopoverKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
 
-import { cn } from '@/lib/classNames'
-import { LAYER_CLASSES } from '@/lib/layers'
+import { cn } from '@/lib/look/classNames'
+import { LAYER_CLASSES } from '@/lib/look/layers'
 
 import { useFloatingContainer } from './FloatingLayer'
 

@@ -1,8 +1,8 @@
 import { Avatar } from 'radix-ui'
 import type { CSSProperties, ReactNode } from 'react'
 
-import { cn } from '@/lib/classNames'
-import { sanitizeImageUrl } from '@/lib/recordImages'
+import { cn } from '@/lib/look/classNames'
+import { sanitizeImageUrl } from '@/lib/safety/recordImages'
 
 export interface ProfilePhotoProps {
   src?: string | null

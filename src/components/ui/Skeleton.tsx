@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 /** Stands where something will appear, in its size, so that nothing jumps when it comes. */
 export function Skeleton({ className, ...props }: ComponentProps<'div'>) {

@@ -1,7 +1,7 @@
 import { Switch as SwitchKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
 
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 /** A switch: what it names happens at once, without a save button. */
 export function Switch({ className, ...props }: ComponentProps<typeof SwitchKit.Root>) {

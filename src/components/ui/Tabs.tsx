@@ -1,7 +1,7 @@
 import { Tabs as TabsKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
 
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 export const Tabs = TabsKit.Root
 

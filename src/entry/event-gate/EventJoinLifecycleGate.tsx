@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState, type ReactNode } from 'react'
 import { useSearchParams } from 'react-router'
-import { webinarsApi } from '@/lib/api/named/webinarsApi'
+import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { retryEventPageQuery } from '@/public/model/event-state/eventPageQuery'
 import { EndedWebinarContext, endedWebinarIdOf } from './endedWebinar'

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { requestJson } from '@/lib/requestJson'
+import { requestJson } from '@/lib/api/requestJson'
 
 const STATUSES = ['ended', 'live', 'waiting', 'unknown'] as const
 

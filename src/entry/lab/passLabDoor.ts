@@ -1,4 +1,4 @@
-import { wait } from '@/lib/wait'
+import { wait } from '@/lib/async/wait'
 import { fetchRtcToken } from '@/realtime/room/credentials/tokens/fetchRtcToken'
 import type { MediaTokenRefusal } from '@/realtime/room/credentials/tokens/MediaTokenResult'
 import { type LabSeat, takeLabSeat } from '@/realtime/room/lab/labSeat'

@@ -1,6 +1,6 @@
 import { io } from 'socket.io-client'
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
-import { wait } from '@/lib/wait'
+import { wait } from '@/lib/async/wait'
 import { startTestRoom } from '@/realtime/room/client/testing/startTestRoom'
 import { socketHandshakeOptions } from '@/realtime/room/socket/handshake'
 import { WaitingRoomGuest } from './guest/WaitingRoomGuest'

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 import { measuredContrast } from '../contrast'
 import type { KitSection } from '../kitSection'

@@ -5,7 +5,7 @@ import { LoaderMark } from '@/components/loading/LoaderMark'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import type { LoaderTone } from '@/components/loading/loaderTone'
 import { ScenePicture } from '@/components/loading/ScenePicture'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import { LOADER_SCENES } from '@/lib/loader/loaderScenes'
 
 import type { KitSection } from '../kitSection'

@@ -1,9 +1,6 @@
+import { isRecord, type AnyRecord } from '@protocol/fields'
+
 /** Reading what the API answers: a list or a record may come bare or inside a named field. */
-
-export type AnyRecord = Record<string, unknown>
-
-export const isRecord = (value: unknown): value is AnyRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** The first of the named fields that holds a text; empty when none does. */
 export function textField(record: AnyRecord, ...names: string[]): string {

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 
 import { apiClient } from '@/lib/api/apiClient'
 import { jsonResponse, stubApi } from '@/lib/api/testing/stubApi'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 
 const ID = '65f0c1d2e3a4b5c6d7e8f901'
 const { entities } = apiClient

@@ -6,9 +6,9 @@ import { leadsClient } from '@/lib/api/entities/leadsClient'
 import { usersClient } from '@/lib/api/entities/usersClient'
 import { EntityClient, type EntityOperations } from '@/lib/api/entityClient'
 import { functionsApi } from '@/lib/api/functionsApi'
-import { integrationsApi } from '@/lib/api/named/integrationsApi'
-import { sceneOverlayBindingsApi } from '@/lib/api/named/sceneOverlayBindingsApi'
-import { webinarsApi } from '@/lib/api/named/webinarsApi'
+import { integrationsApi } from '@/lib/api/resources/integrationsApi'
+import { sceneOverlayBindingsApi } from '@/lib/api/resources/sceneOverlayBindingsApi'
+import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 
 /** Entities with endpoints of their own. */
 const SPECIAL_CLIENTS = {

@@ -1,4 +1,5 @@
-import { limitSignal } from '@/lib/limitSignal'
+import { textOf } from '@protocol/fields'
+import { limitSignal } from '@/lib/async/limitSignal'
 import { announceAccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { getAuthToken, isAuthSessionBlocked } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
@@ -97,8 +98,6 @@ async function readErrorBody(response: Response): Promise<ErrorBody> {
     return { message: response.statusText }
   }
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 function describeRefusal({ message, error, errors }: ErrorBody, status: number): string {
   const list: readonly unknown[] = Array.isArray(errors) ? errors : []

@@ -1,4 +1,5 @@
-import { isRecord, unwrapRecord, type AnyRecord } from '@/lib/api/answers'
+import { isRecord, type AnyRecord } from '@protocol/fields'
+import { unwrapRecord } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
 import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { signOutCurrentUser } from '@/lib/session/endSession'

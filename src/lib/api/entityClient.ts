@@ -1,6 +1,7 @@
-import { findList, isRecord, queryOf } from '@/lib/api/answers'
+import { isRecord } from '@protocol/fields'
+import { findList, queryOf } from '@/lib/api/answers'
 import { apiRequest, sanitizeRequestBody, type RequestOptions } from '@/lib/api/apiRequest'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 
 /** A stored record as far as every entity has it in common. */
 export interface EntityRecord {

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { markLiveSession } from '@/lib/liveSession'
+import { markLiveSession } from '@/lib/live/liveSession'
 import { SESSION_ENDED_EVENT, SIGNED_OUT_EVENT } from '@/lib/session/endSession'
 import { leaveForSignIn } from '@/lib/session/leaveForSignIn'
 import { readSignInNotice } from '@/lib/session/signInNotice'

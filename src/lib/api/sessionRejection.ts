@@ -1,5 +1,5 @@
-import { isLiveSessionPage } from '@/lib/liveSession'
-import { logger } from '@/lib/logger'
+import { isLiveSessionPage } from '@/lib/live/liveSession'
+import { logger } from '@/lib/logging/logger'
 import {
   fetchAccountDeletionStatus,
   isAccountDeletedLocally,

@@ -9,8 +9,8 @@ import {
   type ReactNode,
 } from 'react'
 import { isCustomDomainHost } from '../links/isCustomDomainHost'
-import { logger } from '../logger'
-import { createStillWanted, type StillWanted } from '../stillWanted'
+import { logger } from '../logging/logger'
+import { createStillWanted, type StillWanted } from '../async/stillWanted'
 import { applyBrandStyles, removeBrandStyles } from './brandStyles'
 import { customBrandName, PRODUCT_NAME } from './productBrand'
 import { readCachedBranding, resolveWhiteLabel, type WhiteLabelBranding } from './whiteLabel'

@@ -1,4 +1,4 @@
-import { themeOfGround, themeSurfaces } from '../themeSurfaces'
+import { themeOfGround, themeSurfaces } from '../look/themeSurfaces'
 import { parseBrandColor, readableInkOn } from './brandColors'
 import { sanitizeBrandUrl } from './sanitizeBrandUrl'
 import { sanitizeCustomCss } from './sanitizeCustomCss'

@@ -1,4 +1,4 @@
-import { parseUrl } from '../parseUrl'
+import { parseUrl } from '../links/parseUrl'
 
 const SITE = 'https://brand.invalid'
 

@@ -1,7 +1,7 @@
 import { isCustomDomainHost } from '../links/isCustomDomainHost'
 import { normalizeApiBase } from '../settings/apiBase'
 import { BUILD_ENV } from '../settings/buildEnv'
-import { readStorageItem, removeStorageItem, STORAGE_KEYS, writeStorageItem } from '../storage'
+import { readStorageItem, removeStorageItem, STORAGE_KEYS, writeStorageItem } from '../platform/storage'
 
 /** The brand that an agency runs the application under on its own domain, as the server answers it. */
 export interface WhiteLabelBranding {

@@ -1,4 +1,4 @@
-import { callForOverlays } from '../overlays'
+import { callForOverlays } from './overlays'
 
 /** Something the page asks, waiting for its turn or for its answer. */
 export interface Question<Config, Answer> {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { Breadcrumb } from '../diagnostics'
+import type { Breadcrumb } from '../logging/diagnostics'
 import { isMediaStatsRequestUrl, silenceMediaStatistics } from './mediaStatistics'
 import { addPromiseFinally, addPromiseWithResolvers } from './promiseMethods'
 import { installSafeDomMutations } from './safeDomMutations'

@@ -1,4 +1,4 @@
-import { parseUrl } from '../parseUrl'
+import { parseUrl } from '../links/parseUrl'
 import { isUnderDomain } from '../settings/hostLists'
 
 const MEDIA_NETWORK_DOMAINS = ['agora.io', 'sd-rtn.com']

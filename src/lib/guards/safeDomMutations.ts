@@ -1,4 +1,4 @@
-import { addDiagnosticBreadcrumb, captureDiagnosticMessage, getCrashReporter } from '../diagnostics'
+import { addDiagnosticBreadcrumb, captureDiagnosticMessage, getCrashReporter } from '../logging/diagnostics'
 
 const MAX_BREADCRUMBS = 10
 

@@ -1,4 +1,4 @@
-import { parseUrl } from '../parseUrl'
+import { parseUrl } from './parseUrl'
 
 export interface EmbeddedVideoRef {
   provider: 'youtube' | 'vimeo'

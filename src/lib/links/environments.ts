@@ -1,5 +1,5 @@
-import { isNativeShellHost } from '../hostKind'
-import { parseUrl } from '../parseUrl'
+import { isNativeShellHost } from '../platform/hostKind'
+import { parseUrl } from './parseUrl'
 import { isStagingApiHost, isStagingWebHost, resolveApiBaseFrom } from '../settings/appParams'
 import { BUILD_ENV } from '../settings/buildEnv'
 import { readHostList } from '../settings/hostLists'

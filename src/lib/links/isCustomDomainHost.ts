@@ -1,5 +1,5 @@
-import { isNativeShellHost } from '../hostKind'
-import { isLoopbackHost } from '../ownLoopback'
+import { isNativeShellHost } from '../platform/hostKind'
+import { isLoopbackHost } from '../safety/ownLoopback'
 import { BUILD_ENV } from '../settings/buildEnv'
 import { isUnderDomain, readHostList } from '../settings/hostLists'
 

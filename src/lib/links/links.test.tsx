@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { safeLink } from '../safeLink'
+import { safeLink } from '../safety/safeLink'
 import { openPage } from '../testing/openPage'
 import { isCustomDomainHost } from './isCustomDomainHost'
 import { getPublicAppOrigin, toPublicAppUrl } from './publicAppUrl'

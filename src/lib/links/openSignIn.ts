@@ -1,4 +1,4 @@
-import { createPageUrl } from '../pageUrl'
+import { createPageUrl } from './pageUrl'
 import { buildSignInLink } from './returnPath'
 
 /** Leaves for the sign-in page, which leads back here. */

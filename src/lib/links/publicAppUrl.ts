@@ -1,6 +1,6 @@
-import { isNativeShellHost } from '../hostKind'
-import { isLoopbackHost } from '../ownLoopback'
-import { parseUrl } from '../parseUrl'
+import { isNativeShellHost } from '../platform/hostKind'
+import { isLoopbackHost } from '../safety/ownLoopback'
+import { parseUrl } from './parseUrl'
 import { BUILD_ENV } from '../settings/buildEnv'
 
 /**

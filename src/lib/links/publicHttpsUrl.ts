@@ -1,4 +1,4 @@
-import { parseUrl } from '../parseUrl'
+import { parseUrl } from './parseUrl'
 
 const REPEATED_SCHEME = /^(https?:\/\/)(?:\s*https?:\/\/)+/i
 const WEB_SCHEME = /^https?:\/\//i

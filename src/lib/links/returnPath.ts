@@ -1,4 +1,4 @@
-import { parseUrl } from '../parseUrl'
+import { parseUrl } from './parseUrl'
 
 const PLACEHOLDER_ORIGIN = 'https://return-path.invalid'
 

@@ -1,6 +1,6 @@
 import { isUnjoinableSegment } from '@protocol/addressBook'
 import { text } from '../language/translate'
-import { parseUrl } from '../parseUrl'
+import { parseUrl } from './parseUrl'
 import { getApiEnvironment, getEnvironmentForHost } from './environments'
 import { isSameOriginUrl } from './isSameOriginUrl'
 import { sanitizeReturnPath } from './returnPath'

@@ -1,5 +1,5 @@
 import type { PDFDocumentLoadingTask, PDFDocumentProxy } from 'pdfjs-dist'
-import { wait } from '../wait'
+import { wait } from '../async/wait'
 import { pdfEngineFilesPath } from './engineFiles'
 import { isPdfConnectionFailure, PdfConnectionError } from './pdfErrors'
 

@@ -1,11 +1,11 @@
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { getNativePlatform, isNativeApp } from '@/lib/platform/device'
 import {
   callNativePlugin,
   getNativePluginMethods,
   isNativePluginAvailable,
 } from '@/lib/platform/nativePlugins'
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 export { getNativePluginMethods } from '@/lib/platform/nativePlugins'
 

@@ -1,8 +1,8 @@
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { getNativePlatform, isNativeApp } from '@/lib/platform/device'
 import { callNativePlugin, isNativePluginAvailable } from '@/lib/platform/nativePlugins'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
-import { readStorageItem } from '@/lib/storage'
+import { readStorageItem } from '@/lib/platform/storage'
 
 export const NATIVE_CALL_TIMEOUT_MS = 8000
 /** The person answers the system's question before a screen capture starts. */

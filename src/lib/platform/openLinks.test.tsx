@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 
-import { markLiveSession } from '@/lib/liveSession'
-import { logger } from '@/lib/logger'
+import { markLiveSession } from '@/lib/live/liveSession'
+import { logger } from '@/lib/logging/logger'
 import {
   openExternalLink,
   openLinkInNewWindow,

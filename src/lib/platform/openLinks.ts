@@ -1,11 +1,11 @@
-import { isDesktopShellHost } from '@/lib/hostKind'
+import { isDesktopShellHost } from '@/lib/platform/hostKind'
 import { translate } from '@/lib/language/translate'
-import { isLiveSessionPage } from '@/lib/liveSession'
-import { logger } from '@/lib/logger'
-import { parseUrl } from '@/lib/parseUrl'
+import { isLiveSessionPage } from '@/lib/live/liveSession'
+import { logger } from '@/lib/logging/logger'
+import { parseUrl } from '@/lib/links/parseUrl'
 import { isNativeApp } from '@/lib/platform/device'
 import { InAppBrowserPlugin } from '@/lib/platform/phone/inAppBrowserPlugin'
-import { safeLink } from '@/lib/safeLink'
+import { safeLink } from '@/lib/safety/safeLink'
 import { toast } from '@/lib/toasts/toast'
 
 /** Window event of the phone app; its detail carries the `url` that could not be opened. */

@@ -1,5 +1,5 @@
 import { text, translate } from '@/lib/language/translate'
-import { parseUrl } from '@/lib/parseUrl'
+import { parseUrl } from '@/lib/links/parseUrl'
 import { getNativePlatform, isNativeApp } from '@/lib/platform/device'
 import { isNativePluginAvailable, registerNativePlugin } from '@/lib/platform/nativePlugins'
 import { openExternalLink, openLinkInNewWindow } from '@/lib/platform/openLinks'

@@ -1,8 +1,8 @@
 import { APP_STATE_EVENT, type AppStateDetail } from '@/lib/platform/phone/appStateEvents'
-import { createNativeKeepAwake } from '@/lib/platform/wakeLock/nativeKeepAwake'
-import { createWebWakeLock } from '@/lib/platform/wakeLock/webWakeLock'
+import { createNativeKeepAwake } from '@/lib/platform/wake-lock/nativeKeepAwake'
+import { createWebWakeLock } from '@/lib/platform/wake-lock/webWakeLock'
 
-export { isNativeKeepAwakeAvailable } from '@/lib/platform/wakeLock/nativeKeepAwake'
+export { isNativeKeepAwakeAvailable } from '@/lib/platform/wake-lock/nativeKeepAwake'
 
 /** Keeps the screen on while a meeting wants it: through the phone app where it can, else through the browser. */
 function createMeetingWakeLock() {

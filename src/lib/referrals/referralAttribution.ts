@@ -1,7 +1,7 @@
-import { parseUrl } from '../parseUrl'
+import { parseUrl } from '../links/parseUrl'
 import { BUILD_ENV } from '../settings/buildEnv'
 import { API_BASE_URL } from '../settings/appParams'
-import { readStorageItem, writeStorageItem } from '../storage'
+import { readStorageItem, writeStorageItem } from '../platform/storage'
 
 const STORAGE_KEY = 'halvo.referral'
 

@@ -1,5 +1,5 @@
 import { API_BASE_URL } from '@/lib/settings/appParams'
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 /** How far the deletion of an account has come, as the API tells it. */
 export interface AccountDeletionStatus {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { markLiveSession } from '@/lib/liveSession'
+import { markLiveSession } from '@/lib/live/liveSession'
 import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
 import { markAccountDeleted } from './accountDeletion'
 import { AUTH_NOTICE_KEY, type AuthNotice } from './tabs/authNotices'

@@ -1,9 +1,9 @@
 import { installSessionRejectionFetchHook, handleSessionRejected } from '@/lib/api/apiRequest'
 import { authApi } from '@/lib/api/authApi'
-import { addDiagnosticBreadcrumb } from '@/lib/diagnostics'
-import { isLiveSessionPage, subscribeLiveSession } from '@/lib/liveSession'
-import { logger } from '@/lib/logger'
-import { createStillWanted } from '@/lib/stillWanted'
+import { addDiagnosticBreadcrumb } from '@/lib/logging/diagnostics'
+import { isLiveSessionPage, subscribeLiveSession } from '@/lib/live/liveSession'
+import { logger } from '@/lib/logging/logger'
+import { createStillWanted } from '@/lib/async/stillWanted'
 import { isAccountDeletedLocally, type AccountDeletionStatus } from './accountDeletion'
 import { restoreTokenFromCookie } from './authSessionRequests'
 import {
@@ -71,23 +71,23 @@ const RETRY_DELAYS_MS = [2_000, 5_000, 15_000, 30_000]
  * begins a new piece of work, so an older answer can never bring an old session back.
  */
 export class AuthSession {
-  private snapshot: AuthSnapshot = { ...SIGNED_OUT, isLoadingAuth: true }
-  private readonly listeners = new Set<() => void>()
-  private readonly work = createStillWanted()
-  private retryTimer: ReturnType<typeof setTimeout> | undefined
-  private retries = 0
-  private checkedToken = ''
+  #snapshot: AuthSnapshot = { ...SIGNED_OUT, isLoadingAuth: true }
+  readonly #listeners = new Set<() => void>()
+  readonly #work = createStillWanted()
+  #retryTimer: ReturnType<typeof setTimeout> | undefined
+  #retries = 0
+  #checkedToken = ''
   /** The user of the token last checked. */
-  private userId = ''
+  #userId = ''
   /** The token that was last refused the profile: no kept record may stand in for it. */
-  private forbiddenToken = ''
+  #forbiddenToken = ''
 
-  readonly get = (): AuthSnapshot => this.snapshot
+  readonly get = (): AuthSnapshot => this.#snapshot
 
   readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener)
+    this.#listeners.add(listener)
     return () => {
-      this.listeners.delete(listener)
+      this.#listeners.delete(listener)
     }
   }
 
@@ -97,73 +97,73 @@ export class AuthSession {
     const { signal } = life
     const uninstallHook = installSessionRejectionFetchHook()
     const stopAnswering = answerSiblingTabs()
-    window.addEventListener(SESSION_ENDED_EVENT, this.onSessionEnded, { signal })
-    window.addEventListener(SIGNED_OUT_EVENT, this.onSignedOut, { signal })
-    const stopWatchingLive = subscribeLiveSession(this.onLiveSessionChange)
+    window.addEventListener(SESSION_ENDED_EVENT, this.#onSessionEnded, { signal })
+    window.addEventListener(SIGNED_OUT_EVENT, this.#onSignedOut, { signal })
+    const stopWatchingLive = subscribeLiveSession(this.#onLiveSessionChange)
     queueMicrotask(() => {
       if (!signal.aborted) void this.checkAppState()
     })
     new SessionWatch({
-      getUserId: () => getTokenUserId() || this.userId,
-      getCheckedToken: () => this.checkedToken,
-      onSignedOutElsewhere: () => this.set({ ...SIGNED_OUT, authError: SIGNED_OUT_ELSEWHERE }),
+      getUserId: () => getTokenUserId() || this.#userId,
+      getCheckedToken: () => this.#checkedToken,
+      onSignedOutElsewhere: () => this.#set({ ...SIGNED_OUT, authError: SIGNED_OUT_ELSEWHERE }),
     }).start(signal)
     return () => {
       life.abort()
       uninstallHook()
       stopAnswering()
       stopWatchingLive()
-      this.dropPendingWork()
+      this.#dropPendingWork()
     }
   }
 
   /** Restores the session from store, cookie or another tab, and checks it. */
   readonly checkAppState = async (): Promise<void> => {
-    const signal = this.beginCheck()
+    const signal = this.#beginCheck()
     if (isSignedOutHere()) {
-      this.set({ ...SIGNED_OUT, authError: { type: 'signed_out' } })
+      this.#set({ ...SIGNED_OUT, authError: { type: 'signed_out' } })
       return
     }
-    this.set({ ...this.snapshot, authError: null })
+    this.#set({ ...this.#snapshot, authError: null })
     try {
-      const token = getAuthToken() || (await this.restoreToken(signal))
+      const token = getAuthToken() || (await this.#restoreToken(signal))
       if (signal.aborted) return
-      if (token) await this.checkProfile(token, signal)
-      else this.set(SIGNED_OUT)
+      if (token) await this.#checkProfile(token, signal)
+      else this.#set(SIGNED_OUT)
     } catch (error) {
       if (signal.aborted) return
       logger.error('Unexpected error:', error)
       const message = (error instanceof Error && error.message) || 'An unexpected error occurred'
-      this.set({ ...this.snapshot, isLoadingAuth: false, authError: { type: 'unknown', message } })
+      this.#set({ ...this.#snapshot, isLoadingAuth: false, authError: { type: 'unknown', message } })
     }
   }
 
   readonly logout = async (redirect = true): Promise<void> => {
-    this.dropPendingWork()
-    this.set(SIGNED_OUT)
+    this.#dropPendingWork()
+    this.#set(SIGNED_OUT)
     const mayLeave = await signOutCurrentUser()
     if (redirect && mayLeave) leaveForSignIn()
   }
 
-  private set(snapshot: AuthSnapshot): void {
-    this.snapshot = snapshot
+  #set(snapshot: AuthSnapshot): void {
+    this.#snapshot = snapshot
     setShownUserId(getUserId(snapshot.user))
-    for (const listener of this.listeners) listener()
+    for (const listener of this.#listeners) listener()
   }
 
-  private beginCheck(): AbortSignal {
-    clearTimeout(this.retryTimer)
-    return this.work.begin()
+  #beginCheck(): AbortSignal {
+    clearTimeout(this.#retryTimer)
+    return this.#work.begin()
   }
 
-  private dropPendingWork(): void {
-    this.work.end()
-    clearTimeout(this.retryTimer)
-    this.retries = 0
-    this.forbiddenToken = ''
+  #dropPendingWork(): void {
+    this.#work.end()
+    clearTimeout(this.#retryTimer)
+    this.#retries = 0
+    this.#forbiddenToken = ''
   }
 
-  private async restoreToken(signal: AbortSignal): Promise<string> {
+  async #restoreToken(signal: AbortSignal): Promise<string> {
     // Asked together, or visitors without a session would wait for one after the other.
     const [restored] = await Promise.all([restoreTokenFromCookie(), probeSiblingTabSession()])
     const token = getAuthToken()
@@ -172,110 +172,110 @@ export class AuthSession {
     return restored
   }
 
-  private async checkProfile(token: string, signal: AbortSignal, isSilent = false): Promise<void> {
-    this.userId = getTokenUserId(token)
-    this.checkedToken = token
-    if (!isSilent) this.set({ ...this.snapshot, isLoadingAuth: true })
+  async #checkProfile(token: string, signal: AbortSignal, isSilent = false): Promise<void> {
+    this.#userId = getTokenUserId(token)
+    this.#checkedToken = token
+    if (!isSilent) this.#set({ ...this.#snapshot, isLoadingAuth: true })
     try {
       const user = await authApi.me({ authToken: token })
-      if (!signal.aborted) await this.onProfile(user, token)
+      if (!signal.aborted) await this.#onProfile(user, token)
     } catch (error) {
-      if (!signal.aborted) await this.onProfileFailure(error, token, signal)
+      if (!signal.aborted) await this.#onProfileFailure(error, token, signal)
     }
   }
 
-  private async onProfile(user: User, token: string): Promise<void> {
-    const isDeleted = isAccountDeletedLocally(this.userId)
+  async #onProfile(user: User, token: string): Promise<void> {
+    const isDeleted = isAccountDeletedLocally(this.#userId)
     if (isDeleted || !getAuthToken()) {
       await endLocalSession(isDeleted ? { deletionStatus: { completed: true } } : {})
       return
     }
-    if (getAuthToken() !== token) return this.checkChangedToken()
-    this.dropPendingWork()
+    if (getAuthToken() !== token) return this.#checkChangedToken()
+    this.#dropPendingWork()
     setUser(user, { remember: isDurableSessionConfirmed() })
-    this.set({ user, isAuthenticated: true, isLoadingAuth: false, authError: null })
+    this.#set({ user, isAuthenticated: true, isLoadingAuth: false, authError: null })
   }
 
-  private async onProfileFailure(error: unknown, token: string, signal: AbortSignal): Promise<void> {
-    if (getAuthToken() !== token) return this.checkChangedToken()
+  async #onProfileFailure(error: unknown, token: string, signal: AbortSignal): Promise<void> {
+    if (getAuthToken() !== token) return this.#checkChangedToken()
     logger.warn('User auth check failed:', error)
-    if (isUnauthorizedError(error)) await this.onProfileRejected(token, signal)
-    else if (getErrorStatus(error) === 403) this.onProfileForbidden(error, token)
-    else this.onProfileUnreachable(token)
+    if (isUnauthorizedError(error)) await this.#onProfileRejected(token, signal)
+    else if (getErrorStatus(error) === 403) this.#onProfileForbidden(error, token)
+    else this.#onProfileUnreachable(token)
   }
 
   /** Somebody signed in or out during the check: what counts is the session there is now. */
-  private async checkChangedToken(): Promise<void> {
+  async #checkChangedToken(): Promise<void> {
     // But a page that shows one user must not turn into another one's by itself.
-    if (isAuthSessionBlocked()) this.set({ ...this.snapshot, isLoadingAuth: false })
+    if (isAuthSessionBlocked()) this.#set({ ...this.#snapshot, isLoadingAuth: false })
     else await this.checkAppState()
   }
 
-  private async onProfileRejected(token: string, signal: AbortSignal): Promise<void> {
-    this.retries = 0
+  async #onProfileRejected(token: string, signal: AbortSignal): Promise<void> {
+    this.#retries = 0
     await handleSessionRejected('/auth/profile', token)
     if (signal.aborted) return
-    this.set(canStaySignedOut() ? SIGNED_OUT : { ...this.snapshot, isLoadingAuth: false })
+    this.#set(canStaySignedOut() ? SIGNED_OUT : { ...this.#snapshot, isLoadingAuth: false })
   }
 
-  private onProfileForbidden(error: unknown, token: string): void {
-    this.retries = 0
-    this.forbiddenToken = token
+  #onProfileForbidden(error: unknown, token: string): void {
+    this.#retries = 0
+    this.#forbiddenToken = token
     const needsSecondFactor = (error as { code?: unknown }).code === 'MFA_REQUIRED'
     const authError: AuthError = needsSecondFactor
       ? { type: 'mfa_required', message: 'Sign-in verification is required.' }
       : PROFILE_UNAVAILABLE
     // Whoever is live stays signed in until the session is over.
-    const session = isLiveSessionPage() ? this.snapshot : SIGNED_OUT
-    this.set({ ...session, isLoadingAuth: false, authError })
+    const session = isLiveSessionPage() ? this.#snapshot : SIGNED_OUT
+    this.#set({ ...session, isLoadingAuth: false, authError })
   }
 
   /** A server that can't be reached says nothing about the session, so the record of the last sign-in stands in. */
-  private onProfileUnreachable(token: string): void {
-    const user = this.snapshot.user ?? getStoredUser()
+  #onProfileUnreachable(token: string): void {
+    const user = this.#snapshot.user ?? getStoredUser()
     const isOwnRecord = user !== null && getUserId(user) === getTokenUserId(token)
-    if (token === this.forbiddenToken || !isOwnRecord) {
-      this.retries = 0
-      this.set({ ...SIGNED_OUT, authError: PROFILE_UNAVAILABLE })
+    if (token === this.#forbiddenToken || !isOwnRecord) {
+      this.#retries = 0
+      this.#set({ ...SIGNED_OUT, authError: PROFILE_UNAVAILABLE })
       return
     }
-    this.set({ user, isAuthenticated: true, isLoadingAuth: false, authError: null })
-    this.scheduleRetry()
+    this.#set({ user, isAuthenticated: true, isLoadingAuth: false, authError: null })
+    this.#scheduleRetry()
   }
 
-  private scheduleRetry(): void {
-    const delayMs = RETRY_DELAYS_MS[this.retries]
+  #scheduleRetry(): void {
+    const delayMs = RETRY_DELAYS_MS[this.#retries]
     if (delayMs === undefined) return
-    this.retries += 1
-    this.retryTimer = setTimeout(() => {
+    this.#retries += 1
+    this.#retryTimer = setTimeout(() => {
       const token = getAuthToken()
       if (!token || isLiveSessionPage() || isAuthSessionBlocked()) return
-      void this.checkProfile(token, this.beginCheck(), true)
+      void this.#checkProfile(token, this.#beginCheck(), true)
     }, delayMs)
   }
 
-  private readonly onSessionEnded = (event: Event): void => {
+  readonly #onSessionEnded = (event: Event): void => {
     const { deletionStatus, sessionRejected } = (event as CustomEvent<SessionEnd>).detail
-    this.dropPendingWork()
+    this.#dropPendingWork()
     // Told once: the next return to this page finds nobody to tell.
-    if (deletionStatus?.completed) this.userId = ''
+    if (deletionStatus?.completed) this.#userId = ''
     let authError: AuthError | null = null
     if (deletionStatus) authError = { type: 'account_deletion', status: deletionStatus }
     // A dead token that was dropped on a public page is no reason to cover that page.
     else if (sessionRejected || !canStaySignedOut()) authError = { type: 'session_ended' }
-    this.set({ ...SIGNED_OUT, authError })
+    this.#set({ ...SIGNED_OUT, authError })
   }
 
-  private readonly onSignedOut = (): void => {
-    this.dropPendingWork()
-    this.checkedToken = ''
-    this.set({ ...SIGNED_OUT, authError: { type: 'signed_out' } })
+  readonly #onSignedOut = (): void => {
+    this.#dropPendingWork()
+    this.#checkedToken = ''
+    this.#set({ ...SIGNED_OUT, authError: { type: 'signed_out' } })
     addDiagnosticBreadcrumb({ category: 'auth', message: 'signedOut', data: { isLive: isLiveSessionPage() } })
   }
 
-  private readonly onLiveSessionChange = (): void => {
+  readonly #onLiveSessionChange = (): void => {
     // What happened to the session meanwhile was left alone for the sake of those live.
-    const isChanged = this.snapshot.isAuthenticated && getAuthToken() !== this.checkedToken
-    if (isChanged && !isLiveSessionPage()) void this.checkChangedToken()
+    const isChanged = this.#snapshot.isAuthenticated && getAuthToken() !== this.#checkedToken
+    if (isChanged && !isLiveSessionPage()) void this.#checkChangedToken()
   }
 }

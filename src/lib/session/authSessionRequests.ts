@@ -1,4 +1,4 @@
-import { isNativeShellHost } from '@/lib/hostKind'
+import { isNativeShellHost } from '@/lib/platform/hostKind'
 import { chooseApiBase, normalizeApiBase } from '@/lib/settings/apiBase'
 import { appParams } from '@/lib/settings/appParams'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'

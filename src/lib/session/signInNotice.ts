@@ -1,5 +1,5 @@
 import { text } from '@/lib/language/translate'
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 const NOTICE_KEY = 'halvo.session.signInNotice'
 const SESSION_REJECTED_TEXT = text('Your session has ended. Please sign in again.')

@@ -1,4 +1,9 @@
-import { readStorageItem, removeStorageItem, writeStorageItem, type StorageName } from '@/lib/storage'
+import {
+  readStorageItem,
+  removeStorageItem,
+  writeStorageItem,
+  type StorageName,
+} from '@/lib/platform/storage'
 import type { User } from './user'
 
 const TOKEN_KEY = 'halvo.session.token'

@@ -1,6 +1,6 @@
 import type { BuildSettings } from '@protocol/buildSettings'
-import { isLoopbackHost } from '../ownLoopback'
-import { parseUrl } from '../parseUrl'
+import { isLoopbackHost } from '../safety/ownLoopback'
+import { parseUrl } from '../links/parseUrl'
 import { readHostList } from './hostLists'
 
 /** Where the page itself was loaded from; null outside a page. */

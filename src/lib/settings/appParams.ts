@@ -1,4 +1,4 @@
-import { isNativeShellHost } from '../hostKind'
+import { isNativeShellHost } from '../platform/hostKind'
 import { chooseApiBase, normalizeApiBase, readFeatureApiOrigin, type PageHost } from './apiBase'
 import { BUILD_ENV } from './buildEnv'
 import { readHostList } from './hostLists'

@@ -1,4 +1,4 @@
-import { readStorageItem } from '../storage'
+import { readStorageItem } from '../platform/storage'
 
 /** Features that this build has or lacks, whatever the deployment says. */
 export const BUILD_FEATURES = {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { toast as sonner, type ExternalToast, type ToastT } from 'sonner'
-import { callForOverlays } from '../overlays'
+import { callForOverlays } from '../dialogs/overlays'
 import {
   getToastPlacement,
   hasLaneRoom,

@@ -1,4 +1,4 @@
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 
 type EventMap<Events> = { [Name in keyof Events]: unknown[] }
 type AnyListener = (...details: unknown[]) => void

@@ -1,5 +1,5 @@
 import type { MediaUid } from '@protocol/mediaUids'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import type { ConnectionState, MediaClientEvents, RemoteUser } from './MediaClient'
 
 type AnyListener = (...details: unknown[]) => void

@@ -1,5 +1,5 @@
 import { text } from '@/lib/language/translate'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import type { MediaEngine } from './MediaEngine'
 
 export interface WebRTCSupport {

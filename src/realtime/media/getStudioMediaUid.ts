@@ -1,5 +1,5 @@
 import { isServiceUid, personUidFor } from '@protocol/mediaUids'
-import { readStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 /**
  * The uid under which this page joins a room's media: an account and a participant have the same one everywhere, a

@@ -1,3 +1,5 @@
+import { textOf } from '@protocol/fields'
+
 /** An error of the media network; `code` tells cases apart. */
 export class MediaError extends Error {
   readonly code: string
@@ -14,8 +16,6 @@ interface ErrorFacts {
   code: string
   message: string
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 function factsOf(error: unknown): ErrorFacts {
   const facts = typeof error === 'object' && error !== null ? error : { message: error }

@@ -1,6 +1,6 @@
 import { CircleAlert, CircleCheck, Megaphone, TriangleAlert, X, type LucideIcon } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
-import { safeLink } from '@/lib/safeLink'
+import { safeLink } from '@/lib/safety/safeLink'
 import { ChromeBar, type ChromeBarTone } from '../ChromeBar'
 import type { PlatformAnnouncement } from './announcements'
 

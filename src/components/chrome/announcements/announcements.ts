@@ -1,4 +1,4 @@
-import { readStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 /** News that the platform's staff shows to everyone who is signed in. */
 export interface PlatformAnnouncement {

@@ -1,4 +1,4 @@
-import { createPageUrl } from '@/lib/pageUrl'
+import { createPageUrl } from '@/lib/links/pageUrl'
 import { canonicalRoomPath, type RoomLocation } from './canonicalRoomPath'
 import { isRejoinableExitReason, toExitReason } from './exitReasons'
 

@@ -1,5 +1,5 @@
-import { parseUrl } from '@/lib/parseUrl'
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/storage'
+import { parseUrl } from '@/lib/links/parseUrl'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { canonicalRoomPath, type RoomLocation } from './canonicalRoomPath'
 
 /**

@@ -1,4 +1,4 @@
-import { createPageUrl } from '@/lib/pageUrl'
+import { createPageUrl } from '@/lib/links/pageUrl'
 
 /** Which screen tells somebody why they are not let in. */
 export type RefusalScreen =

@@ -1,5 +1,5 @@
-import { parseUrl } from '@/lib/parseUrl'
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/storage'
+import { parseUrl } from '@/lib/links/parseUrl'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 /**
  * A registration's token while its owner is on the exit page. It is the key to a seat, so it waits here instead of

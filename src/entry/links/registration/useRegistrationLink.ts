@@ -1,6 +1,6 @@
 import { queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCallback } from 'react'
-import { requestJson } from '@/lib/requestJson'
+import { requestJson } from '@/lib/api/requestJson'
 import type { RefusalScreen } from '../refusals/refusalScreens'
 
 /** Asks what became of the registration behind a personal link. Many pages ask; they share one answer. */

@@ -1,6 +1,6 @@
-import { isRecord } from '@/lib/api/answers'
+import { isRecord, trimmedTextOf } from '@protocol/fields'
 import { isReservedPathSegment } from '@/lib/links/isReservedPathSegment'
-import { RequestError, requestJson } from '@/lib/requestJson'
+import { RequestError, requestJson } from '@/lib/api/requestJson'
 
 export interface RoomLookupResult {
   /** "unknown" when nobody could say: the room may well exist. */
@@ -42,21 +42,20 @@ const NOTHING: RoomLookupResult = {
 export const isRoomPathName = (name: string): boolean =>
   /^[a-z\d-]+$/i.test(name) && !isReservedPathSegment(name)
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
-
 const ALIAS_FIELDS = ['_id', 'id', 'roomId', 'meetingId', 'roomPermalink']
 
 function readMeeting(meeting: Readonly<Record<string, unknown>>, name: string): RoomLookupResult {
-  const serverName = textOf(meeting.roomPermalink) || textOf(meeting.roomId)
+  const serverName = trimmedTextOf(meeting.roomPermalink) || trimmedTextOf(meeting.roomId)
   const isUsable = isRoomPathName(serverName)
-  const documentKind = textOf(meeting.source) || 'meeting'
+  const documentKind = trimmedTextOf(meeting.source) || 'meeting'
   return {
     status: 'found',
     canonical: isUsable ? serverName : name,
     canonicalWasServerConfirmed: isUsable || (serverName !== '' && serverName === name),
-    aliases: ALIAS_FIELDS.map((field) => textOf(meeting[field])).filter(Boolean),
+    aliases: ALIAS_FIELDS.map((field) => trimmedTextOf(meeting[field])).filter(Boolean),
     documentKind,
-    documentId: documentKind === 'scheduled_webinar' ? '' : textOf(meeting._id) || textOf(meeting.id),
+    documentId:
+      documentKind === 'scheduled_webinar' ? '' : trimmedTextOf(meeting._id) || trimmedTextOf(meeting.id),
     ownerBrand: isRecord(meeting.ownerBrand) ? meeting.ownerBrand : null,
     isNow: meeting.isNow === true,
     meetingEnded: meeting.meetingEnded === true,

@@ -1,5 +1,5 @@
 import { translate, type Translate } from '@/lib/language/translate'
-import { compactRoomName, slugifyRoomName } from '@/lib/roomNames'
+import { compactRoomName, slugifyRoomName } from '@/lib/rooms/roomNames'
 import { isRoomPathName, lookupMeetingByName, type RoomLookupOptions } from './lookupMeetingByName'
 
 export type RoomNamePath = { path: string; error: null } | { path: null; error: string }

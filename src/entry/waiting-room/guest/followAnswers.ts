@@ -1,4 +1,4 @@
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { Timer } from '@/realtime/room/client/connection/Timer'
 import type { GuestStay } from './GuestStay'
 import { isWaitingOver, judgeAdmission } from './judgeAdmission'

@@ -1,5 +1,5 @@
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import type { GuestStay } from './GuestStay'
 
 /** After this time nobody can say that a message has arrived. */

@@ -1,4 +1,4 @@
-import { createStillWanted } from '@/lib/stillWanted'
+import { createStillWanted } from '@/lib/async/stillWanted'
 import { Timer } from '@/realtime/room/client/connection/Timer'
 import type { GuestStay } from './GuestStay'
 

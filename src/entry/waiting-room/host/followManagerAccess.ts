@@ -1,5 +1,5 @@
 import { text } from '@/lib/language/translate'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { Timer } from '@/realtime/room/client/connection/Timer'
 import {
   isServerClockFresh,

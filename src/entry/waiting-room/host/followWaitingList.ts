@@ -1,5 +1,5 @@
 import type { WaitingList } from '@protocol/room/waitingRoom'
-import { createStillWanted } from '@/lib/stillWanted'
+import { createStillWanted } from '@/lib/async/stillWanted'
 import type { Arrivals } from './Arrivals'
 import type { HostStay } from './HostStay'
 import { playArrivalChime } from './playArrivalChime'

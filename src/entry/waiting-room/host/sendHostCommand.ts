@@ -1,7 +1,7 @@
 import type { WaitingRoomRequests } from '@protocol/room/waitingRoom'
 import { text, type TranslationValues } from '@/lib/language/translate'
-import { logger } from '@/lib/logger'
-import { wait } from '@/lib/wait'
+import { logger } from '@/lib/logging/logger'
+import { wait } from '@/lib/async/wait'
 import {
   isServerClockFresh,
   requestServerClockPing,

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { OwnerBrand } from '@/lib/branding/ownerBrand'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import { preloadMediaEngine } from '@/realtime/media/loadMediaEngine'
 import { useWaitingRoomGuest } from '../guest/useWaitingRoomGuest'
 import { describeWaiting } from './describeWaiting'

@@ -5,7 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Spinner } from '@/components/ui/Spinner'
 import { Textarea } from '@/components/ui/Textarea'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 
 const LONGEST_MESSAGE = 2_000

@@ -1,6 +1,6 @@
 import { DoorClosed, UserRound } from 'lucide-react'
 import { ProfilePhoto } from '@/components/ui/ProfilePhoto'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 import type { WaitingNotice } from './describeWaiting'
 
 const DOTS = [0, 0.2, 0.4, 0.6, 0.8]

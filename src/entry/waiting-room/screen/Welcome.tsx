@@ -1,5 +1,5 @@
 import { useTranslation } from '@/lib/language/translate'
-import { sanitizeImageUrl } from '@/lib/recordImages'
+import { sanitizeImageUrl } from '@/lib/safety/recordImages'
 
 /** The picture that the host chose for the room. */
 export function CoverImage({ address }: { address?: string | null }) {

@@ -1,4 +1,5 @@
-import { queryOf, unwrapList, unwrapRecord, type AnyRecord } from '@/lib/api/answers'
+import type { AnyRecord } from '@protocol/fields'
+import { queryOf, unwrapList, unwrapRecord } from '@/lib/api/answers'
 import { apiRequest, sanitizeRequestBody } from '@/lib/api/apiRequest'
 import type { EntityOperations } from '@/lib/api/entityClient'
 import { sortRecords } from '@/lib/api/entities/sortRecords'

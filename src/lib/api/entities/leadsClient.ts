@@ -1,8 +1,9 @@
-import { isRecord, queryOf, unwrapList, unwrapRecord, type AnyRecord } from '@/lib/api/answers'
+import { isRecord, type AnyRecord } from '@protocol/fields'
+import { queryOf, unwrapList, unwrapRecord } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
 import type { EntityOperations } from '@/lib/api/entityClient'
 import { text } from '@/lib/language/translate'
-import { requestJson } from '@/lib/requestJson'
+import { requestJson } from '@/lib/api/requestJson'
 
 /** What visitors left in lead forms. A lead can be sent and deleted, never changed. */
 export const leadsClient: EntityOperations = {

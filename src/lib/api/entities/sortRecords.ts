@@ -1,4 +1,4 @@
-import type { AnyRecord } from '@/lib/api/answers'
+import type { AnyRecord } from '@protocol/fields'
 
 function compareValues(a: unknown, b: unknown): number {
   if (typeof a === 'number' && typeof b === 'number') return a - b

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 
 import { isRetryableUploadError, uploadTimeoutMs } from '@/lib/api/integrations/uploads'
-import { integrationsApi } from '@/lib/api/named/integrationsApi'
+import { integrationsApi } from '@/lib/api/resources/integrationsApi'
 import { jsonResponse, stubApi } from '@/lib/api/testing/stubApi'
 import { clearAuthStore, setAuthToken } from '@/lib/session/tokenStore'
 

@@ -1,6 +1,7 @@
-import { isRecord, textField, type AnyRecord } from '@/lib/api/answers'
+import { isRecord, type AnyRecord } from '@protocol/fields'
+import { textField } from '@/lib/api/answers'
 import { text } from '@/lib/language/translate'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 
 /** Models like to wrap their JSON in a code block or in a polite sentence. */
 function cutOutJson(modelText: string): string {

@@ -1,7 +1,8 @@
-import { isRecord, textField, type AnyRecord } from '@/lib/api/answers'
+import { isRecord, type AnyRecord } from '@protocol/fields'
+import { textField } from '@/lib/api/answers'
 import { normalizeApiRecord } from '@/lib/api/apiRequest'
 import { text } from '@/lib/language/translate'
-import { RequestError, requestJson } from '@/lib/requestJson'
+import { RequestError, requestJson } from '@/lib/api/requestJson'
 import { getAuthToken, isAuthSessionBlocked, SESSION_REQUIRED_MESSAGE } from '@/lib/session/tokenStore'
 
 const BASE_TIMEOUT_MS = 210_000

@@ -1,9 +1,10 @@
-import { isRecord, textField, unwrapList, unwrapRecord, type AnyRecord } from '@/lib/api/answers'
+import { isRecord, type AnyRecord } from '@protocol/fields'
+import { textField, unwrapList, unwrapRecord } from '@/lib/api/answers'
 import { apiRequest, normalizeApiRecord } from '@/lib/api/apiRequest'
 import { formOf } from '@/lib/api/integrations/uploads'
 import { handleRoomMoved } from '@/lib/api/roomMoved'
 import { text } from '@/lib/language/translate'
-import { RequestError, requestJson } from '@/lib/requestJson'
+import { RequestError, requestJson } from '@/lib/api/requestJson'
 import { SESSION_REQUIRED_MESSAGE } from '@/lib/session/tokenStore'
 
 export interface VirtualBackground extends AnyRecord {

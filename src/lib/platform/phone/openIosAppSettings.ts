@@ -1,4 +1,4 @@
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { getNativePlatform, isNativeApp } from '@/lib/platform/device'
 
 /** Opens the system's settings of the phone app, where a refused camera or microphone can be allowed. iOS only. */

@@ -1,4 +1,4 @@
-import { writeStorageItem } from '@/lib/storage'
+import { writeStorageItem } from '@/lib/platform/storage'
 
 /** Tabs of one browser tell each other here how a session ended. */
 export const AUTH_NOTICE_KEY = 'halvo.session.notice'

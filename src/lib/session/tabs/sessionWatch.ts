@@ -1,5 +1,5 @@
-import { addDiagnosticBreadcrumb } from '@/lib/diagnostics'
-import { isLiveSessionPage } from '@/lib/liveSession'
+import { addDiagnosticBreadcrumb } from '@/lib/logging/diagnostics'
+import { isLiveSessionPage } from '@/lib/live/liveSession'
 import {
   announceAccountDeletionStatus,
   fetchAccountDeletionStatus,
@@ -35,61 +35,61 @@ export interface WatchedSession {
 
 /** Notices when the session of this page ends somewhere else, in another tab or while the page slept. */
 export class SessionWatch {
-  private readonly session: WatchedSession
+  readonly #session: WatchedSession
   /** A token that is gone from the store although its session was not signed out. */
-  private confirmedToken = ''
-  private isConfirming = false
+  #confirmedToken = ''
+  #isConfirming = false
 
   constructor(session: WatchedSession) {
-    this.session = session
+    this.#session = session
   }
 
   /** Watches until the signal aborts. */
   start(signal: AbortSignal): void {
-    window.addEventListener('storage', this.onStorage, { signal })
-    window.addEventListener('focus', this.onReturn, { signal })
-    window.addEventListener('pageshow', this.onReturn, { signal })
-    document.addEventListener('visibilitychange', this.onReturn, { signal })
-    this.onReturn()
+    window.addEventListener('storage', this.#onStorage, { signal })
+    window.addEventListener('focus', this.#onReturn, { signal })
+    window.addEventListener('pageshow', this.#onReturn, { signal })
+    document.addEventListener('visibilitychange', this.#onReturn, { signal })
+    this.#onReturn()
   }
 
-  private readonly onStorage = ({ key, newValue }: StorageEvent): void => {
+  readonly #onStorage = ({ key, newValue }: StorageEvent): void => {
     const notice = key === AUTH_NOTICE_KEY && newValue ? parseAuthNotice(newValue) : null
-    if (notice) void this.follow(notice)
+    if (notice) void this.#follow(notice)
   }
 
-  private async isForThisPage({ reason, userId }: AuthNotice): Promise<boolean> {
-    if (!userId || userId !== this.session.getUserId()) return false
+  async #isForThisPage({ reason, userId }: AuthNotice): Promise<boolean> {
+    if (!userId || userId !== this.#session.getUserId()) return false
     if (reason === ACCOUNT_DELETED_NOTICE) return true
     const token = getAuthToken()
     // A tab that slept may hear of an old sign-out after a new sign-in.
-    if (reason !== SESSION_REJECTED_NOTICE) return !token || token === this.session.getCheckedToken()
+    if (reason !== SESSION_REJECTED_NOTICE) return !token || token === this.#session.getCheckedToken()
     // A tab that still holds a token has a sign-in of its own, which nobody refused.
     return !token && !isLiveSessionPage() && !(await shouldIgnoreSessionRejection())
   }
 
-  private async follow(notice: AuthNotice): Promise<void> {
-    if (!(await this.isForThisPage(notice))) return
-    if (notice.reason === ACCOUNT_DELETED_NOTICE) return this.followAccountDeletion()
+  async #follow(notice: AuthNotice): Promise<void> {
+    if (!(await this.#isForThisPage(notice))) return
+    if (notice.reason === ACCOUNT_DELETED_NOTICE) return this.#followAccountDeletion()
     const isLive = isLiveSessionPage()
     const data = { reason: notice.reason, isLive }
     addDiagnosticBreadcrumb({ category: 'auth', message: 'siblingTab', data })
-    if (isLive) await followSignOut(this.session.getCheckedToken())
+    if (isLive) await followSignOut(this.#session.getCheckedToken())
     else if (canStaySignedOut()) await endLocalSession({}, notice.reason === SIGNED_OUT_NOTICE)
-    else await this.followToSignIn(notice.reason === SESSION_REJECTED_NOTICE)
+    else await this.#followToSignIn(notice.reason === SESSION_REJECTED_NOTICE)
   }
 
-  private async followToSignIn(isRejected: boolean): Promise<void> {
+  async #followToSignIn(isRejected: boolean): Promise<void> {
     const ended = isRejected
       ? endLocalSession({ sessionRejected: true })
-      : followSignOut(this.session.getCheckedToken())
-    this.session.onSignedOutElsewhere()
+      : followSignOut(this.#session.getCheckedToken())
+    this.#session.onSignedOutElsewhere()
     if (!(await ended)) return
     if (isRejected) noteSessionRejectedForSignIn()
     leaveForSignIn()
   }
 
-  private async followAccountDeletion(): Promise<void> {
+  async #followAccountDeletion(): Promise<void> {
     const mayRedirect = mayRedirectAfterSessionEnd()
     announceAccountDeletionStatus({ completed: true })
     const isEnded = await endLocalSession({ deletionStatus: { completed: true } })
@@ -97,21 +97,22 @@ export class SessionWatch {
   }
 
   /** A page that comes back into view may have missed what happened to its session. */
-  private readonly onReturn = (): void => {
-    if (isAccountDeletedLocally(this.session.getUserId())) void this.followAccountDeletion()
-    else void this.confirmLostToken()
+  readonly #onReturn = (): void => {
+    if (isAccountDeletedLocally(this.#session.getUserId())) void this.#followAccountDeletion()
+    else void this.#confirmLostToken()
   }
 
   /** Somebody is live and their token vanished from the store: a sign-out ends the session here too. */
-  private async confirmLostToken(): Promise<void> {
-    const token = this.session.getCheckedToken()
-    const isLost = token !== '' && token !== this.confirmedToken && token !== getAuthToken()
-    if (!isLost || this.isConfirming || !isLiveSessionPage() || document.visibilityState !== 'visible') return
-    this.isConfirming = true
+  async #confirmLostToken(): Promise<void> {
+    const token = this.#session.getCheckedToken()
+    const isLost = token !== '' && token !== this.#confirmedToken && token !== getAuthToken()
+    if (!isLost || this.#isConfirming || !isLiveSessionPage() || document.visibilityState !== 'visible')
+      return
+    this.#isConfirming = true
     const status = await fetchAccountDeletionStatus(token)
-    this.isConfirming = false
-    if (token !== this.session.getCheckedToken() || !status) return
+    this.#isConfirming = false
+    if (token !== this.#session.getCheckedToken() || !status) return
     if (status.signedOut) await followSignOut(token)
-    else this.confirmedToken = token
+    else this.#confirmedToken = token
   }
 }

@@ -1,4 +1,4 @@
-import { isPhoneShellHost } from '@/lib/hostKind'
+import { isPhoneShellHost } from '@/lib/platform/hostKind'
 import {
   getAuthToken,
   getTokenUserId,

@@ -1,5 +1,5 @@
-import { createPageUrl } from '@/lib/pageUrl'
-import { parseUrl } from '@/lib/parseUrl'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { parseUrl } from '@/lib/links/parseUrl'
 import { fieldsOf, firstText, type EventLike } from '../eventFields'
 import { computeEventPageState } from '../event-state/computeEventPageState'
 import { isEventLive } from '../event-state/eventQuestions'

@@ -1,4 +1,4 @@
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 /** Who registered for an event on this device, so that its page knows them again. */
 export interface RememberedRegistration {

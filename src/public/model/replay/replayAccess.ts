@@ -1,4 +1,4 @@
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { fieldsOf } from '../eventFields'
 
 /** With which e-mail address this tab may watch the replay of a webinar. */

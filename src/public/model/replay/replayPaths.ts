@@ -1,5 +1,5 @@
 import { isManagerRole } from '@protocol/roles'
-import { createPageUrl } from '@/lib/pageUrl'
+import { createPageUrl } from '@/lib/links/pageUrl'
 import { toText } from '../eventFields'
 
 /** The page on which a webinar's replay is watched after its end; empty without a webinar. */

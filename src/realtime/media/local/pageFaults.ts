@@ -1,6 +1,6 @@
 import { type FaultQuestion, MEDIA_FAULTS_PATH, type MediaFault } from '@protocol/mediaSignalling'
-import { requestJson } from '@/lib/requestJson'
-import { wait } from '@/lib/wait'
+import { requestJson } from '@/lib/api/requestJson'
+import { wait } from '@/lib/async/wait'
 import { MediaError } from '../mediaErrors'
 
 /*

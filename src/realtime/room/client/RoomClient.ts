@@ -1,6 +1,6 @@
 import type { RoomPayload } from '@protocol/room/events'
 import type { HostControls } from '@protocol/room/records'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { getAdmissionGrantFor } from '../credentials/admissionGrants'
 import { forgetChatDeliveries } from '../delivery/chatDelivery'
@@ -85,19 +85,19 @@ export class RoomClient implements Room {
   /** What a page can do in the room; always the same functions. */
   readonly actions: RoomActions
 
-  private readonly life = new AbortController()
-  private readonly joining: Joining
-  private readonly roster: Roster
-  private readonly snapshots: Snapshots
-  private readonly stageSync: StageSync
-  private readonly microphones: Microphones
-  private mediaState: RoomPayload<'meeting-state:media-state'> | null = null
-  private session: SessionStart | null = null
-  private hostControlsOrder = EMPTY_HOST_CONTROLS_ORDER
-  private isStarted = false
-  private isLeavingOnPurpose = false
-  private goodbye: Promise<void> | null = null
-  private holders = 0
+  readonly #life = new AbortController()
+  readonly #joining: Joining
+  readonly #roster: Roster
+  readonly #snapshots: Snapshots
+  readonly #stageSync: StageSync
+  readonly #microphones: Microphones
+  #mediaState: RoomPayload<'meeting-state:media-state'> | null = null
+  #session: SessionStart | null = null
+  #hostControlsOrder = EMPTY_HOST_CONTROLS_ORDER
+  #isStarted = false
+  #isLeavingOnPurpose = false
+  #goodbye: Promise<void> | null = null
+  #holders = 0
 
   constructor(inputs: RoomInputs, gateway: RoomGateway = OWN_PAGE) {
     this.inputs = { ...inputs }
@@ -113,27 +113,27 @@ export class RoomClient implements Room {
     this.authSource = createSocketAuthSource(gateway.getAuthToken)
     this.socket = createHandoffSocket(() => gateway.open(this.authSource))
     this.selfUnmute = new SelfUnmute(this)
-    this.stageSync = new StageSync(this)
-    this.snapshots = new Snapshots(this)
-    this.joining = new Joining(this)
-    this.roster = new Roster(this, this.joining)
-    this.microphones = new Microphones(this)
-    this.actions = createRoomActions(this, this.microphones)
+    this.#stageSync = new StageSync(this)
+    this.#snapshots = new Snapshots(this)
+    this.#joining = new Joining(this)
+    this.#roster = new Roster(this, this.#joining)
+    this.#microphones = new Microphones(this)
+    this.actions = createRoomActions(this, this.#microphones)
   }
 
   get stay(): AbortSignal {
-    return this.life.signal
+    return this.#life.signal
   }
 
   /** Lives as long as somebody holds it. Gives back the function that lets go. */
   readonly hold = (): (() => void) => {
-    this.holders += 1
-    if (!this.isStarted) this.start()
+    this.#holders += 1
+    if (!this.#isStarted) this.#start()
     return () => {
-      this.holders -= 1
+      this.#holders -= 1
       // A component that is only taken down and put up again has not left the room.
       queueMicrotask(() => {
-        if (this.holders === 0) void this.leave()
+        if (this.#holders === 0) void this.leave()
       })
     }
   }
@@ -148,10 +148,11 @@ export class RoomClient implements Room {
     if (isNews) this.store.set({ about: { ...inputs } })
   }
 
-  readonly isLive = (): boolean => !this.life.signal.aborted
+  readonly isLive = (): boolean => !this.#life.signal.aborted
 
   readonly isOwn: Room['isOwn'] = ({ participantId, agoraUid, accountUserId }) => {
-    const { inputs, seat } = this
+    const inputs = this.inputs
+    const seat = this.seat
     return (
       isSameIdText(participantId, inputs.participantId) ||
       isSameIdText(agoraUid, seat.agoraUid) ||
@@ -160,12 +161,12 @@ export class RoomClient implements Room {
     )
   }
 
-  readonly getSessionId = (): string | null => (this.isLive() ? (this.session?.sessionId ?? null) : null)
+  readonly getSessionId = (): string | null => (this.isLive() ? (this.#session?.sessionId ?? null) : null)
 
   readonly noteSession: Room['noteSession'] = (startedAt, sessionId) => {
-    const session = mergeSessionStart(this.session, startedAt, sessionId)
-    if (!session || session === this.session) return
-    this.session = session
+    const session = mergeSessionStart(this.#session, startedAt, sessionId)
+    if (!session || session === this.#session) return
+    this.#session = session
     this.store.set({
       liveSessionId: session.sessionId,
       socketStartedAt: session.startedAt,
@@ -177,25 +178,25 @@ export class RoomClient implements Room {
   }
 
   readonly forgetSession = (): void => {
-    this.session = null
+    this.#session = null
     this.store.set({ liveSessionId: '', socketStartedAt: null })
   }
 
-  readonly sendJoin = (): boolean => this.joining.send()
-  readonly joinAgainSoon = (why: string): void => this.joining.joinAgainSoon(why)
-  readonly changeRoster = (change: RosterChange): void => this.roster.change(change)
-  readonly refreshSnapshot = (reason?: RefreshReason): Promise<boolean> => this.snapshots.refresh(reason)
+  readonly sendJoin = (): boolean => this.#joining.send()
+  readonly joinAgainSoon = (why: string): void => this.#joining.joinAgainSoon(why)
+  readonly changeRoster = (change: RosterChange): void => this.#roster.change(change)
+  readonly refreshSnapshot = (reason?: RefreshReason): Promise<boolean> => this.#snapshots.refresh(reason)
   readonly applySnapshot: Room['applySnapshot'] = (snapshot, options?: SnapshotOptions) =>
     applySnapshot(this, snapshot, options)
-  readonly syncStage = (): void => this.stageSync.run()
+  readonly syncStage = (): void => this.#stageSync.run()
 
   readonly applyHostControls: Room['applyHostControls'] = (controls: HostControls, session) => {
-    const verdict = judgeHostControls(this.hostControlsOrder, readHostControlsOrder(controls, session))
+    const verdict = judgeHostControls(this.#hostControlsOrder, readHostControlsOrder(controls, session))
     if (!verdict.isTaken) {
       logger.debug('[MeetingState] Discarding hostControls:', verdict.because)
       return false
     }
-    this.hostControlsOrder = verdict.order
+    this.#hostControlsOrder = verdict.order
     this.selfUnmute.noteHostControls(controls)
     this.store.set({ hostControls: controls, hostControlsSnapshotReady: true })
     return true
@@ -203,50 +204,52 @@ export class RoomClient implements Room {
 
   readonly putOut = (forceDisconnectDetails: ForcedLeave): void => {
     if (!this.isLive()) return
-    this.end()
+    this.#end()
     this.store.set({ forceDisconnectDetails, admissionBlockedReason: null, roomFinishing: false })
   }
 
   readonly announceLeave = (): void => {
-    this.isLeavingOnPurpose = true
+    this.#isLeavingOnPurpose = true
   }
 
   /** Leaves the room; done once the room knows. */
-  readonly leave = async ({ leftOnPurpose = this.isLeavingOnPurpose } = {}): Promise<void> => {
+  readonly leave = async ({ leftOnPurpose = this.#isLeavingOnPurpose } = {}): Promise<void> => {
     if (this.isLive()) {
       const { meetingId, participantId, participantEmail = null, agoraUid } = this.inputs
       const who = { meetingId, participantId, participantName: this.seat.name, participantEmail, agoraUid }
       const goodbye = { ...who, ...(leftOnPurpose ? { leftOnPurpose } : {}) }
-      this.goodbye = sayGoodbye(this.socket, 'meeting-state:leave', goodbye)
-      this.end()
+      this.#goodbye = sayGoodbye(this.socket, 'meeting-state:leave', goodbye)
+      this.#end()
     }
-    await this.goodbye
+    await this.#goodbye
     this.socket.disconnect()
   }
 
-  readonly ensureJoined = (options?: { force?: boolean }): boolean => this.joining.ensure(options)
+  readonly ensureJoined = (options?: { force?: boolean }): boolean => this.#joining.ensure(options)
 
   /** Tells what this page sends. The room hears it again after each join: it may have changed while nobody listened. */
   readonly noteMediaState = (state: Omit<RoomPayload<'meeting-state:media-state'>, 'meetingId'>): void => {
-    this.mediaState = { ...this.mediaState, ...state, meetingId: this.inputs.meetingId }
-    this.socket.emit('meeting-state:media-state', this.mediaState)
+    this.#mediaState = { ...this.#mediaState, ...state, meetingId: this.inputs.meetingId }
+    this.socket.emit('meeting-state:media-state', this.#mediaState)
   }
 
   readonly repeatMediaState = (): void => {
-    if (this.mediaState) this.socket.emit('meeting-state:media-state', this.mediaState)
+    if (this.#mediaState) this.socket.emit('meeting-state:media-state', this.#mediaState)
   }
 
-  private end(): void {
-    this.life.abort()
+  #end(): void {
+    this.#life.abort()
     forgetChatDeliveries(this.socket)
     cancelPresses(this.socket)
     this.store.set({ link: { at: 'left' } })
   }
 
-  private start(): void {
-    this.isStarted = true
+  #start(): void {
+    this.#isStarted = true
     if (!this.inputs.meetingId) return
-    const { joining, roster, snapshots } = this
+    const joining = this.#joining
+    const roster = this.#roster
+    const snapshots = this.#snapshots
     const refusals = new Refusals(this, joining)
     followConnection(this, { joining, refusals, roster, snapshots })
     followServerMoves(this, joining, followRoomService(this, joining))
@@ -255,9 +258,9 @@ export class RoomClient implements Room {
     followPeople(this, roster)
     followRoles(this)
     followSendingPermission(this)
-    followMicrophones(this, this.microphones)
+    followMicrophones(this, this.#microphones)
     followSession(this)
-    followElements(this, this.stageSync)
+    followElements(this, this.#stageSync)
     followSurfaces(this)
     followChat(this)
     followReactions(this)

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { wait } from '@/lib/wait'
+import { wait } from '@/lib/async/wait'
 import { startTestRoom } from './testing/startTestRoom'
 
 const room = startTestRoom()

@@ -1,5 +1,5 @@
 import type { MediaUid } from '@protocol/mediaUids'
-import { listStorageKeys, readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/storage'
+import { listStorageKeys, readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { getTelehealthVisitRoom } from './clinic/telehealthVisitRoom'
 import { LIVE_GRANT_KEY_PREFIX, RETIRED_GRANT_KEY_PREFIX } from './entryKeys'
 

@@ -1,4 +1,4 @@
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { ROOM_PASSWORD_KEY_PREFIX } from './entryKeys'
 
 /** The token that the room gave for its password; null when nobody typed it in this tab. */

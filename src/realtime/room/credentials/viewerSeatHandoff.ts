@@ -1,4 +1,4 @@
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { VIEWER_SEAT_HANDOFF_KEY } from './entryKeys'
 
 /** Leaves the waiting room's admission token for the Viewer. Both pages name the seat by the same id. */

@@ -1,7 +1,8 @@
+import { idText } from '@protocol/fields'
 import { translate } from '@/lib/language/translate'
 import type { ChatMessage } from '@protocol/room/records'
 import type { ChatDeliveryState, RoomChatMessage } from '../records/chat/chatMessages'
-import { idText, isSameIdText } from '../records/fields'
+import { isSameIdText } from '../records/fields'
 import { getServerNow } from '../socket/serverClock'
 import type { DeliverySocket } from './DeliverySocket'
 import { emitRoomRequest } from './emitRoomRequest'
@@ -62,106 +63,106 @@ type Phase = 'running' | 'unconfirmed' | 'confirmed' | 'over'
 /** One message and its stamp. It outlives a failed try, so that a retry cannot show the message twice. */
 class ChatDelivery {
   phase: Phase = 'over'
-  private send: ChatSend
-  private readonly message: ChatMessage
-  private readonly stamp: { sessionId: string | null; issuedAt: number }
-  private wasSent = false
-  private isAnswerDue = false
-  private isWaiting = false
+  #send: ChatSend
+  readonly #message: ChatMessage
+  readonly #stamp: { sessionId: string | null; issuedAt: number }
+  #wasSent = false
+  #isAnswerDue = false
+  #isWaiting = false
   /** When this try was first sent, by the monotonic clock. */
-  private firstSentAt: number | null = null
-  private timers: ReturnType<typeof setTimeout>[] = []
+  #firstSentAt: number | null = null
+  #timers: ReturnType<typeof setTimeout>[] = []
 
   constructor(send: ChatSend) {
-    this.send = send
-    this.message = toSentMessage(send.message)
-    this.stamp = { sessionId: send.sessionId || null, issuedAt: getServerNow() }
+    this.#send = send
+    this.#message = toSentMessage(send.message)
+    this.#stamp = { sessionId: send.sessionId || null, issuedAt: getServerNow() }
   }
 
   get isExpired(): boolean {
-    return getServerNow() - this.stamp.issuedAt >= CHAT_RETRY_WINDOW_MS
+    return getServerNow() - this.#stamp.issuedAt >= CHAT_RETRY_WINDOW_MS
   }
 
-  run(send: ChatSend = this.send): void {
+  run(send: ChatSend = this.#send): void {
     if (this.phase === 'running' || this.phase === 'confirmed') return
-    this.send = send
+    this.#send = send
     this.phase = 'running'
-    this.firstSentAt = null
+    this.#firstSentAt = null
     this.report({ _pending: true, _delivery: null, _deliveryError: null, _retryable: false })
-    this.timers = [
+    this.#timers = [
       setTimeout(() => this.report({ _delivery: 'sending' }), CHAT_SENDING_LABEL_DELAY_MS),
-      setInterval(() => this.takeTurn(), TURN_MS),
+      setInterval(() => this.#takeTurn(), TURN_MS),
     ]
-    this.takeTurn()
+    this.#takeTurn()
   }
 
   report(changes: ChatDeliveryState): void {
-    this.send.onUpdate(this.message.id, changes)
+    this.#send.onUpdate(this.#message.id, changes)
   }
 
-  private stop(phase: Phase, changes: ChatDeliveryState): void {
+  #stop(phase: Phase, changes: ChatDeliveryState): void {
     this.phase = phase
-    this.isWaiting = false
-    for (const timer of this.timers) clearTimeout(timer)
+    this.#isWaiting = false
+    for (const timer of this.#timers) clearTimeout(timer)
     this.report({ ...changes, _waiting: false })
   }
 
   refuse(reason: unknown): void {
-    if (this.phase !== 'confirmed') this.stop('over', failed(chatRefusalMessage(reason)))
+    if (this.phase !== 'confirmed') this.#stop('over', failed(chatRefusalMessage(reason)))
   }
 
   cancel(): void {
-    const text = this.wasSent
+    const text = this.#wasSent
       ? translate('The room or your access changed. This message was not retried.')
       : translate('Not sent: you are not in the room yet.')
-    if (this.phase === 'running') this.stop('over', failed(text))
+    if (this.phase === 'running') this.#stop('over', failed(text))
   }
 
   confirm(serverTs: number): void {
     if (this.phase === 'confirmed') return
     const delivered = { _pending: false, _delivery: null, _retryable: false, _deliveryError: null }
-    this.stop('confirmed', { serverTs, ...delivered })
+    this.#stop('confirmed', { serverTs, ...delivered })
   }
 
   /** The room's own copy proves the delivery; somebody else's message under the same id does not. */
   confirmFrom(copy: RoomChatMessage): void {
-    const isOwn = !!copy._own || isSameIdText(copy.userId, this.message.userId)
+    const isOwn = !!copy._own || isSameIdText(copy.userId, this.#message.userId)
     const isAccepted = Number.isFinite(copy.serverTs) && Number(copy.serverTs) > 0
-    if (isOwn && isAccepted && this.send.getSessionId() === this.stamp.sessionId)
+    if (isOwn && isAccepted && this.#send.getSessionId() === this.#stamp.sessionId)
       this.confirm(Number(copy.serverTs))
   }
 
-  private takeTurn(): void {
-    const { socket, isReady, getSessionId } = this.send
+  #takeTurn(): void {
+    const { socket, isReady, getSessionId } = this.#send
     const canSend = socket.connected && isReady()
-    if (!this.stamp.sessionId && !this.wasSent && canSend) this.stamp.sessionId = getSessionId() || null
-    const isWaiting = !this.stamp.sessionId
-    if (isWaiting !== this.isWaiting) this.report({ _waiting: isWaiting })
-    this.isWaiting = isWaiting
+    if (!this.#stamp.sessionId && !this.#wasSent && canSend) this.#stamp.sessionId = getSessionId() || null
+    const isWaiting = !this.#stamp.sessionId
+    if (isWaiting !== this.#isWaiting) this.report({ _waiting: isWaiting })
+    this.#isWaiting = isWaiting
     if (isWaiting) return
 
-    if (getSessionId() !== this.stamp.sessionId) this.cancel()
-    else if (this.wasSent && this.isExpired) this.stop('over', expired())
-    else if (socket.roomServicePaused) this.firstSentAt = null
-    else if (this.firstSentAt !== null && performance.now() - this.firstSentAt >= CHAT_UNCONFIRMED_MS)
-      this.stop('unconfirmed', {
+    if (getSessionId() !== this.#stamp.sessionId) this.cancel()
+    else if (this.#wasSent && this.isExpired) this.#stop('over', expired())
+    else if (socket.roomServicePaused) this.#firstSentAt = null
+    else if (this.#firstSentAt !== null && performance.now() - this.#firstSentAt >= CHAT_UNCONFIRMED_MS)
+      this.#stop('unconfirmed', {
         _pending: true,
         _delivery: 'failed',
         _retryable: true,
         _deliveryError: translate('Delivery was not confirmed.'),
       })
-    else if (canSend && !this.isAnswerDue) void this.sendOnce()
+    else if (canSend && !this.#isAnswerDue) void this.#sendOnce()
   }
 
-  private async sendOnce(): Promise<void> {
-    const { socket, meetingId } = this.send
-    if (!this.wasSent) this.stamp.issuedAt = getServerNow()
-    this.wasSent = true
-    this.firstSentAt ??= performance.now()
-    this.isAnswerDue = true
-    const payload = { meetingId, message: this.message, delivery: { ...this.stamp } }
+  async #sendOnce(): Promise<void> {
+    const { socket, meetingId } = this.#send
+    if (!this.#wasSent) this.#stamp.issuedAt = getServerNow()
+    this.#wasSent = true
+    this.#firstSentAt ??= performance.now()
+    this.#isAnswerDue = true
+    const payload = { meetingId, message: this.#message, delivery: { ...this.#stamp } }
     const answer = await sendWithAnswer(socket, 'meeting-state:chat-message', payload, ANSWER_WAIT_MS)
-    this.isAnswerDue = false
+    this.#isAnswerDue = false
     if (!answer || answer.retryable) return
     if (answer.ok && Number(answer.serverTs) > 0) this.confirm(Number(answer.serverTs))
     else if (answer.ok === false) this.refuse(answer.reason)

@@ -79,84 +79,84 @@ const accessChanged = () => refused(translate('Your room or access changed. The 
 class PendingPress<Name extends PressName = PressName> {
   readonly outcome: Promise<PressOutcome>
   readonly id: string
-  private readonly socket: DeliverySocket
-  private readonly press: Press<Name>
-  private readonly stamp: ActionDelivery
-  private readonly pressedAt = performance.now()
-  private readonly timer = setInterval(() => this.takeTurn(), TURN_MS)
-  private readonly forget: () => void
-  private settle!: (outcome: PressOutcome) => void
-  private hasEnded = false
-  private isAnswerDue = false
-  private wasSentLate = false
+  readonly #socket: DeliverySocket
+  readonly #press: Press<Name>
+  readonly #stamp: ActionDelivery
+  readonly #pressedAt = performance.now()
+  readonly #timer = setInterval(() => this.takeTurn(), TURN_MS)
+  readonly #forget: () => void
+  #settle!: (outcome: PressOutcome) => void
+  #hasEnded = false
+  #isAnswerDue = false
+  #wasSentLate = false
 
   constructor(socket: DeliverySocket, press: Press<Name>, forget: () => void) {
-    this.socket = socket
-    this.press = press
-    this.forget = forget
+    this.#socket = socket
+    this.#press = press
+    this.#forget = forget
     this.id = press.id ?? crypto.randomUUID()
-    this.stamp = { id: this.id, sessionId: press.sessionId || null, issuedAt: null }
-    this.outcome = new Promise((resolve) => (this.settle = resolve))
+    this.#stamp = { id: this.id, sessionId: press.sessionId || null, issuedAt: null }
+    this.outcome = new Promise((resolve) => (this.#settle = resolve))
   }
 
   end(outcome: PressOutcome): void {
-    if (this.hasEnded) return
-    this.hasEnded = true
-    clearInterval(this.timer)
-    this.forget()
-    this.press.onPending?.(false)
-    this.settle(outcome)
+    if (this.#hasEnded) return
+    this.#hasEnded = true
+    clearInterval(this.#timer)
+    this.#forget()
+    this.#press.onPending?.(false)
+    this.#settle(outcome)
   }
 
   takeTurn(): void {
-    const { sessionId, issuedAt } = this.stamp
-    if (sessionId && this.press.getSessionId() !== sessionId) {
+    const { sessionId, issuedAt } = this.#stamp
+    if (sessionId && this.#press.getSessionId() !== sessionId) {
       this.end(accessChanged())
       return
     }
-    const elapsedMs = performance.now() - this.pressedAt
+    const elapsedMs = performance.now() - this.#pressedAt
     const turn = nextPressTurn({
       elapsedMs,
       wasSent: issuedAt !== null,
-      wasSentLate: this.wasSentLate,
-      askRoom: !!this.press.askRoom,
+      wasSentLate: this.#wasSentLate,
+      askRoom: !!this.#press.askRoom,
     })
     if (turn === 'not-in-time') this.end(refused(translate("That didn't happen in time. Press again.")))
     if (turn === 'uncertain') this.end({ ...refused(uncertainText()), uncertain: true })
-    if (this.isAnswerDue || !isInRoom(this.socket)) return
-    if (turn === 'send') this.send(elapsedMs >= PRESS_DEADLINE_MS)
-    if (turn === 'ask') this.ask()
+    if (this.#isAnswerDue || !isInRoom(this.#socket)) return
+    if (turn === 'send') this.#send(elapsedMs >= PRESS_DEADLINE_MS)
+    if (turn === 'ask') this.#ask()
   }
 
-  private send(isLate: boolean): void {
-    if (this.stamp.issuedAt === null && !isServerClockFresh()) {
-      requestServerClockPing(this.socket)
+  #send(isLate: boolean): void {
+    if (this.#stamp.issuedAt === null && !isServerClockFresh()) {
+      requestServerClockPing(this.#socket)
       return
     }
-    this.stamp.issuedAt ??= serverTimeAtPerfStamp(this.pressedAt)
-    this.wasSentLate = isLate
-    const payload = { ...this.press.payload, actionDelivery: { ...this.stamp } }
-    void this.awaitAnswer(this.press.event, payload as unknown as RoomPayload<Name>, {})
+    this.#stamp.issuedAt ??= serverTimeAtPerfStamp(this.#pressedAt)
+    this.#wasSentLate = isLate
+    const payload = { ...this.#press.payload, actionDelivery: { ...this.#stamp } }
+    void this.#awaitAnswer(this.#press.event, payload as unknown as RoomPayload<Name>, {})
   }
 
-  private ask(): void {
-    const question = { meetingId: this.press.payload.meetingId, ...this.stamp }
-    void this.awaitAnswer('meeting-state:press-close', question, { asked: true })
+  #ask(): void {
+    const question = { meetingId: this.#press.payload.meetingId, ...this.#stamp }
+    void this.#awaitAnswer('meeting-state:press-close', question, { asked: true })
   }
 
-  private async awaitAnswer<Event extends PressName | 'meeting-state:press-close'>(
+  async #awaitAnswer<Event extends PressName | 'meeting-state:press-close'>(
     event: Event,
     payload: RoomPayload<Event>,
     marks: Pick<PressOutcome, 'asked'>,
   ): Promise<void> {
-    this.isAnswerDue = true
+    this.#isAnswerDue = true
     const answer: Partial<PressAnswer> | null = await sendWithAnswer(
-      this.socket,
+      this.#socket,
       event,
       payload,
       ANSWER_WAIT_MS,
     )
-    this.isAnswerDue = false
+    this.#isAnswerDue = false
     if (typeof answer?.ok === 'boolean' && !answer.retryable) this.end({ ...answer, ok: answer.ok, ...marks })
   }
 }

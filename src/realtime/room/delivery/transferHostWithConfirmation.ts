@@ -1,5 +1,6 @@
+import { idText } from '@protocol/fields'
 import { translate } from '@/lib/language/translate'
-import { idText, isSameIdText } from '../records/fields'
+import { isSameIdText } from '../records/fields'
 import type { HandoffSocket } from '../socket/HandoffSocket'
 
 export const HOST_TRANSFER_TIMEOUT_MS = 15_000

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { cn } from '@/lib/classNames'
+import { cn } from '@/lib/look/classNames'
 
 interface LabPanelProps {
   title: string

@@ -1,5 +1,5 @@
 import { personUidFor } from '@protocol/mediaUids'
-import { readStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 const PARTICIPANT_KEY = 'halvo-room-lab-participant'
 

@@ -1,5 +1,5 @@
+import { idText } from '@protocol/fields'
 import { breakoutChannelName, type BreakoutRoom, type BreakoutSession } from '@protocol/room/records'
-import { idText } from './fields'
 import type { MeetingParticipant, ParticipantMap } from './participants/MeetingParticipant'
 
 /** More rooms than this are not asked for at once. */

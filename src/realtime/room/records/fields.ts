@@ -1,17 +1,8 @@
-import { isRecord, type AnyRecord } from '@/lib/api/answers'
+import { idText, isRecord } from '@protocol/fields'
 
 /** Readers for what the room sends: any value may come, none of them fails. */
 
-export const toFields = (value: unknown): AnyRecord => (isRecord(value) ? value : {})
-
-/** An id as text, trimmed; empty for none. */
-export const idText = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
-
 export const textOrNull = (value: unknown): string | null => idText(value) || null
-
-export const numberOrNull = (value: unknown): number | null =>
-  typeof value === 'number' && Number.isFinite(value) ? value : null
 
 /** Whether both are there and name the same, as numbers and texts do for one id. */
 export const isSameIdText = (id: unknown, other: unknown): boolean =>

@@ -1,6 +1,6 @@
 import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/events'
 import type { Socket } from 'socket.io-client'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { followHandoff, type ReceivedEvent } from './followHandoff'
 import type { Connection, Handoff, HandoffSocket, ReleaseMove, SocketEvents } from './HandoffSocket'
 import { keepMoving } from './keepMoving'
@@ -39,73 +39,73 @@ function close(connection: Socket): void {
 }
 
 class MovingSocket {
-  private readonly open: (replacedId?: string) => Socket
-  private current: Socket
-  private readonly registry = new Map<string, Listener[]>()
-  private readonly retiring = new Set<Socket>()
-  private abortHandoff: (() => void) | null = null
-  private move: AbortController | null = null
+  readonly #open: (replacedId?: string) => Socket
+  #current: Socket
+  readonly #registry = new Map<string, Listener[]>()
+  readonly #retiring = new Set<Socket>()
+  #abortHandoff: (() => void) | null = null
+  #move: AbortController | null = null
 
   constructor(open: (replacedId?: string) => Socket) {
-    this.open = open
-    this.current = open()
+    this.#open = open
+    this.#current = open()
   }
 
   get connected() {
-    return this.current.connected
+    return this.#current.connected
   }
   get active() {
-    return this.current.active
+    return this.#current.active
   }
   get id() {
-    return this.current.id
+    return this.#current.id
   }
   get io() {
-    return this.current.io
+    return this.#current.io
   }
 
   on(event: string, listener: Listener): this {
-    this.registry.set(event, [...(this.registry.get(event) ?? []), listener])
-    this.current.on(event, listener)
+    this.#registry.set(event, [...(this.#registry.get(event) ?? []), listener])
+    this.#current.on(event, listener)
     return this
   }
 
   off(event: string, listener?: Listener): this {
-    const listeners = this.registry.get(event) ?? []
+    const listeners = this.#registry.get(event) ?? []
     const index = listener ? listeners.indexOf(listener) : -1
-    if (!listener) this.registry.delete(event)
-    else if (index >= 0) this.registry.set(event, listeners.toSpliced(index, 1))
-    for (const connection of [this.current, ...this.retiring]) connection.off(event, listener)
+    if (!listener) this.#registry.delete(event)
+    else if (index >= 0) this.#registry.set(event, listeners.toSpliced(index, 1))
+    for (const connection of [this.#current, ...this.#retiring]) connection.off(event, listener)
     return this
   }
 
   removeAllListeners(): this {
-    this.registry.clear()
-    for (const connection of [this.current, ...this.retiring]) connection.removeAllListeners()
+    this.#registry.clear()
+    for (const connection of [this.#current, ...this.#retiring]) connection.removeAllListeners()
     return this
   }
 
   once(event: string, listener: Listener): void {
-    this.current.once(event, listener)
+    this.#current.once(event, listener)
   }
   onAny(listener: Listener): void {
-    this.current.onAny(listener)
+    this.#current.onAny(listener)
   }
   offAny(listener?: Listener): void {
-    this.current.offAny(listener)
+    this.#current.offAny(listener)
   }
   listeners(event: string) {
-    return this.current.listeners(event)
+    return this.#current.listeners(event)
   }
   raise(event: string, ...values: unknown[]): void {
-    raiseOn(this.current, { event, values })
+    raiseOn(this.#current, { event, values })
   }
 
   emit(event: string, ...values: unknown[]): void {
-    emitNow(this.current, this.current, event, values)
+    emitNow(this.#current, this.#current, event, values)
   }
   timeout(ms: number) {
-    const connection = this.current
+    const connection = this.#current
     return {
       emit: (event: string, ...values: unknown[]) =>
         emitNow(connection, connection.timeout(ms), event, values),
@@ -113,48 +113,48 @@ class MovingSocket {
   }
 
   connect(): void {
-    this.current.connect()
+    this.#current.connect()
   }
 
   disconnect(): void {
     this.cancelHandoff()
-    for (const connection of this.retiring) close(connection)
-    this.retiring.clear()
-    this.current.disconnect()
+    for (const connection of this.#retiring) close(connection)
+    this.#retiring.clear()
+    this.#current.disconnect()
   }
 
   handoff(handoff: Handoff): Promise<boolean> {
-    const old = this.current
-    if (this.abortHandoff || !old.connected) return Promise.resolve(false)
-    const fresh = this.open(old.id)
+    const old = this.#current
+    if (this.#abortHandoff || !old.connected) return Promise.resolve(false)
+    const fresh = this.#open(old.id)
     return new Promise((resolve) => {
-      this.abortHandoff = followHandoff(old, fresh, handoff, (missed) => {
-        this.abortHandoff = null
+      this.#abortHandoff = followHandoff(old, fresh, handoff, (missed) => {
+        this.#abortHandoff = null
         resolve(missed !== null)
-        if (missed) this.promote(fresh, missed, handoff.promote)
+        if (missed) this.#promote(fresh, missed, handoff.promote)
       })
     })
   }
 
   moveOnRelease(move: ReleaseMove): boolean {
     if (!move.allowed()) return false
-    if (this.move) return true
-    this.move = new AbortController()
-    void keepMoving(move, this.move.signal, () => this.cancelHandoff())
+    if (this.#move) return true
+    this.#move = new AbortController()
+    void keepMoving(move, this.#move.signal, () => this.cancelHandoff())
     return true
   }
 
   cancelHandoff(): void {
-    this.move?.abort()
-    this.move = null
-    this.abortHandoff?.()
+    this.#move?.abort()
+    this.#move = null
+    this.#abortHandoff?.()
   }
 
-  private promote(fresh: Socket, missed: readonly ReceivedEvent[], onPromoted?: () => void): void {
-    const old = this.current
-    this.current = fresh
-    this.retiring.add(old)
-    for (const [event, listeners] of this.registry) {
+  #promote(fresh: Socket, missed: readonly ReceivedEvent[], onPromoted?: () => void): void {
+    const old = this.#current
+    this.#current = fresh
+    this.#retiring.add(old)
+    for (const [event, listeners] of this.#registry) {
       for (const listener of listeners) {
         if (!RETIRING_KEPT_EVENTS.includes(event)) old.off(event, listener)
         fresh.on(event, listener)
@@ -166,13 +166,13 @@ class MovingSocket {
       logger.error('[RoomSocket] The owner failed to take over the fresh connection:', error)
     }
     for (const received of missed) raiseOn(fresh, received)
-    this.retire(old)
+    this.#retire(old)
     raiseOn(fresh, { event: 'handoff:promoted', values: [] })
   }
 
-  private retire(old: Socket): void {
+  #retire(old: Socket): void {
     const finish = () => {
-      this.retiring.delete(old)
+      this.#retiring.delete(old)
       close(old)
     }
     if (old.connected) old.timeout(FINISH_MOVE_ACK_MS).emit('fleet:finish-move', finish)

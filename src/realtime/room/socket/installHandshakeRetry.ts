@@ -1,5 +1,5 @@
 import { handleSessionRejected } from '@/lib/api/apiRequest'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import type { SocketAuthSource } from './createSocketAuthSource'
 import {

@@ -1,5 +1,5 @@
-import { logger } from '@/lib/logger'
-import { wait } from '@/lib/wait'
+import { logger } from '@/lib/logging/logger'
+import { wait } from '@/lib/async/wait'
 import { handshakeRetryDelay } from './handshake'
 import type { ReleaseMove } from './HandoffSocket'
 

@@ -1,5 +1,5 @@
 import type { Handshake } from '@protocol/mediaSignalling'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import type { MediaType } from '../../tracks'
 import { createPeerConnection, sendCandidates, Steps } from './connectPages'
 

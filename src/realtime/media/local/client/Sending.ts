@@ -1,6 +1,6 @@
 import type { Handshake, SendState, SentMedia, Wish } from '@protocol/mediaSignalling'
 import type { MediaUid } from '@protocol/mediaUids'
-import { wait } from '@/lib/wait'
+import { wait } from '@/lib/async/wait'
 import { MediaError } from '../../mediaErrors'
 import type { LocalTrack, MediaType } from '../../tracks'
 import { soundContextEvents } from '../soundContext'

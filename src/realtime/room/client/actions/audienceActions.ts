@@ -1,5 +1,5 @@
+import { idText } from '@protocol/fields'
 import { emitRoomRequest } from '../../delivery/emitRoomRequest'
-import { idText } from '../../records/fields'
 import { getServerNow } from '../../socket/serverClock'
 import { ownSourceRoomId } from '../breakouts/followBreakouts'
 import type { Room } from '../Room'

@@ -1,3 +1,4 @@
+import { idText } from '@protocol/fields'
 import type { RoomPayload, RoomRequestName } from '@protocol/room/events'
 import {
   deleteChatMessageConfirmed,
@@ -11,7 +12,6 @@ import {
   type ChatDeliveryState,
   type RoomChatMessage,
 } from '../../records/chat/chatMessages'
-import { idText } from '../../records/fields'
 import type { Room } from '../Room'
 import type { ChatActions } from './RoomActions'
 import { showChatNotification } from '../chat/showChatNotification'

@@ -1,6 +1,6 @@
+import { idText } from '@protocol/fields'
 import type { RoomPayload } from '@protocol/room/events'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
-import { idText } from '../../records/fields'
 import {
   DEFAULT_LASER_COLOR_ID,
   normalizeLaserColorId,

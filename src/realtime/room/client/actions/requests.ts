@@ -1,5 +1,5 @@
 import type { RoomAnswer, RoomPayload, RoomRequestName } from '@protocol/room/events'
-import { wait } from '@/lib/wait'
+import { wait } from '@/lib/async/wait'
 import { isRoomLinkReady } from '../../delivery/DeliverySocket'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
 import type { Room } from '../Room'

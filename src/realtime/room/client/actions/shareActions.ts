@@ -1,6 +1,7 @@
+import { idText } from '@protocol/fields'
 import type { RoomPayload, ShareAnswer } from '@protocol/room/events'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
-import { idText, isSameIdText } from '../../records/fields'
+import { isSameIdText } from '../../records/fields'
 import { NO_SCREEN_SHARE, normalizeScreenShareState } from '../../records/stage/screenShare'
 import type { Room } from '../Room'
 import { currentScope, setStage, stageIn } from '../state/stages'

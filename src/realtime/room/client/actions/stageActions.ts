@@ -1,3 +1,4 @@
+import { recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
@@ -10,7 +11,6 @@ import {
   putStageElement,
   stageElementId,
 } from '../../records/elements/stageElements'
-import { toFields } from '../../records/fields'
 import { isStageLayoutId } from '../../records/stage/sharedStageLayout'
 import type { Room } from '../Room'
 import { changeElements, currentScope, stageIn } from '../state/stages'
@@ -20,8 +20,8 @@ import type { StageActions } from './RoomActions'
 const PROMPTER_TOAST = { id: 'press-prompter', duration: 20_000 }
 
 const isPassive = ({ data }: StageElement) =>
-  [toFields(data)._videoRuntime, toFields(data)._audioRuntime].some(
-    (runtime) => toFields(runtime).passive === true,
+  [recordOf(data)._videoRuntime, recordOf(data)._audioRuntime].some(
+    (runtime) => recordOf(runtime).passive === true,
   )
 
 /** Adding and removing an element share a key, so that the later wish holds. */

@@ -1,8 +1,8 @@
+import { idText } from '@protocol/fields'
 import type { BreakoutRoom, BreakoutSession, BreakoutSettings } from '@protocol/room/records'
 import type { RoomAnswer } from '@protocol/room/events'
 import { translate } from '@/lib/language/translate'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
-import { idText } from '../../records/fields'
 import type { BreakoutFailure, BreakoutPerson, BreakoutPlan } from '../actions/RoomActions'
 import type { Room } from '../Room'
 

@@ -1,3 +1,4 @@
+import { idText } from '@protocol/fields'
 import type { ChatMessage } from '@protocol/room/records'
 import { toast } from '@/lib/toasts/toast'
 import { chatRefusalMessage, confirmChatDeliveries, rejectChatDelivery } from '../../delivery/chatDelivery'
@@ -8,7 +9,7 @@ import {
   upsertChatMessage,
   type RoomChatMessage,
 } from '../../records/chat/chatMessages'
-import { idText, isSameIdText } from '../../records/fields'
+import { isSameIdText } from '../../records/fields'
 import type { Room } from '../Room'
 
 /** A direct message belongs to the conversation with the other one of its two people. */

@@ -1,5 +1,5 @@
 import { translate } from '@/lib/language/translate'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import type { RoomChatMessage } from '../../records/chat/chatMessages'
 
 /** Tells of a message outside the page, while nobody looks at it and the person has allowed notices. */

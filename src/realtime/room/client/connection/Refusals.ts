@@ -1,5 +1,5 @@
 import type { RoomNotices } from '@protocol/room/events'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import {
   admissionRecoveryFor,
   admissionRefusalRetryDelay,
@@ -19,37 +19,38 @@ const ASK_DOOR_CALM_MS = 15_000
 
 /** What to do when the room does not take a join: most refusals heal by themselves, and few are worth a word. */
 export class Refusals {
-  private readonly room: Room
-  private readonly joining: Joining
-  private readonly showTimer: Timer
-  private readonly doorTimer: Timer
+  readonly #room: Room
+  readonly #joining: Joining
+  readonly #showTimer: Timer
+  readonly #doorTimer: Timer
 
-  private hold = NO_IDENTITY_REFUSAL
-  private firstAt: number | null = null
-  private retries = 0
-  private doorAskedAt = Number.NEGATIVE_INFINITY
-  private doorDelayMs = 0
-  private refreshedToken: string | null = null
+  #hold = NO_IDENTITY_REFUSAL
+  #firstAt: number | null = null
+  #retries = 0
+  #doorAskedAt = Number.NEGATIVE_INFINITY
+  #doorDelayMs = 0
+  #refreshedToken: string | null = null
 
   constructor(room: Room, joining: Joining) {
-    this.room = room
-    this.joining = joining
-    this.showTimer = new Timer(room.stay)
-    this.doorTimer = new Timer(room.stay)
+    this.#room = room
+    this.#joining = joining
+    this.#showTimer = new Timer(room.stay)
+    this.#doorTimer = new Timer(room.stay)
   }
 
   /** The room took the join. */
   forget(): void {
-    this.hold = NO_IDENTITY_REFUSAL
-    this.firstAt = null
-    this.retries = 0
-    this.showTimer.stop()
-    this.doorTimer.stop()
-    this.room.store.set({ admissionBlockedReason: null, roomFinishing: false })
+    this.#hold = NO_IDENTITY_REFUSAL
+    this.#firstAt = null
+    this.#retries = 0
+    this.#showTimer.stop()
+    this.#doorTimer.stop()
+    this.#room.store.set({ admissionBlockedReason: null, roomFinishing: false })
   }
 
   readonly take = (notice: Partial<RoomNotices['meeting-state:admission-required']> = {}): void => {
-    const { room, joining } = this
+    const room = this.#room
+    const joining = this.#joining
     if (!room.isLive() || !joining.isRefusalMeant(notice.joinAttemptId)) return
     const reason = typeof notice.reason === 'string' ? notice.reason : 'unknown'
     const isFinishing = reason === 'room_finishing'
@@ -57,27 +58,30 @@ export class Refusals {
     if (reason === 'session_expired') room.forgetSession()
 
     const now = Date.now()
-    this.firstAt ??= now
-    this.showLater(reason, now)
+    this.#firstAt ??= now
+    this.#showLater(reason, now)
     const { meetingId, participantId } = room.inputs
-    const details = { meetingId, participantId, reason, attempt: this.retries }
-    logger.warn('[MeetingState][join][admission-required]', { ...details, rejectedForMs: now - this.firstAt })
-    this.recover(reason)
+    const details = { meetingId, participantId, reason, attempt: this.#retries }
+    logger.warn('[MeetingState][join][admission-required]', {
+      ...details,
+      rejectedForMs: now - this.#firstAt,
+    })
+    this.#recover(reason)
   }
 
-  private recover(reason: string): void {
-    const { joining } = this
+  #recover(reason: string): void {
+    const joining = this.#joining
     const recovery = admissionRecoveryFor(reason)
-    if (recovery === 'refresh-session' && this.refreshSession()) return
+    if (recovery === 'refresh-session' && this.#refreshSession()) return
     if (reason === 'room_finishing') {
       joining.tryAgainIn(ROOM_FINISHING_RETRY_MS)
       return
     }
-    const delayMs = admissionRefusalRetryDelay(this.retries)
-    this.retries += 1
+    const delayMs = admissionRefusalRetryDelay(this.#retries)
+    this.#retries += 1
     // A grant that the room cannot read is as useless as one for another door.
     if (recovery === 'ask-door' || reason === 'admission_grant_required') {
-      this.askDoor()
+      this.#askDoor()
       joining.tryWithAnotherGrant(delayMs)
     } else {
       joining.tryAgainIn(delayMs)
@@ -85,32 +89,32 @@ export class Refusals {
   }
 
   /** Identity refusals mostly end by themselves, when the room lets go of the page's former connection. */
-  private showLater(reason: string, now: number): void {
-    this.hold = holdIdentityRefusal(this.hold, reason, now)
-    const delayMs = identityRefusalShowDelay(this.hold, now)
-    const show = () => this.room.store.set({ admissionBlockedReason: this.hold.reason })
-    if (delayMs === null) this.showTimer.stop()
+  #showLater(reason: string, now: number): void {
+    this.#hold = holdIdentityRefusal(this.#hold, reason, now)
+    const delayMs = identityRefusalShowDelay(this.#hold, now)
+    const show = () => this.#room.store.set({ admissionBlockedReason: this.#hold.reason })
+    if (delayMs === null) this.#showTimer.stop()
     else if (delayMs === 0) show()
-    else if (!this.showTimer.isRunning) this.showTimer.start(delayMs, show)
+    else if (!this.#showTimer.isRunning) this.#showTimer.start(delayMs, show)
   }
 
   /** The socket still speaks for another session than the join: a new connection carries the present one. */
-  private refreshSession(): boolean {
-    const token = this.room.authSource.current()
-    if (!token || token === this.refreshedToken) return false
-    this.refreshedToken = token
-    this.joining.startOver()
+  #refreshSession(): boolean {
+    const token = this.#room.authSource.current()
+    if (!token || token === this.#refreshedToken) return false
+    this.#refreshedToken = token
+    this.#joining.startOver()
     return true
   }
 
-  private askDoor(): void {
-    if (this.doorTimer.isRunning) return
-    const isCalm = performance.now() - this.doorAskedAt >= ASK_DOOR_CALM_MS
-    const doubled = Math.min(ASK_DOOR_LONGEST_MS, Math.max(ASK_DOOR_SPACING_MS, this.doorDelayMs * 2))
-    this.doorDelayMs = isCalm ? 0 : doubled
-    this.doorTimer.start(this.doorDelayMs, () => {
-      this.doorAskedAt = performance.now()
-      this.room.gateway.askDoor(this.room.inputs.meetingId)
+  #askDoor(): void {
+    if (this.#doorTimer.isRunning) return
+    const isCalm = performance.now() - this.#doorAskedAt >= ASK_DOOR_CALM_MS
+    const doubled = Math.min(ASK_DOOR_LONGEST_MS, Math.max(ASK_DOOR_SPACING_MS, this.#doorDelayMs * 2))
+    this.#doorDelayMs = isCalm ? 0 : doubled
+    this.#doorTimer.start(this.#doorDelayMs, () => {
+      this.#doorAskedAt = performance.now()
+      this.#room.gateway.askDoor(this.#room.inputs.meetingId)
     })
   }
 }

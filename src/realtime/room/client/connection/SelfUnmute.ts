@@ -20,51 +20,51 @@ interface PendingUnmute {
 
 /** Tells the room that a mute is lifted, also over a lost link: it would repeat the mute otherwise. */
 export class SelfUnmute {
-  private readonly room: Room
-  private readonly timer: Timer
-  private pending: PendingUnmute | null = null
+  readonly #room: Room
+  readonly #timer: Timer
+  #pending: PendingUnmute | null = null
   /** The newest mute that this page heard of. */
-  private heardVersion = 0
+  #heardVersion = 0
 
   constructor(room: Room) {
-    this.room = room
-    this.timer = new Timer(room.stay)
+    this.#room = room
+    this.#timer = new Timer(room.stay)
   }
 
   readonly arm = (): void => {
-    const { forceMuteVersion = 0, muteAllVersion = 0, muteAll } = this.room.store.get().hostControls
-    this.pending = {
-      forceMuteVersion: Math.max(this.heardVersion, forceMuteVersion),
+    const { forceMuteVersion = 0, muteAllVersion = 0, muteAll } = this.#room.store.get().hostControls
+    this.#pending = {
+      forceMuteVersion: Math.max(this.#heardVersion, forceMuteVersion),
       muteAllVersion,
       wasMuteAll: muteAll,
       restoreVoided: false,
       remutedByReplay: false,
     }
-    this.tell(0, RETRIES_MS)
+    this.#tell(0, RETRIES_MS)
   }
 
   readonly voidRestore = (): void => {
-    if (this.pending) Object.assign(this.pending, { restoreVoided: true, remutedByReplay: false })
+    if (this.#pending) Object.assign(this.#pending, { restoreVoided: true, remutedByReplay: false })
   }
 
   /** A host muted this person, or the room repeats that one did. */
   noteMuted(version: number): void {
-    this.heardVersion = Math.max(this.heardVersion, version)
-    const { pending } = this
+    this.#heardVersion = Math.max(this.#heardVersion, version)
+    const pending = this.#pending
     if (!pending) return
-    if (version > pending.forceMuteVersion) this.pending = null
+    if (version > pending.forceMuteVersion) this.#pending = null
     else if (version === pending.forceMuteVersion && version > 0 && !pending.restoreVoided)
       pending.remutedByReplay = true
   }
 
   noteAttendeesMuted(version: number): void {
-    this.heardVersion = Math.max(this.heardVersion, version)
+    this.#heardVersion = Math.max(this.#heardVersion, version)
     this.voidRestore()
-    if (this.pending?.forceMuteVersion === 0) this.pending = null
+    if (this.#pending?.forceMuteVersion === 0) this.#pending = null
   }
 
   noteHostControls({ muteAll, muteAllVersion }: HostControls): void {
-    const { pending } = this
+    const pending = this.#pending
     if (!pending || !muteAll) return
     const isNewer =
       muteAllVersion === undefined ? !pending.wasMuteAll : muteAllVersion > pending.muteAllVersion
@@ -72,28 +72,29 @@ export class SelfUnmute {
   }
 
   noteConnected(): void {
-    this.tell(AFTER_CONNECT_MS, RETRIES_MS)
+    this.#tell(AFTER_CONNECT_MS, RETRIES_MS)
   }
 
-  private tell(delayMs: number, [nextMs, ...laterMs]: readonly number[]): void {
-    const { pending, room } = this
+  #tell(delayMs: number, [nextMs, ...laterMs]: readonly number[]): void {
+    const pending = this.#pending
+    const room = this.#room
     if (!pending) return
-    this.timer.start(delayMs, () => {
-      if (this.pending !== pending || !room.socket.connected) return
-      void this.send(pending).then((isSettled) => {
-        if (!isSettled && nextMs !== undefined && this.pending === pending) this.tell(nextMs, laterMs)
+    this.#timer.start(delayMs, () => {
+      if (this.#pending !== pending || !room.socket.connected) return
+      void this.#send(pending).then((isSettled) => {
+        if (!isSettled && nextMs !== undefined && this.#pending === pending) this.#tell(nextMs, laterMs)
       })
     })
   }
 
-  private async send(pending: PendingUnmute): Promise<boolean> {
-    const { socket, inputs, handlers } = this.room
+  async #send(pending: PendingUnmute): Promise<boolean> {
+    const { socket, inputs, handlers } = this.#room
     const unmuted = { meetingId: inputs.meetingId, forceMuteVersion: pending.forceMuteVersion }
     const answer = await sendWithAnswer(socket, 'meeting-state:self-unmuted', unmuted, ANSWER_WAIT_MS)
     const isOverruled = answer?.code === 'host_microphone_locked' || answer?.code === 'mute_superseded'
     if (!answer || (answer.ok === false && !isOverruled)) return false
-    if (this.pending !== pending) return true
-    this.pending = null
+    if (this.#pending !== pending) return true
+    this.#pending = null
     if (!isOverruled && pending.remutedByReplay && !pending.restoreVoided) handlers.onSelfUnmuteRestore?.()
     return true
   }

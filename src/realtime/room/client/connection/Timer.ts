@@ -1,22 +1,22 @@
 /** One timer at a time: starting it anew replaces it. It ends with its signal. */
 export class Timer {
-  private id: ReturnType<typeof setTimeout> | undefined
-  private readonly signal: AbortSignal
+  #id: ReturnType<typeof setTimeout> | undefined
+  readonly #signal: AbortSignal
 
   constructor(signal: AbortSignal) {
-    this.signal = signal
+    this.#signal = signal
     signal.addEventListener('abort', () => this.stop(), { once: true })
   }
 
   get isRunning(): boolean {
-    return this.id !== undefined
+    return this.#id !== undefined
   }
 
   start(ms: number, run: () => void): void {
     this.stop()
-    if (this.signal.aborted) return
-    this.id = setTimeout(() => {
-      this.id = undefined
+    if (this.#signal.aborted) return
+    this.#id = setTimeout(() => {
+      this.#id = undefined
       run()
     }, ms)
   }
@@ -29,7 +29,7 @@ export class Timer {
   }
 
   stop(): void {
-    clearTimeout(this.id)
-    this.id = undefined
+    clearTimeout(this.#id)
+    this.#id = undefined
   }
 }

@@ -1,4 +1,4 @@
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { emitRoomRequest } from '../../delivery/emitRoomRequest'
 import { installHandshakeRetry } from '../../socket/installHandshakeRetry'
 import { readHandshakeErrorCode } from '../../socket/handshake'

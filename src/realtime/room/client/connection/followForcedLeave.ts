@@ -1,6 +1,7 @@
+import { idText, numberOrNull } from '@protocol/fields'
 import { normalizePermissionRole } from '@protocol/roles'
 import type { ForceDisconnect } from '@protocol/room/events'
-import { idText, isSameIdText, numberOrNull, textOrNull } from '../../records/fields'
+import { isSameIdText, textOrNull } from '../../records/fields'
 import { isOtherWebinarLaunch } from '../../records/session/sessionStart'
 import { EMPTY_SNAPSHOT, type ForcedLeave } from '../state/RoomState'
 import type { Room } from '../Room'

@@ -1,6 +1,6 @@
 import type { JoinPayload } from '@protocol/room/events'
 import { isMobileRuntime } from '@/lib/platform/device'
-import { getRoomSplit } from '@/lib/roomLookup'
+import { getRoomSplit } from '@/lib/rooms/roomLookup'
 import { visitAdmissionGrant } from '../../credentials/admissionGrants'
 import { takeVisitInviteToken } from '../../credentials/clinic/visitInvite'
 import { getWarmHandoffCredentials } from '../../credentials/clinic/warmHandoffClaim'

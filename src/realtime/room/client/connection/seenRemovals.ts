@@ -1,4 +1,4 @@
-import { readStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 /** sessionStorage, followed by the meeting id: removals from the room that this tab has shown. */
 const KEY_PREFIX = 'halvo-seen-removals:'

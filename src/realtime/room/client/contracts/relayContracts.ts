@@ -1,6 +1,5 @@
+import { idText, isRecord } from '@protocol/fields'
 import type { RoomNotices, RoomPayload } from '@protocol/room/events'
-import { isRecord } from '@/lib/api/answers'
-import { idText } from '../../records/fields'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
 import type { Room } from '../Room'
 import { currentScope, setStage, stageIn } from '../state/stages'

@@ -1,5 +1,5 @@
+import { idText } from '@protocol/fields'
 import { canPresentRole, normalizePermissionRole } from '@protocol/roles'
-import { idText } from '../../records/fields'
 import type { Room } from '../Room'
 import type { Microphones } from './Microphones'
 

@@ -1,5 +1,5 @@
+import { isRecord } from '@protocol/fields'
 import type { RoomNotices } from '@protocol/room/events'
-import { isRecord } from '@/lib/api/answers'
 import { textOrNull, toIdTexts } from '../../records/fields'
 import { mergeParticipantsSync } from '../../records/participants/mergeParticipants'
 import type { Joining } from '../connection/Joining'
@@ -12,51 +12,51 @@ const OWN_SEAT_GRACE_MS = 5_000
 
 /** The room's people: the full list, and each change to it. */
 export class Roster {
-  private readonly room: Room
-  private readonly joining: Joining
+  readonly #room: Room
+  readonly #joining: Joining
   /** What changed since the connection began, until the full list is there; null afterwards. */
-  private early: RosterChange[] | null = null
-  private keepOwnUntil = 0
+  #early: RosterChange[] | null = null
+  #keepOwnUntil = 0
 
   constructor(room: Room, joining: Joining) {
-    this.room = room
-    this.joining = joining
+    this.#room = room
+    this.#joining = joining
   }
 
   awaitList(): void {
-    this.early = []
-    this.keepOwnUntil = Date.now() + OWN_SEAT_GRACE_MS
+    this.#early = []
+    this.#keepOwnUntil = Date.now() + OWN_SEAT_GRACE_MS
   }
 
   /** After a move the lists go on where they were. */
   forgetEarly(): void {
-    this.early = null
+    this.#early = null
   }
 
   readonly change = (change: RosterChange): void => {
-    this.early?.push(change)
-    this.update(({ participants }) => ({ participants: changePeople(participants, change) }))
+    this.#early?.push(change)
+    this.#update(({ participants }) => ({ participants: changePeople(participants, change) }))
   }
 
   readonly take = (roster: Partial<RoomNotices['meeting-state:participants-sync']>): void => {
     if (!isRecord(roster.participants)) return
-    const incoming = (this.early ?? []).reduce<People>(changePeople, roster.participants)
-    this.early = null
-    this.joining.readRoster(incoming, roster.joinAttemptId)
-    this.update((held) => ({
+    const incoming = (this.#early ?? []).reduce<People>(changePeople, roster.participants)
+    this.#early = null
+    this.#joining.readRoster(incoming, roster.joinAttemptId)
+    this.#update((held) => ({
       ...(roster.hostId === undefined
         ? {}
         : { hostId: textOrNull(roster.hostId), hostAgoraUid: textOrNull(roster.hostAgoraUid) }),
       ...(isRecord(roster.roleAssignments) ? { roleAssignments: roster.roleAssignments } : {}),
       ...(Array.isArray(roster.cohostIds) ? { cohostIds: toIdTexts(roster.cohostIds) } : {}),
-      participants: this.merge(held.participants, incoming, roster.rosterRepair === true),
+      participants: this.#merge(held.participants, incoming, roster.rosterRepair === true),
     }))
   }
 
-  private merge(held: People, incoming: People, isRepair: boolean): People {
-    const { agoraUid } = this.room.seat
-    const { participantId } = this.room.inputs
-    const own = { agoraUid, participantId, keepUntil: this.keepOwnUntil }
+  #merge(held: People, incoming: People, isRepair: boolean): People {
+    const { agoraUid } = this.#room.seat
+    const { participantId } = this.#room.inputs
+    const own = { agoraUid, participantId, keepUntil: this.#keepOwnUntil }
     const merged: People = mergeParticipantsSync(withoutFormerSeats(held, incoming), incoming, own)
     if (!isRepair) return merged
     // A repair knows who is there, but not whose link is up right now.
@@ -67,7 +67,7 @@ export class Roster {
     return Object.fromEntries(entries)
   }
 
-  private update(change: (held: RoomSnapshot) => Partial<RoomSnapshot>): void {
-    this.room.store.change('snapshot', (held) => ({ ...held, ...change(held) }))
+  #update(change: (held: RoomSnapshot) => Partial<RoomSnapshot>): void {
+    this.#room.store.change('snapshot', (held) => ({ ...held, ...change(held) }))
   }
 }

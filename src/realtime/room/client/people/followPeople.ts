@@ -1,6 +1,7 @@
+import { idText, numberOrNull } from '@protocol/fields'
 import type { RoomNotices } from '@protocol/room/events'
 import type { RoomParticipant } from '@protocol/room/records'
-import { idText, numberOrNull, textOrNull } from '../../records/fields'
+import { textOrNull } from '../../records/fields'
 import { applyParticipantRename } from '../../records/participants/mergeParticipants'
 import type { Room } from '../Room'
 import { without } from '../state/without'

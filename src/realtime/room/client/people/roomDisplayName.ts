@@ -1,4 +1,4 @@
-import { readStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import type { Room } from '../Room'
 
 /** sessionStorage: the name that the prejoin offers. */

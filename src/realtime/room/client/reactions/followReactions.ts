@@ -1,4 +1,4 @@
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import type { Room } from '../Room'
 
 /** Nobody takes them from a page in the background: only the newest are kept. */

@@ -1,7 +1,6 @@
+import { idText, isRecord } from '@protocol/fields'
 import type { RoomNotices } from '@protocol/room/events'
-import { isRecord } from '@/lib/api/answers'
 import { forgetChatDeliveries } from '../../delivery/chatDelivery'
-import { idText } from '../../records/fields'
 import type { Room } from '../Room'
 import { readRecording } from '../snapshot/readRecording'
 

@@ -1,8 +1,9 @@
+import { idText } from '@protocol/fields'
 import { isManagerRole } from '@protocol/roles'
 import type { MeetingSnapshot } from '@protocol/room/records'
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
-import { idText, toIdTexts } from '../../records/fields'
+import { toIdTexts } from '../../records/fields'
 import type { Room } from '../Room'
 
 const shownIn = new WeakMap<Room, Set<string>>()

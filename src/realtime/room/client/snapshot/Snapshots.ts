@@ -1,35 +1,35 @@
+import { isRecord } from '@protocol/fields'
 import type { SnapshotReply } from '@protocol/room/records'
-import { isRecord } from '@/lib/api/answers'
-import { logger } from '@/lib/logger'
-import { createStillWanted } from '@/lib/stillWanted'
+import { logger } from '@/lib/logging/logger'
+import { createStillWanted } from '@/lib/async/stillWanted'
 import { recordServerClockSample } from '../../socket/serverClock'
 import type { RefreshReason, Room } from '../Room'
 import { readInjectedState, showInjectedState } from './injectedState'
 
 /** Reads the room's whole state from the API: at the start, after each reconnect, and when something went wrong. */
 export class Snapshots {
-  private readonly room: Room
-  private readonly requests
-  private hasOne = false
+  readonly #room: Room
+  readonly #requests
+  #hasOne = false
 
   constructor(room: Room) {
-    this.room = room
-    this.requests = createStillWanted(room.stay)
+    this.#room = room
+    this.#requests = createStillWanted(room.stay)
   }
 
   /** Nothing was read yet: a guest gets the right to it only with the join. */
   get isMissing(): boolean {
-    return !this.hasOne
+    return !this.#hasOne
   }
 
   readonly refresh = async (reason: RefreshReason = 'manual'): Promise<boolean> => {
-    const { room } = this
+    const room = this.#room
     const { store, socket, inputs, gateway } = room
     if (!inputs.meetingId || !room.isLive()) return false
     const injected = readInjectedState()
     if (injected) {
       if (this.isMissing) showInjectedState(room, injected)
-      this.hasOne = true
+      this.#hasOne = true
       return false
     }
     const mayRead = !!gateway.getAuthToken() || !!gateway.getGrant(inputs.meetingId, room.seat.agoraUid)
@@ -37,14 +37,14 @@ export class Snapshots {
       store.set({ isSnapshotLoaded: true })
       return false
     }
-    const signal = this.requests.begin()
+    const signal = this.#requests.begin()
     const since = store.now()
     const askedAt = Date.now()
     try {
       const reply = (await gateway.readSnapshot(room, signal)) as Partial<SnapshotReply>
       if (signal.aborted || !isRecord(reply)) return false
       recordServerClockSample(reply.serverNow, askedAt)
-      return this.take(reply, { reason, since })
+      return this.#take(reply, { reason, since })
     } catch (error) {
       if (signal.aborted) return false
       const status = isRecord(error) || error instanceof Error ? (error as { status?: number }).status : 0
@@ -58,20 +58,20 @@ export class Snapshots {
     }
   }
 
-  private take(
+  #take(
     reply: Partial<SnapshotReply>,
     { reason, since }: { reason: RefreshReason; since: ReturnType<Room['store']['now']> },
   ): boolean {
-    const { store } = this.room
+    const { store } = this.#room
     const { snapshot, controlEvent, presenterKey, localScreenShareBlocked } = reply
     const hasSnapshot = reply.exists === true && isRecord(snapshot)
     if (presenterKey && !store.get().presenterKey) store.set({ presenterKey })
-    if (this.obey(controlEvent?.type, hasSnapshot && !this.hasOne)) return true
+    if (this.#obey(controlEvent?.type, hasSnapshot && !this.#hasOne)) return true
     if (!hasSnapshot) return false
-    const keepsStageAndHands = reason === 'role-evidence' || (reason === 'reconnect' && this.hasOne)
-    const isFirst = !this.hasOne
-    this.hasOne = true
-    this.room.applySnapshot(snapshot, { since, isFirst, keepsStageAndHands })
+    const keepsStageAndHands = reason === 'role-evidence' || (reason === 'reconnect' && this.#hasOne)
+    const isFirst = !this.#hasOne
+    this.#hasOne = true
+    this.#room.applySnapshot(snapshot, { since, isFirst, keepsStageAndHands })
     if (typeof localScreenShareBlocked === 'boolean') {
       const isUntouched = store.isUntouched('localScreenShareBlocked', since)
       store.set({ screenShareAccessReady: true, ...(isUntouched ? { localScreenShareBlocked } : {}) })
@@ -81,8 +81,8 @@ export class Snapshots {
   }
 
   /** Whether the answer is an order instead of a state. */
-  private obey(type: string | undefined, hasFirstSnapshot: boolean): boolean {
-    const { store } = this.room
+  #obey(type: string | undefined, hasFirstSnapshot: boolean): boolean {
+    const { store } = this.#room
     if (type === 'meeting_not_started') store.set({ isMeetingNotStarted: true })
     else if (type === 'meeting_ended' && !hasFirstSnapshot) store.set({ isMeetingEnded: true })
     else return false

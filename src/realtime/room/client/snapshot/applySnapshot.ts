@@ -1,8 +1,9 @@
+import { recordOf } from '@protocol/fields'
 import { DEFAULT_HOST_CONTROLS, type MeetingSnapshot, type StageElement } from '@protocol/room/records'
 import { confirmChatDeliveries } from '../../delivery/chatDelivery'
 import { chatHistoryFor, mergeChatHistory } from '../../records/chat/chatMessages'
 import { keepLiveSoundEffects, soundEffectKey } from '../../records/elements/liveElements'
-import { textOrNull, toFields, toIdTexts, toList } from '../../records/fields'
+import { textOrNull, toIdTexts, toList } from '../../records/fields'
 import { readActiveScene } from '../../records/session/activeScene'
 import { NO_ANNOTATION, normalizeWhiteboardSession } from '../../records/stage/drawingSurfaces'
 import { mergeLaserPointerState, normalizeLaserPointerState } from '../../records/stage/laserPointer'
@@ -106,7 +107,7 @@ function readStages(snapshot: Snapshot, held: RoomState, options: SnapshotOption
     '': { ...main, ...untouched(values, main, mainSince) },
   }
   if (keepsStageAndHands) return stages
-  for (const [scope, elements] of Object.entries(toFields(snapshot.roomStages))) {
+  for (const [scope, elements] of Object.entries(recordOf(snapshot.roomStages))) {
     const isNews = scope !== '' && (!since || held.stages[scope] === since.state.stages[scope])
     if (isNews) stages[scope] = { ...(held.stages[scope] ?? EMPTY_STAGE), elements: toList(elements) }
   }

@@ -1,5 +1,6 @@
+import { idText } from '@protocol/fields'
 import { DEFAULT_HOST_CONTROLS, type RoomParticipant, type StageElement } from '@protocol/room/records'
-import { idText, textOrNull } from '../../records/fields'
+import { textOrNull } from '../../records/fields'
 import type { Room } from '../Room'
 
 declare global {

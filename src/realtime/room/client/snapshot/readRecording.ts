@@ -1,5 +1,5 @@
 import type { RecordingState } from '@protocol/room/records'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { normalizeRecordingState } from '../../records/session/recordingState'
 import { NO_RECORDING, type RoomState } from '../state/RoomState'
 

@@ -1,5 +1,5 @@
 import { queryOf } from '@/lib/api/answers'
-import { requestJson } from '@/lib/requestJson'
+import { requestJson } from '@/lib/api/requestJson'
 import { admissionGrantHeaders } from '../../credentials/admissionGrants'
 import { listSeenRemovals } from '../connection/seenRemovals'
 import type { Room } from '../Room'

@@ -1,5 +1,5 @@
+import { numberOrNull, recordOf } from '@protocol/fields'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
-import { numberOrNull, toFields } from '../../records/fields'
 import { NO_ANNOTATION, normalizeWhiteboardSession } from '../../records/stage/drawingSurfaces'
 import { normalizeLaserPointerState } from '../../records/stage/laserPointer'
 import { normalizeScreenShareState } from '../../records/stage/screenShare'
@@ -24,55 +24,55 @@ interface Reading {
 const SURFACES: { [Name in keyof RoomStage]?: (value: unknown) => RoomStage[Name] } = {
   screenShare: normalizeScreenShareState,
   laserPointer: normalizeLaserPointerState,
-  contractShare: (value) => (value ? toFields(value) : null),
+  contractShare: (value) => (value ? recordOf(value) : null),
   annotation: (value) => (value as RoomStage['annotation'] | null) ?? NO_ANNOTATION,
   whiteboardSession: normalizeWhiteboardSession,
 }
 
 /** Reads the whole stage that this page shows: after a join, a change of stage, and a pause of the room's link. */
 export class StageSync {
-  private readonly room: Room
-  private readonly timer: Timer
-  private reading: Reading | null = null
+  readonly #room: Room
+  readonly #timer: Timer
+  #reading: Reading | null = null
 
   constructor(room: Room) {
-    this.room = room
-    this.timer = new Timer(room.stay)
+    this.#room = room
+    this.#timer = new Timer(room.stay)
   }
 
   noteChange(scope: string, change: ElementChange): void {
-    if (this.reading?.scope === scope) this.reading.changes.push(change)
+    if (this.#reading?.scope === scope) this.#reading.changes.push(change)
   }
 
   noteReplacement(): void {
-    if (this.reading) this.reading.wasReplaced = true
+    if (this.#reading) this.#reading.wasReplaced = true
   }
 
   readonly run = (): void => {
-    this.timer.stop()
-    void this.read(RETRIES_MS)
+    this.#timer.stop()
+    void this.#read(RETRIES_MS)
   }
 
-  private async read([retryMs, ...laterMs]: readonly number[]): Promise<void> {
-    const { room } = this
+  async #read([retryMs, ...laterMs]: readonly number[]): Promise<void> {
+    const room = this.#room
     const { socket, inputs, store } = room
     if (!socket.connected || !socket.roomJoinConfirmed || !room.isLive()) return
     const scope = currentScope(room)
     const reading: Reading = { scope, changes: [], wasReplaced: false }
-    this.reading = reading
+    this.#reading = reading
     const since = stageIn(store.getConfirmed().stages, scope)
     const question = { meetingId: inputs.meetingId, stageScope: scope }
     const answer = await sendWithAnswer(socket, 'meeting-state:stage-sync', question, ANSWER_WAIT_MS)
-    if (this.reading !== reading) return
-    this.reading = null
+    if (this.#reading !== reading) return
+    this.#reading = null
     if (!room.isLive() || currentScope(room) !== scope) return
     if (!answer?.ok || !Array.isArray(answer.elements)) {
-      if (retryMs !== undefined) this.timer.start(retryMs, () => void this.read(laterMs))
+      if (retryMs !== undefined) this.#timer.start(retryMs, () => void this.#read(laterMs))
       return
     }
     if ((answer.scope ?? '') !== scope) return
 
-    const surface = toFields(answer.surface)
+    const surface = recordOf(answer.surface)
     const values = Object.entries(SURFACES)
       .filter(([name]) => name in surface)
       .map(([name, normalize]) => [name, normalize(surface[name])] as const)

@@ -1,6 +1,6 @@
+import { recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { elementMatchesIdOrType, putStageElement, stageElementId } from '../../records/elements/stageElements'
-import { toFields } from '../../records/fields'
 
 /** One change to the elements of a stage, numbered by the room. */
 export type ElementChange = { readonly revision: number | null } & (
@@ -21,7 +21,7 @@ export function changeElementList(
     default:
       return elements.map((shown) =>
         stageElementId(shown) === change.elementId
-          ? { ...shown, [change.kind]: { ...toFields(shown[change.kind]), ...change.values } }
+          ? { ...shown, [change.kind]: { ...recordOf(shown[change.kind]), ...change.values } }
           : shown,
       )
   }

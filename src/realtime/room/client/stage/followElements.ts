@@ -1,8 +1,9 @@
+import { idText, numberOrNull, recordOf } from '@protocol/fields'
 import type { Scoped } from '@protocol/room/events'
 import type { StageElement } from '@protocol/room/records'
 import { confirmPress } from '../../delivery/sendPressWithDelivery'
 import { soundEffectKey } from '../../records/elements/liveElements'
-import { idText, numberOrNull, toFields, toList } from '../../records/fields'
+import { toList } from '../../records/fields'
 import type { Room } from '../Room'
 import { changeElements, changeStage, currentScope } from '../state/stages'
 import { changeElementList, type ElementChange } from './elementChanges'
@@ -40,12 +41,12 @@ export function followElements(room: Room, sync: StageSync): void {
   })
 
   socket.on('meeting-state:element-updated', (notice) => {
-    const values = toFields(notice.config)
+    const values = recordOf(notice.config)
     change(notice, { kind: 'config', elementId: notice.elementId, values, revision: revisionOf(notice) })
   })
 
   socket.on('meeting-state:element-runtime-changed', (notice) => {
-    const values = toFields(notice.data)
+    const values = recordOf(notice.data)
     change(notice, { kind: 'data', elementId: notice.elementId, values, revision: revisionOf(notice) })
   })
 

@@ -1,6 +1,6 @@
+import { idText, recordOf } from '@protocol/fields'
 import type { RoomNotices, Scoped } from '@protocol/room/events'
 import type { AnnotationState } from '@protocol/room/records'
-import { idText, toFields } from '../../records/fields'
 import { readActiveScene } from '../../records/session/activeScene'
 import { normalizeWhiteboardSession } from '../../records/stage/drawingSurfaces'
 import { mergeLaserPointerState, normalizeLaserPointerState } from '../../records/stage/laserPointer'
@@ -85,7 +85,7 @@ function followLaserMoves(room: Room) {
     last = { claim, seq: Number(seq) || 0 }
     if (held.isActive && held.ownerParticipantId && held.ownerParticipantId !== owner) return
     const laserPointer = normalizeLaserPointerState({
-      ...toFields(held),
+      ...recordOf(held),
       isActive: true,
       ownerParticipantId: owner,
       ownerAgoraUid: held.ownerAgoraUid ?? agoraUid,

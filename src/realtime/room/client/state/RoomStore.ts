@@ -36,48 +36,48 @@ function remember(change: AnyChange): AnyChange {
  * the room said meanwhile, as they are: nothing ever jumps back.
  */
 export class RoomStore<State extends object> {
-  private confirmed: State
-  private shown: State
-  private pending: Pending<State>[] = []
-  private turn = 0
+  #confirmed: State
+  #shown: State
+  #pending: Pending<State>[] = []
+  #turn = 0
   /** When the room last spoke of a member, even if only to repeat it. */
-  private readonly spokenOf = new Map<keyof State, number>()
-  private readonly listeners = new Set<() => void>()
+  readonly #spokenOf = new Map<keyof State, number>()
+  readonly #listeners = new Set<() => void>()
 
   constructor(initial: State) {
-    this.confirmed = initial
-    this.shown = initial
+    this.#confirmed = initial
+    this.#shown = initial
   }
 
   /** What people see. */
-  readonly get = (): State => this.shown
+  readonly get = (): State => this.#shown
 
   /** What the room is known to hold. */
-  readonly getConfirmed = (): State => this.confirmed
+  readonly getConfirmed = (): State => this.#confirmed
 
   readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener)
-    return () => this.listeners.delete(listener)
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
   }
 
   /** Takes over what the room, or the link to it, said. */
   set(values: Partial<State>): void {
     const names = Object.keys(values) as (keyof State)[]
-    this.turn += 1
-    for (const name of names) this.spokenOf.set(name, this.turn)
-    if (names.every((name) => Object.is(values[name], this.confirmed[name]))) return
-    this.confirmed = { ...this.confirmed, ...values }
-    this.show()
+    this.#turn += 1
+    for (const name of names) this.#spokenOf.set(name, this.#turn)
+    if (names.every((name) => Object.is(values[name], this.#confirmed[name]))) return
+    this.#confirmed = { ...this.#confirmed, ...values }
+    this.#show()
   }
 
-  readonly now = (): Moment<State> => ({ turn: this.turn, state: this.confirmed })
+  readonly now = (): Moment<State> => ({ turn: this.#turn, state: this.#confirmed })
 
   isUntouched(name: keyof State, since: Moment<State>): boolean {
-    return (this.spokenOf.get(name) ?? 0) <= since.turn
+    return (this.#spokenOf.get(name) ?? 0) <= since.turn
   }
 
   change<Name extends keyof State>(name: Name, change: (held: State[Name]) => State[Name]): void {
-    this.set({ [name]: change(this.confirmed[name]) } as unknown as Partial<State>)
+    this.set({ [name]: change(this.#confirmed[name]) } as unknown as Partial<State>)
   }
 
   showAhead(changes: Changes<State>): ShownAhead {
@@ -86,29 +86,29 @@ export class RoomStore<State extends object> {
       changes: entries.map(([name, change]) => [name, remember(change)] as const),
       since: this.now(),
     }
-    this.pending.push(entry)
-    this.show()
-    return { confirm: () => this.settle(entry, true), takeBack: () => this.settle(entry, false) }
+    this.#pending.push(entry)
+    this.#show()
+    return { confirm: () => this.#settle(entry, true), takeBack: () => this.#settle(entry, false) }
   }
 
-  private settle(entry: Pending<State>, isDone: boolean): void {
-    if (!this.pending.includes(entry)) return
-    this.pending = this.pending.filter((other) => other !== entry)
+  #settle(entry: Pending<State>, isDone: boolean): void {
+    if (!this.#pending.includes(entry)) return
+    this.#pending = this.#pending.filter((other) => other !== entry)
     if (isDone) {
       // Where the room has spoken since, its word holds: it may know of a later change by somebody else.
       const unheard = entry.changes.filter(([name]) => this.isUntouched(name, entry.since))
-      this.confirmed = this.apply(this.confirmed, unheard)
+      this.#confirmed = this.#apply(this.#confirmed, unheard)
     }
-    this.show()
+    this.#show()
   }
 
-  private apply(state: State, changes: Pending<State>['changes']): State {
+  #apply(state: State, changes: Pending<State>['changes']): State {
     const values = changes.map(([name, change]) => [name, change(state[name])] as const)
     return values.length > 0 ? { ...state, ...(Object.fromEntries(values) as Partial<State>) } : state
   }
 
-  private show(): void {
-    this.shown = this.pending.reduce((state, { changes }) => this.apply(state, changes), this.confirmed)
-    for (const listener of this.listeners) listener()
+  #show(): void {
+    this.#shown = this.#pending.reduce((state, { changes }) => this.#apply(state, changes), this.#confirmed)
+    for (const listener of this.#listeners) listener()
   }
 }

@@ -1,5 +1,5 @@
+import { idText } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
-import { idText } from '../../records/fields'
 import type { Room } from '../Room'
 import { breakoutChannelOf } from '../breakouts/breakoutChannel'
 import { EMPTY_STAGE, type RoomStage, type RoomState } from './RoomState'

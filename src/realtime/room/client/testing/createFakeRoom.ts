@@ -15,29 +15,29 @@ class FakeConnection {
   id: string | undefined
   sendBuffer: unknown[] = []
   io = { reconnectionDelayMax: () => 5_000 }
-  private listeners_ = new Map<string, Listener[]>()
-  private readonly receive: (event: string, values: unknown[]) => unknown
+  #listeners_ = new Map<string, Listener[]>()
+  readonly #receive: (event: string, values: unknown[]) => unknown
 
   constructor(receive: (event: string, values: unknown[]) => unknown) {
-    this.receive = receive
+    this.#receive = receive
   }
 
   on(event: string, listener: Listener): this {
-    this.listeners_.set(event, [...this.listeners(event), listener])
+    this.#listeners_.set(event, [...this.listeners(event), listener])
     return this
   }
   once(event: string, listener: Listener): this {
     return this.on(event, listener)
   }
   off(event: string, listener?: Listener): this {
-    this.listeners_.set(event, listener ? this.listeners(event).filter((other) => other !== listener) : [])
+    this.#listeners_.set(event, listener ? this.listeners(event).filter((other) => other !== listener) : [])
     return this
   }
   onAny = () => this
   offAny = () => this
-  listeners = (event: string): Listener[] => this.listeners_.get(event) ?? []
+  listeners = (event: string): Listener[] => this.#listeners_.get(event) ?? []
   removeAllListeners(): this {
-    this.listeners_.clear()
+    this.#listeners_.clear()
     return this
   }
   raise(event: string, ...values: unknown[]): void {
@@ -45,13 +45,13 @@ class FakeConnection {
   }
 
   emit = (event: string, ...values: unknown[]): void => {
-    if (this.connected) this.receive(event, values)
+    if (this.connected) this.#receive(event, values)
   }
   timeout(ms: number) {
     return {
       emit: (event: string, ...values: unknown[]) => {
         const answer = values.pop() as Answer
-        const reply = this.connected ? this.receive(event, values) : undefined
+        const reply = this.connected ? this.#receive(event, values) : undefined
         if (reply === undefined) setTimeout(() => answer(new Error('operation has timed out')), ms)
         else answer(null, reply)
       },

@@ -51,19 +51,19 @@ export class Person {
   grant: string | null = null
   /** How often this page asked the door, and joined. */
   readonly sent = { doors: 0, joins: 0 }
-  private readonly platform: () => TestPlatform
-  private readonly settings: PersonSettings
-  private readonly room: string
-  private readonly source
-  private letGo = () => {}
+  readonly #platform: () => TestPlatform
+  readonly #settings: PersonSettings
+  readonly #room: string
+  readonly #source
+  #letGo = () => {}
 
   constructor(platform: () => TestPlatform, name: string, settings: PersonSettings) {
     count += 1
     const { room = 'demo', token = null, isDoubled, ...inputs } = settings
-    this.platform = platform
+    this.#platform = platform
     this.name = name
-    this.settings = settings
-    this.room = room
+    this.#settings = settings
+    this.#room = room
     this.participantId = inputs.participantId ?? `${name}-${count}`
     this.client = new RoomClient(
       {
@@ -88,22 +88,27 @@ export class Person {
         getAuthToken: () => token,
         getGrant: () => this.grant,
         askDoor: () => void this.askDoor(),
-        readSnapshot: () => this.readSnapshot(),
+        readSnapshot: () => this.#readSnapshot(),
       },
     )
-    this.source = createMeetingStateSource(this.client)
+    this.#source = createMeetingStateSource(this.client)
   }
 
   get sees(): MeetingStateValue {
-    return this.source.get()
+    return this.#source.get()
   }
 
   async askDoor(): Promise<void> {
     this.sent.doors += 1
     const { participantId, agoraUid } = this.client.inputs
-    const answer = await this.platform().call('POST', '/api/agora/rtc-token', {
-      token: this.settings.token,
-      body: { channelName: this.room, uid: agoraUid, participantId, admissionGrant: this.grant ?? undefined },
+    const answer = await this.#platform().call('POST', '/api/agora/rtc-token', {
+      token: this.#settings.token,
+      body: {
+        channelName: this.#room,
+        uid: agoraUid,
+        participantId,
+        admissionGrant: this.grant ?? undefined,
+      },
     })
     if (answer.body.admissionGrant) this.grant = answer.body.admissionGrant
     // A place that is gone needs a new grant.
@@ -114,7 +119,7 @@ export class Person {
   }
 
   async opensPage(): Promise<this> {
-    this.letGo = this.client.hold()
+    this.#letGo = this.client.hold()
     await Promise.resolve()
     return this
   }
@@ -138,14 +143,14 @@ export class Person {
 
   leaves(): void {
     this.client.actions.beginDeliberateLeave()
-    this.letGo()
-    this.letGo = () => {}
+    this.#letGo()
+    this.#letGo = () => {}
   }
 
   /** The page is closed, or its computer goes off. */
   vanishes(): void {
     this.client.socket.disconnect()
-    this.letGo = () => {}
+    this.#letGo = () => {}
   }
 
   readChat = (): string[] => this.sees.chatHistory.map(({ id }) => id)
@@ -159,13 +164,13 @@ export class Person {
   async until(what: string, isSo: (value: MeetingStateValue) => boolean): Promise<void> {
     await vi.waitFor(
       () => {
-        if (!isSo(this.sees)) throw new Error(`${this.name} waits for ${what}: ${this.describe()}`)
+        if (!isSo(this.sees)) throw new Error(`${this.name} waits for ${what}: ${this.#describe()}`)
       },
       { timeout: PATIENCE_MS, interval: 20 },
     )
   }
 
-  private describe(): string {
+  #describe(): string {
     const { link, admissionBlockedReason, forceDisconnectDetails } = this.client.store.get()
     const { hostControls, activeElements, raisedHands, snapshot, chatHistory } = this.sees
     return JSON.stringify({
@@ -183,11 +188,11 @@ export class Person {
     })
   }
 
-  private async readSnapshot(): Promise<unknown> {
-    const { status, body } = await this.platform().call(
+  async #readSnapshot(): Promise<unknown> {
+    const { status, body } = await this.#platform().call(
       'GET',
-      `/api/agora/meeting-state/${this.room}?participantId=${this.participantId}`,
-      { token: this.settings.token, headers: this.grant ? { 'X-Halvo-Admission': this.grant } : {} },
+      `/api/agora/meeting-state/${this.#room}?participantId=${this.participantId}`,
+      { token: this.#settings.token, headers: this.grant ? { 'X-Halvo-Admission': this.grant } : {} },
     )
     if (status !== 200) throw Object.assign(new Error(`Snapshot refused: ${status}`), { status })
     return body

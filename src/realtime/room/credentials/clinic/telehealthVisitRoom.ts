@@ -1,4 +1,4 @@
-import { readStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { TELEHEALTH_VISIT_ROOM_KEY } from '../entryKeys'
 
 /** The clinic visit's room that this tab entered; empty when it entered none. */

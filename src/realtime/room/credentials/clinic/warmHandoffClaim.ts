@@ -1,4 +1,5 @@
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/storage'
+import { textOf } from '@protocol/fields'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { WARM_HANDOFF_CLAIM_KEY_PREFIX, WARM_HANDOFF_ROOM_KEY_PREFIX } from '../entryKeys'
 import { readJsonRecord } from '../readJsonRecord'
 
@@ -13,7 +14,6 @@ export interface WarmHandoffClaim {
 type ClaimSource = Partial<Record<keyof WarmHandoffClaim, unknown>>
 
 function toClaim(source: ClaimSource): WarmHandoffClaim | null {
-  const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
   const claim = {
     handoffId: textOf(source.handoffId),
     claimSecret: textOf(source.claimSecret),

@@ -1,4 +1,4 @@
-import { readStorageItem, writeStorageItem } from '@/lib/storage'
+import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { REGISTRATION_DEVICE_KEY } from '../entryKeys'
 import { makeDeviceId } from '../randomIds'
 import { pendingSwitchBackPress } from './registrationSwitchBack'

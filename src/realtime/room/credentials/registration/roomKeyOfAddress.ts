@@ -1,4 +1,4 @@
-import { parseUrl } from '@/lib/parseUrl'
+import { parseUrl } from '@/lib/links/parseUrl'
 
 const ROOM_PARAMETERS = ['room', 'roomId', 'meetingId', 'meeting']
 /** Pages of the live room whose path names no room by itself. */

@@ -1,6 +1,6 @@
 import type { MediaUid } from '@protocol/mediaUids'
 import { readRetryAfter } from '@/lib/api/readRetryAfter'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { appParams } from '@/lib/settings/appParams'
 import {
   clearRoomAdmissionGrants,

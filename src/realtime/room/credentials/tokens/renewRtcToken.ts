@@ -1,5 +1,5 @@
 import { isScreenShareUid, type MediaUid } from '@protocol/mediaUids'
-import { logger } from '@/lib/logger'
+import { logger } from '@/lib/logging/logger'
 import { getAdmissionGrantFor, getLiveAdmissionGrant, rememberAdmissionGrant } from '../admissionGrants'
 import { visitInviteHeaders } from '../clinic/visitInvite'
 import { warmHandoffHeaders } from '../clinic/warmHandoffClaim'

@@ -1,5 +1,5 @@
 import { readRetryAfter } from '@/lib/api/readRetryAfter'
-import { wait } from '@/lib/wait'
+import { wait } from '@/lib/async/wait'
 import { readJsonRecord } from '../readJsonRecord'
 
 /**

@@ -1,5 +1,6 @@
+import { idText } from '@protocol/fields'
 import type { ChatMessage } from '@protocol/room/records'
-import { idText, isSameIdText, toList } from '../fields'
+import { isSameIdText, toList } from '../fields'
 import { normalizeChatReactions } from './chatReactions'
 
 /** The list keeps its newest messages; older ones leave it. */

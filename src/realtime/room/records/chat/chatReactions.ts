@@ -1,6 +1,5 @@
-import { isRecord } from '@/lib/api/answers'
+import { idText, isRecord } from '@protocol/fields'
 import type { ChatMessage, ChatReaction } from '@protocol/room/records'
-import { idText } from '../fields'
 
 const distinctIds = (users: unknown): string[] =>
   Array.isArray(users) ? [...new Set(users.map(idText).filter(Boolean))] : []

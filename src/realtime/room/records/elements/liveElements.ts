@@ -1,5 +1,5 @@
-import { isRecord } from '@/lib/api/answers'
-import { idText, isSameContent, toFields } from '../fields'
+import { idText, isRecord, recordOf } from '@protocol/fields'
+import { isSameContent } from '../fields'
 import { putStageElement, stageElementId, stageElementsMatch, type LooseStageElement } from './stageElements'
 
 /** What runs on stage right now must survive a snapshot or an echo that was made a moment earlier. */
@@ -12,7 +12,7 @@ const fileOf = (data: Record<string, unknown>) =>
 /** Names a sound effect; null for every other element. */
 export function soundEffectKey(element: LooseStageElement): string | null {
   const type = lower(element.type)
-  const data = toFields(element.data)
+  const data = recordOf(element.data)
   const isTriggered = lower(data.category) === 'sound_effect' || lower(data.sound_type) === 'trigger'
   if (type !== 'sound_effect' && !(type === 'audio' && isTriggered)) return null
   return `${type}:${stageElementId(element) || fileOf(data) || idText(element.name) || 'singleton'}`
@@ -37,8 +37,8 @@ export function carryVideoRuntime<Element extends LooseStageElement>(
   const isSameElement = !!stageElementId(incoming) && stageElementId(shown) === stageElementId(incoming)
   if (!shown || incoming.type !== 'video' || !isSameElement) return incoming
 
-  const shownData = toFields(shown.data)
-  const { _videoRuntime: incomingRuntime, ...data } = toFields(incoming.data)
+  const shownData = recordOf(shown.data)
+  const { _videoRuntime: incomingRuntime, ...data } = recordOf(incoming.data)
   if (!fileOf(shownData) || fileOf(shownData) !== fileOf(data))
     return incomingRuntime === undefined ? incoming : { ...incoming, data }
 
@@ -56,6 +56,6 @@ export function isPressEcho(
   if (broadcast._pressId) return broadcast._pressId === pressed._pressId
   return (
     broadcast.type === 'presentation' &&
-    isSameContent(toFields(broadcast.data)._presentationRuntime, toFields(pressed.data)._presentationRuntime)
+    isSameContent(recordOf(broadcast.data)._presentationRuntime, recordOf(pressed.data)._presentationRuntime)
   )
 }

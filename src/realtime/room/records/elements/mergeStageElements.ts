@@ -1,6 +1,5 @@
-import { isRecord } from '@/lib/api/answers'
+import { idText, isRecord, recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
-import { idText, toFields } from '../fields'
 import { normalizeStageElement, stageElementKey, type LooseStageElement } from './stageElements'
 
 export function hasContent(value: unknown): boolean {
@@ -31,7 +30,7 @@ export function mergeStageElements<Element extends LooseStageElement>(
     ...later,
     folder_id: folder,
     folderId: folder,
-    data: fillEmptyFields(toFields(earlier.data), toFields(later.data)),
+    data: fillEmptyFields(recordOf(earlier.data), recordOf(later.data)),
   }
 }
 

@@ -1,8 +1,8 @@
-import { isRecord } from '@/lib/api/answers'
-import { canonicalElementKind } from '@/lib/elementKinds'
+import { idText, isRecord, recordOf } from '@protocol/fields'
+import { canonicalElementKind } from '@/lib/elements/elementKinds'
 import { normalizePublicHttpsUrl } from '@/lib/links/publicHttpsUrl'
 import type { StageElement } from '@protocol/room/records'
-import { idText, isSameIdText, toFields } from '../fields'
+import { isSameIdText } from '../fields'
 
 /** An element as it arrives: by either id field, with its settings in one or two places. */
 export interface LooseStageElement {
@@ -26,7 +26,7 @@ function withWebAddress(data: Record<string, unknown>): Record<string, unknown> 
 }
 
 function readData(element: LooseStageElement, type: unknown): Record<string, unknown> {
-  const data = { ...toFields(element.settings), ...toFields(element.data) }
+  const data = { ...recordOf(element.settings), ...recordOf(element.data) }
   const soundType = element.sound_type ?? element.soundType
   if (soundType && !data.sound_type) data.sound_type = soundType
   return type === 'web_overlay' ? withWebAddress(data) : data

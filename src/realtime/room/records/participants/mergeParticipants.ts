@@ -1,4 +1,5 @@
-import { idText, isSameIdText } from '../fields'
+import { idText } from '@protocol/fields'
+import { isSameIdText } from '../fields'
 import { isPlaceholderParticipantName } from './displayNames'
 import type { MeetingParticipant, ParticipantMap } from './MeetingParticipant'
 

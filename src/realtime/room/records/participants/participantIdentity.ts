@@ -1,5 +1,4 @@
-import { isRecord } from '@/lib/api/answers'
-import { idText } from '../fields'
+import { idText, isRecord } from '@protocol/fields'
 import { isPlaceholderParticipantName } from './displayNames'
 import { isHostParticipant, type MeetingParticipant, type ParticipantMap } from './MeetingParticipant'
 

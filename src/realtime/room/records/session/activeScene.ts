@@ -1,6 +1,5 @@
-import { isRecord } from '@/lib/api/answers'
+import { idText, isRecord } from '@protocol/fields'
 import type { MeetingSnapshot } from '@protocol/room/records'
-import { idText } from '../fields'
 
 /** The scene that stands for "no scene". */
 const DEFAULT_SCENE_ID = 'scene-1'

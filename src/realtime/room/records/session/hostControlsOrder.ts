@@ -1,5 +1,6 @@
+import { numberOrNull } from '@protocol/fields'
 import type { HostControls } from '@protocol/room/records'
-import { numberOrNull, textOrNull } from '../fields'
+import { textOrNull } from '../fields'
 
 /** How far the host controls held here have come in the order in which the server issued them. */
 export interface HostControlsOrder {

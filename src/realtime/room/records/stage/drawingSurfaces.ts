@@ -1,10 +1,11 @@
+import { recordOf } from '@protocol/fields'
 import type { AnnotationState, WhiteboardSession } from '@protocol/room/records'
-import { textOrNull, toFields } from '../fields'
+import { textOrNull } from '../fields'
 
 export const NO_ANNOTATION: Readonly<AnnotationState> = Object.freeze({ shareId: null, strokes: [] })
 
 export function normalizeWhiteboardSession(value: unknown): WhiteboardSession {
-  const { _stageScope, ...session } = toFields(value)
+  const { _stageScope, ...session } = recordOf(value)
   if (session.roomUUID || session.isOpen)
     return { ...session, roomUUID: textOrNull(session.roomUUID), isOpen: !!session.isOpen }
   const { interactive } = session

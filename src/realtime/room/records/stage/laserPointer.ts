@@ -1,5 +1,6 @@
+import { numberOrNull, recordOf } from '@protocol/fields'
 import type { LaserPointerState } from '@protocol/room/records'
-import { numberOrNull, textOrNull, toFields } from '../fields'
+import { textOrNull } from '../fields'
 import { toEpochMs } from '../session/recordingState'
 
 /** The colours a laser pointer can have, in the order of the picker. How each looks is the stage's matter. */
@@ -27,7 +28,7 @@ const toCoordinate = (value: unknown) =>
   typeof value === 'string' && value.trim() !== '' ? numberOrNull(Number(value)) : numberOrNull(value)
 
 export function normalizeLaserPointerState(value: unknown): LaserPointerState {
-  const pointer = toFields(value)
+  const pointer = recordOf(value)
   const { target, page } = pointer
   return {
     isActive: !!pointer.isActive,

@@ -1,9 +1,10 @@
+import { recordOf } from '@protocol/fields'
 import type { ScreenShareState } from '@protocol/room/records'
-import { textOrNull, toFields } from '../fields'
+import { textOrNull } from '../fields'
 import { toEpochMs } from '../session/recordingState'
 
 export function normalizeScreenShareState(value: unknown): ScreenShareState {
-  const share = toFields(value)
+  const share = recordOf(value)
   const isSharing = !!share.isSharing
   return {
     isSharing,

@@ -1,4 +1,4 @@
-import { isRecord } from '@/lib/api/answers'
+import { isRecord } from '@protocol/fields'
 import type { SharedStageLayout, StageLayoutId } from '@protocol/room/records'
 import { textOrNull } from '../fields'
 

@@ -1,0 +1,51 @@
+import { newSecret } from '../../ground/oneTimeSecrets'
+import type { Platform } from '../../platform'
+import { type HumanCheckMood, isHumanCheckMood } from './moods'
+
+export const SITE_KEY = 'halvo-local-site-key'
+export const TOKEN_LIFE_MS = 5 * 60_000
+
+interface Proof {
+  action: string
+  expiresAtMs: number
+}
+
+/** What the outside service knows: who has shown to be human, for which action, and what was counted already. */
+export class VerificationService {
+  readonly #platform: Pick<Platform, 'clock' | 'faults' | 'humanCheck'>
+  /** Lost with a restart: pages then get a fresh token by themselves. */
+  readonly #proofs = new Map<string, Proof>()
+
+  constructor(platform: Pick<Platform, 'clock' | 'faults' | 'humanCheck'>) {
+    this.#platform = platform
+  }
+
+  get mood(): HumanCheckMood {
+    const { faults, humanCheck } = this.#platform
+    const asked = faults.switched('humanCheck')?.mood
+    return isHumanCheckMood(asked) ? asked : humanCheck
+  }
+
+  prove(action: string): string {
+    const nowMs = this.#platform.clock.now()
+    for (const [token, { expiresAtMs }] of this.#proofs) {
+      // An old one is still told from a made-up one for a while.
+      if (expiresAtMs + TOKEN_LIFE_MS < nowMs) this.#proofs.delete(token)
+    }
+    const token = newSecret()
+    this.#proofs.set(token, { action, expiresAtMs: nowMs + TOKEN_LIFE_MS })
+    return token
+  }
+
+  /** Counts a token, once. */
+  confirm(token: string, actions: readonly string[]): 'valid' | 'invalid' | 'expired' {
+    const proof = this.#proofs.get(token)
+    this.#proofs.delete(token)
+    if (!proof || !actions.includes(proof.action)) return 'invalid'
+    return proof.expiresAtMs > this.#platform.clock.now() ? 'valid' : 'expired'
+  }
+
+  forget() {
+    this.#proofs.clear()
+  }
+}

@@ -1,0 +1,86 @@
+import type { TeamMember, User } from '../users/users'
+import { letter } from '../../ground/letters'
+import { digestOf } from '../../ground/oneTimeSecrets'
+import type { Platform } from '../../platform'
+import type { Room } from '../../workspace/rooms/roomsFamily'
+import type { Stored } from '../../ground/storage/records'
+import type { Invitation } from './joinTeam'
+import { randomBytes } from 'node:crypto'
+
+const LIFE_MS = 7 * 86_400_000
+
+export const invitationsIn = ({ records }: Pick<Platform, 'records'>) => records.of<Invitation>('invitation')
+
+/** Mails a link to somebody who has a pending place in a team. An earlier link for that place is dead. */
+export function sendInvitation(
+  platform: Platform,
+  {
+    memberId,
+    inviterId,
+    customMessage = '',
+  }: { memberId: string; inviterId: string; customMessage?: string },
+): string {
+  const { clock, outbox, origin, records } = platform
+  const member = records.of<TeamMember>('team-member').need(memberId)
+  const token = randomBytes(32).toString('hex')
+  const invitations = invitationsIn(platform)
+  for (const { id } of invitations.list({ memberId })) invitations.remove(id)
+  invitations.create({
+    ownerId: member.ownerId,
+    memberId,
+    inviterId,
+    customMessage,
+    tokenDigest: digestOf(token),
+    expiresAt: new Date(clock.now() + LIFE_MS).toISOString(),
+    acceptedAt: null,
+  })
+  const address = `${origin}/invite/${token}`
+  const inviter = records.of<User>('user').need(inviterId)
+  outbox.send(invitationLetter(member.email, inviter.name, customMessage, address))
+  return address
+}
+
+export const findInvitation = (platform: Platform, token: string) =>
+  invitationsIn(platform).find({ tokenDigest: digestOf(token.toLowerCase()) })
+
+/** What the invited person sees before they decide. */
+export function describeInvitation(platform: Platform, invitation: Stored<Invitation>) {
+  const { records, settings, faults } = platform
+  const users = records.of<User>('user')
+  const member = records.of<TeamMember>('team-member').need(invitation.memberId)
+  const { email, role, allRooms, roomIds, ownerId } = member
+  const user = users.find({ email })
+  const rooms = records.of<Room>('room')
+  const owner = users.get(ownerId ?? '')
+  return {
+    acceptedAt: invitation.acceptedAt,
+    // The place is given after the second factor, so an unfinished sign-in can be tried again.
+    reopen: true,
+    orgName: typeof owner?.companyName === 'string' ? owner.companyName : '',
+    inviterName: users.get(invitation.inviterId)?.name ?? '',
+    role,
+    assignedRooms: (allRooms ? rooms.list({ ownerId }) : roomIds.map((id) => rooms.get(id)))
+      .filter((room) => room !== null)
+      .map(({ name }) => name),
+    email,
+    customMessage: invitation.customMessage,
+    canCreateAccount: !user && settings.STUDIO_SIGNUP_DISABLED !== '1',
+    needsConsent: needsConsent(user),
+    resetDelivery: faults.switched('mail.captured') ? 'catcher' : 'email',
+  }
+}
+
+/** An account that an invitation made has agreed to nothing yet. */
+export const needsConsent = (user: User | null) => !user || user.acceptedTermsAt === null
+
+const invitationLetter = (to: string, inviterName: string, customMessage: string, address: string) =>
+  letter({
+    to,
+    subject: `${inviterName} invites you to Halvo Studio`,
+    lines: [
+      `${inviterName} would like you to help run their rooms.`,
+      ...(customMessage ? [`“${customMessage}”`] : []),
+      'The link works for seven days.',
+    ],
+    links: [{ label: 'Accept the invite', address }],
+  })

@@ -1,0 +1,22 @@
+import { createAccount } from '../users/newAccounts'
+import type { TeamMember, User } from '../users/users'
+import type { Platform } from '../../platform'
+import type { Stored } from '../../ground/storage/records'
+
+const findPlace = ({ records }: Pick<Platform, 'records'>, email: string) =>
+  records.of<TeamMember>('team-member').find({ email, status: 'pending' })
+
+export const isInvited = (platform: Platform, email: string) => findPlace(platform, email) !== null
+
+/**
+ * While sign-up is closed, invited people still get an account: they set its password with a reset mail, which also
+ * proves that the address is theirs, and agree to the terms when they accept.
+ */
+export const createInvitedAccount = (platform: Platform, email: string): Stored<User> =>
+  createAccount(platform, {
+    email,
+    name: findPlace(platform, email)?.name || (email.split('@', 1)[0] ?? email),
+    passwordHash: null,
+    ownsWorkspace: false,
+    acceptedTermsAt: null,
+  })

@@ -1,0 +1,91 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
+
+let platform: TestPlatform
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+})
+beforeEach(() => platform.call('POST', '/local/reset'))
+afterAll(() => platform.stop())
+
+const [NORA, INES] = ['nora@example.com', 'ines@example.com']
+const CONSENT = { acceptedTerms: true, ageConfirmed: true }
+const tokenFor = (email: string) => readLinkToken(platform, email, '/invite/')
+const look = (token: string) => platform.call('GET', `/api/invite/${token}`)
+const accept = (token: string, body: object) => platform.call('POST', `/api/invite/${token}/accept`, { body })
+const roleOf = async (token: string) =>
+  (await platform.call('GET', '/api/team/me', { token })).body.data?.role ?? null
+
+it('gives a known person their place for their password, once', async () => {
+  const invite = await tokenFor(NORA)
+  expect((await look(invite)).body.data).toMatchObject({
+    inviterName: 'Demo Host',
+    role: 'cohost',
+    assignedRooms: ['demo', 'lobby', 'secret', 'show'],
+    email: NORA,
+    canCreateAccount: false,
+    needsConsent: false,
+  })
+  expect((await accept(invite, { mode: 'signin', password: 'wrong' })).status).toBe(400)
+  const { token, redirectTo } = (await accept(invite, { mode: 'signin', password: PASSWORD })).body
+  expect(redirectTo).toBe('/Dashboard')
+  expect(await roleOf(token)).toBe('cohost')
+  expect((await look(invite)).body.code).toBe('invite_already_accepted')
+  expect((await accept(invite, { mode: 'signin', password: PASSWORD })).status).toBe(409)
+})
+
+it('lets a newcomer in while sign-up is closed: the reset mail proves the address', async () => {
+  const invite = await tokenFor(INES)
+  const { data } = (await look(invite)).body
+  expect(data).toMatchObject({ canCreateAccount: false, needsConsent: true })
+  const create = { mode: 'create', name: 'Ines', password: PASSWORD, ...CONSENT }
+  expect((await accept(invite, create)).status).toBe(403)
+
+  await platform.call('POST', '/api/auth/recovery', { body: { email: INES } })
+  const code = await readSixDigits(platform, INES)
+  const password = 'the password of Ines'
+  await platform.call('POST', '/api/auth/recoveryWithCode', { body: { email: INES, code, password } })
+  expect((await accept(invite, { mode: 'signin', password })).status).toBe(400)
+  const { token } = (await accept(invite, { mode: 'signin', password, ...CONSENT })).body
+  expect(await roleOf(token)).toBe('cohost')
+})
+
+it('gives no place before the second factor is proven', async () => {
+  const phone = '+12015550166'
+  const post = (path: string, body: object, token?: string) =>
+    platform.call('POST', `/api/auth/mfa/${path}`, { body, token })
+  const proveBy = async (challenge: string) => {
+    await post('send', { challenge, phone })
+    return (await post('verify', { challenge, phone, code: await readSixDigits(platform, phone) })).body.token
+  }
+  const signedIn = await platform.signIn(NORA)
+  await proveBy((await post('enroll/start', {}, signedIn)).body.mfa.challenge)
+
+  const invite = await tokenFor(NORA)
+  const { mfa } = (await accept(invite, { mode: 'signin', password: PASSWORD })).body
+  expect(await roleOf(signedIn)).toBeNull()
+  expect((await look(invite)).body.data.reopen).toBe(true)
+  expect(await roleOf(await proveBy(mfa.challenge))).toBe('cohost')
+})
+
+it('gives staff their place, but lets them in at the sign-in page alone', async () => {
+  const stella = 'stella@example.com'
+  const accepted = await accept(await tokenFor(stella), { mode: 'signin', password: PASSWORD })
+  expect(accepted).toMatchObject({ status: 403, body: { code: 'MFA_STAFF_BINDING_REQUIRED' } })
+  expect(await roleOf(await platform.signIn(stella))).toBe('cohost')
+})
+
+it('ends after a week, and then only asks the inviter for another', async () => {
+  const invite = await tokenFor(NORA)
+  await platform.call('POST', '/local/clock', { body: { aheadMs: 7 * 86_400_000 + 1000 } })
+  expect((await look(invite)).status).toBe(410)
+  expect((await accept(invite, { mode: 'signin', password: PASSWORD })).status).toBe(410)
+  for (let presses = 0; presses < 2; presses += 1) {
+    const asked = await platform.call('POST', `/api/invite/${invite}/request-new`)
+    expect(asked.body.message).toBe('The inviter has been notified.')
+  }
+  const mails = await readMessages(platform, 'host@example.com')
+  expect(mails.filter(({ subject }) => subject === 'Nora Norole needs a new invite')).toHaveLength(1)
+  expect((await look('0'.repeat(64))).status).toBe(404)
+})

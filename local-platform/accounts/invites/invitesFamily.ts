@@ -1,0 +1,136 @@
+import type { FastifyRequest } from 'fastify'
+import { createAccount, needConsent, needName, needNewPassword } from '../users/newAccounts'
+import { hashPassword, isPassword } from '../users/passwords'
+import type { TeamMember, User } from '../users/users'
+import { letter } from '../../ground/letters'
+import { badRequest, notFound, Refusal, tooManyTries } from '../../ground/refusal'
+import { bodyOf, type Fields } from '../../ground/http/fields'
+import { TryLimit } from '../../ground/http/tryLimit'
+import type { Family, Platform } from '../../platform'
+import { letIn } from '../second-factor/letIn'
+import { needOpenSignUp } from '../sign-up/signUpFamily'
+import type { Stored } from '../../ground/storage/records'
+import { describeInvitation, findInvitation, needsConsent, sendInvitation } from './invitations'
+import { type Invitation, joinTeam } from './joinTeam'
+
+type TokenRequest = FastifyRequest<{ Params: { token: string } }>
+
+const MINUTE_MS = 60_000
+
+/** Lets invited people into the team that wants them. */
+export const invitesFamily: Family = {
+  routes(api, platform) {
+    const { clock, events, outbox, records } = platform
+    const tries = new TryLimit(clock.now, { allowed: 10, windowMs: 15 * MINUTE_MS })
+    const reminders = new TryLimit(clock.now, { allowed: 1, windowMs: 60 * MINUTE_MS })
+    events.on('platform.reset', () => [tries, reminders].forEach((limit) => limit.clear()))
+
+    const need = (request: TokenRequest) => {
+      const invitation = findInvitation(platform, request.params.token)
+      if (!invitation) throw notFound('This invite link is no longer valid.')
+      return invitation
+    }
+    const needOpen = (request: TokenRequest) => {
+      const invitation = need(request)
+      refuseClosed(platform, invitation)
+      return invitation
+    }
+
+    api.get('/invite/:token', (request: TokenRequest) => ({
+      success: true,
+      data: describeInvitation(platform, needOpen(request)),
+    }))
+
+    api.post('/invite/:token/accept', async (request: TokenRequest, reply) => {
+      const invitation = needOpen(request)
+      const member = records.of<TeamMember>('team-member').need(invitation.memberId)
+      const body = bodyOf(request)
+      const user =
+        body.text('mode') === 'create'
+          ? await openAccount(platform, member, body)
+          : await needKnownPerson(platform, member.email, body, tries)
+      const invitationId = invitation.id
+      if (user.adminRole) {
+        // Staff prove themselves at the sign-in page alone.
+        joinTeam(platform, invitationId, user)
+        throw new Refusal(403, 'Your account is ready. Sign in to continue.', {
+          code: 'MFA_STAFF_BINDING_REQUIRED',
+        })
+      }
+      const entry = { method: 'invite', isRemembered: true, invitationId, redirectTo: '/Dashboard' }
+      return letIn(platform, request, reply, { user, ...entry })
+    })
+
+    api.post('/invite/:token/request-new', (request: TokenRequest) => {
+      const { id, memberId, inviterId } = need(request)
+      const inviter = records.of<User>('user').get(inviterId)
+      const member = records.of<TeamMember>('team-member').get(memberId)
+      if (inviter && member && reminders.waitSeconds(id) === 0) {
+        reminders.failed(id)
+        outbox.send(reminderLetter(inviter.email, member))
+      }
+      return { success: true, message: 'The inviter has been notified.' }
+    })
+  },
+  seed(platform, { hostId, isForChecks }) {
+    if (isForChecks) seedInvitations(platform, hostId)
+  },
+}
+
+function refuseClosed({ clock, records }: Platform, { acceptedAt, expiresAt, memberId }: Stored<Invitation>) {
+  if (acceptedAt) {
+    const code = 'invite_already_accepted'
+    throw new Refusal(409, 'This invite was accepted already. Sign in to continue.', { code })
+  }
+  const isPending = records.of<TeamMember>('team-member').get(memberId)?.status === 'pending'
+  if (!isPending) throw notFound('This invite link is no longer valid.')
+  if (Date.parse(expiresAt) <= clock.now())
+    throw new Refusal(410, 'Invites work for seven days. Ask for a new one, and it comes by email.')
+}
+
+async function openAccount(platform: Platform, { email }: TeamMember, body: Fields): Promise<Stored<User>> {
+  needOpenSignUp(platform)
+  const name = needName(body.text('name'))
+  const password = needNewPassword(body.text('password'))
+  needConsent(body)
+  const passwordHash = await hashPassword(password)
+  const acceptedTermsAt = platform.clock.isoNow()
+  return createAccount(platform, { name, email, passwordHash, ownsWorkspace: false, acceptedTermsAt })
+}
+
+async function needKnownPerson(platform: Platform, email: string, body: Fields, tries: TryLimit) {
+  const waitSeconds = tries.waitSeconds(email)
+  if (waitSeconds > 0) {
+    throw tooManyTries(waitSeconds, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
+  }
+  const users = platform.records.of<User>('user')
+  const user = users.find({ email })
+  tries.failed(email)
+  if (!(await isPassword(body.text('password'), user?.passwordHash)) || !user) {
+    throw badRequest('Incorrect password. Reset it if you have none yet.')
+  }
+  tries.succeeded(email)
+  if (!needsConsent(user)) return user
+  needConsent(body)
+  return users.update(user.id, { acceptedTermsAt: platform.clock.isoNow() })
+}
+
+const reminderLetter = (to: string, { name, email }: TeamMember) =>
+  letter({
+    to,
+    subject: `${name || email} needs a new invite`,
+    lines: [`The invite for ${email} no longer works. Send a new one from your team page.`],
+  })
+
+/** Links for checks by hand; they lie in the outbox. */
+function seedInvitations(platform: Platform, hostId: string) {
+  const members = platform.records.of<TeamMember>('team-member')
+  const invite = (name: string, email: string) => {
+    const place = { name, email, userId: null, role: 'cohost', status: 'pending', allRooms: true } as const
+    const { id } = members.create({ ownerId: hostId, roomIds: [], ...place })
+    sendInvitation(platform, { memberId: id, inviterId: hostId, customMessage: 'Come and help me on stage!' })
+  }
+  invite('Nora Norole', 'nora@example.com')
+  invite('Ines Invited', 'ines@example.com')
+  invite('Stella Staff', 'stella@example.com')
+}

@@ -1,0 +1,30 @@
+import type { TeamMember, User } from '../users/users'
+import { Refusal } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import type { Stored } from '../../ground/storage/records'
+
+/** A link into a team. The place that it leads to is a pending team member. */
+export interface Invitation {
+  memberId: string
+  /** Of the link's token; a new link replaces it, and the old one is dead. */
+  tokenDigest: string
+  expiresAt: string
+  acceptedAt: string | null
+  inviterId: string
+  customMessage: string
+}
+
+/** Gives an invited person their place. Whoever came by the same link a moment earlier keeps it. */
+export function joinTeam({ records, clock }: Platform, invitationId: string, user: Stored<User>) {
+  const invitations = records.of<Invitation>('invitation')
+  const invitation = invitations.get(invitationId)
+  const members = records.of<TeamMember>('team-member')
+  const member = invitation && members.get(invitation.memberId)
+  if (!invitation || invitation.acceptedAt || member?.status !== 'pending') {
+    throw new Refusal(409, 'This invite can no longer be accepted.', { code: 'invite_already_accepted' })
+  }
+  records.together(() => {
+    invitations.update(invitationId, { acceptedAt: clock.isoNow() })
+    members.update(member.id, { userId: user.id, status: 'active' })
+  })
+}

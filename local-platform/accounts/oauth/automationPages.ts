@@ -1,0 +1,76 @@
+import type { FastifyInstance } from 'fastify'
+import { readCookie } from '../users/sessionCookie'
+import { newSecret } from '../../ground/oneTimeSecrets'
+import { queryOf } from '../../ground/http/fields'
+import { sendOutsidePage } from '../../ground/http/outsidePage'
+import type { Platform } from '../../platform'
+import { AUTOMATION_PATH, clientSecretOf } from './clients'
+
+const SERVICE = 'Automation service'
+const CLIENT_ID = 'halvo-automation'
+const STATE_COOKIE = 'automation_state'
+const OWN_PATH = AUTOMATION_PATH.replace(/^\/api/, '')
+
+/** The outside automation service as people see it: it asks for access, and uses it over the same doors as any other. */
+export function automationPages(api: FastifyInstance, platform: Platform) {
+  const redirectUri = () => `${platform.origin}${AUTOMATION_PATH}/connected`
+  const connectLink = { label: 'Connect Halvo', address: `${AUTOMATION_PATH}/connect` }
+
+  api.get(OWN_PATH, (_, reply) =>
+    sendOutsidePage(reply, {
+      service: SERVICE,
+      title: 'Connect your Halvo account',
+      text: 'Your automations can then start when something happens in your rooms.',
+      links: [connectLink],
+    }),
+  )
+
+  api.get(`${OWN_PATH}/connect`, (_, reply) => {
+    const state = newSecret()
+    const wish = {
+      client_id: CLIENT_ID,
+      redirect_uri: redirectUri(),
+      response_type: 'code',
+      state,
+      scope: 'events',
+    }
+    void reply.header(
+      'Set-Cookie',
+      `${STATE_COOKIE}=${state}; Path=${AUTOMATION_PATH}; HttpOnly; SameSite=Lax`,
+    )
+    return reply.redirect(`/api/oauth/authorize?${new URLSearchParams(wish)}`)
+  })
+
+  api.get(`${OWN_PATH}/connected`, async (request, reply) => {
+    const query = queryOf(request)
+    const isOwnWish = query.text('state') !== '' && query.text('state') === readCookie(request, STATE_COOKIE)
+    const email = isOwnWish ? await useCode(query.text('code')) : null
+    return sendOutsidePage(reply, {
+      service: SERVICE,
+      title: email ? 'Halvo is connected' : 'Halvo is not connected',
+      text: email
+        ? `Your automations work with ${email}.`
+        : 'The connection could not be finished. Please try again.',
+      links: email ? [] : [connectLink],
+    })
+  })
+
+  /** Whose account it is, or null when the code is worth nothing. */
+  async function useCode(code: string): Promise<string | null> {
+    const exchange = await fetch(`${platform.origin}/api/oauth/token`, {
+      method: 'POST',
+      body: new URLSearchParams({
+        grant_type: 'authorization_code',
+        client_id: CLIENT_ID,
+        client_secret: clientSecretOf(platform, CLIENT_ID),
+        redirect_uri: redirectUri(),
+        code,
+      }),
+    })
+    if (!exchange.ok) return null
+    const { access_token: accessToken } = (await exchange.json()) as { access_token: string }
+    const headers = { Authorization: `Bearer ${accessToken}` }
+    const me = await fetch(`${platform.origin}/api/oauth/me`, { headers })
+    return me.ok ? ((await me.json()) as { email: string }).email : null
+  }
+}

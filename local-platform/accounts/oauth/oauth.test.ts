@@ -1,0 +1,53 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+
+let platform: TestPlatform
+beforeAll(async () => {
+  platform = await startTestPlatform()
+})
+afterAll(() => platform.stop())
+
+/** What the automation service asks the page for, and the cookie by which it knows its own wish again. */
+async function startConnecting() {
+  const start = await fetch(`${platform.origin}/api/outside/automation/connect`, { redirect: 'manual' })
+  const api = new URL(start.headers.get('location') ?? '', platform.origin)
+  const page = await fetch(api, { redirect: 'manual' })
+  const wish = new URL(page.headers.get('location') ?? '', platform.origin)
+  expect(wish.pathname).toBe('/oauth/authorize')
+  return {
+    wish: Object.fromEntries(wish.searchParams),
+    cookie: start.headers.get('set-cookie')?.split(';', 1)[0] ?? '',
+  }
+}
+
+it('connects a registered service with the account of whoever is signed in', async () => {
+  const { wish, cookie } = await startConnecting()
+  const token = await platform.signIn()
+  const { body } = await platform.call('POST', '/api/oauth/authorize', { token, body: wish })
+  const comeBack = (headers = {}) => fetch(body.redirectUrl, { headers }).then((answer) => answer.text())
+
+  // A link that somebody else made must not connect their account here.
+  expect(await comeBack()).toContain('Halvo is not connected')
+  expect(await comeBack({ cookie })).toContain('Your automations work with host@example.com.')
+  expect(await comeBack({ cookie })).toContain('Halvo is not connected')
+})
+
+it.each([
+  ['an unknown service', { client_id: 'somebody' }],
+  ['another address', { redirect_uri: 'https://attacker.example.com/' }],
+  ['a longer address', { redirect_uri: 'REGISTERED/../elsewhere' }],
+  ['another way', { response_type: 'token' }],
+])('gives no code to %s', async (_, change) => {
+  const { wish } = await startConnecting()
+  const asked = Object.entries({ ...wish, ...change }).map(([name, value]) => [
+    name,
+    value.replace('REGISTERED', wish.redirect_uri ?? ''),
+  ])
+  const token = await platform.signIn()
+  const refused = await platform.call('POST', '/api/oauth/authorize', {
+    token,
+    body: Object.fromEntries(asked),
+  })
+  expect(refused.status).toBe(400)
+  expect(refused.body.redirectUrl).toBeUndefined()
+})

@@ -1,0 +1,74 @@
+import type { FastifyInstance } from 'fastify'
+import { tokenOf } from '../users/callers'
+import type { User } from '../users/users'
+import { badRequest, notSignedIn } from '../../ground/refusal'
+import { bodyOf, type Fields } from '../../ground/http/fields'
+import type { Family, Platform } from '../../platform'
+import { automationPages } from './automationPages'
+import { findClient, isClientSecret } from './clients'
+import { exchangeCode, findGrant, issueCode } from './grants'
+
+/** Lets people connect outside services with their account: the authorization code way of OAuth 2.0. */
+export const oauthFamily: Family = {
+  routes(api, platform) {
+    const { callers, records } = platform
+    readForms(api)
+    automationPages(api, platform)
+
+    // Services know this address; the page there asks the signed-in person's session.
+    api.get('/oauth/authorize', (request, reply) => {
+      const query = request.url.split('?', 2)[1] ?? ''
+      return reply.redirect(`/oauth/authorize?${query}`)
+    })
+
+    api.post('/oauth/authorize', (request) => {
+      const { user } = callers.need(request)
+      const body = bodyOf(request)
+      const { clientId, redirectUri } = needClient(platform, body)
+      if (body.text('responseType') !== 'code') throw badRequest('This service asks in a way we do not know.')
+      const code = issueCode(platform, { userId: user.id, clientId, redirectUri, scope: body.text('scope') })
+      const redirectUrl = new URL(redirectUri)
+      redirectUrl.searchParams.set('code', code)
+      if (body.text('state')) redirectUrl.searchParams.set('state', body.text('state'))
+      return { success: true, redirectUrl: redirectUrl.href }
+    })
+
+    api.post('/oauth/token', (request, reply) => {
+      const body = bodyOf(request)
+      const clientId = body.text('clientId')
+      void reply.header('Cache-Control', 'no-store')
+      const refuse = (error: string) => reply.code(400).send({ error })
+      if (body.text('grantType') !== 'authorization_code') return refuse('unsupported_grant_type')
+      if (!isClientSecret(platform, clientId, body.text('clientSecret'))) return refuse('invalid_client')
+      const access = exchangeCode(platform, body.text('code'), clientId, body.text('redirectUri'))
+      if (!access) return refuse('invalid_grant')
+      return { access_token: access.accessToken, token_type: 'Bearer', scope: access.scope }
+    })
+
+    api.get('/oauth/me', (request) => {
+      const grant = findGrant(platform, tokenOf(request))
+      const user = grant && records.of<User>('user').get(grant.userId)
+      if (!user) throw notSignedIn()
+      return { id: user.id, email: user.email, name: user.name }
+    })
+  },
+}
+
+/** A code never goes to anybody, or anywhere, that is not registered. */
+function needClient(platform: Platform, body: Fields) {
+  const client = findClient(platform, body.text('clientId'))
+  if (!client) throw badRequest('This service is not registered with Halvo.')
+  const redirectUri = client.redirectUris.find((known) => known === body.text('redirectUri'))
+  if (!redirectUri)
+    throw badRequest('This service asked to send you to an address that it has not registered.')
+  return { clientId: client.clientId, redirectUri }
+}
+
+/** Services send the exchange as a form. */
+function readForms(api: FastifyInstance) {
+  api.addContentTypeParser<string>(
+    'application/x-www-form-urlencoded',
+    { parseAs: 'string' },
+    (_, text, done) => done(null, Object.fromEntries(new URLSearchParams(text))),
+  )
+}

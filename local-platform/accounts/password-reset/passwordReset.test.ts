@@ -1,0 +1,68 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
+
+let platform: TestPlatform
+beforeAll(async () => {
+  platform = await startTestPlatform()
+})
+beforeEach(() => platform.call('POST', '/local/reset'))
+afterAll(() => platform.stop())
+
+const HOST = 'host@example.com'
+const NEW_PASSWORD = 'a brand new password'
+const post = (path: string, body: object) => platform.call('POST', `/api/auth/${path}`, { body })
+const ask = (email: string) => post('recovery', { email, returnTo: '/Studio?id=1', roleInvite: false })
+const useCode = (code: string, password = NEW_PASSWORD) =>
+  post('recoveryWithCode', { email: HOST, code, password })
+const useLink = (resetToken: string, password = NEW_PASSWORD) =>
+  post('recoveryWithToken', { email: HOST, resetToken, password })
+
+it('says the same for an address that nobody has, and writes to nobody there', async () => {
+  const [known, unknown] = [await ask(' Host@Example.com'), await ask('nobody@example.com')]
+  expect(unknown.body).toEqual(known.body)
+  expect(await readMessages(platform, 'nobody@example.com')).toEqual([])
+  expect(await readMessages(platform, HOST)).toHaveLength(1)
+})
+
+it('sets a new password by code, once, and puts out whoever knew the old one', async () => {
+  const before = await platform.signIn()
+  await ask(HOST)
+  const code = await readSixDigits(platform, HOST)
+  const resetToken = await readLinkToken(platform, HOST, '/ResetPassword?')
+  expect((await useCode(code, 'too short')).status).toBe(400)
+  expect((await useCode(code)).status).toBe(200)
+
+  expect((await platform.call('GET', '/api/auth/profile', { token: before })).status).toBe(401)
+  expect((await post('login', { email: HOST, password: PASSWORD })).status).toBe(400)
+  expect((await post('login', { email: HOST, password: NEW_PASSWORD })).status).toBe(200)
+  expect((await useCode(code, 'yet another password')).status).toBe(400)
+  expect((await useLink(resetToken, 'yet another password')).body.code).toBe('RESET_LINK_INVALID')
+  // Whoever never got the answer presses again.
+  expect((await useCode(code)).status).toBe(200)
+})
+
+it('sets it by link, which carries along where the person wanted to go', async () => {
+  await ask(HOST)
+  const [mail] = await readMessages(platform, HOST)
+  expect(mail?.text).toContain('/ResetPassword?email=host%40example.com&returnTo=%2FStudio%3Fid%3D1#token=')
+  const old = await readLinkToken(platform, HOST, '/ResetPassword?')
+  expect(old).toMatch(/^[\w-]{43}$/)
+  await ask(HOST)
+  expect((await useLink(old)).body.code).toBe('RESET_LINK_INVALID')
+  const answers = await Promise.all(
+    ['the first password', 'the second one'].map(async (password) =>
+      useLink(await readLinkToken(platform, HOST, '/ResetPassword?'), password),
+    ),
+  )
+  expect(answers.filter(({ status }) => status === 200)).toHaveLength(1)
+})
+
+it('cannot be guessed, and does not wait for ever', async () => {
+  await ask(HOST)
+  const code = await readSixDigits(platform, HOST)
+  for (let tries = 0; tries < 8; tries += 1) await useCode(code === '000000' ? '000001' : '000000')
+  expect((await useCode(code)).status).toBe(429)
+  await platform.call('POST', '/local/clock', { body: { aheadMs: 3_600_000 + 1000 } })
+  expect((await useCode(code)).status).toBe(400)
+})

@@ -1,0 +1,63 @@
+import { needNewPassword } from '../users/newAccounts'
+import { badRequest, tooManyTries } from '../../ground/refusal'
+import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import { TryLimit } from '../../ground/http/tryLimit'
+import type { Family } from '../../platform'
+import { openResets } from './resets'
+
+const MINUTE_MS = 60_000
+
+export const passwordResetFamily: Family = {
+  routes(api, platform) {
+    const { clock, events, faults } = platform
+    const resets = openResets(platform)
+    const requests = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * MINUTE_MS })
+    const tries = new TryLimit(clock.now, { allowed: 8, windowMs: 15 * MINUTE_MS })
+    events.on('platform.reset', () => [requests, tries].forEach((limit) => limit.clear()))
+    const refuseHaste = (limit: TryLimit, key: string) => {
+      const waitSeconds = limit.waitSeconds(key)
+      if (waitSeconds === 0) return
+      throw tooManyTries(
+        waitSeconds,
+        'Too many attempts. Please wait a few minutes and try again.',
+        'RESET_RATE_LIMITED',
+      )
+    }
+
+    // Says the same for every address, so that nobody learns who has an account.
+    api.post('/auth/recovery', (request) => {
+      const body = bodyOf(request)
+      const email = normalizeEmail(body.text('email'))
+      if (!email.includes('@')) throw badRequest('Enter your email address.')
+      refuseHaste(requests, email)
+      requests.failed(email)
+      resets.send(email, { returnTo: body.text('returnTo'), isRoleInvite: body.flag('roleInvite') })
+      return { success: true, ...(faults.switched('mail.captured') && { delivery: 'capture' }) }
+    })
+
+    api.post('/auth/recoveryWithCode', async (request) => {
+      const body = bodyOf(request)
+      const email = normalizeEmail(body.text('email'))
+      refuseHaste(tries, email)
+      const password = needNewPassword(body.text('password'))
+      const reset = resets.byCode(email, body.text('code'))
+      if (reset && (await resets.finish(reset, password))) return { success: true }
+      tries.failed(email)
+      throw badRequest('That code is wrong or has expired. Check it, or request a new one.')
+    })
+
+    api.post('/auth/recoveryWithToken', async (request) => {
+      const body = bodyOf(request)
+      const email = normalizeEmail(body.text('email'))
+      const password = needNewPassword(body.text('password'))
+      const reset = resets.byToken(email, body.text('resetToken'))
+      if (reset) {
+        // A used link still tells whether a password is the right one.
+        refuseHaste(tries, email)
+        if (await resets.finish(reset, password)) return { success: true }
+        tries.failed(email)
+      }
+      throw badRequest('This link is invalid or has expired.', { code: 'RESET_LINK_INVALID' })
+    })
+  },
+}

@@ -1,0 +1,101 @@
+import { hashPassword, isPassword } from '../users/passwords'
+import type { User } from '../users/users'
+import { letter } from '../../ground/letters'
+import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
+import { createInvitedAccount, isInvited } from '../invites/invitedAccounts'
+import type { Platform } from '../../platform'
+import { closeChallenges } from '../second-factor/challenges'
+import { forgetDevices } from '../second-factor/rememberedDevices'
+import type { Stored } from '../../ground/storage/records'
+
+interface Reset {
+  email: string
+  tokenDigest: string
+  /** With the token in it, so that a table of a million digests tells nothing. */
+  codeDigest: string
+  codeSalt: string
+  expiresAt: string
+  usedAt: string | null
+}
+
+interface Context {
+  /** Where the person wanted to go; the doors carry it along. */
+  returnTo: string
+  isRoleInvite: boolean
+}
+
+const LIFE_MS = 3_600_000
+
+/** Forgotten passwords: one mail holds a link and a code, and either of them works once. */
+export function openResets(platform: Platform) {
+  const { clock, outbox, records, signIns } = platform
+  const resets = records.of<Reset>('password-reset')
+  const users = records.of<User>('user')
+  const isAlive = ({ expiresAt }: Reset) => Date.parse(expiresAt) > clock.now()
+  const forget = (email: string) => resets.list({ email }).forEach(({ id }) => resets.remove(id))
+
+  return {
+    send(email: string, context: Context) {
+      if (!users.find({ email }) && !isInvited(platform, email)) return
+      const [token, code, codeSalt] = [newSecret(), newSixDigits(), newSecret()]
+      forget(email)
+      resets.create({
+        email,
+        tokenDigest: digestOf(token),
+        codeDigest: digestOf(codeSalt + code),
+        codeSalt,
+        expiresAt: new Date(clock.now() + LIFE_MS).toISOString(),
+        usedAt: null,
+      })
+      outbox.send(resetLetter(email, code, linkFor(platform.origin, email, token, context)))
+    },
+
+    byCode(email: string, code: string): Stored<Reset> | null {
+      const reset = resets.find({ email })
+      return reset && isAlive(reset) && reset.codeDigest === digestOf(reset.codeSalt + code) ? reset : null
+    },
+
+    byToken(email: string, token: string): Stored<Reset> | null {
+      const reset = resets.find({ email, tokenDigest: digestOf(token) })
+      return reset && isAlive(reset) ? reset : null
+    },
+
+    /**
+     * Sets the password; whoever knew the old one is out, everywhere. False when the reset was used before. The same
+     * password again is no second use: an answer got lost, and the page or the browser itself sent the form again.
+     */
+    async finish({ id, email }: Stored<Reset>, password: string): Promise<boolean> {
+      const passwordHash = await hashPassword(password)
+      const reset = resets.get(id)
+      if (!reset) return false
+      if (reset.usedAt) return isPassword(password, users.find({ email })?.passwordHash)
+      resets.update(id, { usedAt: clock.isoNow() })
+      const user = users.find({ email }) ?? createInvitedAccount(platform, email)
+      users.update(user.id, { passwordHash })
+      signIns.endAllOf(user.id, 'revoked')
+      forgetDevices(platform, user.id)
+      closeChallenges(platform, { userId: user.id })
+      return true
+    },
+  }
+}
+
+function linkFor(origin: string, email: string, token: string, { returnTo, isRoleInvite }: Context): string {
+  const query = new URLSearchParams({
+    email,
+    ...(returnTo && { returnTo }),
+    ...(isRoleInvite && { roleInvite: '1' }),
+  })
+  return `${origin}/ResetPassword?${query}#token=${token}`
+}
+
+const resetLetter = (to: string, code: string, address: string) =>
+  letter({
+    to,
+    subject: 'Set a new password for Halvo Studio',
+    lines: [
+      `Your reset code is ${code}. It works once, for one hour.`,
+      'If you did not ask for this, ignore this email: your password stays as it is.',
+    ],
+    links: [{ label: 'Set a new password', address }],
+  })

@@ -1,0 +1,121 @@
+import type { Entry } from '../users/answerSignIn'
+import type { User } from '../users/users'
+import { badRequest } from '../../ground/refusal'
+import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
+import type { Platform } from '../../platform'
+import type { Stored } from '../../ground/storage/records'
+import { type Factors, hideAppKey } from './factors'
+import { lastFour, maskPhone } from './phoneNumbers'
+import { newSetupKey, setupUri } from './totp'
+
+export type Way = 'sms' | 'totp'
+
+/** A sign-in that waits for its second factor. */
+export interface Challenge {
+  userId: string
+  secretDigest: string
+  mode: 'challenge' | 'enroll'
+  entry: Entry
+  /** The phone that the last text went to. */
+  phone: string | null
+  /** The texted code, hidden. It stays the same until the challenge is over, so that a late text still helps. */
+  code: string | null
+  /** When another text to the same phone may be asked for, in milliseconds. */
+  resendAfter: number
+  /** The key for a new authenticator app, hidden. */
+  appKey: string | null
+  /** The request to replace a lost phone that this finishes. */
+  recoveryId?: string
+  expiresAt: string
+}
+
+const MINUTE_MS = 60_000
+const LIFE_MS = 15 * MINUTE_MS
+/** Somebody may have to get an app first. */
+const ENROLMENT_LIFE_MS = 30 * MINUTE_MS
+
+export const challengesIn = ({ records }: Pick<Platform, 'records'>) => records.of<Challenge>('mfa-challenge')
+
+type Opening = Pick<Challenge, 'mode' | 'entry'> & Partial<Pick<Challenge, 'appKey' | 'recoveryId'>>
+
+function open(platform: Platform, user: Stored<User>, opening: Opening): string {
+  const { clock } = platform
+  const secret = newSecret()
+  forgetOld(platform)
+  challengesIn(platform).create({
+    ownerId: user.id,
+    userId: user.id,
+    secretDigest: digestOf(secret),
+    phone: null,
+    code: null,
+    resendAfter: 0,
+    appKey: null,
+    expiresAt: new Date(
+      clock.now() + (opening.mode === 'enroll' ? ENROLMENT_LIFE_MS : LIFE_MS),
+    ).toISOString(),
+    ...opening,
+  })
+  return secret
+}
+
+function forgetOld(platform: Platform) {
+  const challenges = challengesIn(platform)
+  for (const { id, expiresAt } of challenges.list()) {
+    if (Date.parse(expiresAt) <= platform.clock.now()) challenges.remove(id)
+  }
+}
+
+/** Whoever began to sign in with an old password, or to replace a phone that is replaced, must not end it. */
+export function closeChallenges(platform: Platform, match: Partial<Challenge>) {
+  const challenges = challengesIn(platform)
+  for (const { id } of challenges.list(match)) challenges.remove(id)
+}
+
+/** Asks for a way that the person has: the app where there is one, else a text to the phone on file. */
+export function askForFactor(platform: Platform, user: Stored<User>, factors: Factors, entry: Entry) {
+  const challenge = open(platform, user, { mode: 'challenge', entry })
+  const { phone, appKey } = factors
+  if (!appKey) return blockOf({ mode: 'challenge', challenge, maskedPhone: maskPhone(phone ?? '') })
+  return blockOf({
+    mode: 'challenge',
+    challenge,
+    method: 'totp',
+    methods: phone ? ['sms', 'totp'] : ['totp'],
+    email: user.email,
+    phoneLast4: phone ? lastFour(phone) : '',
+  })
+}
+
+/** Lets a person choose between texts and an app, and set up what they choose. */
+export function askToEnrol(platform: Platform, user: Stored<User>, entry: Entry) {
+  const setupKey = newSetupKey()
+  const challenge = open(platform, user, { mode: 'enroll', entry, appKey: hideAppKey(platform, setupKey) })
+  return blockOf({
+    mode: 'enroll',
+    challenge,
+    method: 'totp',
+    methods: ['sms', 'totp'],
+    email: user.email,
+    phoneLast4: '',
+    setupKey,
+    setupUri: setupUri(setupKey, user.email),
+  })
+}
+
+/** Asks for a phone alone: in a running session, and after a lost one. */
+export function askForPhone(platform: Platform, user: Stored<User>, entry: Entry, recoveryId?: string) {
+  const challenge = open(platform, user, { mode: 'enroll', entry, recoveryId })
+  return blockOf({ mode: 'enroll', challenge, maskedPhone: '' })
+}
+
+const blockOf = (block: Record<string, unknown>) => ({ success: true, mfa: { required: true, ...block } })
+
+export const challengeExpired = () =>
+  badRequest('Your verification expired. Please sign in again.', { code: 'MFA_CHALLENGE_EXPIRED' })
+
+/** The running challenge of a secret that a page brings back. */
+export function needChallenge(platform: Platform, secret: string): Stored<Challenge> {
+  const challenge = challengesIn(platform).find({ secretDigest: digestOf(secret) })
+  if (!challenge || Date.parse(challenge.expiresAt) <= platform.clock.now()) throw challengeExpired()
+  return challenge
+}

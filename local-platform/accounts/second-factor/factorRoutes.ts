@@ -1,0 +1,103 @@
+import { timingSafeEqual } from 'node:crypto'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { answerSignIn } from '../users/answerSignIn'
+import type { TeamMember, User } from '../users/users'
+import { badRequest, Refusal } from '../../ground/refusal'
+import { bodyOf } from '../../ground/http/fields'
+import { TryLimit } from '../../ground/http/tryLimit'
+import type { Platform } from '../../platform'
+import type { Stored } from '../../ground/storage/records'
+import { askForPhone, type Challenge, challengesIn, needChallenge, type Way } from './challenges'
+import { factorsOf, revealAppKey, saveFactor } from './factors'
+import { lastFour, readPhone } from './phoneNumbers'
+import { finishRecovery } from './recovery/recoveries'
+import { rememberDevice } from './rememberedDevices'
+import { openTexts, rateLimited, readCode } from './texts'
+import { findStep } from './totp'
+
+const MINUTE_MS = 60_000
+
+/** Asks for the second factor, and lets in whoever has proved it. */
+export function factorRoutes(api: FastifyInstance, platform: Platform) {
+  const { callers, clock, events, records } = platform
+  const texts = openTexts(platform)
+  const tries = new TryLimit(clock.now, { allowed: 8, windowMs: 15 * MINUTE_MS })
+  events.on('platform.reset', () => tries.clear())
+
+  /** Refuses a wrong code, and too many of them; a right one signs the person in. */
+  function verify(request: FastifyRequest, reply: FastifyReply, way: Way) {
+    const body = bodyOf(request)
+    const challenge = needChallenge(platform, body.text('challenge'))
+    const { userId } = challenge
+    if (challenge.mode === 'enroll' && !challenge.recoveryId) refuseEnrolled(platform, userId)
+    const waitSeconds = tries.waitSeconds(userId)
+    if (waitSeconds > 0) throw rateLimited(waitSeconds)
+    const code = body.text('code')
+    const isCode =
+      /^\d{6}$/.test(code) &&
+      (way === 'sms'
+        ? isTextedCode(platform, challenge, code, body.text('phone'))
+        : takeAppCode(platform, challenge, code))
+    if (!isCode) {
+      tries.failed(userId)
+      throw badRequest('That code is not right. Please check it and try again.', { code: 'MFA_CODE_INVALID' })
+    }
+    tries.succeeded(userId)
+    if (challenge.mode === 'enroll' && way === 'sms') saveFactor(platform, userId, { phone: challenge.phone })
+    if (challenge.recoveryId) finishRecovery(platform, challenge.recoveryId)
+    challengesIn(platform).remove(challenge.id)
+    const user = records.of<User>('user').need(userId)
+    if (body.flag('rememberDevice')) rememberDevice(platform, reply, user)
+    return answerSignIn(platform, request, reply, { user, ...challenge.entry })
+  }
+
+  api.post('/auth/mfa/send', (request) => {
+    const body = bodyOf(request)
+    const challenge = needChallenge(platform, body.text('challenge'))
+    const { resendAfter } = texts.send(challenge, body.text('phone'))
+    return { success: true, ok: true, resendAfter }
+  })
+  api.post('/auth/mfa/verify', (request, reply) => verify(request, reply, 'sms'))
+
+  api.post('/auth/mfa/totp/send', (request) => {
+    const body = bodyOf(request)
+    const { phone } = texts.send(needChallenge(platform, body.text('challenge')), body.text('phone'))
+    return { success: true, phoneLast4: lastFour(phone) }
+  })
+  api.post('/auth/mfa/totp/verify', (request, reply) => {
+    const answer = verify(request, reply, bodyOf(request).text('method') === 'sms' ? 'sms' : 'totp')
+    const userId = String(answer.user.id)
+    return { ...answer, member: records.of<TeamMember>('team-member').find({ userId, status: 'active' }) }
+  })
+
+  api.post('/auth/mfa/enroll/start', (request) => {
+    const { user, signIn } = callers.need(request)
+    refuseEnrolled(platform, user.id)
+    const { method, isRemembered } = signIn
+    return askForPhone(platform, user, { method, isRemembered })
+  })
+}
+
+/** Setting up is for people who have nothing yet: else a password alone could replace what protects it. */
+function refuseEnrolled(platform: Platform, userId: string) {
+  if (!factorsOf(platform, userId)) return
+  throw new Refusal(409, 'Your sign-in codes are set up already.', { code: 'MFA_ALREADY_ENROLLED' })
+}
+
+/** While enrolling, the page names the phone again: the code proves that one and no other. */
+function isTextedCode(platform: Platform, challenge: Stored<Challenge>, given: string, typedPhone: string) {
+  const expected = readCode(platform, challenge)
+  if (!expected || (typedPhone && readPhone(typedPhone) !== challenge.phone)) return false
+  return timingSafeEqual(Buffer.from(given), Buffer.from(expected))
+}
+
+/** An app's code counts once: whoever looked over the shoulder cannot use it again. */
+function takeAppCode(platform: Platform, { mode, userId, appKey }: Stored<Challenge>, code: string): boolean {
+  const factors = factorsOf(platform, userId)
+  const key = mode === 'enroll' ? appKey : factors?.appKey
+  if (!key) return false
+  const step = findStep(revealAppKey(platform, key), code, platform.clock.now(), factors?.lastAppStep)
+  if (step === null) return false
+  saveFactor(platform, userId, { appKey: key, lastAppStep: step })
+  return true
+}

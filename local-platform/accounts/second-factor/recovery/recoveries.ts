@@ -1,0 +1,160 @@
+import type { User } from '../../users/users'
+import { badRequest, Refusal } from '../../../ground/refusal'
+import { letter } from '../../../ground/letters'
+import { digestOf, newSecret } from '../../../ground/oneTimeSecrets'
+import type { Platform } from '../../../platform'
+import type { Stored } from '../../../ground/storage/records'
+import { challengesIn, closeChallenges } from '../challenges'
+import { forgetDevices } from '../rememberedDevices'
+
+/** Somebody's wish to replace a lost phone. */
+export interface Recovery {
+  userId: string
+  state: 'requested' | 'waiting' | 'approved' | 'completed' | 'denied' | 'cancelled'
+  /** Of the code that the person keeps, and of the two links in the mail. */
+  requestDigest: string
+  confirmDigest: string
+  cancelDigest: string
+  /** Until then nobody decides, so that the owner can still cancel somebody else's request. */
+  waitUntil: number | null
+  expiresAt: number
+}
+
+const HOUR_MS = 3_600_000
+const CONFIRM_WITHIN_MS = 24 * HOUR_MS
+const WAIT_MS = 24 * HOUR_MS
+/** Support looks at it after the waiting period. */
+const REVIEW_MS = HOUR_MS
+const FINISH_WITHIN_MS = 7 * 24 * HOUR_MS
+
+const recoveriesIn = ({ records }: Pick<Platform, 'records'>) => records.of<Recovery>('mfa-recovery')
+const isOpen = ({ state, expiresAt }: Recovery, nowMs: number) =>
+  ['requested', 'waiting', 'approved'].includes(state) && expiresAt > nowMs
+
+const linkExpired = () =>
+  badRequest('This request has expired or does not exist.', { code: 'MFA_CHALLENGE_EXPIRED' })
+const unavailable = () =>
+  new Refusal(409, 'This request can no longer be used.', { code: 'MFA_RECOVERY_UNAVAILABLE' })
+
+export function openRecoveries(platform: Platform) {
+  const { clock, faults, outbox, records } = platform
+  const recoveries = recoveriesIn(platform)
+
+  const review = (id: string) => {
+    const recovery = recoveries.get(id)
+    if (recovery?.state !== 'waiting') return
+    const state = faults.switched('recovery.denied') ? 'denied' : 'approved'
+    recoveries.update(id, { state, expiresAt: clock.now() + FINISH_WITHIN_MS })
+    outbox.send(reviewLetter(records.of<User>('user').need(recovery.userId).email, state))
+  }
+  const reviewLater = ({ id, waitUntil }: Stored<Recovery>) =>
+    clock.after((waitUntil ?? 0) + REVIEW_MS - clock.now(), () => review(id))
+  // A restart must not leave anybody waiting for ever.
+  for (const recovery of recoveries.list({ state: 'waiting' })) reviewLater(recovery)
+
+  return {
+    request(user: Stored<User>) {
+      if (recoveries.list({ userId: user.id }).some((other) => isOpen(other, clock.now()))) {
+        throw new Refusal(409, 'A request is open already.', { code: 'MFA_RECOVERY_OPEN' })
+      }
+      const [requestToken, confirmToken, cancelToken] = [newSecret(), newSecret(), newSecret()]
+      const expiresAt = clock.now() + CONFIRM_WITHIN_MS
+      recoveries.create({
+        ownerId: user.id,
+        userId: user.id,
+        state: 'requested',
+        requestDigest: digestOf(requestToken),
+        confirmDigest: digestOf(confirmToken),
+        cancelDigest: digestOf(cancelToken),
+        waitUntil: null,
+        expiresAt,
+      })
+      outbox.send(requestLetter(platform.origin, user.email, confirmToken, cancelToken))
+      return { requestToken, confirmWithinMs: CONFIRM_WITHIN_MS, expiresAt }
+    },
+
+    /** The request of the code that its owner keeps. One that nobody confirmed in time is forgotten. */
+    need(requestToken: string): Stored<Recovery> {
+      const recovery = recoveries.find({ requestDigest: digestOf(requestToken) })
+      const isForgotten = recovery?.state === 'requested' && recovery.expiresAt <= clock.now()
+      if (!recovery || isForgotten) throw linkExpired()
+      return recovery
+    },
+
+    stateOf(recovery: Stored<Recovery>) {
+      const { state, waitUntil, expiresAt } = recovery
+      if (state !== 'approved') return { state, waitUntil, expiresAt }
+      const isFinishing = challengesIn(platform)
+        .list({ recoveryId: recovery.id })
+        .some((challenge) => Date.parse(challenge.expiresAt) > clock.now())
+      const shown = expiresAt <= clock.now() ? 'expired' : isFinishing ? 'completing' : state
+      return { state: shown, waitUntil, expiresAt }
+    },
+
+    confirm(token: string) {
+      const recovery = recoveries.find({ confirmDigest: digestOf(token) })
+      if (!recovery || recovery.expiresAt <= clock.now()) throw linkExpired()
+      if (recovery.state === 'waiting') return recovery
+      if (recovery.state !== 'requested') throw unavailable()
+      const waitUntil = clock.now() + WAIT_MS
+      const waiting = recoveries.update(recovery.id, {
+        state: 'waiting',
+        waitUntil,
+        expiresAt: waitUntil + FINISH_WITHIN_MS,
+      })
+      reviewLater(waiting)
+      return waiting
+    },
+
+    cancel(token: string) {
+      const recovery = recoveries.find({ cancelDigest: digestOf(token) })
+      if (!recovery) throw linkExpired()
+      if (!isOpen(recovery, clock.now())) throw unavailable()
+      recoveries.update(recovery.id, { state: 'cancelled' })
+      closeChallenges(platform, { recoveryId: recovery.id })
+    },
+
+    /** Refuses unless the person may add the new phone now. */
+    needApproved(requestToken: string, userId: string): Stored<Recovery> {
+      const recovery = this.need(requestToken)
+      const isApproved = recovery.state === 'approved' && recovery.expiresAt > clock.now()
+      if (recovery.userId !== userId || !isApproved) throw unavailable()
+      return recovery
+    },
+  }
+}
+
+/** The new phone is proven: the old one counts no more, nor do browsers that skipped it. */
+export function finishRecovery(platform: Platform, recoveryId: string) {
+  const recovery = recoveriesIn(platform).update(recoveryId, { state: 'completed' })
+  closeChallenges(platform, { userId: recovery.userId })
+  forgetDevices(platform, recovery.userId)
+}
+
+const requestLetter = (origin: string, to: string, confirmToken: string, cancelToken: string) =>
+  letter({
+    to,
+    subject: 'Confirm that you lost your verification phone',
+    lines: [
+      'Somebody with your password asked to replace the phone that protects your Halvo Studio account.',
+      'Was it you? Confirm within 24 hours. If not, cancel the request and reset your password.',
+    ],
+    links: [
+      {
+        label: 'Confirm the request',
+        address: `${origin}/mfa/recovery?action=confirm#token=${confirmToken}`,
+      },
+      { label: 'Cancel the request', address: `${origin}/mfa/recovery?action=cancel#token=${cancelToken}` },
+    ],
+  })
+
+const reviewLetter = (to: string, state: 'approved' | 'denied') =>
+  letter({
+    to,
+    subject: state === 'approved' ? 'You can add your new phone' : 'Your recovery request was declined',
+    lines: [
+      state === 'approved'
+        ? 'Sign in, choose "I no longer have this phone" and paste your recovery code to finish.'
+        : 'We could not confirm that the request came from you. Please contact support.',
+    ],
+  })

@@ -1,0 +1,66 @@
+import type { FastifyInstance } from 'fastify'
+import type { User } from '../../users/users'
+import { badRequest } from '../../../ground/refusal'
+import { bodyOf, normalizeEmail } from '../../../ground/http/fields'
+import { TryLimit } from '../../../ground/http/tryLimit'
+import type { Platform } from '../../../platform'
+import { askForPhone, needChallenge } from '../challenges'
+import { openRecoveries } from './recoveries'
+import { rateLimited } from '../texts'
+
+/** Kept for support, who call back and clear the person's codes. */
+interface HelpRequest {
+  email: string
+  phone: string
+  status: 'open' | 'resolved' | 'dismissed'
+}
+
+const HOUR_MS = 3_600_000
+
+/** The ways back in for people who cannot pass the second factor. */
+export function recoveryRoutes(api: FastifyInstance, platform: Platform) {
+  const { clock, events, records } = platform
+  const recoveries = openRecoveries(platform)
+  const helpAsked = new TryLimit(clock.now, { allowed: 5, windowMs: HOUR_MS })
+  events.on('platform.reset', () => helpAsked.clear())
+
+  api.post('/auth/mfa/recovery/request', (request) => {
+    const { userId } = needChallenge(platform, bodyOf(request).text('challenge'))
+    const { expiresAt, ...answer } = recoveries.request(records.of<User>('user').need(userId))
+    return { success: true, ...answer, expiresAt, recovery: { state: 'requested' } }
+  })
+
+  api.post('/auth/mfa/recovery/status', (request) => {
+    const recovery = recoveries.need(bodyOf(request).text('requestToken'))
+    return { success: true, recovery: recoveries.stateOf(recovery) }
+  })
+
+  api.post('/auth/mfa/recovery/complete', (request) => {
+    const body = bodyOf(request)
+    const { userId, entry } = needChallenge(platform, body.text('challenge'))
+    const { id } = recoveries.needApproved(body.text('requestToken'), userId)
+    return askForPhone(platform, records.of<User>('user').need(userId), entry, id)
+  })
+
+  api.post('/auth/mfa/recovery/confirm', (request) => {
+    const { waitUntil } = recoveries.confirm(bodyOf(request).text('token'))
+    return { success: true, recovery: { state: 'waiting', waitUntil } }
+  })
+
+  api.post('/auth/mfa/recovery/cancel', (request) => {
+    recoveries.cancel(bodyOf(request).text('token'))
+    return { success: true, cancelled: true }
+  })
+
+  api.post('/auth/mfa/help-request', (request) => {
+    const body = bodyOf(request)
+    const email = normalizeEmail(body.text('email'))
+    if (!email.includes('@')) throw badRequest('Enter the email address you sign in with.')
+    const waitSeconds = helpAsked.waitSeconds(request.ip)
+    if (waitSeconds > 0) throw rateLimited(waitSeconds)
+    helpAsked.failed(request.ip)
+    const phone = body.text('phone').trim().slice(0, 40)
+    records.of<HelpRequest>('mfa-help').create({ email, phone, status: 'open' })
+    return { success: true }
+  })
+}

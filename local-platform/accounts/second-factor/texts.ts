@@ -1,0 +1,68 @@
+import { Refusal } from '../../ground/refusal'
+import { newSixDigits } from '../../ground/oneTimeSecrets'
+import { TryLimit } from '../../ground/http/tryLimit'
+import type { Platform } from '../../platform'
+import type { Stored } from '../../ground/storage/records'
+import { type Challenge, challengesIn } from './challenges'
+import { factorsOf } from './factors'
+import { readPhone } from './phoneNumbers'
+
+const MINUTE_MS = 60_000
+const RESEND_WAIT_MS = 30_000
+const TEXT_CODE = 'text-code'
+
+/** Sends codes by text message, as seldom as a phone deserves. */
+export function openTexts(platform: Platform) {
+  const { clock, events, faults, outbox, seals } = platform
+  const sent = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * MINUTE_MS })
+  events.on('platform.reset', () => sent.clear())
+
+  function refuseHaste(challenge: Stored<Challenge>, phone: string) {
+    const { resendAfter } = challenge
+    if (phone === challenge.phone && resendAfter > clock.now()) {
+      const message = 'Please wait a moment before asking for another text.'
+      throw new Refusal(429, message, { code: 'MFA_RESEND_NOT_READY', resendAfter })
+    }
+    const waitSeconds = Math.max(sent.waitSeconds(challenge.userId), sent.waitSeconds(phone))
+    if (waitSeconds > 0) throw rateLimited(waitSeconds)
+  }
+
+  return {
+    /** Sends the challenge's code, and says when another text may be asked for. */
+    send(challenge: Stored<Challenge>, typedPhone: string): { phone: string; resendAfter: number } {
+      const phone = phoneFor(platform, challenge, typedPhone)
+      refuseHaste(challenge, phone)
+      // A number that somebody else may hold must not confirm the next one.
+      const isSamePhone = phone === challenge.phone
+      const code = (isSamePhone && readCode(platform, challenge)) || newSixDigits()
+      const resendAfter = clock.now() + RESEND_WAIT_MS
+      for (const key of [challenge.userId, phone]) sent.failed(key)
+      challengesIn(platform).update(challenge.id, { phone, code: seals.hide(TEXT_CODE, code), resendAfter })
+      outbox.send({ channel: 'sms', to: phone, text: `${code} is your Halvo Studio code. Never share it.` })
+      if (faults.switched('text.unconfirmed')) {
+        const message = 'We could not confirm that the text went out.'
+        throw new Refusal(503, message, { code: 'MFA_SEND_UNCONFIRMED', resendAfter })
+      }
+      return { phone, resendAfter }
+    },
+  }
+}
+
+export const readCode = ({ seals }: Pick<Platform, 'seals'>, { code }: Challenge) =>
+  code && seals.reveal(TEXT_CODE, code)
+
+export const rateLimited = (waitSeconds: number) =>
+  new Refusal(429, 'Too many tries. Please wait a little while.', {
+    code: 'MFA_RATE_LIMITED',
+    retryAfterMs: waitSeconds * 1000,
+    retryAfterSeconds: waitSeconds,
+  })
+
+/** The phone on file; only while enrolling does the page name one. */
+function phoneFor(platform: Platform, challenge: Stored<Challenge>, typed: string): string {
+  const phone =
+    challenge.mode === 'enroll' ? readPhone(typed) : (factorsOf(platform, challenge.userId)?.phone ?? null)
+  if (phone) return phone
+  const code = challenge.mode === 'enroll' ? 'MFA_PHONE_REJECTED' : 'MFA_UNAVAILABLE'
+  throw new Refusal(400, 'We cannot send texts to this number.', { code })
+}

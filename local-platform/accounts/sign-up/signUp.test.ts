@@ -1,0 +1,49 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+
+let open: TestPlatform
+let shipped: TestPlatform
+beforeAll(async () => {
+  open = await startTestPlatform({ settings: { STUDIO_SIGNUP_DISABLED: '' } })
+  shipped = await startTestPlatform()
+})
+afterAll(() => Promise.all([open.stop(), shipped.stop()]))
+
+const FORM = {
+  name: ' Noor New ',
+  email: ' Noor@Example.com ',
+  password: 'ten letters',
+  acceptedTerms: true,
+  ageConfirmed: true,
+}
+const register = (platform: TestPlatform, change: object = {}) =>
+  platform.call('POST', '/api/auth/register', { body: { ...FORM, ...change } })
+
+it('is closed as shipped, for the API too', async () => {
+  expect((await register(shipped)).status).toBe(403)
+})
+
+it.each([
+  [{ name: 'N' }, 'name'],
+  [{ email: 'nowhere' }, 'email'],
+  [{ password: 'nine char' }, 'password'],
+  [{ ageConfirmed: false }, undefined],
+])('refuses %j', async (change, field) => {
+  const refused = await register(open, change)
+  expect(refused.status).toBe(400)
+  expect(refused.body.errors?.[0].field).toBe(field)
+})
+
+it('opens an account with a workspace, one for each address', async () => {
+  const { headers, body } = await register(open)
+  expect(body).toMatchObject({
+    redirectTo: '/Dashboard',
+    user: { name: 'Noor New', email: 'noor@example.com' },
+  })
+  expect(headers.get('set-cookie')).toContain(body.token)
+  const team = await open.call('GET', '/api/team/me', { token: body.token })
+  expect(team.body.data.role).toBe('owner')
+
+  const again = await register(open)
+  expect(again).toMatchObject({ status: 409, body: { code: 'ACCOUNT_EXISTS', email: 'noor@example.com' } })
+})

@@ -1,0 +1,36 @@
+import { createAccount, needConsent, needEmail, needName, needNewPassword } from '../users/newAccounts'
+import { hashPassword } from '../users/passwords'
+import { forbidden } from '../../ground/refusal'
+import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import type { Family, Platform } from '../../platform'
+import { intendedReferral, readReferralCode } from '../../partners/referrals/referralsFamily'
+import { letIn } from '../second-factor/letIn'
+
+/** Opens accounts for people who come by themselves, where the installation lets them. */
+export const signUpFamily: Family = {
+  routes(api, platform) {
+    api.post('/auth/register', async (request, reply) => {
+      needOpenSignUp(platform)
+      const body = bodyOf(request)
+      const name = needName(body.text('name'))
+      const email = needEmail(normalizeEmail(body.text('email')))
+      const password = needNewPassword(body.text('password'))
+      needConsent(body)
+      const referredBy = readReferralCode(body) || intendedReferral(platform, email)
+      const user = createAccount(platform, {
+        name,
+        email,
+        passwordHash: await hashPassword(password),
+        ownsWorkspace: true,
+        acceptedTermsAt: platform.clock.isoNow(),
+        ...(referredBy && { referredBy }),
+      })
+      const redirectTo = '/Dashboard'
+      return letIn(platform, request, reply, { user, method: 'sign-up', isRemembered: true, redirectTo })
+    })
+  },
+}
+
+export function needOpenSignUp({ settings }: Pick<Platform, 'settings'>) {
+  if (settings.STUDIO_SIGNUP_DISABLED === '1') throw forbidden('Sign-up is closed at the moment.')
+}

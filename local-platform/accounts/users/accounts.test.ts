@@ -1,0 +1,108 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+
+let platform: TestPlatform
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+})
+beforeEach(() => platform.call('POST', '/local/reset'))
+afterAll(() => platform.stop())
+
+const isAlive = async (token: string) =>
+  (await platform.call('GET', '/api/auth/profile', { token })).status === 200
+const logIn = (email: string, password: string) =>
+  platform.call('POST', '/api/auth/login', { body: { email, password, remember: true } })
+
+describe('sign-in', () => {
+  it('answers a wrong password and an unknown address alike, then asks to wait', async () => {
+    const wrong = await logIn('host@example.com', 'wrong')
+    expect(wrong).toMatchObject({ status: 400, body: { message: 'Incorrect email or password' } })
+    expect((await logIn('nobody@example.com', 'wrong')).body).toEqual(wrong.body)
+    // All at once they are not more than one after another.
+    const answers = await Promise.all(Array.from({ length: 20 }, () => logIn('host@example.com', 'wrong')))
+    expect(answers.filter(({ status }) => status === 400)).toHaveLength(9)
+
+    const refused = await logIn('host@example.com', PASSWORD)
+    expect(refused).toMatchObject({ status: 429, body: { code: 'SIGN_IN_RATE_LIMITED' } })
+    await platform.call('POST', '/local/clock', { body: { aheadMs: refused.body.retryAfterSeconds * 1000 } })
+    expect((await logIn(' Host@Example.com ', PASSWORD)).status).toBe(200)
+  })
+
+  it('gives the remembered session back from the cookie until the person signs out', async () => {
+    const { headers, body } = await logIn('host@example.com', PASSWORD)
+    const cookie = headers.get('set-cookie')?.split(';', 1)[0] ?? ''
+    expect(headers.get('set-cookie')).toMatch(/HttpOnly; SameSite=Lax/)
+    const restore = () => platform.call('GET', '/api/auth/restore-token', { headers: { cookie } })
+    expect((await restore()).body).toEqual({ success: true, token: body.token })
+
+    await platform.call('POST', '/api/auth/clear-token?reason=signed-out', { headers: { cookie } })
+    expect((await restore()).body).toEqual({ success: false })
+    expect(await isAlive(body.token)).toBe(false)
+    const status = await platform.call('GET', '/api/auth/account-deletion-status', { token: body.token })
+    expect(status.body).toEqual({ success: true, signedOut: true })
+  })
+
+  it('dies by time, by a forged signature and by a new password elsewhere', async () => {
+    const [here, elsewhere] = [await platform.signIn(), await platform.signIn()]
+    const [header, , signature] = here.split('.')
+    const [, stolen] = (await platform.signIn('other@example.com')).split('.')
+    expect(await isAlive([header, stolen, signature].join('.'))).toBe(false)
+
+    const newPassword = 'another long password'
+    const change = (oldPassword: string) =>
+      platform.call('POST', '/api/auth/change-password', { token: here, body: { oldPassword, newPassword } })
+    expect((await change('wrong')).status).toBe(400)
+    expect((await change(PASSWORD)).status).toBe(200)
+    expect([await isAlive(here), await isAlive(elsewhere)]).toEqual([true, false])
+
+    await platform.call('POST', '/local/clock', { body: { aheadMs: 61 * 86_400_000 } })
+    expect(await isAlive(here)).toBe(false)
+  })
+})
+
+describe('profile', () => {
+  it('changes what a person may change, and no rights', async () => {
+    const token = await platform.signIn()
+    const body = { name: 'Hanna Host', adminRole: 'super_admin', isAdmin: true, email: 'x@example.com' }
+    const { body: changed } = await platform.call('PATCH', '/api/auth/profile', { token, body })
+    expect(changed.user).toMatchObject({ name: 'Hanna Host', email: 'host@example.com', isAdmin: false })
+    expect(JSON.stringify(changed)).not.toContain('scrypt')
+  })
+
+  it.each([
+    ['host', { role: 'owner', all_rooms: true, room_ids: [] }],
+    ['ada', { role: 'admin', all_rooms: true }],
+    ['cole', { role: 'cohost', all_rooms: false }],
+    ['remy', null],
+    ['nora', null],
+  ])('says what %s is in the workspace', async (name, expected) => {
+    const token = await platform.signIn(`${name}@example.com`)
+    const { body } = await platform.call('GET', '/api/team/me', { token })
+    expect(body).toMatchObject({ success: true, data: expected })
+  })
+})
+
+it('deletes an account with its records, and tells how far it is without a session', async () => {
+  const token = await platform.signIn('other@example.com')
+  const folder = { name: 'Mine' }
+  const created = await platform.call('POST', '/api/entities/element-folder', { token, body: folder })
+  const path = `/api/entities/element-folder/${created.body.id}`
+  const remove = (password: string, confirmation: string) =>
+    platform.call('POST', '/api/auth/delete-account', { token, body: { password, confirmation } })
+  expect((await remove(PASSWORD, 'delete')).status).toBe(400)
+  expect((await remove('wrong', 'DELETE')).status).toBe(400)
+
+  const started = await remove(PASSWORD, 'DELETE')
+  expect(started.body).toMatchObject({ pending: true, completed: false })
+  expect(await isAlive(token)).toBe(false)
+  expect((await logIn('other@example.com', PASSWORD)).body.code).toBe('ACCOUNT_DELETION_IN_PROGRESS')
+
+  await platform.call('POST', '/local/clock', { body: { aheadMs: 10_000 } })
+  await sleep(50)
+  for (const known of [token, started.body.deletionStatusToken]) {
+    const status = await platform.call('GET', '/api/auth/account-deletion-status', { token: known })
+    expect(status.body).toMatchObject({ pending: false, completed: true })
+  }
+  expect((await platform.call('GET', path, { token: await platform.signIn() })).status).toBe(404)
+})

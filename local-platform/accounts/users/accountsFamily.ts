@@ -1,0 +1,47 @@
+import type { Family, Platform } from '../../platform'
+import { deletionRoutes } from '../deletion/deletionRoutes'
+import { openDeletions } from '../deletion/deletions'
+import { profileRoutes } from './profileRoutes'
+import { seedPerson } from './seedPerson'
+import { signInRoutes } from './signInRoutes'
+import type { TeamMember } from './users'
+
+export const accountsFamily: Family = {
+  routes(api, platform) {
+    const deletions = openDeletions(platform)
+    signInRoutes(api, platform, deletions)
+    profileRoutes(api, platform)
+    deletionRoutes(api, platform, deletions)
+  },
+  seed(platform, { hostId, isForChecks }) {
+    if (isForChecks) seedTeam(platform, hostId)
+  },
+}
+
+/** People in every place that a workspace knows. */
+function seedTeam(platform: Platform, hostId: string) {
+  const person = seedPerson(platform, hostId)
+  const members = platform.records.of<TeamMember>('team-member')
+  const join = (name: string, place: Pick<TeamMember, 'role' | 'allRooms'> & Partial<TeamMember>) => {
+    const user = person(name)
+    members.create({
+      ownerId: hostId,
+      userId: user.id,
+      email: user.email,
+      name,
+      status: 'active',
+      roomIds: [],
+      ...place,
+    })
+  }
+  join('Ada Admin', { role: 'admin', allRooms: true })
+  join('Rosa Roomadmin', { role: 'admin', allRooms: false })
+  join('Cole Cohost', { role: 'cohost', allRooms: false })
+  join('Sasha Suspended', { role: 'cohost', allRooms: false, status: 'suspended' })
+  join('Remy Removed', { role: 'cohost', allRooms: false, status: 'removed' })
+  person('Nora Norole')
+  person('Other Owner', { ownsWorkspace: true })
+  person('Stella Staff', { adminRole: 'super_admin', ownsWorkspace: true })
+  person('Vera Viewer', { adminRole: 'viewer', ownsWorkspace: true })
+  person('Paula Passwordless', { passwordHash: null })
+}

@@ -1,0 +1,60 @@
+import type { FastifyRequest } from 'fastify'
+import type { Records, Stored } from '../../ground/storage/records'
+import { forbidden, notSignedIn } from '../../ground/refusal'
+import type { SignIn, SignIns } from './signIns'
+import type { TeamMember, TeamRole, User } from './users'
+
+/** Who sends a request, and in whose workspace they work. */
+export interface Caller {
+  user: Stored<User>
+  signIn: Stored<SignIn>
+  /** Owner of the workspace, by whose id all of its records go. */
+  accountId: string
+  /** The place in that workspace; null for the owner. */
+  member: Stored<TeamMember> | null
+  role: TeamRole | null
+}
+
+export class Callers {
+  readonly #records: Records
+  readonly #signIns: SignIns
+
+  constructor(records: Records, signIns: SignIns) {
+    this.#records = records
+    this.#signIns = signIns
+  }
+
+  /** The signed-in person; 401 for a missing or dead token, and for nothing else. */
+  need(request: FastifyRequest): Caller {
+    const caller = this.find(request)
+    if (!caller) throw notSignedIn()
+    return caller
+  }
+
+  /** The signed-in person, or null for a guest. A dead token counts as none: public pages send what they hold. */
+  find(request: FastifyRequest): Caller | null {
+    const signIn = this.#signIns.find(tokenOf(request))
+    const user = signIn && this.#records.of<User>('user').get(signIn.userId)
+    return user ? this.describe(user, signIn) : null
+  }
+
+  /** Staff of the platform; `write` refuses those who may only look. */
+  needStaff(request: FastifyRequest, right: 'read' | 'write' = 'read'): Caller {
+    const caller = this.need(request)
+    if (!caller.user.adminRole) throw forbidden()
+    if (right === 'write' && caller.user.adminRole === 'viewer')
+      throw forbidden('Your role can only view this.')
+    return caller
+  }
+
+  describe(user: Stored<User>, signIn: Stored<SignIn>): Caller {
+    const member = this.#records.of<TeamMember>('team-member').find({ userId: user.id, status: 'active' })
+    if (member) return { user, signIn, member, accountId: member.ownerId ?? user.id, role: member.role }
+    return { user, signIn, member: null, accountId: user.id, role: user.ownsWorkspace ? 'owner' : null }
+  }
+}
+
+export function tokenOf(request: FastifyRequest): string {
+  const [, token = ''] = /^Bearer\s+(\S+)$/i.exec(request.headers.authorization ?? '') ?? []
+  return token
+}

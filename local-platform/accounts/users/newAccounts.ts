@@ -1,0 +1,49 @@
+import { badRequest, Refusal } from '../../ground/refusal'
+import type { Fields } from '../../ground/http/fields'
+import type { Platform } from '../../platform'
+import type { Stored } from '../../ground/storage/records'
+import type { User } from './users'
+
+export const SHORTEST_NEW_PASSWORD = 10
+
+/** Refuses with the field at fault, so that the page can say it there. */
+function refuseField(field: 'name' | 'email' | 'password', message: string): never {
+  throw badRequest(message, { errors: [{ field, message }] })
+}
+
+export function needNewPassword(password: string): string {
+  if (password.length < SHORTEST_NEW_PASSWORD) {
+    refuseField('password', `Password must be at least ${SHORTEST_NEW_PASSWORD} characters`)
+  }
+  return password
+}
+
+export function needName(typed: string): string {
+  const name = typed.trim()
+  if (name.length < 2 || name.length > 50) refuseField('name', 'Enter your full name, 2 to 50 characters.')
+  return name
+}
+
+export function needEmail(email: string): string {
+  if (!/^[^\s@]+@[^\s@]+$/.test(email) || email.length > 254)
+    refuseField('email', 'Check your email address.')
+  return email
+}
+
+export function needConsent(body: Fields) {
+  if (!body.flag('acceptedTerms') || !body.flag('ageConfirmed')) {
+    throw badRequest('Please confirm you are 18 or older and accept the Terms of Service and Privacy Policy.')
+  }
+}
+
+/** Adds a person; an address belongs to one account. */
+export function createAccount({ records, events }: Platform, fields: User): Stored<User> {
+  const { email } = fields
+  const users = records.of<User>('user')
+  if (users.find({ email })) {
+    throw new Refusal(409, 'An account with this email exists already.', { code: 'ACCOUNT_EXISTS', email })
+  }
+  const user = users.create(fields)
+  events.announce('account.created', user.id, { email, name: user.name })
+  return user
+}

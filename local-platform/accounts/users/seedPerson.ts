@@ -1,0 +1,16 @@
+import type { Platform } from '../../platform'
+import type { User } from './users'
+
+/** Makes people for checks by hand. They share the demo host's password. */
+export function seedPerson({ records }: Pick<Platform, 'records'>, hostId: string) {
+  const users = records.of<User>('user')
+  const { passwordHash } = users.need(hostId)
+  return (name: string, more: Partial<User> = {}) =>
+    users.create({
+      name,
+      email: `${name.split(' ', 1)[0]?.toLowerCase()}@example.com`,
+      passwordHash,
+      ownsWorkspace: false,
+      ...more,
+    })
+}

@@ -1,0 +1,69 @@
+import type { FastifyInstance } from 'fastify'
+import { bodyOf, normalizeEmail, queryOf } from '../../ground/http/fields'
+import { badRequest, Refusal, tooManyTries } from '../../ground/refusal'
+import { TryLimit } from '../../ground/http/tryLimit'
+import type { Platform } from '../../platform'
+import { letIn } from '../second-factor/letIn'
+import { tokenOf } from './callers'
+import type { Deletions } from '../deletion/deletions'
+import { isPassword } from './passwords'
+import { clearSessionCookie, readSessionCookie } from './sessionCookie'
+import type { User } from './users'
+
+const MINUTE_MS = 60_000
+
+export function signInRoutes(api: FastifyInstance, platform: Platform, deletions: Deletions) {
+  const { records, signIns, clock, events } = platform
+  const tries = new TryLimit(clock.now, { allowed: 10, windowMs: 15 * MINUTE_MS })
+  events.on('platform.reset', () => tries.clear())
+
+  api.post('/auth/login', async (request, reply) => {
+    const body = bodyOf(request)
+    const email = normalizeEmail(body.text('email'))
+    const source = `${request.ip} ${email}`
+    const waitSeconds = tries.waitSeconds(source)
+    if (waitSeconds > 0) {
+      throw tooManyTries(waitSeconds, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
+    }
+    const user = records.of<User>('user').find({ email })
+    // Counted before the slow part, or a hundred at once would be one try.
+    tries.failed(source)
+    if (!(await isPassword(body.text('password'), user?.passwordHash)) || !user) {
+      throw badRequest('Incorrect email or password')
+    }
+    tries.succeeded(source)
+    const deletion = deletions.of(user.id)
+    if (deletion) {
+      const code = 'ACCOUNT_DELETION_IN_PROGRESS'
+      throw new Refusal(409, 'This account is being deleted.', { code, ...deletion })
+    }
+    return letIn(platform, request, reply, {
+      user,
+      method: 'password',
+      isRemembered: body.flag('remember'),
+    })
+  })
+
+  api.get('/auth/restore-token', (request, reply) => {
+    void reply.header('Cache-Control', 'no-store')
+    const token = readSessionCookie(request)
+    return signIns.find(token) ? { success: true, token } : { success: false }
+  })
+
+  api.post('/auth/clear-token', (request, reply) => {
+    if (queryOf(request).text('reason') === 'signed-out') {
+      for (const token of [tokenOf(request), readSessionCookie(request)]) {
+        const signIn = signIns.find(token)
+        if (signIn) signIns.end(signIn.id, 'signed_out')
+      }
+    }
+    clearSessionCookie(reply)
+    return { success: true }
+  })
+
+  api.post('/auth/logout', (request, reply) => {
+    signIns.end(platform.callers.need(request).signIn.id, 'signed_out')
+    clearSessionCookie(reply)
+    return { success: true }
+  })
+}

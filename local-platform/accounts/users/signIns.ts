@@ -1,0 +1,124 @@
+import type { AnyRecord } from '@protocol/fields'
+import type { Clock } from '../../ground/clock'
+import type { EventBus } from '../../ground/events'
+import { isDiskFull } from '../../ground/storage/database'
+import type { Records, RecordsOf, Stored } from '../../ground/storage/records'
+import type { Tokens } from './tokens'
+
+export interface SignIn {
+  userId: string
+  /** How the person proved who they are: "password", "invite", … */
+  method: string
+  ip: string
+  userAgent: string
+  isRemembered: boolean
+  lastSeenAt: string
+  expiresAt: string
+  endedAt: string | null
+  endReason: SignInEnd | null
+}
+
+export type SignInEnd = 'signed_out' | 'revoked' | 'account_deletion'
+
+export interface StartedSignIn {
+  token: string
+  signIn: Stored<SignIn>
+}
+
+const DAY_MS = 86_400_000
+const REMEMBERED_DAYS = 60
+const UNREMEMBERED_DAYS = 1
+/** How exactly the last use is kept; writing at every request would cost more than it tells. */
+const LAST_SEEN_STEP_MS = 60_000
+
+/** Every sign-in is a record, and its token lives exactly as long as the record does. */
+export class SignIns {
+  readonly #records: RecordsOf<SignIn>
+  readonly #tokens: Tokens
+  readonly #clock: Clock
+  readonly #events: EventBus
+
+  constructor({
+    records,
+    tokens,
+    clock,
+    events,
+  }: {
+    records: Records
+    tokens: Tokens
+    clock: Clock
+    events: EventBus
+  }) {
+    this.#records = records.of<SignIn>('sign-in')
+    this.#tokens = tokens
+    this.#clock = clock
+    this.#events = events
+  }
+
+  start(
+    user: { id: string },
+    how: Pick<SignIn, 'method' | 'ip' | 'userAgent' | 'isRemembered'>,
+  ): StartedSignIn {
+    const days = how.isRemembered ? REMEMBERED_DAYS : UNREMEMBERED_DAYS
+    const signIn = this.#records.create({
+      ...how,
+      userId: user.id,
+      lastSeenAt: this.#clock.isoNow(),
+      expiresAt: new Date(this.#clock.now() + days * DAY_MS).toISOString(),
+      endedAt: null,
+      endReason: null,
+    })
+    this.#events.announce('sign-in.started', user.id, { signInId: signIn.id, method: how.method })
+    return { token: this.#tokens.sign({ userId: user.id, sessionId: signIn.id }), signIn }
+  }
+
+  /** The running sign-in of a token, or null when it is dead, foreign or none. */
+  find(token: string): Stored<SignIn> | null {
+    const signIn = this.findAny(token)
+    if (!signIn || signIn.endedAt || Date.parse(signIn.expiresAt) <= this.#clock.now()) return null
+    if (this.#clock.now() - Date.parse(signIn.lastSeenAt) >= LAST_SEEN_STEP_MS) this.#noteUse(signIn.id)
+    return signIn
+  }
+
+  #noteUse(id: string) {
+    try {
+      this.#records.update(id, { lastSeenAt: this.#clock.isoNow() })
+    } catch (error) {
+      // A full disk stops saving; it must not keep people from reading what they have.
+      if (!isDiskFull(error)) throw error
+    }
+  }
+
+  /** Also one that has ended: it still says how. */
+  findAny(token: string): Stored<SignIn> | null {
+    const content = this.#tokens.read(token)
+    const signIn = content && this.#records.get(content.sessionId)
+    return signIn?.userId === content?.userId ? signIn : null
+  }
+
+  /** Whose token it is, also after sign-in and account are gone. */
+  userIdOf(token: string): string | null {
+    return this.#tokens.read(token)?.userId ?? null
+  }
+
+  listOf(userId: string): Stored<SignIn>[] {
+    return this.#records.list({ userId, endedAt: null })
+  }
+
+  /** Kills the token at once, in requests and on sockets; the page there learns the details. */
+  end(id: string, endReason: SignInEnd, details: AnyRecord = {}) {
+    const signIn = this.#records.get(id)
+    if (!signIn || signIn.endedAt) return
+    this.#records.update(id, { endedAt: this.#clock.isoNow(), endReason })
+    this.#events.announce('sign-in.ended', signIn.userId, { signInId: id, reason: endReason, details })
+  }
+
+  /** Leaves nothing of a deleted person's visits. */
+  forget(userId: string) {
+    for (const { id } of this.#records.list({ userId })) this.#records.remove(id)
+  }
+
+  endAllOf(userId: string, endReason: SignInEnd, { exceptId = '', details = {} } = {}) {
+    for (const { id } of this.listOf(userId)) if (id !== exceptId) this.end(id, endReason, details)
+  }
+}

@@ -1,0 +1,48 @@
+import { isRecord, type AnyRecord } from '@protocol/fields'
+import type { FastifyRequest } from 'fastify'
+import { badRequest } from '../refusal'
+import { settleBody } from '../storage/spellings'
+
+/** The fields of a request, under their camelCase names, read with the type that a route needs. */
+export class Fields {
+  readonly all: AnyRecord
+  /** As the request had them, for comparing with a stored record. */
+  readonly sent: AnyRecord
+
+  constructor(source: unknown) {
+    if (source !== undefined && source !== null && !isRecord(source)) {
+      throw badRequest('The request must hold a JSON record.')
+    }
+    this.sent = source ?? {}
+    this.all = settleBody(this.sent)
+  }
+
+  /** A text as sent; anything else reads as empty. */
+  text(name: string): string {
+    const value = this.all[name]
+    return typeof value === 'string' ? value : ''
+  }
+
+  needText(name: string, message: string): string {
+    const value = this.text(name).trim()
+    if (!value) throw badRequest(message)
+    return value
+  }
+
+  flag(name: string): boolean {
+    return this.all[name] === true || this.all[name] === 'true'
+  }
+
+  /** A number, also one sent as text; null when there is none. */
+  number(name: string): number | null {
+    const value = this.all[name]
+    const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value
+    return typeof number === 'number' && Number.isFinite(number) ? number : null
+  }
+}
+
+export const bodyOf = (request: FastifyRequest) => new Fields(request.body)
+export const queryOf = (request: FastifyRequest) => new Fields(request.query)
+
+/** E-mail addresses are told apart without letter case. */
+export const normalizeEmail = (value: string) => value.trim().toLowerCase()

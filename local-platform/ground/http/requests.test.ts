@@ -1,0 +1,90 @@
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+
+let platform: TestPlatform
+let token: string
+beforeAll(async () => {
+  platform = await startTestPlatform()
+  token = await platform.signIn()
+})
+afterEach(() => platform.call('DELETE', '/local/faults'))
+afterAll(() => platform.stop())
+
+const ask = (faults: unknown) => platform.call('POST', '/local/faults', { body: faults })
+const folders = async () => (await platform.call('GET', '/api/entities/event-folder', { token })).body
+const createFolder = (name: string, key?: string) =>
+  platform.call('POST', '/api/entities/event-folder', {
+    token,
+    body: { name },
+    headers: key ? { 'Idempotency-Key': key } : {},
+  })
+
+describe('requests with a key', () => {
+  it('run once, also when the first answer was lost or two come at once', async () => {
+    await ask({ on: 'POST /entities/event-folder', loseAnswer: 'cut', times: 1 })
+    await expect(createFolder('Once', 'k1')).rejects.toThrow()
+    const [second, third] = await Promise.all([createFolder('Once', 'k1'), createFolder('Other text', 'k1')])
+    expect(second).toMatchObject({ status: 201, body: { name: 'Once' } })
+    expect(third.body).toEqual(second.body)
+    await Promise.all([createFolder('Twin', 'k2'), createFolder('Twin', 'k2')])
+    expect((await folders()).map(({ name }: { name: string }) => name)).toEqual(['Once', 'Twin'])
+  })
+
+  it('can try again after a refusal, and are no way into the answers of others', async () => {
+    const refused = await platform.call('POST', '/api/entities/event-folder', {
+      token,
+      body: [],
+      headers: { 'Idempotency-Key': 'k3' },
+    })
+    expect(refused.status).toBe(400)
+    expect((await createFolder('After refusal', 'k3')).status).toBe(201)
+    const stranger = await platform.call('POST', '/api/entities/event-folder', {
+      body: { name: 'x' },
+      headers: { 'Idempotency-Key': 'k3' },
+    })
+    expect(stranger.status).toBe(401)
+  })
+})
+
+describe('faults on demand', () => {
+  it('refuse as often as asked, with code and waiting time', async () => {
+    await ask([{ on: 'GET /team/*', status: 503, code: 'busy', retryAfter: 5, times: 1 }])
+    const refused = await platform.call('GET', '/api/team/me', { token })
+    expect(refused).toMatchObject({ status: 503, body: { code: 'busy' } })
+    expect(refused.headers.get('retry-after')).toBe('5')
+    expect((await platform.call('GET', '/api/team/me', { token })).status).toBe(200)
+  })
+
+  it('hold back the answer of a request that was carried out', async () => {
+    await ask({ on: 'PATCH /auth/profile', loseAnswer: 'hold', times: 1 })
+    const request = fetch(`${platform.origin}/api/auth/profile`, {
+      method: 'PATCH',
+      headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
+      body: JSON.stringify({ name: 'Held' }),
+      signal: AbortSignal.timeout(300),
+    })
+    await expect(request).rejects.toThrow(/timeout/)
+    expect((await platform.call('GET', '/api/auth/profile', { token })).body.user.name).toBe('Held')
+  })
+})
+
+it('keeps secrets out of the log', async () => {
+  await platform.call('GET', `/api/nowhere?token=my-query-secret&page=2`, { token })
+  await platform.call('POST', '/api/auth/login', {
+    body: { email: 'host@example.com', password: 'my-password' },
+  })
+  const log = JSON.stringify((await platform.call('GET', '/local/log')).body)
+  expect(log).toContain('POST /auth/login')
+  expect(log).toContain('"page":"2"')
+  for (const secret of ['my-password', 'my-query-secret', token]) expect(log).not.toContain(secret)
+})
+
+it('lets pages of the desktop shell in, and no page of another site', async () => {
+  const allowed = async (origin: string) => {
+    const headers = { origin, 'access-control-request-headers': 'authorization, x-evil' }
+    const { headers: answer } = await platform.call('OPTIONS', '/api/auth/profile', { headers })
+    return [answer.get('access-control-allow-origin'), answer.get('access-control-allow-headers')]
+  }
+  expect(await allowed('halvo-studio://app')).toEqual(['halvo-studio://app', 'authorization'])
+  expect(await allowed('https://elsewhere.example.com')).toEqual([null, 'authorization'])
+})

@@ -1,0 +1,116 @@
+import type { Server } from 'node:http'
+import { Server as SocketServer, type Socket } from 'socket.io'
+import type { SignIns } from '../../accounts/users/signIns'
+import type { ActivityLog } from '../activityLog'
+import type { Clock } from '../clock'
+import type { EventBus } from '../events'
+import type { Fault, Faults } from '../faults'
+import { isAllowedOrigin } from '../http/allowOrigins'
+import { watchForFlood } from './watchForFlood'
+
+interface SocketGround {
+  signIns: SignIns
+  events: EventBus
+  log: ActivityLog
+  faults: Faults
+  clock: Clock
+}
+
+/** What a socket's `data` says of the person behind it; guests have neither. */
+export interface SocketPerson {
+  userId?: string
+  signInId?: string
+}
+
+type PersonSocket = Socket<
+  Record<string, never>,
+  Record<string, (...values: unknown[]) => void>,
+  object,
+  SocketPerson
+>
+
+const roomOfSignIn = (signInId: string) => `sign-in:${signInId}`
+
+/** The one socket server, on which rooms and other families add their events. */
+export function openSockets(
+  server: Server,
+  { signIns, events, log, faults, clock }: SocketGround,
+): SocketServer {
+  const sockets = new SocketServer(server, {
+    // Vite's hot reload shares the server while pages are developed.
+    destroyUpgrade: false,
+    maxHttpBufferSize: 16_000_000,
+    cors: { origin: true, credentials: true },
+    allowRequest: ({ headers }, answer) =>
+      answer(null, headers.origin === undefined || isAllowedOrigin(headers.origin, headers.host)),
+  })
+
+  sockets.use((socket: PersonSocket, next) => {
+    const { token } = socket.handshake.auth
+    if (!token) return next()
+    // Pages can send anything, and an error in here would end the whole platform.
+    if (typeof token !== 'string') return next(socketRefusal(null))
+    const signIn = signIns.find(token)
+    if (!signIn) return next(socketRefusal(signIns.findAny(token)))
+    socket.data.userId = signIn.userId
+    socket.data.signInId = signIn.id
+    next()
+  })
+
+  sockets.on('connection', (socket: PersonSocket) => {
+    if (socket.data.signInId) void socket.join(roomOfSignIn(socket.data.signInId))
+    const isFlood = watchForFlood()
+    socket.use((packet, next) => {
+      if (isFlood()) return putOut(socket)
+      const [event, ...values] = packet
+      log.add({ at: clock.isoNow(), on: event, socket: socket.id, content: values.filter(isNoFunction) })
+      const fault = faults.strike(event)
+      if (!fault) return next()
+      setTimeout(() => playSocketFault(socket, fault, packet, next), fault.delayMs ?? 0)
+    })
+  })
+
+  events.on('sign-in.ended', ({ ownerId, data }) => {
+    const room = roomOfSignIn(String(data.signInId))
+    const reason = data.reason === 'account_deletion' ? 'account_deletion' : 'signed_out'
+    sockets.to(room).emit('meeting-state:force-disconnect', {
+      reason,
+      userId: ownerId,
+      ...(data.details as object),
+    })
+    sockets.in(room).disconnectSockets(true)
+  })
+  return sockets
+}
+
+function putOut(socket: PersonSocket) {
+  if (!socket.connected) return
+  socket.emit('meeting-state:force-disconnect', { reason: 'rate_limited' })
+  socket.disconnect()
+}
+
+const isNoFunction = (value: unknown) => typeof value !== 'function'
+
+function socketRefusal(endedSignIn: object | null): Error {
+  const code = endedSignIn ? 'SOCKET_SESSION_REVOKED' : 'INVALID_SOCKET_SESSION'
+  return Object.assign(new Error('Please sign in again.'), { data: { code } })
+}
+
+/** A refused event is acknowledged as such and not carried out; one with a lost answer is. */
+function playSocketFault(socket: PersonSocket, fault: Fault, packet: unknown[], next: () => void) {
+  const last = packet.length - 1
+  const acknowledge = packet[last]
+  if (fault.status !== undefined || fault.code !== undefined) {
+    const { code, message = 'This fault was asked for.' } = fault
+    if (typeof acknowledge === 'function') {
+      acknowledge({ ok: false, success: false, code, reason: code, message })
+    }
+    return
+  }
+  if (typeof acknowledge === 'function') {
+    const { loseAnswer, answerLateMs } = fault
+    if (loseAnswer) packet[last] = () => (loseAnswer === 'cut' ? socket.disconnect(true) : undefined)
+    else if (answerLateMs) packet[last] = (answer: unknown) => setTimeout(acknowledge, answerLateMs, answer)
+  }
+  next()
+}

@@ -1,0 +1,222 @@
+import { isRecord } from '@protocol/fields'
+import { randomUUID } from 'node:crypto'
+import type {
+  JoinedChannel,
+  JoinRequest,
+  MediaAnswer,
+  MediaRefusal,
+  SentMedia,
+  Wish,
+} from '@protocol/mediaSignalling'
+import { isSameUid, normalizeRtcUid } from '@protocol/mediaUids'
+import { isOnStage, type MediaChannel } from './MediaChannel'
+import type { MediaNetwork } from './mediaNetwork'
+import type { MediaSocket, Seat } from './Seat'
+import { type MediaTokenContent, openMediaToken } from './tokens'
+
+/** How long somebody whose connection broke keeps the seat. */
+const SEAT_KEPT_MS = 10_000
+
+const refuse = (code: string, message: string): MediaRefusal => ({ ok: false, code, message })
+const NOT_JOINED = refuse('INVALID_OPERATION', 'The client is not joined to a channel.')
+const NO_HOST = refuse('INVALID_OPERATION', 'The audience cannot publish.')
+
+/** Answers one client for as long as it is connected. */
+export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
+  let place: { channel: MediaChannel; seat: Seat } | null = null
+  /** The place, as long as no newer connection of the same client has taken it over. */
+  const here = () => (place?.seat.socket === socket ? place : null)
+
+  socket.emit('faults', network.switches.isArmed)
+
+  on('join', (request, answer) => {
+    if (here()) return answer(refuse('INVALID_OPERATION', 'The client has joined already.'))
+    const token = readToken(network, request)
+    if ('ok' in token) return answer(token)
+    if (network.switches.isCut(token.channel, token.uid)) {
+      socket.conn.close()
+      return
+    }
+    const taken = takeSeat(network, socket, request, token)
+    if ('ok' in taken) return answer(taken)
+    place = taken
+    answer({ ok: true, ...welcome(network, taken) })
+    taken.channel.tellConnection(taken.seat)
+  })
+
+  socket.on('leave', (answer) => {
+    const left = here()
+    if (left) {
+      left.channel.remove(left.seat, 'Quit')
+      network.forgetIfEmpty(left.channel)
+    }
+    place = null
+    if (typeof answer === 'function') answer()
+  })
+
+  on('renew-token', ({ token }, answer) => {
+    const current = here()
+    if (!current) return answer(NOT_JOINED)
+    const { channel, seat } = current
+    const content = readToken(network, { token, channel: channel.name, uid: seat.uid })
+    if ('ok' in content) return answer(content)
+    holdToken(network, channel, seat, content)
+    channel.tellAbout(seat)
+    answer({ ok: true })
+  })
+
+  on('set-role', ({ role }, answer) => {
+    const current = here()
+    if (!current) return answer(NOT_JOINED)
+    current.channel.setRole(current.seat, role === 'host' ? 'host' : 'audience')
+    answer({ ok: true })
+  })
+
+  on('send', (sent, answer) => {
+    const current = here()
+    if (!current) return answer(NOT_JOINED)
+    const { channel, seat } = current
+    const wanted = readSent(sent)
+    const sendsMore = (['audio', 'video'] as const).some(
+      (media) => wanted[media] !== 'off' && seat.sent[media] === 'off',
+    )
+    if (sendsMore && !(isOnStage(seat) && channel.maySend(seat))) return answer(NO_HOST)
+    seat.sent = wanted
+    channel.tellAbout(seat)
+    answer({ ok: true })
+  })
+
+  on('receive', ({ from, wish }, answer) => {
+    const current = here()
+    if (!current) return answer(NOT_JOINED)
+    const { channel, seat } = current
+    const sender = channel.seats.get(from)
+    if (!sender) return answer(refuse('INVALID_REMOTE_USER', 'This user is not in the channel.'))
+    const wanted = readWish(wish)
+    const isRefused =
+      (wanted.audio && !channel.canReceive(seat, sender, 'audio')) ||
+      (wanted.video !== 'off' && !channel.canReceive(seat, sender, 'video'))
+    if (isRefused) return answer(refuse('REMOTE_USER_IS_NOT_PUBLISHED', 'This user does not send that.'))
+    seat.wishes.set(from, wanted)
+    channel.tellWanted(seat, sender)
+    answer({ ok: true })
+  })
+
+  socket.on('handshake', (to, step) => {
+    const current = here()
+    const other = current?.channel.seats.get(to)
+    if (!current || !other || !current.channel.areLinked(current.seat, other)) return
+    other.socket?.emit('handshake', current.seat.stay, step)
+  })
+
+  socket.on('disconnect', () => {
+    const lost = here()
+    if (!lost) return
+    const { channel, seat } = lost
+    seat.socket = null
+    channel.tellConnection(seat)
+    seat.dropLostSeat = network.platform.clock.after(SEAT_KEPT_MS, () => {
+      channel.remove(seat, 'ServerTimeOut')
+      network.forgetIfEmpty(channel)
+    })
+  })
+
+  /** Pages can send anything: what is no request with an answer is left alone. */
+  function on<Name extends 'join' | 'renew-token' | 'set-role' | 'send' | 'receive'>(
+    name: Name,
+    handle: (request: RequestOf<Name>, answer: (answer: MediaAnswer<AnswerOf<Name>>) => void) => void,
+  ) {
+    const listener = (request: unknown, answer: unknown) => {
+      if (isRecord(request) && typeof answer === 'function')
+        handle(request as unknown as RequestOf<Name>, (content) => void answer(content))
+    }
+    socket.on(name, listener as never)
+  }
+}
+
+type Requests = import('@protocol/mediaSignalling').MediaRequests
+type RequestOf<Name extends 'join' | 'renew-token' | 'set-role' | 'send' | 'receive'> = Parameters<
+  Requests[Name]
+>[0]
+type AnswerOf<Name> = Name extends 'join' ? JoinedChannel : object
+
+type TokenRequest = Pick<JoinRequest, 'token' | 'channel' | 'uid'> & { appId?: string }
+
+/** What the token allows, or why it opens nothing. */
+function readToken(
+  network: MediaNetwork,
+  { token, appId, channel, uid }: TokenRequest,
+): MediaTokenContent | MediaRefusal {
+  const { platform } = network
+  const content = openMediaToken(platform, token)
+  const fits =
+    content !== null &&
+    content.channel === channel &&
+    (uid === null || uid === undefined || (typeof uid !== 'object' && isSameUid(content.uid, uid))) &&
+    (appId === undefined || appId === content.appId)
+  if (!fits) return refuse('INVALID_TOKEN', 'The token does not belong to this app, channel and uid.')
+  if (content.expiresAt <= platform.clock.now()) return refuse('TOKEN_EXPIRE', 'The token has expired.')
+  return network.isVoid(content) ? refuse('UID_BANNED', 'This client was put out of the channel.') : content
+}
+
+function takeSeat(
+  network: MediaNetwork,
+  socket: MediaSocket,
+  request: JoinRequest,
+  token: MediaTokenContent,
+): { channel: MediaChannel; seat: Seat } | MediaRefusal {
+  const channel = network.channel(token.channel)
+  const holder = channel.seatOf(token.uid)
+  const isBack = holder !== undefined && holder.stay === request.stay
+  if (holder && !isBack) {
+    // A client that only comes back must not push out the one that has pushed it out.
+    if (request.stay) return refuse('UID_BANNED', 'Another client has joined with this uid.')
+    network.removeSeat(channel.name, holder, 'UID_BANNED')
+  }
+  const seat: Seat = isBack
+    ? holder
+    : {
+        stay: randomUUID(),
+        uid: normalizeRtcUid(token.uid) ?? token.uid,
+        mode: request.mode === 'live' ? 'live' : 'rtc',
+        role: 'audience',
+        tokenRole: token.role,
+        sent: readSent(request),
+        wishes: new Map(),
+        socket,
+      }
+  seat.dropLostSeat?.()
+  seat.socket = socket
+  seat.role = request.role === 'host' ? 'host' : 'audience'
+  seat.sent = readSent(request)
+  holdToken(network, channel, seat, token)
+  channel.seats.set(seat.stay, seat)
+  return { channel, seat }
+}
+
+function holdToken(network: MediaNetwork, channel: MediaChannel, seat: Seat, token: MediaTokenContent) {
+  seat.tokenRole = token.role
+  network.watchToken(channel.name, seat, token.expiresAt)
+}
+
+const welcome = (
+  { platform }: MediaNetwork,
+  { channel, seat }: { channel: MediaChannel; seat: Seat },
+): JoinedChannel => ({
+  stay: seat.stay,
+  uid: seat.uid,
+  members: channel.membersFor(seat),
+  now: platform.clock.now(),
+})
+
+const SEND_STATES = ['on', 'muted', 'disabled'] as const
+
+function readSent({ audio, video, hasLowStream }: SentMedia): SentMedia {
+  const stateOf = (value: unknown) => SEND_STATES.find((state) => state === value) ?? 'off'
+  return { audio: stateOf(audio), video: stateOf(video), hasLowStream: hasLowStream === true }
+}
+
+function readWish(wish: unknown): Wish {
+  const { audio, video } = isRecord(wish) ? wish : {}
+  return { audio: audio === true, video: video === 'high' || video === 'low' ? video : 'off' }
+}

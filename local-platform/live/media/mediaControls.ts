@@ -1,0 +1,16 @@
+import type { FastifyInstance } from 'fastify'
+import { bodyOf } from '../../ground/http/fields'
+import type { Platform } from '../../platform'
+import { issueMediaToken } from './tokens'
+
+/** Tests and the page `/__media` get into any channel, without a room around it. */
+export function mediaControls(app: FastifyInstance, platform: Platform) {
+  app.post('/local/media-token', (request) => {
+    const body = bodyOf(request)
+    return issueMediaToken(platform, {
+      channel: body.needText('channel', 'Name the channel.'),
+      uid: body.number('uid') ?? body.text('uid'),
+      role: body.text('role') === 'audience' ? 'audience' : 'host',
+    })
+  })
+}

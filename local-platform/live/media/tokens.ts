@@ -1,0 +1,52 @@
+import { LOCAL_MEDIA_APP_ID, type MediaRole } from '@protocol/mediaSignalling'
+import type { MediaUid } from '@protocol/mediaUids'
+import type { Fault } from '../../ground/faults'
+import type { Platform } from '../../platform'
+
+/** What a media token says; the media network lets nobody in without one that fits. */
+export interface MediaTokenContent {
+  appId: string
+  channel: string
+  uid: string
+  /** An audience listens and watches; it sends nothing. */
+  role: MediaRole
+  issuedAt: number
+  expiresAt: number
+}
+
+interface TokenWish {
+  channel: string
+  uid: MediaUid
+  role: MediaRole
+}
+
+type Ground = Pick<Platform, 'seals' | 'clock' | 'faults'>
+
+const PURPOSE = 'media-token'
+const LIFETIME_MS = 60 * 60_000
+
+/** The key to one seat in one channel, for an hour. */
+export function issueMediaToken({ seals, clock, faults }: Ground, { channel, uid, role }: TokenWish) {
+  const shortLife = faults.switched('media.tokenLife', (fault) => isMeantFor(fault, { channel, uid }))
+  const lifetimeMs = shortLife ? Number(shortLife.seconds) * 1000 : LIFETIME_MS
+  const content: MediaTokenContent = {
+    appId: LOCAL_MEDIA_APP_ID,
+    channel,
+    uid: String(uid),
+    role,
+    issuedAt: clock.now(),
+    expiresAt: clock.now() + lifetimeMs,
+  }
+  return { token: seals.seal(PURPOSE, content), appId: content.appId, expiresAt: content.expiresAt }
+}
+
+/** What the token says, also when it has run out; null when it is not from here. */
+export const openMediaToken = ({ seals }: Pick<Platform, 'seals'>, token: unknown) =>
+  seals.open<MediaTokenContent>(PURPOSE, token)
+
+/** Whether a fault strikes this seat: one that names no channel or uid strikes all of them. */
+export function isMeantFor(fault: Fault, seat: { channel?: string | null; uid?: MediaUid | null }): boolean {
+  const fits = (wanted: unknown, own: MediaUid | null | undefined) =>
+    wanted === undefined || `${wanted as MediaUid}` === String(own)
+  return fits(fault.channel, seat.channel) && fits(fault.uid, seat.uid)
+}

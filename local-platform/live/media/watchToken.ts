@@ -1,0 +1,19 @@
+import type { Clock } from '../../ground/clock'
+import type { Seat } from './Seat'
+
+/** Pages try a renewal up to four times within ten seconds. */
+const WARNED_BEFORE_MS = 30_000
+/** A last renewal may be under way when the token ends. */
+const GRACE_MS = 5_000
+
+/** Tells a client that its token is about to end and has ended, and calls `putOut` when no other one comes. */
+export function watchToken(clock: Clock, seat: Seat, expiresAt: number, putOut: () => void) {
+  seat.dropTokenDates?.()
+  const leftMs = expiresAt - clock.now()
+  const dates = [
+    clock.after(leftMs - WARNED_BEFORE_MS, () => seat.socket?.emit('token', 'will-expire')),
+    clock.after(leftMs, () => seat.socket?.emit('token', 'did-expire')),
+    clock.after(leftMs + GRACE_MS, putOut),
+  ]
+  seat.dropTokenDates = () => dates.forEach((drop) => drop())
+}

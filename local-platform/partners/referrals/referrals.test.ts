@@ -1,0 +1,27 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+
+let platform: TestPlatform
+beforeAll(async () => {
+  platform = await startTestPlatform({ settings: { STUDIO_SIGNUP_DISABLED: '' } })
+})
+afterAll(() => platform.stop())
+
+it('counts each click on a referral link under an id of its own', async () => {
+  const click = (slug: string) =>
+    platform.call('GET', `/api/affiliate/redirect?slug=${slug}&track_only=1&dest=whitelabel`)
+  const [first, second] = [await click('Rita'), await click('rita')]
+  expect(first.body.click_id).toMatch(/^[0-9a-f]{24}$/)
+  expect(second.body.click_id).not.toBe(first.body.click_id)
+  expect((await click('no_code')).status).toBe(400)
+})
+
+it.each([
+  ['the sign-up', 'gus@example.com', { refCode: 'Rita' }, {}],
+  ['what the page told before it', 'gina@example.com', {}, { refCode: 'Rita' }],
+])('knows from %s who sent a new customer', async (_, email, named, intended) => {
+  await platform.call('POST', '/api/affiliate/intent', { body: { email, ...intended } })
+  const form = { name: 'Gus Guest', email, password: 'ten letters', acceptedTerms: true, ageConfirmed: true }
+  const { body } = await platform.call('POST', '/api/auth/register', { body: { ...form, ...named } })
+  expect(body.user.referredBy).toBe('rita')
+})

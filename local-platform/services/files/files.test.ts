@@ -1,0 +1,62 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+
+let platform: TestPlatform
+let token: string
+beforeAll(async () => {
+  platform = await startTestPlatform()
+  token = await platform.signIn()
+})
+afterAll(() => platform.stop())
+
+async function upload(name: string, content: string, type = '') {
+  const form = new FormData()
+  form.append('file', new Blob([content], { type }), name)
+  return platform.call('POST', '/api/upload/single', { token, body: form })
+}
+
+it.each([
+  ['drawing.svg', 'image/svg+xml', { 'content-security-policy': /^sandbox; default-src 'none'/ }],
+  ['page.html', 'application/octet-stream', { 'content-disposition': /^attachment/ }],
+  ['script.js', 'application/octet-stream', { 'content-disposition': /^attachment/ }],
+  ['photo.JPG', 'image/jpeg', {}],
+  ['../../escape', 'application/octet-stream', { 'content-disposition': /^attachment/ }],
+])('serves %s so that it cannot run on the pages’ origin', async (name, type, headers) => {
+  // The uploader's own claim about the type must not count.
+  const { body } = await upload(name, '<svg onload="alert(1)"/>', 'text/html')
+  const file = await fetch(body.file_url)
+  expect(file.headers.get('content-type')).toBe(type)
+  expect(file.headers.get('x-content-type-options')).toBe('nosniff')
+  expect(file.headers.get('access-control-allow-origin')).toBe('*')
+  for (const [header, value] of Object.entries(headers)) expect(file.headers.get(header)).toMatch(value)
+  expect(await file.text()).toBe('<svg onload="alert(1)"/>')
+})
+
+it('gives parts of a video, so that people can jump in it', async () => {
+  const { body } = await upload('clip.webm', '0123456789')
+  const part = await fetch(body.file_url, { headers: { Range: 'bytes=4-6' } })
+  expect([part.status, part.headers.get('content-range'), await part.text()]).toEqual([
+    206,
+    'bytes 4-6/10',
+    '456',
+  ])
+})
+
+it('takes files of signed-in people only, and says when there is none', async () => {
+  const form = new FormData()
+  form.append('note', 'no file')
+  expect((await platform.call('POST', '/api/upload/single', { token, body: form })).status).toBe(400)
+  expect((await platform.call('POST', '/api/upload/single', { body: form })).status).toBe(401)
+  const headers = { 'Content-Type': 'multipart/form-data' }
+  expect((await platform.call('POST', '/api/upload/single', { token, body: 'x', headers })).status).toBe(400)
+})
+
+it('keeps addresses of files alive when the server starts at another one', async () => {
+  const { body } = await upload('logo.png', 'picture')
+  await platform.call('PATCH', '/api/auth/profile', { token, body: { logo: body.file_url } })
+  const former = platform.origin
+  await platform.restart()
+  expect(platform.origin).not.toBe(former)
+  const { body: profile } = await platform.call('GET', '/api/auth/profile', { token })
+  expect(await (await fetch(profile.user.logo)).text()).toBe('picture')
+})

@@ -1,0 +1,38 @@
+import type { FastifyRequest } from 'fastify'
+import type { Stored } from '../../ground/storage/records'
+import { badRequest } from '../../ground/refusal'
+import type { FileStore, StoredFile } from './fileStore'
+
+export interface Upload {
+  files: Stored<StoredFile>[]
+  fields: Record<string, string>
+}
+
+/** Stores the files of a form that came in the named field, and reads the form's texts. */
+export async function receiveUpload(
+  request: FastifyRequest,
+  store: FileStore,
+  { field, ownerId }: { field: string; ownerId: string | null },
+): Promise<Upload> {
+  if (!request.isMultipart()) throw badRequest('Please choose a file.')
+  const upload: Upload = { files: [], fields: {} }
+  try {
+    for await (const part of request.parts()) {
+      if (part.type === 'field') upload.fields[part.fieldname] = String(part.value)
+      else if (part.fieldname === field)
+        upload.files.push(await store.save(part.filename, part.file, ownerId))
+      else part.file.resume()
+    }
+  } catch (error) {
+    // A form that breaks off half-way has sent nothing.
+    for (const file of upload.files) store.remove(file)
+    throw isUnreadableForm(error) ? badRequest('The form cannot be read. Please try again.') : error
+  }
+  if (upload.files.length === 0) throw badRequest('Please choose a file.')
+  return upload
+}
+
+/** The form reader tells its own faults from those of the disk by words alone. */
+const isUnreadableForm = (error: unknown) =>
+  error instanceof Error &&
+  /^(Multipart: |Unexpected end|Part terminated early|Malformed)/.test(error.message)

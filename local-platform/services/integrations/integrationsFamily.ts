@@ -1,0 +1,69 @@
+import { bodyOf } from '../../ground/http/fields'
+import { describePdf } from '../decks/describePdf'
+import { notFound, Refusal } from '../../ground/refusal'
+import type { Family } from '../../platform'
+import { drawPicture } from './drawPicture'
+import { answerModelRequest } from './answerModelRequest'
+
+/** Stands in for the services that a workspace uses from elsewhere. */
+export const integrationsFamily: Family = {
+  routes(api, { callers, outbox, faults, files }) {
+    api.post('/integrations/invoke-llm', (request) => {
+      callers.need(request)
+      const body = bodyOf(request)
+      const prompt = body.needText('prompt', 'The request has no prompt.')
+      return { success: true, ...answerModelRequest(prompt, body.sent.response_json_schema) }
+    })
+
+    api.post('/integrations/send-email', (request) => {
+      callers.need(request)
+      const body = bodyOf(request)
+      const receivers = body.needText('to', 'The email has no recipient.').split(',')
+      const message = {
+        channel: 'email',
+        subject: body.text('subject'),
+        text: body.text('text') || body.text('body'),
+        html: body.text('html'),
+      } as const
+      for (const to of receivers.map((one) => one.trim()).filter(Boolean)) outbox.send({ ...message, to })
+      const held = faults.switched('mail.captured')
+      if (held) {
+        const code = 'STUDIO_MAIL_CAPTURED'
+        throw new Refusal(409, held.message ?? 'Email saved, not sent: this installation keeps its mail.', {
+          code,
+        })
+      }
+      return { success: true }
+    })
+
+    api.post('/integrations/send-sms', (request) => {
+      callers.need(request)
+      const body = bodyOf(request)
+      outbox.send({
+        channel: 'sms',
+        to: body.needText('to', 'The message has no phone number.'),
+        text: body.text('body') || body.text('message'),
+      })
+      return { success: true }
+    })
+
+    api.post('/integrations/generate-image', async (request) => {
+      const { accountId } = callers.need(request)
+      const prompt = bodyOf(request).needText('prompt', 'Describe the picture first.')
+      const picture = await files.save('picture.svg', drawPicture(prompt), accountId)
+      return { success: true, image_url: files.urlOf(picture) }
+    })
+
+    // Only files of slides are asked about.
+    api.post('/integrations/extract-data', async (request) => {
+      callers.need(request)
+      const file = files.findByUrl(bodyOf(request).needText('fileUrl', 'The request names no file.'))
+      if (!file) throw notFound('This file does not exist.')
+      try {
+        return { status: 'success', output: await describePdf(files, file) }
+      } catch {
+        return { status: 'error', details: 'This file is no PDF that can be read.' }
+      }
+    })
+  },
+}

@@ -1,0 +1,50 @@
+import type { Family } from '../../platform'
+
+export interface Announcement {
+  message: string
+  linkUrl: string | null
+  linkLabel: string | null
+  /** Its colours; pages show one they do not know as "info". */
+  variant: string
+  dismissible: boolean
+  isActive: boolean
+  startsAt: string | null
+  expiresAt: string | null
+}
+
+/** Messages of the platform's staff to everybody who is signed in. */
+export const announcementsFamily: Family = {
+  routes(api, { callers, records, clock }) {
+    // Also those that start later: pages open them on time by themselves.
+    api.get('/platform-announcements/active', (request) => {
+      callers.need(request)
+      return records
+        .of<Announcement>('announcement')
+        .list({ isActive: true })
+        .filter(({ expiresAt }) => expiresAt === null || Date.parse(expiresAt) > clock.now())
+        .map((one) => ({
+          id: one.id,
+          message: one.message,
+          link_url: one.linkUrl,
+          link_label: one.linkLabel,
+          variant: one.variant,
+          dismissible: one.dismissible,
+          starts_at: one.startsAt,
+          expires_at: one.expiresAt,
+        }))
+    })
+  },
+  seed({ records }, { isForChecks }) {
+    if (!isForChecks) return
+    records.of<Announcement>('announcement').create({
+      message: 'Welcome to the checks workspace. Everything here may be changed.',
+      linkUrl: null,
+      linkLabel: null,
+      variant: 'info',
+      dismissible: true,
+      isActive: true,
+      startsAt: null,
+      expiresAt: null,
+    })
+  },
+}

@@ -1,0 +1,40 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+
+let platform: TestPlatform
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+})
+afterAll(() => platform.stop())
+
+function upload(token: string, name: string, size: number, roomId = 'demo') {
+  const form = new FormData()
+  form.append('background', new Blob([new Uint8Array(size)]), name)
+  form.append('roomId', roomId)
+  return platform.call('POST', '/api/virtual-backgrounds/upload', { token, body: form })
+}
+const list = async (token: string) =>
+  (await platform.call('GET', '/api/virtual-backgrounds/room/demo', { token })).body
+
+it('keeps the pictures of a room: whoever runs it adds and removes them, everybody in it sees them', async () => {
+  const [host, guest] = [await platform.signIn(), await platform.signIn('other@example.com')]
+  const { data: photo } = (await upload(host, 'office.jpg', 5 * 2 ** 20)).body
+  const body = { prompt: 'A sunny studio', roomId: 'demo' }
+  const drawn = (await platform.call('POST', '/api/openai/generate-background', { token: host, body })).body
+  expect(await list(guest)).toMatchObject([drawn.background, photo])
+
+  const remove = (token: string) => platform.call('DELETE', `/api/virtual-backgrounds/${photo.id}`, { token })
+  expect((await upload(guest, 'mine.png', 10)).status).toBe(404)
+  expect((await remove(guest)).status).toBe(404)
+  expect((await remove(host)).status).toBe(200)
+  expect(await list(host)).toHaveLength(1)
+  expect((await fetch(photo.url)).status).toBe(404)
+})
+
+it.each([
+  ['a picture above 5 MB', 'large.png', 5 * 2 ** 20 + 1, 'demo', 400],
+  ['a file that is no photo', 'page.svg', 10, 'demo', 400],
+  ['a room that does not exist', 'office.png', 10, 'nowhere', 404],
+])('refuses %s', async (_, name, size, roomId, status) => {
+  expect((await upload(await platform.signIn(), name, size, roomId)).status).toBe(status)
+})

@@ -1,0 +1,100 @@
+import type { FastifyRequest } from 'fastify'
+import type { Caller } from '../../accounts/users/callers'
+import { contentTypeOf } from '../../services/files/fileTypes'
+import { receiveUpload } from '../../services/files/receiveUpload'
+import { badRequest, notFound } from '../../ground/refusal'
+import { bodyOf } from '../../ground/http/fields'
+import { drawPicture } from '../../services/integrations/drawPicture'
+import { findRoomRecord, standingOf } from '../../live/rooms/roomRecords'
+import type { Family, Platform } from '../../platform'
+import type { Room } from '../rooms/roomsFamily'
+import type { Stored } from '../../ground/storage/records'
+
+/** A picture that people in a room can put behind themselves. */
+interface VirtualBackground {
+  roomId: string
+  name: string
+  url: string
+  isCustom: true
+  isAI: boolean
+}
+
+const PICTURE_TYPES = ['image/jpeg', 'image/png', 'image/webp', 'image/gif']
+const LARGEST_PICTURE = 5 * 2 ** 20
+const LONGEST_PROMPT = 2000
+
+/** The pictures of each room: everybody in it may use them, those who run it add and remove them. */
+export const backgroundsFamily: Family = {
+  routes(api, platform) {
+    const { callers, files, records } = platform
+    const backgrounds = records.of<VirtualBackground>('virtual-background')
+
+    api.get('/virtual-backgrounds/room/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {
+      callers.need(request)
+      return backgrounds.list({ roomId: needRoom(platform, request.params.id).id }).reverse()
+    })
+
+    api.post('/virtual-backgrounds/upload', async (request) => {
+      const caller = callers.need(request)
+      const { accountId: ownerId } = caller
+      const { files: stored, fields } = await receiveUpload(request, files, { field: 'background', ownerId })
+      const [picture] = stored
+      try {
+        const room = needOwnRoom(platform, caller, fields.roomId ?? '')
+        if (
+          !picture ||
+          !PICTURE_TYPES.includes(contentTypeOf(picture.name)) ||
+          picture.size > LARGEST_PICTURE
+        ) {
+          throw badRequest('Choose a JPG, PNG, WebP or GIF under 5 MB.')
+        }
+        const { name } = picture
+        const url = files.urlOf(picture)
+        const data = backgrounds.create({ ownerId, roomId: room.id, name, url, isCustom: true, isAI: false })
+        return { success: true, data }
+      } catch (error) {
+        for (const file of stored) files.remove(file)
+        throw error
+      }
+    })
+
+    api.post('/openai/generate-background', async (request) => {
+      const caller = callers.need(request)
+      const body = bodyOf(request)
+      const prompt = body.needText('prompt', 'Describe the background first.')
+      if (prompt.length > LONGEST_PROMPT)
+        throw badRequest('Describe the background in 2000 characters or less.')
+      const room = needOwnRoom(platform, caller, body.text('roomId'))
+      const ownerId = caller.accountId
+      const url = files.urlOf(await files.save('background.svg', drawPicture(prompt), ownerId))
+      const name = prompt.slice(0, 60)
+      return {
+        success: true,
+        background: backgrounds.create({ ownerId, roomId: room.id, name, url, isCustom: true, isAI: true }),
+      }
+    })
+
+    api.delete('/virtual-backgrounds/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {
+      const caller = callers.need(request)
+      const { id, roomId, url } = backgrounds.need(request.params.id)
+      needOwnRoom(platform, caller, roomId)
+      backgrounds.remove(id)
+      const picture = files.findByUrl(url)
+      if (picture) files.remove(picture)
+      return { success: true }
+    })
+  },
+}
+
+function needRoom(platform: Platform, name: string): Stored<Room> {
+  const room = findRoomRecord(platform, name)
+  if (!room) throw notFound('This room does not exist.')
+  return room
+}
+
+/** A room that the caller runs; to everybody else it says no more than one that does not exist. */
+function needOwnRoom(platform: Platform, caller: Caller, name: string): Stored<Room> {
+  const room = needRoom(platform, name)
+  if (!standingOf(caller, room)) throw notFound('This room does not exist.')
+  return room
+}

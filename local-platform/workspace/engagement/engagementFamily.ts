@@ -1,0 +1,50 @@
+import { eventPagesIn, sessionsIn } from '../../events/eventRecords'
+import { badRequest } from '../../ground/refusal'
+import { bodyOf } from '../../ground/http/fields'
+import type { Family, Platform } from '../../platform'
+import { isId } from '../../ground/storage/ids'
+
+/** How much one person took part in one event, added up from what their page reports now and then. */
+export interface Engagement {
+  eventId: string
+  userId: string
+  joinedAt: string
+  leftAt: string | null
+  speakerSeconds: number
+  chatMessages: number
+  reactionsGiven: number
+  reactionsReceived: number
+}
+
+const COUNTS = ['speakerSeconds', 'chatMessages', 'reactionsGiven', 'reactionsReceived'] as const
+
+export const engagementFamily: Family = {
+  routes(api, platform) {
+    const { callers, records, events, clock } = platform
+    const engagements = records.of<Engagement>('engagement')
+
+    api.post('/functions/trackEngagement', (request) => {
+      const { user, accountId } = callers.need(request)
+      const body = bodyOf(request)
+      const eventId = body.text('eventId')
+      if (!isId(eventId)) throw badRequest('This is not the id of an event.')
+      const ownerId = ownerOf(platform, eventId) ?? accountId
+      const known = engagements.find({ eventId, userId: user.id })
+      const counts = Object.fromEntries(
+        COUNTS.map((name) => [name, (known?.[name] ?? 0) + Math.max(0, Math.round(body.number(name) ?? 0))]),
+      ) as Pick<Engagement, (typeof COUNTS)[number]>
+      const leftAt = body.flag('isFinal') ? clock.isoNow() : null
+      if (known) engagements.update(known.id, { ...counts, leftAt })
+      else {
+        const joinedAt = body.text('joinTime') || clock.isoNow()
+        engagements.create({ ownerId, eventId, userId: user.id, joinedAt, leftAt, ...counts })
+      }
+      events.announce('engagement.updated', ownerId, { eventId, userId: user.id, ...counts })
+      return { success: true }
+    })
+  },
+}
+
+/** The host's account: the numbers are theirs, not those of the person counted. */
+const ownerOf = (platform: Platform, eventId: string) =>
+  (sessionsIn(platform).get(eventId) ?? eventPagesIn(platform).get(eventId))?.ownerId

@@ -1,0 +1,97 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+
+let platform: TestPlatform
+let host: string
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  host = await platform.signIn()
+})
+afterAll(() => platform.stop())
+
+const create = async (name: string, body: object, token = host) =>
+  (await platform.call('POST', `/api/entities/${name}`, { token, body })).body
+
+describe('records', () => {
+  it('keeps what a change does not name, and who owns it whatever a change says', async () => {
+    const folder = await create('element-folder', { name: 'Intro', color: 'red' })
+    const body = { color: 'blue', owner_id: 'somebody', id: 'f'.repeat(24) }
+    await platform.call('PUT', `/api/entities/element-folder/${folder.id}`, { token: host, body })
+    const { body: stored } = await platform.call('GET', `/api/entities/element-folder/${folder.id}`, {
+      token: host,
+    })
+    expect(stored).toMatchObject({ id: folder.id, name: 'Intro', color: 'blue', ownerId: folder.ownerId })
+  })
+
+  it('is shared with colleagues; strangers and guests learn nothing', async () => {
+    const { id } = await create('brand-kit', { name: 'Spring' })
+    const path = `/api/entities/brand-kit/${id}`
+    const statusFor = async (method: string, email?: string) => {
+      const token = email && (await platform.signIn(email))
+      return (
+        await platform.call(method, path, { token, body: method === 'PUT' ? { name: 'Taken' } : undefined })
+      ).status
+    }
+    expect(await statusFor('GET', 'ada@example.com')).toBe(200)
+    expect(await statusFor('PUT', 'ada@example.com')).toBe(200)
+    for (const method of ['GET', 'PUT', 'DELETE']) {
+      expect(await statusFor(method, 'other@example.com')).toBe(404)
+      expect(await statusFor(method, 'remy@example.com')).toBe(404)
+      expect(await statusFor(method)).toBe(401)
+    }
+  })
+
+  it('lists everything, and filters by either spelling, in order and by page', async () => {
+    for (const order of [10, 9, 1, 30]) await create('element', { room_id: 'r1', order, isOn: order > 5 })
+    await create('element', { room_id: 'r2', order: 5 })
+    const orders = async (query: string) => {
+      const { body } = await platform.call('GET', `/api/entities/element?${query}`, { token: host })
+      return body.map((element: { order: number }) => element.order)
+    }
+    expect(await orders('')).toHaveLength(5)
+    expect(await orders('room_id=r1&roomId=r1&sort=order')).toEqual([1, 9, 10, 30])
+    expect(await orders('roomId=r1&sort=-order&skip=1&limit=2')).toEqual([10, 9])
+    expect(await orders('is_on=true&sort=-created_date')).toEqual([30, 9, 10])
+  })
+
+  it('deletes on a request that says it is JSON and holds nothing', async () => {
+    const { id } = await create('event-folder', { name: 'Old' })
+    const headers = { 'Content-Type': 'application/json' }
+    const remove = () => platform.call('DELETE', `/api/entities/event-folder/${id}`, { token: host, headers })
+    expect([(await remove()).status, (await remove()).status]).toEqual([200, 404])
+  })
+
+  it('counts one vote for each voter', async () => {
+    const { id } = await create('webinar-question', { question: 'Why?', votes: 0, upvoted_by: [] })
+    const vote = async (voterId: string) =>
+      (
+        await platform.call('POST', `/api/entities/webinar-question/${id}/upvote`, {
+          token: host,
+          body: { voterId, voter_id: voterId },
+        })
+      ).body
+    await vote('ada@example.com')
+    await vote('anonymous-1')
+    expect(await vote('ada@example.com')).toMatchObject({
+      votes: 2,
+      upvotedBy: ['ada@example.com', 'anonymous-1'],
+    })
+  })
+
+  it.each([
+    ['an id that is none', 'GET', '/api/entities/element/undefined', undefined, 400],
+    ['a kind that does not exist', 'GET', '/api/entities/user', undefined, 404],
+    ['a body that breaks off', 'POST', '/api/entities/element', '{"name": "Half', 400],
+    ['a list instead of a record', 'POST', '/api/entities/element', [1], 400],
+    [
+      'a balance that somebody gives to themselves',
+      'POST',
+      '/api/entities/user-token-balance',
+      { amount: 9 },
+      403,
+    ],
+  ])('refuses %s in a sentence', async (_, method, path, body, status) => {
+    const answer = await platform.call(method, path, { token: host, body })
+    expect(answer).toMatchObject({ status, body: { message: expect.stringMatching(/\w+ \w+/) } })
+  })
+})

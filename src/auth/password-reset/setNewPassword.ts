@@ -1,0 +1,51 @@
+import { text } from '@/lib/language/translate'
+import { SHORTEST_PASSWORD } from '../form/doorChecks'
+import type { FormFault } from '../form/useDoorForm'
+import type { VerifiedFetch } from '../human-verification/VerifiedFetch'
+import { postRecovery } from './requestPasswordReset'
+
+export interface NewPassword {
+  readonly email: string
+  readonly password: string
+  readonly confirmPassword: string
+  /** The proof from the e-mail: its code, or the token of its link. */
+  readonly proof: { readonly code: string } | { readonly resetToken: string }
+}
+
+/** The digits of a pasted or typed code. */
+export const readCodeDigits = (typed: string): string => typed.replaceAll(/\D/g, '').slice(0, 6)
+
+/** What is wrong first; null when it can be sent. */
+export function checkNewPassword({ email, password, confirmPassword, proof }: NewPassword): FormFault | null {
+  if (!email) {
+    return { field: 'email', message: text('Please enter the email address you used to sign up.') }
+  }
+  if ('code' in proof && !/^\d{6}$/.test(proof.code)) {
+    return { field: 'code', message: text('Reset code must be 6 digits.') }
+  }
+  if (password.length < SHORTEST_PASSWORD) {
+    return { field: 'password', message: text('Password must be at least 10 characters.') }
+  }
+  return password === confirmPassword
+    ? null
+    : { field: 'confirmPassword', message: text('Passwords do not match.') }
+}
+
+/** Sets the password. "link-invalid": the link is spent, and a fresh one can be asked for. */
+export async function setNewPassword(
+  { email, password, proof }: NewPassword,
+  verifiedFetch: VerifiedFetch,
+): Promise<'done' | 'link-invalid'> {
+  const isLink = 'resetToken' in proof
+  const path = isLink ? 'recoveryWithToken' : 'recoveryWithCode'
+  const { response, data } = await postRecovery(path, { email, ...proof, password }, verifiedFetch)
+  if (response.ok) return 'done'
+  if (isLink && data.code === 'RESET_LINK_INVALID') return 'link-invalid'
+  if (isLink && response.status === 404) {
+    throw new Error(
+      text('This reset link is temporarily unavailable. Try again or use the code from your email.'),
+    )
+  }
+  const message = typeof data.message === 'string' ? data.message : ''
+  throw new Error(message || text('Unable to reset password. Please try again.'))
+}

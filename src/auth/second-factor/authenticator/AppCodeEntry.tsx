@@ -1,0 +1,38 @@
+import { useTranslation } from '@/lib/language/translate'
+import type { AuthenticatorChallenge } from '../challenge/MfaChallenge'
+import { CodeField, CodeForm, VerifyButton } from './CodeEntry'
+import { AuthenticatorSetupSteps } from './setup/AuthenticatorSetupSteps'
+import { StepHeading } from './StepHeading'
+import type { AuthenticatorStep } from './useAuthenticatorStep'
+
+export interface AppCodeEntryProps {
+  step: AuthenticatorStep
+  challenge: AuthenticatorChallenge
+}
+
+/** Takes the code of an authenticator app, which is set up first where there is none. */
+export function AppCodeEntry({ step, challenge }: AppCodeEntryProps) {
+  const t = useTranslation()
+  if (step.isEnrolling) {
+    return (
+      <CodeForm step={step}>
+        <StepHeading title={t('Set up your authenticator app')} />
+        <AuthenticatorSetupSteps
+          setupUri={challenge.setupUri}
+          setupKey={challenge.setupKey}
+          codeInput={<CodeField step={step} isInSetup />}
+          verifyButton={<VerifyButton step={step} />}
+        />
+      </CodeForm>
+    )
+  }
+  return (
+    <CodeForm step={step}>
+      <StepHeading title={t('Let’s make sure it’s you')}>
+        {t('Open your authenticator app and type the 6-digit code it shows for Halvo Studio.')}
+      </StepHeading>
+      <CodeField step={step} />
+      <VerifyButton step={step} />
+    </CodeForm>
+  )
+}

@@ -1,0 +1,95 @@
+import { ShieldCheck, TriangleAlert } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { cn } from '@/lib/look/classNames'
+import { useTranslation } from '@/lib/language/translate'
+import { ENROLMENT_TEXTS } from '../../doorTexts'
+import { SubmitButton } from '../../form/SubmitButton'
+import { LightCard } from '../shared/LightCard'
+import type { Enrolment } from './useEnrolment'
+
+function StartButton({ enrolment: { state, isSigningOut, start } }: EnrolmentBoxProps) {
+  const t = useTranslation()
+  const isStarting = state === 'starting'
+  if (state === 'unavailable') {
+    return (
+      <Button size="lg" className="w-full font-semibold" disabled={isSigningOut} onClick={start}>
+        {t('Try again')}
+      </Button>
+    )
+  }
+  if (state !== 'intro' && !isStarting) return null
+  return (
+    <SubmitButton type="button" isBusy={isStarting} disabled={isSigningOut} onClick={start}>
+      {isStarting ? t('Starting...') : t('Verify my phone')}
+    </SubmitButton>
+  )
+}
+
+export interface EnrolmentBoxProps {
+  enrolment: Enrolment
+  isGrace: boolean
+}
+
+/** Why a phone is asked for, or what became of it, and what can be done. */
+export function EnrolmentBox({ enrolment, isGrace }: EnrolmentBoxProps) {
+  const t = useTranslation()
+  const heading = useRef<HTMLHeadingElement>(null)
+  const { state, notice, isSigningOut, signOut, postpone } = enrolment
+  useEffect(() => heading.current?.focus({ preventScroll: true }), [state])
+
+  const isCalm = state === 'intro' || state === 'starting'
+  const { title, body } = ENROLMENT_TEXTS[isGrace && state === 'intro' ? 'graceIntro' : state]
+  const Icon = isCalm ? ShieldCheck : TriangleAlert
+  return (
+    <LightCard role={isCalm ? undefined : 'alert'} aria-busy={state === 'starting'}>
+      <div className="flex flex-col items-center gap-5 text-center">
+        <span
+          className={cn(
+            'grid size-12 place-items-center rounded-2xl border',
+            isCalm
+              ? 'border-primary/25 bg-primary/8 text-primary'
+              : 'border-warning/30 bg-warning/8 text-warning',
+          )}
+        >
+          <Icon aria-hidden className="size-5.5" />
+        </span>
+        <div className="flex flex-col gap-2">
+          <h2 ref={heading} tabIndex={-1} className="text-xl font-semibold text-balance outline-none">
+            {t(title)}
+          </h2>
+          <p className="text-pretty text-muted-foreground">{t(body)}</p>
+        </div>
+        {notice && (
+          <Alert severity="warning" className="w-full text-left">
+            {t(notice)}
+          </Alert>
+        )}
+        <div className="flex w-full flex-col gap-2">
+          <StartButton enrolment={enrolment} isGrace={isGrace} />
+          {postpone && (
+            <Button
+              size="lg"
+              variant="outline"
+              className="text-sm"
+              disabled={isSigningOut}
+              onClick={postpone}
+            >
+              {t('Not now')}
+            </Button>
+          )}
+          <Button
+            size="lg"
+            variant={isCalm || state === 'unavailable' ? 'ghost' : 'default'}
+            className="text-sm"
+            disabled={isSigningOut}
+            onClick={signOut}
+          >
+            {t('Sign out / use another account')}
+          </Button>
+        </div>
+      </div>
+    </LightCard>
+  )
+}

@@ -1,0 +1,22 @@
+import { ENROLMENT_TEXTS } from '../../doorTexts'
+import { MfaLoginError, type MfaErrorCode } from '../challenge/MfaLoginError'
+
+export type EnrolmentState = Exclude<keyof typeof ENROLMENT_TEXTS, 'graceIntro'>
+
+const STATE_OF_CODE: Partial<Record<MfaErrorCode, EnrolmentState>> = {
+  MFA_ALREADY_ENROLLED: 'alreadyEnrolled',
+  MFA_RATE_LIMITED: 'rateLimited',
+}
+
+/** Where a failed start leads. */
+export function stateAfterStart(error: unknown): EnrolmentState {
+  if (!(error instanceof MfaLoginError)) return 'unavailable'
+  // The platform no longer knows this session.
+  return error.status === 401 ? 'ended' : (STATE_OF_CODE[error.code] ?? 'unavailable')
+}
+
+/** Where a failure inside the phone panel leads: "unavailable" leaves it to the panel, which has words for most. */
+export function stateAfterPanel(error: unknown): EnrolmentState {
+  const state = stateAfterStart(error)
+  return state === 'rateLimited' ? 'unavailable' : state
+}

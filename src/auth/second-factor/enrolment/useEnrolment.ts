@@ -1,0 +1,116 @@
+import { useEffect, useRef, useState } from 'react'
+import { text } from '@/lib/language/translate'
+import { getAuthToken, isDurableSessionConfirmed } from '@/lib/session/tokenStore'
+import { createStillWanted } from '@/lib/async/stillWanted'
+import { startMfaEnrollment, type MfaSignInResult } from '../challenge/codes'
+import { useChallenge } from '../challenge/useChallenge'
+import { AUTH_SESSION_OPTIONS } from '../../session/authSessionOptions'
+import { keepSignIn } from '../../session/keepSignIn'
+import { stateAfterPanel, stateAfterStart, type EnrolmentState } from './enrolmentState'
+
+export interface EnrolmentWays {
+  /** The session has a proven phone now. */
+  onVerified: () => void
+  onSignOut: () => void
+  /** Given where somebody may still put it off. */
+  onClose?: () => void
+}
+
+const EXPIRED = text('Your verification expired. Please start again.')
+
+/** Adds a phone to the account that is signed in. While there is a challenge, its step is shown. */
+export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) {
+  const [starts] = useState(createStillWanted)
+  useEffect(() => starts.end, [starts])
+  const [state, setState] = useState<EnrolmentState>('intro')
+  const [notice, setNotice] = useState('')
+  const [isSigningOut, setIsSigningOut] = useState(false)
+  /** The session that began the enrolment; the whole of it goes on with this one. */
+  const [authToken, setAuthToken] = useState('')
+  const isVerified = useRef(false)
+  const { challenge, open, close } = useChallenge(() => undefined)
+
+  const show = (next: EnrolmentState) => {
+    close()
+    setState(next)
+  }
+
+  const start = async () => {
+    if (state === 'starting' || isSigningOut) return
+    const token = getAuthToken()
+    if (!token) return setState('ended')
+    const signal = starts.begin()
+    setAuthToken(token)
+    setNotice('')
+    setState('starting')
+    try {
+      const enrollment = await startMfaEnrollment({
+        signal,
+        authSessionOptions: AUTH_SESSION_OPTIONS,
+        authToken: token,
+      })
+      if (signal.aborted) return
+      setState('intro')
+      open(enrollment)
+    } catch (error) {
+      if (signal.aborted) return
+      const next = stateAfterStart(error)
+      setState(next)
+      // Done in another window, or in a try whose answer got lost: this session may be good to go on.
+      if (next === 'alreadyEnrolled') onVerified()
+    }
+  }
+
+  const signOut = () => {
+    if (isSigningOut) return
+    starts.end()
+    setIsSigningOut(true)
+    onSignOut()
+  }
+
+  const postpone = () => {
+    if (isSigningOut) return
+    starts.end()
+    onClose?.()
+  }
+
+  const keepSession = async (result: MfaSignInResult) => {
+    const kept = await keepSignIn(result, isDurableSessionConfirmed()).catch(() => 'lost' as const)
+    if (kept === 'lost') return show('storage')
+    isVerified.current = true
+    onVerified()
+  }
+
+  const dismiss = () => {
+    if (onClose) return postpone()
+    // Whoever has proved the phone is not sent away for closing the panel.
+    if (isVerified.current) return onVerified()
+    close()
+    signOut()
+  }
+
+  return {
+    state,
+    notice,
+    isSigningOut,
+    start: () => void start(),
+    signOut,
+    postpone: onClose && ['intro', 'starting', 'unavailable'].includes(state) ? postpone : undefined,
+    challenge,
+    step: {
+      authToken,
+      onSignedIn: keepSession,
+      onExpired: () => {
+        setNotice(EXPIRED)
+        show('intro')
+      },
+      onDismiss: dismiss,
+      onFailure: (error: unknown) => {
+        const next = stateAfterPanel(error)
+        if (next !== 'unavailable' && !isSigningOut) show(next)
+      },
+    },
+  }
+}
+
+export type Enrolment = ReturnType<typeof useEnrolment>

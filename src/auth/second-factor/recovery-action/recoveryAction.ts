@@ -1,0 +1,57 @@
+import { isRecord } from '@protocol/fields'
+import { buildAuthSessionUrl } from '@/lib/session/authSessionRequests'
+import { AUTH_SESSION_OPTIONS } from '../../session/authSessionOptions'
+
+export type RecoveryAction = 'confirm' | 'cancel'
+
+/** "rate" and "retry" can be pressed again; the others have used the link up. */
+export type RecoveryOutcome =
+  | { readonly phase: 'done'; readonly waitUntil?: number }
+  | { readonly phase: 'retry' | 'rate' | 'expired' | 'closed' }
+
+export interface RecoveryActionAnswer {
+  readonly status: number
+  readonly payload: unknown
+}
+
+/** Sends what the e-mailed link stands for. Nobody is signed in here: no cookies go along, and no address. */
+export async function postRecoveryAction(
+  action: RecoveryAction,
+  token: string,
+  signal?: AbortSignal,
+): Promise<RecoveryActionAnswer> {
+  const url = buildAuthSessionUrl(`auth/mfa/recovery/${action}`, AUTH_SESSION_OPTIONS)
+  const response = await fetch(url, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    credentials: 'omit',
+    cache: 'no-store',
+    referrerPolicy: 'no-referrer',
+    body: JSON.stringify({ token }),
+    signal,
+  })
+  const payload: unknown = await response.json().catch(() => null)
+  return { status: response.status, payload }
+}
+
+function readSuccess(
+  action: RecoveryAction,
+  { recovery, cancelled }: Record<string, unknown>,
+): RecoveryOutcome {
+  if (action === 'cancel') return { phase: cancelled === true ? 'done' : 'retry' }
+  if (!isRecord(recovery) || recovery.state !== 'waiting') return { phase: 'retry' }
+  const waitUntil = Number(recovery.waitUntil)
+  return Number.isFinite(waitUntil) && waitUntil > 0 ? { phase: 'done', waitUntil } : { phase: 'done' }
+}
+
+/** What an answer means for the page. */
+export function readRecoveryActionAnswer(
+  action: RecoveryAction,
+  { status, payload }: RecoveryActionAnswer,
+): RecoveryOutcome {
+  const data = isRecord(payload) ? payload : {}
+  if (status >= 200 && status < 300 && data.success === true) return readSuccess(action, data)
+  if (status === 400 && data.code === 'MFA_CHALLENGE_EXPIRED') return { phase: 'expired' }
+  if (status === 409 && data.code === 'MFA_RECOVERY_UNAVAILABLE') return { phase: 'closed' }
+  return { phase: status === 429 || data.code === 'MFA_RATE_LIMITED' ? 'rate' : 'retry' }
+}

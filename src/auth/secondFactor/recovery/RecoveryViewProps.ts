@@ -1,9 +1,0 @@
-import type { HumanVerification } from '../../humanVerification/useHumanVerification'
-import type { PhoneRecovery, PhoneRecoveryState } from './PhoneRecovery'
-
-/** What the views of the recovery panel get. */
-export interface RecoveryViewProps {
-  readonly recovery: PhoneRecovery
-  readonly state: PhoneRecoveryState
-  readonly verification: HumanVerification
-}

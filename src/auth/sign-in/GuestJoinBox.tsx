@@ -1,0 +1,86 @@
+import { ChevronDown, Video } from 'lucide-react'
+import { useEffect, useId, useRef, useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { FieldErrorText } from '@/components/ui/FieldErrorText'
+import { Input } from '@/components/ui/Input'
+import { cn } from '@/lib/look/classNames'
+import { useTranslation } from '@/lib/language/translate'
+import { validateRoomLink } from '@/lib/links/roomLink'
+
+function GuestJoinForm({ id }: { id: string }) {
+  const t = useTranslation()
+  const field = useRef<HTMLInputElement>(null)
+  const [error, setError] = useState('')
+  const errorId = `${id}-error`
+
+  useEffect(() => field.current?.focus(), [])
+
+  const join = () => {
+    const link = validateRoomLink(field.current?.value)
+    if (link.path !== null) return window.location.assign(link.path)
+    setError(link.error)
+    field.current?.focus()
+  }
+
+  return (
+    <form
+      id={id}
+      noValidate
+      className="mt-3 flex flex-col gap-2 text-left motion-safe:animate-rise"
+      onSubmit={(event) => {
+        event.preventDefault()
+        join()
+      }}
+    >
+      <div className="flex gap-2">
+        <Input
+          ref={field}
+          name="room"
+          aria-label={t('Room link or code')}
+          placeholder={t('Room link or code')}
+          autoComplete="off"
+          autoCapitalize="none"
+          autoCorrect="off"
+          spellCheck={false}
+          aria-invalid={!!error || undefined}
+          aria-describedby={error ? errorId : undefined}
+          onInput={() => setError('')}
+          className="h-11 px-3.5"
+        />
+        <Button type="submit" variant="outline" className="h-11">
+          {t('Join Meeting')}
+        </Button>
+      </div>
+      <FieldErrorText id={errorId} role="alert">
+        {error && t(error)}
+      </FieldErrorText>
+      <p className="text-xs text-muted-foreground">
+        {t('No account needed. You can sign in any time to host.')}
+      </p>
+    </form>
+  )
+}
+
+/** Lets somebody who only has a meeting link go straight there. */
+export function GuestJoinBox() {
+  const t = useTranslation()
+  const id = useId()
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <div className="w-full text-center">
+      <Button
+        variant="ghost"
+        wrap
+        aria-expanded={isOpen}
+        aria-controls={id}
+        className="text-muted-foreground hover:text-foreground"
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <Video aria-hidden />
+        {t('Have a meeting link? Join as guest')}
+        <ChevronDown aria-hidden className={cn('transition-transform', isOpen && 'rotate-180')} />
+      </Button>
+      {isOpen && <GuestJoinForm id={id} />}
+    </div>
+  )
+}

@@ -1,0 +1,130 @@
+import { describe, expect, it } from 'vitest'
+
+import { agencyApi } from '@/lib/api/resources/agencyApi'
+import { sceneOverlayBindingsApi } from '@/lib/api/resources/sceneOverlayBindingsApi'
+import { streamingDestinationsApi } from '@/lib/api/resources/streamingDestinationsApi'
+import { webinarsApi } from '@/lib/api/resources/webinarsApi'
+import { jsonResponse, stubApi } from '@/lib/api/testing/stubApi'
+
+describe('webinars', () => {
+  const visitor = { webinarId: 'w1', name: '  Ada   King  Lovelace ', email: 'ada@example.com' }
+
+  it('registers a visitor without a session and asks for no reminders on its own', async () => {
+    const sent = stubApi({ success: true })
+    await webinarsApi.register({ ...visitor, smsReminderPhone: '+15550100' })
+    const [request] = sent
+    expect(request?.headers.has('Authorization')).toBe(false)
+    expect(request?.body).toMatchObject({
+      meetingId: 'w1',
+      firstName: 'Ada',
+      lastName: 'King Lovelace',
+      phone: '',
+    })
+    expect(Object.keys(request?.body as object).filter((key) => /sms|passcode/i.test(key))).toEqual([])
+  })
+
+  it('sends the consent to reminders with its number and wording', async () => {
+    const sent = stubApi({ success: true })
+    const consent = {
+      smsReminderConsent: true,
+      smsReminderPhone: '+15550100',
+      smsReminderConsentVersion: 'v2',
+    }
+    await webinarsApi.register({ ...visitor, passcode: ' open ', ...consent })
+    expect(sent[0]?.body).toMatchObject({ ...consent, passcode: 'open' })
+  })
+
+  it('sends a passcode of spaces as an empty one', async () => {
+    const sent = stubApi({ success: true })
+    await webinarsApi.signUpForReplay({ ...visitor, passcode: '  ' })
+    expect(sent[0]).toMatchObject({
+      path: '/auth/post-register',
+      body: { passcode: '', lastName: 'King Lovelace' },
+    })
+  })
+
+  it.each([
+    [{ registration: { total: 3 } }, { total: 3 }],
+    [{ data: { registration: { total: 4 } } }, { total: 4 }],
+    [{ success: true }, null],
+  ])('finds the counts in %j', async (answer, counts) => {
+    stubApi(answer)
+    await expect(webinarsApi.getCounts('w1')).resolves.toEqual(counts)
+  })
+
+  it('takes questions without a list for an error', async () => {
+    stubApi({ questions: [{ id: 'q1' }] })
+    await expect(webinarsApi.getAudienceQuestions('f1')).resolves.toMatchObject({ sessionStartedAt: null })
+    stubApi({ success: true })
+    await expect(webinarsApi.getAudienceQuestions('f1')).rejects.toThrow(
+      'Q&A audience list returned a malformed response',
+    )
+  })
+})
+
+describe('scene overlay bindings', () => {
+  it('asks nothing without a room or a scene', async () => {
+    const sent = stubApi([])
+    await expect(sceneOverlayBindingsApi.listByRoom('')).resolves.toEqual([])
+    await expect(sceneOverlayBindingsApi.list(undefined)).resolves.toEqual([])
+    expect(sent).toEqual([])
+  })
+
+  it('names scene, overlay and room in the address', async () => {
+    const sent = stubApi({ data: { id: 'b1' } })
+    await sceneOverlayBindingsApi.setVisibility('s/1', 'o1', false, { roomId: 'demo' })
+    expect(sent[0]).toMatchObject({
+      method: 'PATCH',
+      path: '/scene-overlay-bindings/scenes/s%2F1/o1/visibility?roomId=demo',
+      body: { is_visible: false },
+    })
+  })
+})
+
+describe('agency', () => {
+  it.each([
+    [undefined, { status: '', from: null }, '/agency/handoff-history'],
+    ['c1', { status: 'sent', from: '' }, '/agency/handoff-history?before=c1&status=sent'],
+  ])('asks for the history before %s with the filters that say something', async (before, filters, path) => {
+    const sent = stubApi({ data: [] })
+    await agencyApi.getHandoffHistory(before, filters)
+    expect(sent[0]?.path).toBe(path)
+  })
+
+  it.each([
+    [
+      'a refusal with a good status',
+      jsonResponse({ success: false, message: 'Not a partner' }),
+      'Not a partner',
+    ],
+    ['a refusal without words', jsonResponse({}, 502), 'Request failed: 502'],
+    ['an answer that is no JSON', new Response('upstream closed'), 'Request failed: 200'],
+  ])('fails on %s', async (_name, answer, message) => {
+    stubApi(answer)
+    await expect(agencyApi.getMe()).rejects.toThrow(message)
+  })
+
+  it('answers the data, else the whole payload', async () => {
+    stubApi({ success: true, data: { id: 'a1' } })
+    await expect(agencyApi.getMe()).resolves.toEqual({ id: 'a1' })
+    stubApi({ success: true, verified: true })
+    await expect(agencyApi.verifyDns()).resolves.toEqual({ success: true, verified: true })
+  })
+
+  it('gives an export as a file, and never a page of the web host', async () => {
+    stubApi(new Response('a,b', { headers: { 'Content-Type': 'text/csv' } }))
+    const csv = await agencyApi.exportHandoffHistory({})
+    await expect(csv.text()).resolves.toBe('a,b')
+    stubApi(new Response('<!doctype html>', { headers: { 'Content-Type': 'text/html; charset=utf-8' } }))
+    await expect(agencyApi.downloadBulkOnboardTemplate()).rejects.toThrow('Request failed: 200')
+  })
+})
+
+it('streaming destinations say which request failed', async () => {
+  stubApi(jsonResponse({ error: 'Key is taken' }, 409))
+  await expect(streamingDestinationsApi.update('d 1', { streamKey: 'x' })).rejects.toMatchObject({
+    message: 'Key is taken',
+    status: 409,
+    path: '/streaming/destinations/d%201',
+  })
+})

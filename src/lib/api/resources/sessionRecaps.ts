@@ -1,0 +1,57 @@
+import { isRecord, type AnyRecord } from '@protocol/fields'
+import { queryOf } from '@/lib/api/answers'
+import { apiRequest } from '@/lib/api/apiRequest'
+
+/** How one run of a room went, as far as the server can tell. */
+export interface SessionRecap {
+  /** "live" while it runs, "pending" while the recap is being made, "ready", "live_unknown", or another: no recap. */
+  status: string
+  /** The start of the run, in milliseconds; it also names the run. */
+  liveSinceMs?: number
+  watchSupported?: boolean
+  liveStateUnknown?: boolean
+  retryAfterMs?: number
+  endedByYou?: boolean
+  liveElapsedMs?: number
+  liveMinutes?: number
+  durationMinutes?: number
+  audience?: number
+  chatMessages?: number
+  forHost?: boolean
+  totalsUnavailable?: boolean
+}
+
+export interface NextSession {
+  id: string
+  startsAt: string
+  title?: string
+  isWebinar?: boolean
+  signup?: 'register' | 'request' | 'waitlist'
+}
+
+interface Cancellable {
+  signal?: AbortSignal
+}
+
+async function ask(path: string, query: object, { signal }: Cancellable): Promise<AnyRecord> {
+  const answer = await apiRequest<AnyRecord>('GET', path + queryOf(query), null, signal ? { signal } : {})
+  return isRecord(answer.data) ? answer.data : answer
+}
+
+/** The numbers of a run that ended, or how far it is. A refusal carries its `status`. */
+export async function fetchSessionRecap(
+  run: { roomKey: string; sessionId?: string | null; runStartMs?: number | null },
+  options: Cancellable = {},
+): Promise<{ recap: SessionRecap | null }> {
+  const { recap } = await ask('/meeting/session-recap', run, options)
+  return { recap: isRecord(recap) ? (recap as unknown as SessionRecap) : null }
+}
+
+/** The next planned session of the same room or webinar, if there is one. */
+export async function fetchNextSession(
+  session: { roomKey: string; sessionId?: string | null; webinarId?: string | null },
+  options: Cancellable = {},
+): Promise<{ next: NextSession | null; forHost: boolean }> {
+  const { next, forHost } = await ask('/meeting/next-session', session, options)
+  return { next: isRecord(next) ? (next as unknown as NextSession) : null, forHost: forHost === true }
+}

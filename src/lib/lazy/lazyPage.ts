@@ -1,0 +1,106 @@
+import { createElement, lazy, type ComponentType } from 'react'
+import { wait } from '@/lib/async/wait'
+import { importNeeded, importSpare, isCutOffScript, reportLoadFailure } from './loadFailure'
+import { staleAssetSignature } from './staleAssetSignature'
+
+const STALL_MS = 20_000
+
+type ImportPage<Props> = () => Promise<{ default: ComponentType<Props> }>
+
+interface LazyPageOptions {
+  /** The component is a whole page: it is worth a reload when its script stalls or arrives cut off. */
+  pageEntry?: boolean
+}
+
+function makeError(name: string, message: string): Error {
+  return Object.assign(new Error(message), { name })
+}
+
+/** Says when a page's script has no answer for long. The import goes on. */
+function watchForStall(): () => void {
+  const timer = setTimeout(() => {
+    // Without a network a reload would only lose the page.
+    if (!navigator.onLine) return
+    reportLoadFailure(makeError('ChunkStallError', `Page chunk had no answer after ${STALL_MS / 1000}s`))
+  }, STALL_MS)
+  return () => clearTimeout(timer)
+}
+
+function reportImportError(error: unknown, isPageEntry: boolean): void {
+  if (!(error instanceof Error)) return
+  const chunkSignature = staleAssetSignature(error.message)
+  if (isCutOffScript(error)) {
+    if (isPageEntry) reportLoadFailure(error, { chunkSignature, recoverableSyntaxError: error })
+  } else if (chunkSignature) reportLoadFailure(error, { chunkSignature })
+}
+
+async function loadPage<Props>(importPage: ImportPage<Props>, isPageEntry: boolean) {
+  const stopWatching = isPageEntry ? watchForStall() : undefined
+  let module: Partial<Awaited<ReturnType<ImportPage<Props>>>> | undefined
+  try {
+    module = await importNeeded(importPage)
+  } catch (error) {
+    reportImportError(error, isPageEntry)
+    throw error
+  } finally {
+    stopWatching?.()
+  }
+  if (module?.default) return { default: module.default }
+  const error = makeError(
+    'LazyLoadError',
+    'This page could not be loaded. Please reload, or open Halvo Studio in Safari or Chrome.',
+  )
+  reportLoadFailure(error, { chunkSignature: staleAssetSignature(error.message) })
+  throw error
+}
+
+const failedPages = new Set<() => void>()
+
+/** React remembers a failed import for good; this makes the next render of such a page ask again. */
+export function forgetFailedPages(): void {
+  for (const forget of failedPages) forget()
+  failedPages.clear()
+}
+
+/** A page that is loaded when it is first shown. Its module exports the page as its default. */
+export function lazyPage<Props extends object>(
+  importPage: ImportPage<Props>,
+  { pageEntry = false }: LazyPageOptions = {},
+): ComponentType<Props> {
+  const makePage = () =>
+    lazy(async () => {
+      try {
+        return await loadPage(importPage, pageEntry)
+      } catch (error) {
+        failedPages.add(() => (Page = makePage()))
+        throw error
+      }
+    })
+  let Page = makePage()
+  return function LazyPage(props: Props) {
+    return createElement(Page as ComponentType<Props>, props)
+  }
+}
+
+const Nothing = () => null
+
+const EXTRA_RETRIES_MS = [2_000, 10_000, 60_000]
+
+/** Something beside the page, without which the page still works: what cannot be loaded for long is left out. */
+export function lazyExtra<Props extends object>(
+  importExtra: ImportPage<Props>,
+  /** Resolves when it is time to load it. */
+  isDue: Promise<void> = Promise.resolve(),
+): ComponentType<Props> {
+  return lazy<ComponentType<Props>>(async () => {
+    await isDue
+    for (const retryMs of EXTRA_RETRIES_MS) {
+      try {
+        return await importSpare(importExtra)
+      } catch {
+        await wait(retryMs)
+      }
+    }
+    return { default: Nothing }
+  })
+}

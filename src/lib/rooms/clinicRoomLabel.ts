@@ -1,0 +1,25 @@
+import type { User } from '../session/user'
+
+type Account = Pick<User, string> | null | undefined
+
+/** Whether the account belongs to a clinic, whose rooms hold visits. */
+export function isClinicTelehealthAccount(account: Account): boolean {
+  const profile = account?.partnerProfile as { kind?: unknown } | null | undefined
+  return profile?.kind === 'clinic-telehealth'
+}
+
+const ROOM_WORDS = /\b(?:(?:waiting|breakout|clinic)[\s-]+)?(rooms?)\b/gi
+
+function prefixFor(word: string): string {
+  if (word === word.toUpperCase()) return 'CLINIC '
+  return word.startsWith('R') ? 'Clinic ' : 'clinic '
+}
+
+/** A text of the interface as clinics read it: their rooms are "Clinic Rooms". */
+export function clinicRoomLabel<Text>(account: Account, text: Text): Text | string {
+  const isClinic = isClinicTelehealthAccount(account) || account?.clinicRoomDisplay === true
+  if (!isClinic || typeof text !== 'string') return text
+  return text.replaceAll(ROOM_WORDS, (phrase: string, word: string) =>
+    phrase === word ? prefixFor(word) + word : phrase,
+  )
+}

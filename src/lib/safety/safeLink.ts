@@ -1,0 +1,19 @@
+import { parseUrl } from '../links/parseUrl'
+
+const WEB_SCHEMES = ['http:', 'https:']
+const CONTACT_SCHEMES = ['mailto:', 'tel:']
+
+/**
+ * The one check that an address from outside passes before it becomes a link, a frame or a navigation: web
+ * addresses, and with `contact` also mail and phone. A path counts as one of this site. Null means: no link.
+ */
+export function safeLink(address: unknown, { contact = false } = {}): string | null {
+  if (typeof address !== 'string') return null
+  const text = address.trim()
+  const base = text.startsWith('/') && typeof window !== 'undefined' ? window.location.href : undefined
+  const url = parseUrl(text, base)
+  if (!url) return null
+  return WEB_SCHEMES.includes(url.protocol) || (contact && CONTACT_SCHEMES.includes(url.protocol))
+    ? url.href
+    : null
+}
