@@ -11,11 +11,14 @@ async function load<Module>(file: string): Promise<Module> {
 const { pdfEngineFiles } = await load<typeof import('./scripts/pdfEngineFiles')>(
   './scripts/pdfEngineFiles.ts',
 )
+const { catalogFiles } = await load<typeof import('./scripts/texts/catalogFiles')>(
+  './scripts/texts/catalogFiles.ts',
+)
 const buildId = process.env.HALVO_BUILD_ID ?? currentCommit()
 const builtAt = new Date().toISOString()
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), pageShell(), buildInfo(), pdfEngineFiles()],
+  plugins: [react(), tailwindcss(), pageShell(), buildInfo(), pdfEngineFiles(), catalogFiles()],
   resolve: { tsconfigPaths: true },
   define: { __DEV_PAGES__: process.env.HALVO_DEV_PAGES === '1' },
   build: {

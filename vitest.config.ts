@@ -13,6 +13,7 @@ const shared = {
 
 export default defineConfig({
   plugins: [react()],
+  define: { __CATALOG_ADDRESSES__: { es: '/assets/es.json', 'pt-BR': '/assets/pt-BR.json' } },
   resolve: { tsconfigPaths: true },
   test: {
     projects: [

@@ -1,52 +1,120 @@
 /**
- * `npm run texts` says which English sentences the Spanish and Portuguese catalogs lack, which entries
- * nobody uses any more and which translations lost a placeholder. With `--check` it fails when something is missing.
+ * `npm run texts` names, area by area, the English sentences that lack a translation or lost a placeholder in it.
+ *
+ *     npm run texts -- src/stage        only what these folders say
+ *     npm run texts -- --add new.json   takes in `{ "English": ["Español", "Português"] }` and sorts the catalogs
+ *     npm run texts -- --sort           puts each entry into its area's catalog, in order
+ *     npm run texts -- --prune          the same, and drops the entries that nobody says any more
+ *     npm run texts -- --check          fails when something is lacking
  */
 import { readdirSync, readFileSync } from 'node:fs'
-import { collectRefusals, collectSentences } from './collectSentences'
-
-const LOCALES = ['es', 'pt-BR']
-
-function collectFrom(folder: string, skipped: RegExp, collect: typeof collectSentences): string[] {
-  return readdirSync(folder, { recursive: true, encoding: 'utf8' })
-    .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.') && !skipped.test(file))
-    .flatMap((file) => collect(file, readFileSync(`${folder}/${file}`, 'utf8')))
-}
+import { parseArgs } from 'node:util'
+import {
+  listAreas,
+  LOCALES,
+  readAllEntries,
+  readArea,
+  readEntries,
+  writeArea,
+  type Entries,
+} from './texts/areaCatalogs'
+import { collectRefusals, collectSentences } from './texts/collectSentences'
 
 /** What only builders see, the kit gallery and the controls for tests, stays English. */
-const collectAll = (): Set<string> =>
-  new Set([
-    ...collectFrom('src', /^kit\//, collectSentences),
-    ...collectFrom('local-platform', /\/controls\/|faults/, collectRefusals),
-  ])
+const UNTRANSLATED = /^src\/kit\/|\/controls\/controlRoutes|\/ground\/faults|\.test\./
+/** The catalog of sentences that several areas say. */
+const COMMON_AREA = 'common'
+
+/** A file's area: its folder in `src`, or the platform. */
+function areaOf(file: string): string {
+  const [root, folder = '', inner] = file.split('/')
+  if (root !== 'src') return 'platform'
+  return inner ? folder : 'app'
+}
+
+/** Each sentence, with the files that say it. */
+function collectSpeakers(): Map<string, string[]> {
+  const speakers = new Map<string, string[]>()
+  for (const [root, collect] of [
+    ['src', collectSentences],
+    ['local-platform', collectRefusals],
+  ] as const) {
+    const files = readdirSync(root, { recursive: true, encoding: 'utf8' })
+      .map((file) => `${root}/${file.replaceAll('\\', '/')}`)
+      .filter((file) => /\.tsx?$/.test(file) && !UNTRANSLATED.test(file))
+    for (const file of files) {
+      for (const sentence of collect(file, readFileSync(file, 'utf8'))) {
+        speakers.set(sentence, [...(speakers.get(sentence) ?? []), file])
+      }
+    }
+  }
+  return speakers
+}
+
+const speakers = collectSpeakers()
+
+function homeOf(sentence: string): string | undefined {
+  const areas = new Set(speakers.get(sentence)?.map(areaOf))
+  return areas.size > 1 ? COMMON_AREA : [...areas][0]
+}
+
+/** An entry that nobody says stays where it is, unless such entries are dropped. */
+function sortCatalogs(added: Entries, dropsUnsaid: boolean): void {
+  const sorted = new Map<string, Entries>(listAreas().map((area) => [area, new Map()]))
+  const place = (entries: Entries, formerArea: string) => {
+    for (const [sentence, translations] of entries) {
+      const area = homeOf(sentence) ?? (dropsUnsaid ? undefined : formerArea)
+      if (area) sorted.set(area, (sorted.get(area) ?? new Map()).set(sentence, translations))
+    }
+  }
+  for (const area of listAreas()) place(readArea(area), area)
+  place(added, COMMON_AREA)
+  for (const [area, entries] of sorted) writeArea(area, entries)
+}
 
 const placeholdersOf = (sentence: string): string =>
   [...new Set(sentence.match(/\{\w+\}/g))].toSorted().join(' ')
 
-function report(title: string, sentences: string[]): void {
-  if (sentences.length === 0) return
-  console.log(`\n${title}: ${sentences.length}`)
-  for (const sentence of sentences) console.log(`  ${JSON.stringify(sentence)}`)
+function faultOf(sentence: string, translations: readonly string[] = []): string | null {
+  if (LOCALES.some((_, column) => !translations[column])) return 'lacks'
+  const isBroken = translations.some((one) => placeholdersOf(one) !== placeholdersOf(sentence))
+  return isBroken ? 'has other placeholders in' : null
 }
 
-function checkCatalog(locale: string, sentences: Set<string>): number {
-  const catalog = JSON.parse(readFileSync(`src/locales/${locale}.json`, 'utf8')) as Record<string, string>
-  const missing = [...sentences].filter((sentence) => !catalog[sentence])
-  const broken = Object.entries(catalog)
-    .filter(([sentence, translation]) => placeholdersOf(sentence) !== placeholdersOf(translation))
-    .map(([sentence]) => sentence)
-  report(`${locale} lacks`, missing)
-  report(`${locale} has other placeholders in`, broken)
-  report(
-    `${locale} has, but nobody says`,
-    Object.keys(catalog).filter((sentence) => !sentences.has(sentence)),
-  )
-  return missing.length + broken.length
+/** Prints what is to do in these folders, or everywhere, and answers how much that is. */
+function report(folders: readonly string[]): number {
+  const entries = readAllEntries()
+  const isAsked = (file: string) => folders.length === 0 || folders.some((folder) => file.startsWith(folder))
+  const asked = [...speakers].filter(([, files]) => files.some(isAsked)).map(([sentence]) => sentence)
+  const lists = new Map<string, string[]>()
+  for (const sentence of asked) {
+    const fault = faultOf(sentence, entries.get(sentence))
+    const title = `${homeOf(sentence)} ${fault}`
+    if (fault) lists.set(title, [...(lists.get(title) ?? []), sentence])
+  }
+  for (const [title, sentences] of lists) {
+    console.log(`${title} ${sentences.length}:\n${sentences.map((one) => JSON.stringify(one)).join('\n')}\n`)
+  }
+  const toDo = [...lists.values()].flat().length
+  const unsaid = folders.length === 0 ? [...entries.keys()].filter((one) => !speakers.has(one)).length : 0
+  console.log(`${asked.length} sentences, ${toDo === 0 ? 'all translated' : `${toDo} to do`}.`)
+  if (unsaid > 0) console.log(`Nobody says ${unsaid} of the entries any more: --prune drops them.`)
+  return toDo
 }
 
-const sentences = collectAll()
-const problemCount = LOCALES.reduce((count, locale) => count + checkCatalog(locale, sentences), 0)
-console.log(
-  `\n${sentences.size} sentences, ${problemCount === 0 ? 'all translated' : `${problemCount} to do`}.`,
-)
-if (process.argv.includes('--check') && problemCount > 0) process.exitCode = 1
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: {
+    add: { type: 'string' },
+    sort: { type: 'boolean' },
+    prune: { type: 'boolean', default: false },
+    check: { type: 'boolean' },
+  },
+})
+if (values.add || values.sort || values.prune) {
+  const added: Entries = values.add ? readEntries(values.add) : new Map()
+  sortCatalogs(added, values.prune)
+  console.log(`The catalogs are in order${added.size > 0 ? `, with ${added.size} entries taken in` : ''}.`)
+} else if (report(positionals) > 0 && values.check) {
+  process.exitCode = 1
+}

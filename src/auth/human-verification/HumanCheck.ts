@@ -1,3 +1,4 @@
+import { createSignal } from '@/lib/live/Live'
 import { HumanVerificationError, isHumanVerificationError } from './HumanVerificationError'
 import { loadHumanVerificationConfig } from './humanVerificationConfig'
 import type { VerifiedFetch } from './VerifiedFetch'
@@ -38,7 +39,7 @@ async function readCode(response: Response): Promise<unknown> {
 export class HumanCheck {
   readonly #action: string
   readonly #theme: VerificationTheme
-  readonly #listeners = new Set<() => void>()
+  readonly #changed = createSignal()
   readonly #waiters: Waiter[] = []
   #state: HumanCheckState = { siteKey: undefined, status: 'idle', nudge: 0 }
   #slot: HTMLElement | null = null
@@ -55,10 +56,7 @@ export class HumanCheck {
 
   readonly get = (): HumanCheckState => this.#state
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
-  }
+  readonly subscribe = this.#changed.subscribe
 
   /** Gets the check ready; gives what ends it. */
   readonly start = (): (() => void) => {
@@ -93,7 +91,7 @@ export class HumanCheck {
 
   #change(change: Partial<HumanCheckState>): void {
     this.#state = { ...this.#state, ...change }
-    for (const listener of this.#listeners) listener()
+    this.#changed.emit()
   }
 
   async #loadSiteKey(options?: { fresh: boolean }): Promise<void> {

@@ -1,13 +1,10 @@
-const listeners = new Set<() => void>()
+import { createSignal } from '../live/Live'
+
+const changed = createSignal()
 
 /** Calls the listener whenever the API says that a room lies elsewhere now, so that its data has to be read again. */
-export function subscribeRoomMoved(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => {
-    listeners.delete(listener)
-  }
-}
+export const subscribeRoomMoved = changed.subscribe
 
 export function handleRoomMoved(): void {
-  for (const listener of listeners) listener()
+  changed.emit()
 }

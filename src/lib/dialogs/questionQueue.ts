@@ -1,3 +1,4 @@
+import { createSignal } from '../live/Live'
 import { callForOverlays } from './overlays'
 
 /** Something the page asks, waiting for its turn or for its answer. */
@@ -34,14 +35,14 @@ function leaveFullscreen(): void {
 
 /** Questions that come up one at a time, in the order they were asked. The same question asked again shares its answer. */
 export function createQuestionQueue<Config, Answer>(idPrefix: string): QuestionQueue<Config, Answer> {
-  const listeners = new Set<() => void>()
+  const changed = createSignal()
   let queue: readonly QueuedQuestion<Config, Answer>[] = []
   let head: QueuedQuestion<Config, Answer> | undefined
 
   const showHead = (): void => {
     if (head === queue[0]) return
     head = queue[0]
-    for (const listener of listeners) listener()
+    changed.emit()
   }
 
   return {
@@ -58,10 +59,7 @@ export function createQuestionQueue<Config, Answer>(idPrefix: string): QuestionQ
       return answer
     },
     getHead: () => head,
-    subscribe(onChange) {
-      listeners.add(onChange)
-      return () => listeners.delete(onChange)
-    },
+    subscribe: changed.subscribe,
     answer(id, answer) {
       const question = queue.find((queued) => queued.id === id)
       queue = queue.filter((queued) => queued !== question)

@@ -1,5 +1,3 @@
-import spanishAddress from '../../locales/es.json?url&no-inline'
-import portugueseAddress from '../../locales/pt-BR.json?url&no-inline'
 import type { InterfaceLocale } from './interfaceLocale'
 import { raiseTextsRevision } from './textsRevision'
 
@@ -13,10 +11,7 @@ export interface CatalogLoad {
   error?: unknown
 }
 
-const CATALOG_ADDRESSES: Partial<Record<InterfaceLocale, string>> = {
-  es: spanishAddress,
-  'pt-BR': portugueseAddress,
-}
+const CATALOG_ADDRESSES: Partial<Record<InterfaceLocale, string>> = __CATALOG_ADDRESSES__
 
 const catalogs = new Map<InterfaceLocale, Catalog>()
 const loads = new Map<InterfaceLocale, Promise<CatalogLoad>>()

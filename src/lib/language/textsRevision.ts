@@ -1,4 +1,6 @@
-const listeners = new Set<() => void>()
+import { createSignal } from '../live/Live'
+
+const changed = createSignal()
 let revision = 0
 
 /** Rises whenever texts on screen may read differently: a catalog arrived or failed, a scope changed. */
@@ -6,10 +8,7 @@ export const getTextsRevision = (): number => revision
 
 export function raiseTextsRevision(): void {
   revision += 1
-  for (const listener of listeners) listener()
+  changed.emit()
 }
 
-export function subscribeTextsRevision(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+export const subscribeTextsRevision = changed.subscribe

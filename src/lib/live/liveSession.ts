@@ -1,19 +1,16 @@
+import { createSignal } from './Live'
 import { isRecorderMode } from './recorderMode'
 
 const markers = new Set<symbol>()
-const listeners = new Set<() => void>()
-
-function announce(): void {
-  for (const listener of listeners) listener()
-}
+const changed = createSignal()
 
 /** Says that a live session runs on this page, until the function it gives back is called. */
 export function markLiveSession(): () => void {
   const marker = Symbol('live session')
   markers.add(marker)
-  if (markers.size === 1) announce()
+  if (markers.size === 1) changed.emit()
   return () => {
-    if (markers.delete(marker) && markers.size === 0) announce()
+    if (markers.delete(marker) && markers.size === 0) changed.emit()
   }
 }
 
@@ -21,9 +18,4 @@ export function markLiveSession(): () => void {
 export const isLiveSessionPage = (): boolean => markers.size > 0 || isRecorderMode()
 
 /** Tells of every change of `isLiveSessionPage`; gives back the function that ends it. */
-export function subscribeLiveSession(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => {
-    listeners.delete(listener)
-  }
-}
+export const subscribeLiveSession = changed.subscribe

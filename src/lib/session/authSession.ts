@@ -1,3 +1,4 @@
+import { createSignal } from '../live/Live'
 import { installSessionRejectionFetchHook, handleSessionRejected } from '@/lib/api/apiRequest'
 import { authApi } from '@/lib/api/authApi'
 import { addDiagnosticBreadcrumb } from '@/lib/logging/diagnostics'
@@ -72,7 +73,7 @@ const RETRY_DELAYS_MS = [2_000, 5_000, 15_000, 30_000]
  */
 export class AuthSession {
   #snapshot: AuthSnapshot = { ...SIGNED_OUT, isLoadingAuth: true }
-  readonly #listeners = new Set<() => void>()
+  readonly #changed = createSignal()
   readonly #work = createStillWanted()
   #retryTimer: ReturnType<typeof setTimeout> | undefined
   #retries = 0
@@ -84,12 +85,7 @@ export class AuthSession {
 
   readonly get = (): AuthSnapshot => this.#snapshot
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => {
-      this.#listeners.delete(listener)
-    }
-  }
+  readonly subscribe = this.#changed.subscribe
 
   /** Begins to watch over the session; gives back the function that ends it. */
   readonly start = (): (() => void) => {
@@ -148,7 +144,7 @@ export class AuthSession {
   #set(snapshot: AuthSnapshot): void {
     this.#snapshot = snapshot
     setShownUserId(getUserId(snapshot.user))
-    for (const listener of this.#listeners) listener()
+    this.#changed.emit()
   }
 
   #beginCheck(): AbortSignal {

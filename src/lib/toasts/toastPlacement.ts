@@ -1,3 +1,4 @@
+import { createSignal } from '../live/Live'
 import { useSyncExternalStore } from 'react'
 
 /** A strip of a live room's screen in which toasts may stand. */
@@ -16,7 +17,7 @@ export interface ToastPlacement {
   notes: ToastLane
 }
 
-const listeners = new Set<() => void>()
+const changed = createSignal()
 let current: ToastPlacement | undefined
 
 const isSameLane = (a: ToastLane, b: ToastLane): boolean =>
@@ -42,13 +43,10 @@ export function setToastPlacement(placement?: ToastPlacement | null): void {
   const next = placement ?? undefined
   if (isSamePlacement(current, next)) return
   current = next
-  for (const listener of listeners) listener()
+  changed.emit()
 }
 
-export function subscribeToastPlacement(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+export const subscribeToastPlacement = changed.subscribe
 
 export const useToastPlacement = (): ToastPlacement | undefined =>
   useSyncExternalStore(subscribeToastPlacement, getToastPlacement, () => undefined)

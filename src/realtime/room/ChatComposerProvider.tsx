@@ -1,3 +1,4 @@
+import { createSignal } from '@/lib/live/Live'
 import { createContext, use, useCallback, useState, useSyncExternalStore, type ReactNode } from 'react'
 
 /** What a person has written and not sent; `drafts` by conversation. What a draft holds is the composer's matter. */
@@ -21,18 +22,15 @@ interface ComposerStore {
 
 function createComposerStore(): ComposerStore {
   const states = new Map<string, ChatComposerState>()
-  const listeners = new Set<() => void>()
+  const changed = createSignal()
   const get = (key: string) => states.get(key) ?? EMPTY_COMPOSER
   return {
     get,
     update(key, change) {
       states.set(key, change(get(key)))
-      for (const listener of listeners) listener()
+      changed.emit()
     },
-    subscribe(onChange) {
-      listeners.add(onChange)
-      return () => listeners.delete(onChange)
-    },
+    subscribe: changed.subscribe,
   }
 }
 

@@ -1,8 +1,10 @@
+import { createSignal } from '@/lib/live/Live'
+
 /** The state of one step outside React: a screen subscribes to it, and answers that come late change it safely. */
 export abstract class StepModel<Props, State extends object> {
   protected props: Props
   protected state: State
-  readonly #listeners = new Set<() => void>()
+  readonly #changed = createSignal()
 
   protected constructor(props: Props, state: State) {
     this.props = props
@@ -19,13 +21,10 @@ export abstract class StepModel<Props, State extends object> {
 
   readonly get = (): State => this.state
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
-  }
+  readonly subscribe = this.#changed.subscribe
 
   protected change(change: Partial<State>): void {
     this.state = { ...this.state, ...change }
-    for (const listener of this.#listeners) listener()
+    this.#changed.emit()
   }
 }

@@ -1,3 +1,4 @@
+import { createSignal } from '@/lib/live/Live'
 import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { fieldsOf } from '../eventFields'
 
@@ -5,25 +6,21 @@ import { fieldsOf } from '../eventFields'
 
 const KEY_PREFIX = 'replay-access:'
 
-const listeners = new Set<() => void>()
-const notify = () => listeners.forEach((listener) => listener())
+const changed = createSignal()
 
-export function subscribeReplayAccess(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+export const subscribeReplayAccess = changed.subscribe
 
 export const readReplayAccessEmail = (webinarId: string): string =>
   readStorageItem('sessionStorage', KEY_PREFIX + webinarId) ?? ''
 
 export function storeReplayAccessEmail(webinarId: string, email: string): void {
   writeStorageItem('sessionStorage', KEY_PREFIX + webinarId, email)
-  notify()
+  changed.emit()
 }
 
 export function clearReplayAccessEmail(webinarId: string): void {
   removeStorageItem('sessionStorage', KEY_PREFIX + webinarId)
-  notify()
+  changed.emit()
 }
 
 /** Whether the event was over when somebody registered: the server's word, else what the page thought. */

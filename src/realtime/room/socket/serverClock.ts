@@ -1,3 +1,5 @@
+import { createSignal } from '@/lib/live/Live'
+
 /**
  * The server's time on this device. Presses and messages carry it, so that they keep their order whatever the
  * device's own clock says.
@@ -19,7 +21,7 @@ const readClocks = (): Instant => ({ wall: Date.now(), monotonic: performance.no
 /** Device clock minus server clock. */
 let offset = 0
 let lastSample: Instant | null = null
-const listeners = new Set<() => void>()
+const changed = createSignal()
 
 /** Whether the last sample still tells the server's time. */
 export function isServerClockFresh(): boolean {
@@ -51,7 +53,7 @@ export function recordServerClockSample(
   lastSample = now
   if (!hasNews) return
   offset = newOffset
-  for (const listener of listeners) listener()
+  changed.emit()
 }
 
 /** The server's time in milliseconds; the device's own until a first sample. */
@@ -68,10 +70,7 @@ export function getServerClockOffset(): number {
   return offset
 }
 
-export function subscribeServerClock(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+export const subscribeServerClock = changed.subscribe
 
 interface PingableSocket {
   readonly connected: boolean

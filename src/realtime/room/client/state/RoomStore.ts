@@ -1,3 +1,5 @@
+import { createSignal } from '@/lib/live/Live'
+
 /** Changes by member, each from the value that is held. */
 export type Changes<State> = { readonly [Name in keyof State]?: (held: State[Name]) => State[Name] }
 
@@ -42,7 +44,7 @@ export class RoomStore<State extends object> {
   #turn = 0
   /** When the room last spoke of a member, even if only to repeat it. */
   readonly #spokenOf = new Map<keyof State, number>()
-  readonly #listeners = new Set<() => void>()
+  readonly #changed = createSignal()
 
   constructor(initial: State) {
     this.#confirmed = initial
@@ -55,10 +57,7 @@ export class RoomStore<State extends object> {
   /** What the room is known to hold. */
   readonly getConfirmed = (): State => this.#confirmed
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
-  }
+  readonly subscribe = this.#changed.subscribe
 
   /** Takes over what the room, or the link to it, said. */
   set(values: Partial<State>): void {
@@ -109,6 +108,6 @@ export class RoomStore<State extends object> {
 
   #show(): void {
     this.#shown = this.#pending.reduce((state, { changes }) => this.#apply(state, changes), this.#confirmed)
-    for (const listener of this.#listeners) listener()
+    this.#changed.emit()
   }
 }

@@ -1,3 +1,4 @@
+import { createSignal } from '@/lib/live/Live'
 import { readRetryAfter } from '@/lib/api/readRetryAfter'
 import { wait } from '@/lib/async/wait'
 import { readJsonRecord } from '../readJsonRecord'
@@ -18,19 +19,16 @@ interface Door {
 
 const CLOSED: Door = { inFlight: 0, isFinishing: false }
 const doors = new Map<string, Door>()
-const listeners = new Set<() => void>()
+const changed = createSignal()
 
 function changeDoor(channel: string, change: Partial<Door>): void {
   const door = { ...(doors.get(channel) ?? CLOSED), ...change }
   if (door.inFlight > 0) doors.set(channel, door)
   else doors.delete(channel)
-  for (const listener of listeners) listener()
+  changed.emit()
 }
 
-export function subscribeRoomDoor(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+export const subscribeRoomDoor = changed.subscribe
 
 /** Whether somebody stands at the channel's door. */
 export function isRoomDoorBusy(channel: string): boolean {

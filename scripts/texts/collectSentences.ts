@@ -1,5 +1,5 @@
 import { parseSync } from 'vite'
-import { formatConfirmTitle } from '../src/lib/dialogs/confirmTitle'
+import { formatConfirmTitle } from '../../src/lib/dialogs/confirmTitle'
 
 /** Calls whose first argument is a sentence for the catalogs. */
 const TRANSLATING_CALLS = new Set(['t', 'text', 'translate', 'translateForLocale'])
