@@ -16,6 +16,8 @@ export default defineConfig({
   define: { __CATALOG_ADDRESSES__: { es: '/assets/es.json', 'pt-BR': '/assets/pt-BR.json' } },
   resolve: { tsconfigPaths: true },
   test: {
+    reporters: ['minimal'],
+    silent: 'passed-only',
     projects: [
       {
         extends: true,

@@ -1,12 +1,13 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 
 import { buildShell } from '../desktop/buildShell'
 import { ChromiumRuntime } from '../desktop/stand-in/chromium/ChromiumRuntime'
 import { startShell } from '../desktop/startShell'
 import { settingsForDeployment } from '../protocol/buildSettings'
+import { testBuildFolder } from '../scripts/folders'
 import { HOST } from './support/platform'
 import { expect as expectSoon, test as base } from './support/test'
 
@@ -51,7 +52,7 @@ const test = base.extend<DesktopTools, { shellFolder: string }>({
       hosts.push(host)
       await startShell(host.createRuntime(), {
         folder: shellFolder,
-        distDir: resolve(process.env.HALVO_DIST ?? 'dist'),
+        distDir: testBuildFolder(),
         env: { HALVO_DESKTOP_DEV_URL: platform.origin },
         settings: {
           ...settingsForDeployment(platform.origin, `${platform.origin}/api`),
@@ -71,7 +72,7 @@ const test = base.extend<DesktopTools, { shellFolder: string }>({
 
 // Drawing what moves takes most of the time here, and the shell takes pictures itself: a second one at the same time
 // can keep the browser busy for ever.
-test.use({ contextOptions: { reducedMotion: 'reduce' }, screenshot: 'off' })
+test.use({ equipment: 'full', contextOptions: { reducedMotion: 'reduce' }, screenshot: 'off' })
 // One after the other: they share the built shell and the platform.
 test.describe.configure({ mode: 'default', timeout: 90_000 })
 

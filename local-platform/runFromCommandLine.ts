@@ -1,4 +1,3 @@
-import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { type BuildSettings, mergeSettings } from '@protocol/buildSettings'
 import { HUMAN_CHECK_MOODS, type HumanCheckMood, isHumanCheckMood } from './accounts/human-check/moods'
@@ -6,16 +5,17 @@ import { StartProblem } from './ground/storage/database'
 import { type LocalPlatformOptions, startLocalPlatform } from './startLocalPlatform'
 
 /** Starts the platform with the settings of the environment, and says where it is. */
-export async function runFromCommandLine(pages: Pick<LocalPlatformOptions, 'distFolder' | 'pages'>) {
+export async function runFromCommandLine(
+  places: Pick<LocalPlatformOptions, 'dataFolder' | 'distFolder' | 'pages'>,
+) {
   const { env } = process
   const { values } = parseArgs({ options: { fresh: { type: 'boolean' }, seed: { type: 'string' } } })
   if (values.seed !== undefined && values.seed !== 'checks') {
     throw new StartProblem('The only other seed is "checks": npm start -- --fresh --seed checks')
   }
   const platform = await startLocalPlatform({
-    ...pages,
+    ...places,
     port: readPort(env.PORT),
-    dataFolder: dataFolder(),
     controls: env.HALVO_LOCAL_CONTROLS === '1',
     demoHost: { email: env.HALVO_DEMO_EMAIL, password: env.HALVO_DEMO_PASSWORD },
     settings: readSettings(env.HALVO_SETTINGS),
@@ -28,8 +28,6 @@ export async function runFromCommandLine(pages: Pick<LocalPlatformOptions, 'dist
   process.once('SIGTERM', stop)
   console.log(describe(platform))
 }
-
-export const dataFolder = () => resolve(process.env.HALVO_DATA || '.local-platform')
 
 /** Ends with a sentence for the person at the keyboard; a fault of the program keeps its trace. */
 export function explainAndExit(error: unknown): never {

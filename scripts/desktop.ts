@@ -3,8 +3,8 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { buildShell } from '../desktop/buildShell'
 import { openInChromium } from '../desktop/stand-in/openInChromium'
-import { dataFolder } from '../local-platform/runFromCommandLine'
 import { needChromium } from './findChromium'
+import { dataFolder } from './folders'
 
 /** Builds the web application, starts the local platform and opens the desktop shell on it. */
 const origin = `http://127.0.0.1:${process.env.PORT || 3000}`

@@ -3,6 +3,7 @@ import { accessSync, constants, existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
+const SHELL_NAMES = ['chromium-headless-shell', 'chrome-headless-shell']
 
 function isExecutable(path: string) {
   try {
@@ -13,9 +14,9 @@ function isExecutable(path: string) {
   }
 }
 
-function onPath() {
+function onPath(names = NAMES) {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
-  return NAMES.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable)
+  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable)
 }
 
 /** On a fresh Debian machine the tests bring their own browser; emoji need a font of their own. */
@@ -25,11 +26,15 @@ function installOnDebian() {
   console.log('No Chromium here: installing the package chromium.')
   const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   spawnSync('apt-get', ['update', '-q'], { stdio: 'ignore', env: environment })
+  const install = (packages: string[], errors: 'inherit' | 'ignore') =>
+    spawnSync('apt-get', ['install', '-yq', ...packages], {
+      stdio: ['ignore', 'ignore', errors],
+      env: environment,
+    })
   // Whether it worked shows in what can be found afterwards.
-  spawnSync('apt-get', ['install', '-yq', 'chromium', 'fonts-noto-color-emoji'], {
-    stdio: ['ignore', 'ignore', 'inherit'],
-    env: environment,
-  })
+  install(['chromium', 'fonts-noto-color-emoji'], 'inherit')
+  // Older releases lack this package; the full browser then serves.
+  install(['chromium-headless-shell'], 'ignore')
 }
 
 /** The browser that tests, benches and the desktop stand-in drive. */
@@ -47,7 +52,13 @@ export function findChromium(): string {
   throw new Error('This needs Chromium: install it, or set CHROMIUM_PATH to the program.')
 }
 
-/** The same for a script: without a browser it ends with one sentence. */
+/** Chromium without its windows, which costs a fraction; the full one where it is missing or another is asked for. */
+export function findHeadlessShell(): string {
+  const full = findChromium()
+  return process.env.CHROMIUM_PATH ? full : (onPath(SHELL_NAMES) ?? full)
+}
+
+/** `findChromium` for a script: without a browser it ends with one sentence. */
 export function needChromium(): string {
   try {
     return findChromium()

@@ -4,6 +4,8 @@ import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
+import { testBuildFolder } from '../../scripts/folders'
+
 export const HOST = { email: 'host@example.com', password: 'A-quiet-stage-42' }
 
 async function freePort() {
@@ -20,7 +22,7 @@ async function freePort() {
 }
 
 async function untilReady(origin: string, child: ChildProcess, output: () => string) {
-  for (let attempt = 0; attempt < 300; attempt += 1) {
+  for (let attempt = 0; attempt < 600; attempt += 1) {
     if (child.exitCode !== null) break
     const ready = await fetch(`${origin}/health`).then(
       (answer) => answer.ok,
@@ -71,6 +73,7 @@ export class Platform {
         ...process.env,
         PORT: String(this.port),
         HALVO_DATA: this.dataFolder,
+        HALVO_DIST: testBuildFolder(),
         HALVO_LOCAL_CONTROLS: '1',
         HALVO_DEMO_EMAIL: HOST.email,
         HALVO_DEMO_PASSWORD: HOST.password,
@@ -104,6 +107,16 @@ export class Platform {
   async stop() {
     await this.#halt()
     await rm(this.dataFolder, { recursive: true, force: true })
+  }
+
+  /** Back to the seed, without faults and at the real time. */
+  async reset() {
+    await this.call('POST', '/local/reset')
+  }
+
+  /** Makes requests, socket events or a family's switch misbehave, until the next reset. */
+  async fault(...faults: object[]) {
+    await this.call('POST', '/local/faults', faults)
   }
 
   async call<T = unknown>(

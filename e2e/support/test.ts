@@ -1,57 +1,96 @@
-import { test as base, type BrowserContext, type Page } from '@playwright/test'
+import { test as base, type BrowserContext, type BrowserContextOptions } from '@playwright/test'
 
+import { equip, type Equipment, launchOptionsFor } from './people/equipment'
+import { SCREENS, Visitor } from './people/Visitor'
 import { Platform, type PlatformOptions } from './platform'
+import { type Person, withVerbs } from './verbs/withVerbs'
 
-interface WorkerTools {
-  /** How the platform of this file starts: `test.use({ platformOptions: { … } })` at its top. */
+/** Chosen for a whole file, at its top: `test.use({ equipment: 'full' })`. */
+export interface WorkerOptions {
   platformOptions: PlatformOptions
-  platform: Platform
+  equipment: Equipment
+}
+
+interface PersonOptions extends BrowserContextOptions {
+  /** True for the demo host, or the e-mail address of another seeded account. */
+  signedIn?: boolean | string
+  /** A narrow touch screen. */
+  phone?: boolean
 }
 
 interface TestTools {
+  /** Somebody with a browser context and devices of their own, watched for faults and closed after the test. */
+  person: (name: string, options?: PersonOptions) => Promise<Person>
   /** Texts of faults that a test provokes on purpose. */
   expectedFaults: RegExp[]
-  /** Fails the test when a page breaks the content policy or throws. */
-  watchPages: void
+  /** Fails the test when a page of this context throws or breaks the content policy. */
+  watch: (context: BrowserContext, name: string) => void
 }
 
-function watch(page: Page, faults: string[]) {
-  page.on('pageerror', (error) => faults.push(`${page.url()}: ${error.message}`))
-  page.on('console', (message) => {
-    const text = message.text()
-    if (/Content Security Policy|TrustedHTML|TrustedScript/.test(text)) faults.push(`${page.url()}: ${text}`)
-  })
-}
+const PHONE = { viewport: SCREENS.phone, hasTouch: true, isMobile: true }
+const POLICY_VIOLATION = /Content Security Policy|TrustedHTML|TrustedScript/
 
-export const test = base.extend<TestTools, WorkerTools>({
+export const test = base.extend<TestTools, WorkerOptions & { platform: Platform }>({
   platformOptions: [{}, { scope: 'worker', option: true }],
+  equipment: ['light', { scope: 'worker', option: true }],
+  expectedFaults: [[], { option: true }],
+
+  launchOptions: [({ equipment }, provide) => provide(launchOptionsFor(equipment)), { scope: 'worker' }],
+  contextOptions: ({ equipment }, provide) =>
+    provide(equipment === 'full' ? {} : { reducedMotion: 'reduce' }),
+  baseURL: ({ platform }, provide) => provide(platform.origin),
   platform: [
     async ({ platformOptions }, provide) => {
       const platform = await Platform.start(platformOptions)
       await provide(platform)
       await platform.stop()
     },
-    { scope: 'worker' },
+    { scope: 'worker', timeout: 90_000 },
   ],
-  baseURL: async ({ platform }, provide) => provide(platform.origin),
-  expectedFaults: [[], { option: true }],
-  watchPages: [
-    async ({ context, expectedFaults }, provide) => {
-      const faults: string[] = []
-      context.on('page', (page) => watch(page, faults))
-      await provide()
-      const unexpected = faults.filter((fault) => !expectedFaults.some((pattern) => pattern.test(fault)))
-      if (unexpected.length > 0) throw new Error(`The page reported faults:\n${unexpected.join('\n')}`)
-    },
-    { auto: true },
-  ],
+
+  watch: async ({ expectedFaults }, provide) => {
+    const faults: string[] = []
+    await provide((context, name) => {
+      context.on('weberror', (fault) =>
+        faults.push(`${name} at ${fault.page()?.url()}: ${fault.error().message}`),
+      )
+      context.on('console', (line) => {
+        if (POLICY_VIOLATION.test(line.text()))
+          faults.push(`${name} at ${line.page()?.url()}: ${line.text()}`)
+      })
+    })
+    const unexpected = faults.filter((fault) => !expectedFaults.some((pattern) => pattern.test(fault)))
+    if (unexpected.length > 0) throw new Error(`Pages reported faults:\n${unexpected.join('\n')}`)
+  },
+
+  context: async ({ context, equipment, watch }, provide) => {
+    watch(context, 'The page')
+    await equip(context, equipment)
+    await provide(context)
+  },
+
+  person: async ({ browser, equipment, platform, watch }, provide) => {
+    const contexts: BrowserContext[] = []
+    await provide(async (name, { signedIn, phone, ...options } = {}) => {
+      const context = await browser.newContext({ ...(phone && PHONE), ...options })
+      contexts.push(context)
+      watch(context, name)
+      await equip(context, equipment)
+      const token = signedIn
+        ? await signInBrowser(context, platform, signedIn === true ? undefined : signedIn)
+        : ''
+      return withVerbs(new Visitor(name, await context.newPage(), platform, token))
+    })
+    await Promise.all(contexts.map((context) => context.close()))
+  },
 })
 
 export { expect } from '@playwright/test'
+export type { Person }
 
 /** Puts a signed-in session into a browser before its first page opens. */
-export async function signInBrowser(context: BrowserContext, platform: Platform) {
-  const { token, user } = await platform.signIn()
+export async function signInBrowser(context: BrowserContext, platform: Platform, email?: string) {
+  const { token, user } = await platform.signIn(email)
   await context.addInitScript(
     ([sessionToken, sessionUser, origin]) => {
       if (location.origin !== origin || localStorage.getItem('e2e.signedIn')) return

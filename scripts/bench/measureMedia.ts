@@ -1,10 +1,6 @@
-import { spawnSync } from 'node:child_process'
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { startLocalPlatform } from '../../local-platform/startLocalPlatform'
 import { needChromium } from '../findChromium'
+import { withPlatform } from './withPlatform'
 
 const ROUNDS = 5
 const SETTLING_MS = 4_000
@@ -88,15 +84,6 @@ async function measureProcessor(origin: string, people: number): Promise<number>
   }
 }
 
-/** The page that the measurement drives is no part of a shipped build. */
-function buildWithDevPages(distFolder: string) {
-  const { status } = spawnSync('npx', ['vite', 'build', '--logLevel', 'error'], {
-    stdio: 'inherit',
-    env: { ...process.env, HALVO_DIST: distFolder, HALVO_DEV_PAGES: '1' },
-  })
-  if (status !== 0) throw new Error('The build failed.')
-}
-
 async function measureMeetings(origin: string): Promise<string> {
   const times: number[] = []
   for (let round = 0; round < ROUNDS; round += 1) times.push(await measureFirstPicture(origin, round))
@@ -114,20 +101,4 @@ async function measureMeetings(origin: string): Promise<string> {
 }
 
 /** Says how soon people see each other, and what a meeting of two, four and six costs this machine. */
-export async function measureMedia(): Promise<string> {
-  const folder = await mkdtemp(join(tmpdir(), 'halvo-bench-media-'))
-  const distFolder = join(folder, 'dist')
-  buildWithDevPages(distFolder)
-  const platform = await startLocalPlatform({
-    port: 0,
-    dataFolder: join(folder, 'data'),
-    distFolder,
-    controls: true,
-  })
-  try {
-    return await measureMeetings(platform.origin)
-  } finally {
-    await platform.close()
-    await rm(folder, { recursive: true, force: true })
-  }
-}
+export const measureMedia = (): Promise<string> => withPlatform({ hasDevPages: true }, measureMeetings)

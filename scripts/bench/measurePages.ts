@@ -1,5 +1,10 @@
 import { gzipSync } from 'node:zlib'
 import { chromium, type Browser } from 'playwright-core'
+import { needChromium } from '../findChromium'
+import { withPlatform } from './withPlatform'
+
+/** The shell should load 150 kB or less and paint within 1.8 s. */
+const PAGES = ['/Login', '/SignUp', '/demo']
 
 /** A mid-range phone on a slow mobile network, as browsers' own audits define it. */
 const SLOW_PHONE = {
@@ -8,12 +13,6 @@ const SLOW_PHONE = {
   uploadThroughput: (750 * 1024) / 8,
 }
 const SLOW_PHONE_CPU = 4
-
-export interface PageFigures {
-  page: string
-  scriptKilobytes: number
-  firstPaintMs: number
-}
 
 /** What a first visit loads: every script, gzipped, whether the server compresses or not. */
 async function measureScripts(browser: Browser, address: string) {
@@ -49,20 +48,20 @@ async function measureFirstPaint(browser: Browser, address: string) {
   return Math.round(paintMs)
 }
 
-export async function measurePages(origin: string, executablePath: string, pages: readonly string[]) {
-  const browser = await chromium.launch({ executablePath })
+async function measureVisits(origin: string): Promise<string> {
+  const browser = await chromium.launch({ executablePath: needChromium() })
   try {
-    const figures: PageFigures[] = []
-    for (const page of pages) {
-      const address = origin + page
-      figures.push({
-        page,
-        scriptKilobytes: await measureScripts(browser, address),
-        firstPaintMs: await measureFirstPaint(browser, address),
-      })
+    const lines = ['First visit: scripts gzipped, first paint on a slow phone']
+    for (const page of PAGES) {
+      const kilobytes = String(await measureScripts(browser, origin + page))
+      const paintMs = String(await measureFirstPaint(browser, origin + page))
+      lines.push(`  ${page.padEnd(12)} ${kilobytes.padStart(5)} kB   ${paintMs.padStart(5)} ms`)
     }
-    return figures
+    return lines.join('\n')
   } finally {
     await browser.close()
   }
 }
+
+/** Says what a first visit to each page loads, and when it paints. */
+export const measurePages = (): Promise<string> => withPlatform({}, measureVisits)

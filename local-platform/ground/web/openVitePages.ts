@@ -8,9 +8,15 @@ import type { OpenPageSource } from './pageSource'
  */
 const WAIT_IN_PAGE = '<script>delete window.SharedWorker</script>'
 
-/** Pages straight from the source, with hot reload, on the platform's own server. */
+interface ViteOptions {
+  cacheFolder: string
+  /** Without it a page shows saved files at its next load. */
+  hasHotReload: boolean
+}
+
+/** Pages straight from the source, on the platform's own server. */
 export const openVitePages =
-  (projectFolder: string, cacheFolder: string): OpenPageSource =>
+  (projectFolder: string, { cacheFolder, hasHotReload }: ViteOptions): OpenPageSource =>
   async (server) => {
     // Vite is loaded here alone: a platform that serves a finished build starts without it.
     const { createServer } = await import('vite')
@@ -19,7 +25,12 @@ export const openVitePages =
       appType: 'custom',
       // Servers that run side by side would else rewrite each other's prepared libraries.
       cacheDir: cacheFolder,
-      server: { middlewareMode: true, hmr: { server } },
+      server: {
+        middlewareMode: true,
+        ws: { server },
+        hmr: hasHotReload,
+        watch: { ignored: ['**/.tmp/**', '**/.local-platform*/**'] },
+      },
     })
     return {
       indexPage: async (url) => {

@@ -1,0 +1,13 @@
+import type { Visitor } from '../people/Visitor'
+import { HOST } from '../platform'
+
+/** What people do at the doors of their account. */
+export const doorVerbs = (visitor: Visitor) => ({
+  /** Through the form; `signedIn` of the fixture is quicker where the door is not the subject. */
+  async signsIn(email = HOST.email, password = HOST.password) {
+    await visitor.opens('/Login')
+    await visitor.page.getByLabel('Email').fill(email)
+    await visitor.fills('Password', password)
+    await visitor.presses('Sign In')
+  },
+})

@@ -1,0 +1,28 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type LocalPlatformOptions, startLocalPlatform } from '../../local-platform/startLocalPlatform'
+import { ensureBuild } from '../ensureBuild'
+import { scratchFolder, testBuildFolder } from '../folders'
+
+interface Options extends Omit<LocalPlatformOptions, 'dataFolder' | 'distFolder' | 'port'> {
+  /** Serves the build of the browser tests instead of the one that ships. */
+  hasDevPages?: boolean
+}
+
+/** Serves a current build on a fresh platform for as long as `measure` takes. */
+export async function withPlatform<Figures>(
+  { hasDevPages = false, ...options }: Options,
+  measure: (origin: string) => Promise<Figures>,
+): Promise<Figures> {
+  const distFolder = hasDevPages ? testBuildFolder() : scratchFolder('bench-build')
+  ensureBuild(distFolder, { hasDevPages })
+  const dataFolder = await mkdtemp(join(tmpdir(), 'halvo-bench-'))
+  const platform = await startLocalPlatform({ controls: true, ...options, port: 0, dataFolder, distFolder })
+  try {
+    return await measure(platform.origin)
+  } finally {
+    await platform.close()
+    await rm(dataFolder, { recursive: true, force: true })
+  }
+}

@@ -1,0 +1,58 @@
+import { spawnSync } from 'node:child_process'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+
+/** Whatever a build is made of. */
+const SOURCES = ['src', 'protocol', 'public', 'scripts', 'index.html', 'vite.config.ts', 'package-lock.json']
+const STAMP_FILE = '.stamp.json'
+
+interface BuildOptions {
+  /** Adds the pages for those who build, such as `/__kit`. */
+  hasDevPages: boolean
+}
+
+interface Stamp extends BuildOptions {
+  startedAtMs: number
+}
+
+/**
+ * Builds the web application into a folder unless the build there is current or `HALVO_KEEP_BUILD=1` keeps it.
+ * A build that fails ends the script and leaves the previous one as it was.
+ */
+export function ensureBuild(folder: string, options: BuildOptions): void {
+  const hasBuild = existsSync(join(folder, 'index.html'))
+  if (hasBuild && (process.env.HALVO_KEEP_BUILD === '1' || isCurrent(folder, options))) return
+  console.log('Building the web application …')
+  const draft = `${folder}.draft`
+  const stamp: Stamp = { ...options, startedAtMs: Date.now() }
+  if (!build(draft, options)) {
+    rmSync(draft, { recursive: true, force: true })
+    if (hasBuild) console.error('\nThe build failed. HALVO_KEEP_BUILD=1 goes on with the previous one.')
+    process.exit(1)
+  }
+  writeFileSync(join(draft, STAMP_FILE), JSON.stringify(stamp))
+  rmSync(folder, { recursive: true, force: true })
+  renameSync(draft, folder)
+}
+
+function isCurrent(folder: string, { hasDevPages }: BuildOptions): boolean {
+  const file = join(folder, STAMP_FILE)
+  if (!existsSync(file)) return false
+  const stamp = JSON.parse(readFileSync(file, 'utf8')) as Stamp
+  return stamp.hasDevPages === hasDevPages && SOURCES.every((path) => changedAtMs(path) < stamp.startedAtMs)
+}
+
+function changedAtMs(path: string): number {
+  const entry = statSync(path, { throwIfNoEntry: false })
+  if (!entry?.isDirectory()) return entry?.mtimeMs ?? 0
+  return Math.max(entry.mtimeMs, ...readdirSync(path).map((name) => changedAtMs(join(path, name))))
+}
+
+function build(folder: string, { hasDevPages }: BuildOptions): boolean {
+  const vite = resolve('node_modules/vite/bin/vite.js')
+  const { status } = spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], {
+    stdio: 'inherit',
+    env: { ...process.env, HALVO_DIST: folder, HALVO_DEV_PAGES: hasDevPages ? '1' : '' },
+  })
+  return status === 0
+}
