@@ -6,6 +6,7 @@ import { FAMILIES } from './families'
 import { notFound } from './ground/refusal'
 import { allowOrigins } from './ground/http/allowOrigins'
 import { answerErrors } from './ground/http/answerErrors'
+import { limitBodies, USUAL_BODY_BYTES } from './ground/http/bodyLimits'
 import { logRequests } from './ground/http/logRequests'
 import { playFaults } from './ground/http/playFaults'
 import { readJson } from './ground/http/readJson'
@@ -13,7 +14,6 @@ import { repeatableRequests } from './ground/http/repeatableRequests'
 import type { Platform } from './platform'
 import type { PageSource } from './ground/web/pageSource'
 
-const LARGEST_JSON = 32 * 2 ** 20
 const LARGEST_FILE = 8 * 2 ** 30
 /** Addresses of the platform itself; all others are pages. */
 const OWN_ADDRESS = /^\/(api|local|health)(\/|\?|$)/
@@ -29,7 +29,7 @@ interface AppParts {
 /** The web server with what holds for every request, and the routes of all families below `/api`. */
 export async function createApp({ server, platform, pages, isPrepared }: AppParts): Promise<FastifyInstance> {
   const app = fastify({
-    bodyLimit: LARGEST_JSON,
+    bodyLimit: USUAL_BODY_BYTES,
     forceCloseConnections: true,
     rewriteUrl: ({ url = '/' }) => (isReadable(url) || OWN_ADDRESS.test(url) ? url : '/'),
     serverFactory: (answer) => {
@@ -43,6 +43,7 @@ export async function createApp({ server, platform, pages, isPrepared }: AppPart
   answerErrors(app)
   logRequests(app, platform)
   allowOrigins(app)
+  limitBodies(app, platform)
   playFaults(app, platform)
   repeatableRequests(app, platform)
 

@@ -30,6 +30,7 @@ export function openGround(server: Server, { dataFolder, settings, humanCheck }:
   const faults = new Faults()
   const log = new ActivityLog()
   const signIns = new SignIns({ records, clock, events, tokens: new Tokens(dataFolder) })
+  const seals = new Seals(dataFolder)
   let origin = ''
   const platform: Platform = {
     get origin() {
@@ -46,8 +47,8 @@ export function openGround(server: Server, { dataFolder, settings, humanCheck }:
     log,
     signIns,
     outbox: new Outbox(records),
-    repeats: new Repeats(database),
-    seals: new Seals(dataFolder),
+    repeats: new Repeats({ database, seals, clock }),
+    seals,
     callers: new Callers(records, signIns),
     files: new FileStore({ dataFolder, records, origin: () => origin }),
     sockets: openSockets(server, { signIns, events, log, faults, clock }),

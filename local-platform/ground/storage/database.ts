@@ -12,9 +12,15 @@ const FILE_NAME = 'platform.db'
 const TABLES = `
   CREATE TABLE IF NOT EXISTS records (
     kind TEXT NOT NULL, id TEXT NOT NULL, owner_id TEXT, body TEXT NOT NULL, PRIMARY KEY (kind, id)
-  ) WITHOUT ROWID;
-  CREATE INDEX IF NOT EXISTS records_by_owner ON records (kind, owner_id);
-  CREATE TABLE IF NOT EXISTS answers (key TEXT PRIMARY KEY, status INTEGER NOT NULL, body TEXT NOT NULL) WITHOUT ROWID;
+  );
+  CREATE INDEX IF NOT EXISTS records_of_owner ON records (owner_id, kind, id);
+  CREATE TABLE IF NOT EXISTS kept_answers (key TEXT PRIMARY KEY, answer TEXT NOT NULL, expires_at INTEGER NOT NULL);
+  CREATE INDEX IF NOT EXISTS kept_answers_by_expiry ON kept_answers (expires_at);
+  CREATE TABLE IF NOT EXISTS session_parts (
+    room_id TEXT NOT NULL, name TEXT NOT NULL, body TEXT NOT NULL, PRIMARY KEY (room_id, name)
+  );
+  DROP INDEX IF EXISTS records_by_owner;
+  DROP TABLE IF EXISTS answers;
   CREATE TABLE IF NOT EXISTS facts (name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;`
 
 /** Opens the platform's one database file. Nothing that cannot be read is ever deleted or written over. */
@@ -38,7 +44,7 @@ export function openDatabase(dataFolder: string): Connection {
 
 /** Removes what the platform stored, and nothing else that lies in that folder. */
 export function forgetData(dataFolder: string) {
-  for (const name of [FILE_NAME, `${FILE_NAME}-wal`, `${FILE_NAME}-shm`, 'files']) {
+  for (const name of [FILE_NAME, `${FILE_NAME}-wal`, `${FILE_NAME}-shm`, 'files', 'outbox']) {
     rmSync(join(dataFolder, name), { recursive: true, force: true })
   }
 }

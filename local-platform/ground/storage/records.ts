@@ -1,136 +1,172 @@
 import type { AnyRecord } from '@protocol/fields'
+import type { Clock } from '../clock'
+import { notFound } from '../refusal'
+import { type Match, matchSql } from './conditions'
 import type { Connection } from './database'
 import { createIds } from './ids'
-import { notFound } from '../refusal'
-import type { Clock } from '../clock'
+import { chooseIndex, type FieldOf, indexSql, type RecordKind, sortedSql, type Stored } from './recordKind'
+import { Statements } from './statements'
 
-export interface RecordMarks {
-  id: string
-  /** The account that owns the record: the id of the user who owns the workspace. */
-  ownerId: string | null
-  createdAt: string
-  updatedAt: string
+export { recordKind, type RecordKind, type RecordMarks, type Stored } from './recordKind'
+
+/** The order of a list, and the part of it that is wanted. Records without the field come last either way. */
+export interface Listing<T> {
+  /** The time of creation when none is named. */
+  orderBy?: FieldOf<T>
+  descending?: boolean
+  limit?: number
+  skip?: number
 }
 
-export type Stored<T> = T & RecordMarks
-
-/** All records of one kind. Fields are kept under their camelCase names. */
+/** All records of one kind. Fields are kept under their camelCase names; matching, order and limit run in SQL. */
 export interface RecordsOf<T> {
   get: (id: string) => Stored<T> | null
   /** The record, or a refusal that a stranger gets too. */
   need: (id: string) => Stored<T>
-  find: (match: Partial<Stored<T>>) => Stored<T> | null
-  /** Oldest first, complete. */
-  list: (match?: Partial<Stored<T>>) => Stored<T>[]
+  /** The first of the list. */
+  find: (match: Match<Stored<T>>, listing?: Listing<T>) => Stored<T> | null
+  /** Oldest first and complete, unless the listing says otherwise. */
+  list: (match?: Match<Stored<T>>, listing?: Listing<T>) => Stored<T>[]
+  count: (match?: Match<Stored<T>>) => number
   create: (fields: T & { ownerId?: string | null }) => Stored<T>
   /** Replaces the fields that are named and keeps the others; `undefined` removes one. */
   update: (id: string, changes: Partial<T> & { ownerId?: string | null }) => Stored<T>
   remove: (id: string) => boolean
+  /** Answers how many were removed. */
+  removeWhere: (match: Match<Stored<T>>) => number
 }
 
 /** The platform's records: JSON texts in one table, by kind and id. */
 export class Records {
   readonly nextId: () => string
   readonly #database: Connection
+  readonly #sql: Statements
   readonly #clock: Clock
+  #indexed = new WeakSet<object>()
 
   constructor(database: Connection, clock: Clock) {
     this.#database = database
+    this.#sql = new Statements(database)
     this.#clock = clock
     this.nextId = createIds(clock.now)
   }
 
-  /** Everything or nothing: a failure inside takes all of its changes back. */
+  /** A transaction: a failure inside takes all of its changes back. The work cannot wait for anything. */
   together<T>(work: () => T): T {
-    return this.#database.inTransaction ? work() : (this.#database.transaction(work)() as T)
+    if (this.#database.inTransaction) return work()
+    try {
+      return this.#database.transaction(work)() as T
+    } catch (error) {
+      // Indexes that were made inside are gone as well.
+      this.#indexed = new WeakSet()
+      throw error
+    }
   }
 
-  of<T extends object = AnyRecord>(kind: string): RecordsOf<T> {
-    const database = this.#database
-    const read = (sql: string, values: unknown[]) =>
-      (database.prepare(sql).all(...values) as { body: string }[]).map(
-        ({ body }) => JSON.parse(body) as Stored<T>,
-      )
-    const select = (match: object, more = '') => {
-      const conditions = Object.entries(match).map(conditionOf)
-      const where = ['kind = ?', ...conditions.map(({ sql }) => sql)].join(' AND ')
-      return read(`SELECT body FROM records WHERE ${where} ORDER BY id${more}`, [
-        kind,
-        ...conditions.flatMap(({ values }) => values),
-      ])
-    }
-    const write = (record: Stored<T>) => {
-      database
-        .prepare('INSERT OR REPLACE INTO records (kind, id, owner_id, body) VALUES (?, ?, ?, ?)')
-        .run(kind, record.id, record.ownerId, JSON.stringify(record))
-      return record
-    }
+  /** The records of a kind. By its bare name a kind has no indexes: searches then read all of its records. */
+  of<T extends object = AnyRecord>(kind: RecordKind<T> | string): RecordsOf<T> {
+    const name = typeof kind === 'string' ? kind : kind.name
+    const read = (sql: string, values: readonly (string | number)[]) =>
+      this.#sql.rows<{ body: string }>(sql, values).map(({ body }) => JSON.parse(body) as Stored<T>)
     const get = (id: string) =>
-      read('SELECT body FROM records WHERE kind = ? AND id = ?', [kind, id])[0] ?? null
+      read('SELECT body FROM records WHERE kind = ? AND id = ?', [name, id])[0] ?? null
     const need = (id: string) => {
       const record = get(id)
       if (!record) throw notFound()
       return record
     }
+    const list: RecordsOf<T>['list'] = (match = {}, { orderBy, descending, limit = -1, skip = 0 } = {}) => {
+      // Ids grow with time.
+      const field = !orderBy || orderBy === 'createdAt' ? 'id' : orderBy
+      const { text, values } = this.#from(kind, match, field)
+      return read(`SELECT body ${text} ${orderSql(field, descending)} LIMIT ? OFFSET ?`, [
+        ...values,
+        limit,
+        skip,
+      ])
+    }
     return {
       get,
       need,
-      find: (match) => select(match, ' LIMIT 1')[0] ?? null,
-      list: (match = {}) => select(match),
+      list,
+      find: (match, listing) => list(match, { ...listing, limit: 1 })[0] ?? null,
+      count: (match = {}) => {
+        const { text, values } = this.#from(kind, match)
+        return this.#sql.rows<{ count: number }>(`SELECT count(*) AS count ${text}`, values)[0]?.count ?? 0
+      },
       create: (fields) => {
         const now = this.#clock.isoNow()
-        return write({
+        return this.#write(name, {
           ownerId: null,
           ...fields,
           id: this.nextId(),
           createdAt: now,
           updatedAt: now,
-        } as Stored<T>)
+        })
       },
       update: (id, changes) => {
         const before = need(id)
         const { createdAt } = before
-        return write({ ...before, ...changes, id, createdAt, updatedAt: this.#clock.isoNow() })
+        return this.#write(name, { ...before, ...changes, id, createdAt, updatedAt: this.#clock.isoNow() })
       },
-      remove: (id) =>
-        database.prepare('DELETE FROM records WHERE kind = ? AND id = ?').run(kind, id).changes > 0,
+      remove: (id) => this.#sql.run('DELETE FROM records WHERE kind = ? AND id = ?', [name, id]) > 0,
+      removeWhere: (match) => {
+        const { text, values } = this.#from(kind, match)
+        return this.#sql.run(`DELETE ${text}`, values)
+      },
     }
   }
 
   /** Removes every record of an account, of all kinds. */
   removeOwnedBy(ownerId: string) {
-    this.#database.prepare('DELETE FROM records WHERE owner_id = ?').run(ownerId)
+    this.#sql.run('DELETE FROM records WHERE owner_id = ?', [ownerId])
   }
 
   removeAll() {
-    this.#database.exec('DELETE FROM records; DELETE FROM answers;')
+    this.#database.exec('DELETE FROM records; DELETE FROM kept_answers; DELETE FROM session_parts;')
   }
 
   /** A remembered fact about this installation. */
   fact(name: string): string | null {
-    const row = this.#database.prepare('SELECT value FROM facts WHERE name = ?').get(name)
-    return row ? (row as { value: string }).value : null
+    return (
+      this.#sql.rows<{ value: string }>('SELECT value FROM facts WHERE name = ?', [name])[0]?.value ?? null
+    )
   }
 
   setFact(name: string, value: string) {
-    this.#database.prepare('INSERT OR REPLACE INTO facts (name, value) VALUES (?, ?)').run(name, value)
+    this.#sql.run('INSERT OR REPLACE INTO facts (name, value) VALUES (?, ?)', [name, value])
   }
 
   /** Addresses of own files hold the server's origin: they follow when it starts at another one. */
   moveAddresses(from: string, to: string) {
-    this.#database
-      .prepare('UPDATE records SET body = replace(body, ?, ?) WHERE instr(body, ?)')
-      .run(from, to, from)
+    for (const table of ['records', 'session_parts']) {
+      this.#sql.run(`UPDATE ${table} SET body = replace(body, ?, ?) WHERE instr(body, ?)`, [from, to, from])
+    }
+  }
+
+  #write<T>(kind: string, record: Stored<T>): Stored<T> {
+    const values = [kind, record.id, record.ownerId ?? null, JSON.stringify(record)]
+    this.#sql.run('INSERT OR REPLACE INTO records (kind, id, owner_id, body) VALUES (?, ?, ?, ?)', values)
+    return record
+  }
+
+  /** FROM and WHERE of a search. The kind stands in the text, for its indexes hold only its records. */
+  #from(kind: RecordKind<unknown> | string, match: object, orderBy = 'id') {
+    const { text, values } = matchSql(match as AnyRecord)
+    if (typeof kind === 'string')
+      return { text: `FROM records WHERE kind = ? AND ${text}`, values: [kind, ...values] }
+    if (!this.#indexed.has(kind)) {
+      for (const statement of indexSql(kind)) this.#database.exec(statement)
+      this.#indexed.add(kind)
+    }
+    const index = chooseIndex(kind, match as AnyRecord, orderBy)
+    const table = index ? `records INDEXED BY ${index}` : 'records'
+    return { text: `FROM ${table} WHERE kind = '${kind.name}' AND ${text}`, values }
   }
 }
 
-function conditionOf([name, value]: [string, unknown]): { sql: string; values: unknown[] } {
-  if (name === 'id') return { sql: 'id = ?', values: [value] }
-  if (name === 'ownerId' && value !== null) return { sql: 'owner_id = ?', values: [value] }
-  const path = `$."${name}"`
-  if (value === null || value === undefined) return { sql: 'json_extract(body, ?) IS NULL', values: [path] }
-  return {
-    sql: 'json_extract(body, ?) = ?',
-    values: [path, typeof value === 'boolean' ? Number(value) : value],
-  }
+function orderSql(field: string, descending = false): string {
+  const direction = descending ? 'DESC' : 'ASC'
+  const first = field === 'id' ? '' : `${sortedSql(field)} ${direction} NULLS LAST, `
+  return `ORDER BY ${first}id ${direction}`
 }

@@ -1,47 +1,67 @@
+import type { Clock } from '../clock'
+import { digestOf } from '../oneTimeSecrets'
 import type { Connection } from './database'
+import type { Seals } from './seals'
+import { Statements } from './statements'
 
 export interface KeptAnswer {
   status: number
   body: unknown
 }
 
+const KEPT_FOR_MS = 24 * 3_600_000
+
 /**
  * Requests that must not run twice carry a key. The first one that succeeds leaves its answer here, and every repeat
- * gets that answer again; a refused one leaves nothing, so its key can still be used.
+ * gets that answer again for a day; a refused one leaves nothing, so its key can still be used. Answers may hold
+ * secrets, so each is encrypted by its key, and of the key only a digest is stored.
  */
 export class Repeats {
-  readonly #database: Connection
+  readonly #sql: Statements
+  readonly #seals: Seals
+  readonly #clock: Clock
   readonly #running = new Map<string, Promise<KeptAnswer>>()
 
-  constructor(database: Connection) {
-    this.#database = database
+  constructor({ database, seals, clock }: { database: Connection; seals: Seals; clock: Clock }) {
+    this.#sql = new Statements(database)
+    this.#seals = seals
+    this.#clock = clock
   }
 
   async once(key: string, work: () => Promise<KeptAnswer>): Promise<KeptAnswer> {
-    const kept = this.#running.get(key) ?? this.#find(key)
+    const secret = digestOf(key)
+    const kept = this.#running.get(secret) ?? this.#find(secret)
     if (kept) return kept
     const running = work().then((answer) => {
-      if (answer.status < 400) this.#keep(key, answer)
+      if (answer.status < 400) this.#keep(secret, answer)
       return answer
     })
-    this.#running.set(key, running)
+    this.#running.set(secret, running)
     try {
       return await running
     } finally {
-      this.#running.delete(key)
+      this.#running.delete(secret)
     }
   }
 
-  #find(key: string): KeptAnswer | null {
-    const row = this.#database.prepare('SELECT status, body FROM answers WHERE key = ?').get(key)
-    if (!row) return null
-    const { status, body } = row as { status: number; body: string }
-    return { status, body: JSON.parse(body) }
+  #find(secret: string): KeptAnswer | null {
+    const [row] = this.#sql.rows<{ answer: string }>(
+      'SELECT answer FROM kept_answers WHERE key = ? AND expires_at > ?',
+      [this.#nameOf(secret), this.#clock.now()],
+    )
+    return row ? (JSON.parse(this.#seals.reveal(secret, row.answer)) as KeptAnswer) : null
   }
 
-  #keep(key: string, { status, body }: KeptAnswer) {
-    this.#database
-      .prepare('INSERT OR REPLACE INTO answers (key, status, body) VALUES (?, ?, ?)')
-      .run(key, status, JSON.stringify(body ?? null))
+  #keep(secret: string, { status, body = null }: KeptAnswer) {
+    const now = this.#clock.now()
+    const answer = this.#seals.hide(secret, JSON.stringify({ status, body }))
+    this.#sql.run('DELETE FROM kept_answers WHERE expires_at <= ?', [now])
+    this.#sql.run('INSERT OR REPLACE INTO kept_answers (key, answer, expires_at) VALUES (?, ?, ?)', [
+      this.#nameOf(secret),
+      answer,
+      now + KEPT_FOR_MS,
+    ])
   }
+
+  #nameOf = (secret: string) => this.#seals.fingerprint('repeatable-request', secret)
 }

@@ -31,6 +31,11 @@ export class Seals {
     return JSON.parse(Buffer.from(text, 'base64url').toString('utf8')) as T
   }
 
+  /** Stands for a secret where it must only be recognised. Nobody outside can test guesses against it. */
+  fingerprint(purpose: string, secret: string): string {
+    return this.#signatureOf(`fingerprint ${purpose}`, secret).toString('base64url')
+  }
+
   /** For secrets that must be read again, such as the key of an authenticator app: records hold them unreadable. */
   hide(purpose: string, secret: string): string {
     const nonce = randomBytes(12)

@@ -1,0 +1,31 @@
+import type { FastifyInstance, RouteShorthandOptions } from 'fastify'
+import type { Platform } from '../../platform'
+import { notSignedIn } from '../refusal'
+
+declare module 'fastify' {
+  interface FastifyContextConfig {
+    /** Set by `upTo`: people without a session may send large bodies too. */
+    isLargeForGuests?: boolean
+  }
+}
+
+export const KB = 1024
+export const MB = 1024 * KB
+
+/** What the JSON or form body of a route may weigh, unless the route names another limit. Uploads are apart. */
+export const USUAL_BODY_BYTES = 100 * KB
+
+/** The options of a route that takes larger bodies than usual: from signed-in people, or from `guestsToo`. */
+export const upTo = (bytes: number, { guestsToo = false } = {}) =>
+  ({ bodyLimit: bytes, config: { isLargeForGuests: guestsToo } }) satisfies RouteShorthandOptions
+
+/** Refuses a guest's large body before a byte of it is read. The web server itself holds each route to its limit. */
+export function limitBodies(app: FastifyInstance, { callers }: Pick<Platform, 'callers'>) {
+  app.addHook('onRequest', async (request) => {
+    const { bodyLimit, config } = request.routeOptions
+    if (bodyLimit <= USUAL_BODY_BYTES || config.isLargeForGuests) return
+    const { 'content-length': length, 'transfer-encoding': chunked } = request.headers
+    const mayBeLarge = chunked !== undefined || Number(length) > USUAL_BODY_BYTES
+    if (mayBeLarge && !callers.find(request)) throw notSignedIn()
+  })
+}

@@ -1,0 +1,137 @@
+import type { AnyRecord } from '@protocol/fields'
+
+/** A value that a field can be compared with. Null also stands for a missing field. */
+export type Plain = string | number | boolean | null
+
+/** A piece of SQL with the values of its question marks. */
+export interface Sql {
+  text: string
+  values: readonly (string | number)[]
+}
+
+/** A test of one field other than "equals". It is a class so that no record from a request can pass for one. */
+export class Condition {
+  /** Gets the SQL that reads the field, and the field's JSON path. */
+  readonly toSql: (field: string, path: string) => Sql
+  /** Whether an index over the field finds the matching records. */
+  readonly usesIndex: boolean
+
+  constructor(toSql: Condition['toSql'], usesIndex = false) {
+    this.toSql = toSql
+    this.usesIndex = usesIndex
+  }
+}
+
+/** What records must have: every named field equals its value or meets its condition, and one of `anyOf` holds. */
+export type Match<T> = { [Field in keyof T]?: T[Field] | null | Condition } & { anyOf?: readonly Match<T>[] }
+
+/** The field equals one of the values. */
+export const oneOf = (values: readonly Plain[]) =>
+  new Condition((field) => isAmong(field, values), !values.includes(null))
+
+/** The field equals none of the values. */
+export const noneOf = (values: readonly Plain[]) =>
+  new Condition((field) => wrap(isAmong(field, values), (text) => `${text} IS NOT TRUE`))
+
+/** From `from` on and below `before`; an end that is left out is open. For numbers and ISO times. */
+export const within = ({ from, before }: { from?: string | number; before?: string | number }) =>
+  new Condition(
+    (field) =>
+      allOf([
+        { text: `${field} IS NOT NULL`, values: [] },
+        ...(from === undefined ? [] : [{ text: `${field} COLLATE NOCASE >= ?`, values: [from] }]),
+        ...(before === undefined ? [] : [{ text: `${field} COLLATE NOCASE < ?`, values: [before] }]),
+      ]),
+    true,
+  )
+
+/** The field is this text, whatever the case of its letters A to Z. */
+export const sameText = (text: string) =>
+  new Condition((field) => ({ text: `${field} COLLATE NOCASE = ?`, values: [text] }), true)
+
+const LONGEST_SEARCH = 200
+
+/** The field's text holds these letters, in any case: for search boxes. */
+export function containing(text: string): Condition {
+  const letters = Array.from(text.slice(0, LONGEST_SEARCH), (letter) => {
+    const cases = [...new Set([letter, letter.toLowerCase(), letter.toUpperCase()])]
+    const fitting = cases.filter((one) => one.length === letter.length)
+    return fitting.length > 1 || '*?['.includes(letter) ? `[${fitting.join('')}]` : letter
+  })
+  return new Condition((field) => ({ text: `${field} GLOB ?`, values: [`*${letters.join('')}*`] }))
+}
+
+/** The field is a list that holds one of the values, or is one of them itself. */
+export const holding = (values: readonly Plain[]) =>
+  new Condition((field, path) =>
+    anyOf([
+      isAmong(field, values),
+      wrap(
+        isAmong('value', values),
+        (text) =>
+          `json_type(body, ${path}) = 'array' AND EXISTS (SELECT 1 FROM json_each(body, ${path}) WHERE ${text})`,
+      ),
+    ]),
+  )
+
+/** The WHERE clause of a match. */
+export function matchSql({ anyOf: choices, ...fields }: AnyRecord): Sql {
+  const tests = Object.entries(fields).map(([name, wanted]) =>
+    wanted instanceof Condition
+      ? wanted.toSql(fieldSql(name), pathSql(name))
+      : equals(fieldSql(name), wanted),
+  )
+  return allOf(Array.isArray(choices) ? [...tests, anyOf(choices.map(matchSql))] : tests)
+}
+
+/** Whether a text can name a field in a search. Names become part of the SQL, so nothing else may. */
+export const isFieldName = (name: string) => /^\w{1,100}$/.test(name)
+
+/** The SQL that reads a field of a record. */
+export function fieldSql(name: string): string {
+  if (name === 'id') return 'id'
+  return name === 'ownerId' ? 'owner_id' : `json_extract(body, ${pathSql(name)})`
+}
+
+function pathSql(name: string): string {
+  if (!isFieldName(name)) throw new Error(`"${name}" cannot name a field of a record.`)
+  return `'$.${name}'`
+}
+
+/** Indexes ignore letter case, so that they also sort names: the first comparison finds, the second is exact. */
+function equals(field: string, wanted: unknown): Sql {
+  if (wanted === null || wanted === undefined) return { text: `${field} IS NULL`, values: [] }
+  const value = storedValue(wanted)
+  if (isColumn(field)) return { text: `${field} = ?`, values: [value] }
+  return { text: `${field} COLLATE NOCASE = ? AND +${field} = ?`, values: [value, value] }
+}
+
+function isAmong(field: string, wanted: readonly Plain[]): Sql {
+  const list = JSON.stringify(wanted.filter((value) => value !== null).map(storedValue))
+  const among = { text: `${field} IN (SELECT value FROM json_each(?))`, values: [list] }
+  const found = isColumn(field)
+    ? among
+    : allOf([wrap(among, (text) => text.replace(' IN ', ' COLLATE NOCASE IN ')), among])
+  return wanted.includes(null) ? anyOf([found, equals(field, null)]) : found
+}
+
+/** Whether `fieldSql` answered a column of the table and not a look into the record's JSON. */
+export const isColumn = (field: string) => !field.includes('(')
+
+function storedValue(value: unknown): string | number {
+  if (typeof value === 'string' || typeof value === 'number') return value
+  if (typeof value === 'boolean') return Number(value)
+  throw new Error('Records are searched by texts, numbers, flags and null.')
+}
+
+const wrap = ({ text, values }: Sql, change: (text: string) => string): Sql => ({
+  text: change(text),
+  values,
+})
+
+const join = (parts: readonly Sql[], word: string, none: string): Sql => ({
+  text: `(${parts.map(({ text }) => `(${text})`).join(` ${word} `) || none})`,
+  values: parts.flatMap(({ values }) => values),
+})
+const allOf = (parts: readonly Sql[]) => join(parts, 'AND', 'TRUE')
+const anyOf = (parts: readonly Sql[]) => join(parts, 'OR', 'FALSE')

@@ -1,0 +1,79 @@
+import type { AnyRecord } from '@protocol/fields'
+import { Condition, fieldSql, isColumn } from './conditions'
+
+/** What the store adds to every record. */
+export interface RecordMarks {
+  id: string
+  /** The account that owns the record: the id of the user who owns the workspace. */
+  ownerId: string | null
+  createdAt: string
+  updatedAt: string
+}
+
+export type Stored<T> = T & RecordMarks
+
+export type FieldOf<T> = keyof Stored<T> & string
+
+/** One kind of record, and the fields that it is searched by. */
+export interface RecordKind<T> {
+  readonly name: string
+  readonly searches: readonly (readonly string[])[]
+  /** Never set: it only carries the type. */
+  readonly fields?: T
+}
+
+/**
+ * Declares a kind of record. Each entry of `searchBy` becomes an index: a field, or fields that are matched together
+ * followed by the one that orders the result. `id` and `ownerId` need no entry.
+ */
+export function recordKind<T extends object = AnyRecord>(
+  name: string,
+  searchBy: readonly (FieldOf<T> | readonly FieldOf<T>[])[] = [],
+): RecordKind<T> {
+  if (!/^[a-z][a-z0-9:-]*$/.test(name)) throw new Error(`"${name}" cannot name a kind of record.`)
+  return { name, searches: searchBy.map((fields) => (typeof fields === 'string' ? [fields] : fields)) }
+}
+
+/** The statements that make the indexes of a kind, where they are missing. */
+export const indexSql = ({ name, searches }: RecordKind<unknown>): string[] =>
+  searches.map((fields) => {
+    const columns = [...fields, 'id'].map(sortedSql).join(', ')
+    return `CREATE INDEX IF NOT EXISTS ${indexName(name, fields)} ON records (${columns}) WHERE kind = '${name}'`
+  })
+
+/** A field as indexes and lists order it: texts without regard to letter case. */
+export function sortedSql(name: string): string {
+  const field = fieldSql(name)
+  return isColumn(field) ? field : `${field} COLLATE NOCASE`
+}
+
+/**
+ * The index that serves a search best; null for the table's own order. SQLite is not left to choose: it knows nothing
+ * of how many records each kind has. A search that would read every record of its kind is a fault of its family.
+ */
+export function chooseIndex(kind: RecordKind<unknown>, match: AnyRecord, orderBy: string): string | null {
+  const narrows = (field: string) => {
+    const wanted = match[field]
+    return Object.hasOwn(match, field) && (!(wanted instanceof Condition) || wanted.usesIndex)
+  }
+  if (narrows('id')) return null
+  const worthOf = (fields: readonly string[]) => {
+    const firstOpen = fields.findIndex((field) => !narrows(field))
+    const used = firstOpen < 0 ? fields : fields.slice(0, firstOpen)
+    // An account has many records, any other value few.
+    const narrowing = used.reduce((sum, field) => sum + (field === 'ownerId' ? 2 : 4), 0)
+    return narrowing + Number((fields[used.length] ?? 'id') === orderBy || used.at(-1) === orderBy)
+  }
+  const [best] = [
+    { name: 'records_of_owner', worth: narrows('ownerId') ? worthOf(['ownerId']) : 0 },
+    ...kind.searches.map((fields) => ({ name: indexName(kind.name, fields), worth: worthOf(fields) })),
+  ].toSorted((one, other) => other.worth - one.worth)
+  if (best && best.worth > 0) return best.name
+  const plain = Object.keys(match).filter(narrows)
+  if (plain.length === 0) return null
+  throw new Error(
+    `Records of "${kind.name}" are searched by "${plain.join('", "')}": declare it in recordKind.`,
+  )
+}
+
+const indexName = (kind: string, fields: readonly string[]) => `"${kind} by ${fields.join(', ')}"`

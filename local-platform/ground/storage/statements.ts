@@ -1,0 +1,43 @@
+import type { Connection } from './database'
+
+type Values = readonly (string | number | null)[]
+
+/** Requests can shape searches, so there is no end to their number. */
+const MOST_KEPT = 500
+
+/** Runs SQL, and prepares each statement once. */
+export class Statements {
+  readonly #database: Connection
+  readonly #prepared = new Map<string, ReturnType<Connection['prepare']>>()
+
+  constructor(database: Connection) {
+    this.#database = database
+  }
+
+  rows<Row>(sql: string, values: Values = []): Row[] {
+    return this.#prepare(sql).all(checked(values)) as Row[]
+  }
+
+  /** Answers how many rows were changed. */
+  run(sql: string, values: Values = []): number {
+    return this.#prepare(sql).run(checked(values)).changes
+  }
+
+  #prepare(sql: string) {
+    // The driver's own statements would go on working, or end the process.
+    if (!this.#database.open) throw new Error('The database is closed.')
+    const known = this.#prepared.get(sql)
+    if (known) return known
+    if (this.#prepared.size >= MOST_KEPT) this.#prepared.clear()
+    const statement = this.#database.prepare(sql)
+    this.#prepared.set(sql, statement)
+    return statement
+  }
+}
+
+/** The driver ends the process for a value of another type, and types say nothing of what a request held. */
+function checked(values: Values): Values {
+  const isPlain = (value: unknown) => value === null || typeof value === 'string' || typeof value === 'number'
+  if (!values.every(isPlain)) throw new Error('The database takes texts, numbers and null.')
+  return values
+}
