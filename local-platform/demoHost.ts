@@ -1,5 +1,5 @@
 import { generatePassword, hashPassword, isPassword } from './accounts/users/passwords'
-import type { User } from './accounts/users/users'
+import { type User, USERS } from './accounts/users/users'
 import { FAMILIES } from './families'
 import { normalizeEmail } from './ground/http/fields'
 import type { Stored } from './ground/storage/records'
@@ -50,11 +50,11 @@ export async function prepareDemoHost(
       'This data folder holds other data. Add --fresh to replace it, or name another with HALVO_DATA.',
     )
   }
-  const host = platform.records.of<User>('user').get(seeded.id)
+  const host = platform.records.of(USERS).get(seeded.id)
   if (!host) return null
   const changes = await changesFor(host, settings)
   if (Object.keys(changes).length === 0) return { email: host.email }
-  const changed = platform.records.of<User>('user').update(host.id, changes)
+  const changed = platform.records.of(USERS).update(host.id, changes)
   keepHost(platform, changed, seeded.isForChecks)
   return { email: changed.email }
 }
@@ -81,7 +81,7 @@ async function seed(
   { email, passwordHash }: Pick<User, 'email' | 'passwordHash'>,
   isForChecks: boolean,
 ) {
-  const users = platform.records.of<User>('user')
+  const users = platform.records.of(USERS)
   const host = users.create({ email, passwordHash, name: 'Demo Host', ownsWorkspace: true })
   for (const family of FAMILIES) await family.seed?.(platform, { hostId: host.id, isForChecks })
   // Last, so that a seed which broke off is not taken for a finished one.

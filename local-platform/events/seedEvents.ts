@@ -1,5 +1,5 @@
 import type { Platform } from '../platform'
-import type { Room } from '../workspace/rooms/roomsFamily'
+import { ROOMS } from '../workspace/rooms/roomsFamily'
 import { sessionsIn } from './eventRecords'
 import { mailPersonalLink, registrationsIn } from './registrations'
 
@@ -7,7 +7,7 @@ const HOUR_MS = 3_600_000
 
 /** Webinars in several states. Those who registered find their personal links in the outbox. */
 export function seedEvents(platform: Platform, hostId: string) {
-  const room = platform.records.of<Room>('room').find({ roomPermalink: 'show' })
+  const room = platform.records.of(ROOMS).find({ roomPermalink: 'show' })
   const at = (hours: number) => new Date(platform.clock.now() + hours * HOUR_MS).toISOString()
   const add = (title: string, status: string, startsInHours: number, more: object = {}) =>
     sessionsIn(platform).create({

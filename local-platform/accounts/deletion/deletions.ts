@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { Platform } from '../../platform'
-import type { TeamMember, User } from '../users/users'
+import { USERS, TEAM_MEMBERS } from '../users/users'
+import { recordKind } from '../../ground/storage/records'
 
 interface Deletion {
   userId: string
@@ -9,13 +10,15 @@ interface Deletion {
   statusToken: string
 }
 
+const DELETIONS = recordKind<Deletion>('account-deletion', ['userId', 'statusToken', 'isCompleted'])
+
 /** Long enough that a person sees it run. */
 const DELETION_TAKES_MS = 5_000
 
 /** Deletes accounts with all that they own. The sign-ins end at once, the records a moment later. */
 export function openDeletions(platform: Platform) {
   const { records, signIns, clock, events, files } = platform
-  const deletions = records.of<Deletion>('account-deletion')
+  const deletions = records.of(DELETIONS)
 
   const complete = (deletionId: string) => {
     const deletion = deletions.get(deletionId)
@@ -23,10 +26,10 @@ export function openDeletions(platform: Platform) {
     const { userId } = deletion
     files.removeOwnedBy(userId)
     records.together(() => {
-      const memberships = records.of<TeamMember>('team-member')
+      const memberships = records.of(TEAM_MEMBERS)
       for (const { id } of memberships.list({ userId })) memberships.update(id, { status: 'removed' })
       records.removeOwnedBy(userId)
-      records.of<User>('user').remove(userId)
+      records.of(USERS).remove(userId)
       signIns.forget(userId)
       deletions.update(deletionId, { isCompleted: true })
     })

@@ -1,15 +1,15 @@
-import type { TeamMember, User } from '../users/users'
+import { type User, USERS, TEAM_MEMBERS } from '../users/users'
 import { letter } from '../../ground/letters'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
-import type { Room } from '../../workspace/rooms/roomsFamily'
+import { ROOMS } from '../../workspace/rooms/roomsFamily'
 import type { Stored } from '../../ground/storage/records'
-import type { Invitation } from './joinTeam'
+import { type Invitation, INVITATIONS } from './joinTeam'
 import { randomBytes } from 'node:crypto'
 
 const LIFE_MS = 7 * 86_400_000
 
-export const invitationsIn = ({ records }: Pick<Platform, 'records'>) => records.of<Invitation>('invitation')
+export const invitationsIn = ({ records }: Pick<Platform, 'records'>) => records.of(INVITATIONS)
 
 /** Mails a link to somebody who has a pending place in a team. An earlier link for that place is dead. */
 export function sendInvitation(
@@ -21,7 +21,7 @@ export function sendInvitation(
   }: { memberId: string; inviterId: string; customMessage?: string },
 ): string {
   const { clock, outbox, origin, records } = platform
-  const member = records.of<TeamMember>('team-member').need(memberId)
+  const member = records.of(TEAM_MEMBERS).need(memberId)
   const token = randomBytes(32).toString('hex')
   const invitations = invitationsIn(platform)
   for (const { id } of invitations.list({ memberId })) invitations.remove(id)
@@ -35,7 +35,7 @@ export function sendInvitation(
     acceptedAt: null,
   })
   const address = `${origin}/invite/${token}`
-  const inviter = records.of<User>('user').need(inviterId)
+  const inviter = records.of(USERS).need(inviterId)
   outbox.send(invitationLetter(member.email, inviter.name, customMessage, address))
   return address
 }
@@ -46,11 +46,11 @@ export const findInvitation = (platform: Platform, token: string) =>
 /** What the invited person sees before they decide. */
 export function describeInvitation(platform: Platform, invitation: Stored<Invitation>) {
   const { records, settings, faults } = platform
-  const users = records.of<User>('user')
-  const member = records.of<TeamMember>('team-member').need(invitation.memberId)
+  const users = records.of(USERS)
+  const member = records.of(TEAM_MEMBERS).need(invitation.memberId)
   const { email, role, allRooms, roomIds, ownerId } = member
   const user = users.find({ email })
-  const rooms = records.of<Room>('room')
+  const rooms = records.of(ROOMS)
   const owner = users.get(ownerId ?? '')
   return {
     acceptedAt: invitation.acceptedAt,

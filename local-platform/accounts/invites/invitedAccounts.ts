@@ -1,10 +1,10 @@
 import { createAccount } from '../users/newAccounts'
-import type { TeamMember, User } from '../users/users'
+import { type User, TEAM_MEMBERS } from '../users/users'
 import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
 
 const findPlace = ({ records }: Pick<Platform, 'records'>, email: string) =>
-  records.of<TeamMember>('team-member').find({ email, status: 'pending' })
+  records.of(TEAM_MEMBERS).find({ email, status: 'pending' })
 
 export const isInvited = (platform: Platform, email: string) => findPlace(platform, email) !== null
 

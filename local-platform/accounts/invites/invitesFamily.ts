@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import { createAccount, needConsent, needName, needNewPassword } from '../users/newAccounts'
 import { hashPassword, isPassword } from '../users/passwords'
-import type { TeamMember, User } from '../users/users'
+import { type TeamMember, type User, USERS, TEAM_MEMBERS } from '../users/users'
 import { letter } from '../../ground/letters'
 import { badRequest, notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import { bodyOf, type Fields } from '../../ground/http/fields'
@@ -43,7 +43,7 @@ export const invitesFamily: Family = {
 
     api.post('/invite/:token/accept', async (request: TokenRequest, reply) => {
       const invitation = needOpen(request)
-      const member = records.of<TeamMember>('team-member').need(invitation.memberId)
+      const member = records.of(TEAM_MEMBERS).need(invitation.memberId)
       const body = bodyOf(request)
       const user =
         body.text('mode') === 'create'
@@ -63,8 +63,8 @@ export const invitesFamily: Family = {
 
     api.post('/invite/:token/request-new', (request: TokenRequest) => {
       const { id, memberId, inviterId } = need(request)
-      const inviter = records.of<User>('user').get(inviterId)
-      const member = records.of<TeamMember>('team-member').get(memberId)
+      const inviter = records.of(USERS).get(inviterId)
+      const member = records.of(TEAM_MEMBERS).get(memberId)
       if (inviter && member && reminders.waitSeconds(id) === 0) {
         reminders.failed(id)
         outbox.send(reminderLetter(inviter.email, member))
@@ -82,7 +82,7 @@ function refuseClosed({ clock, records }: Platform, { acceptedAt, expiresAt, mem
     const code = 'invite_already_accepted'
     throw new Refusal(409, 'This invite was accepted already. Sign in to continue.', { code })
   }
-  const isPending = records.of<TeamMember>('team-member').get(memberId)?.status === 'pending'
+  const isPending = records.of(TEAM_MEMBERS).get(memberId)?.status === 'pending'
   if (!isPending) throw notFound('This invite link is no longer valid.')
   if (Date.parse(expiresAt) <= clock.now())
     throw new Refusal(410, 'Invites work for seven days. Ask for a new one, and it comes by email.')
@@ -103,7 +103,7 @@ async function needKnownPerson(platform: Platform, email: string, body: Fields, 
   if (waitSeconds > 0) {
     throw tooManyTries(waitSeconds, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
   }
-  const users = platform.records.of<User>('user')
+  const users = platform.records.of(USERS)
   const user = users.find({ email })
   tries.failed(email)
   if (!(await isPassword(body.text('password'), user?.passwordHash)) || !user) {
@@ -124,7 +124,7 @@ const reminderLetter = (to: string, { name, email }: TeamMember) =>
 
 /** Links for checks by hand; they lie in the outbox. */
 function seedInvitations(platform: Platform, hostId: string) {
-  const members = platform.records.of<TeamMember>('team-member')
+  const members = platform.records.of(TEAM_MEMBERS)
   const invite = (name: string, email: string) => {
     const place = { name, email, userId: null, role: 'cohost', status: 'pending', allRooms: true } as const
     const { id } = members.create({ ownerId: hostId, roomIds: [], ...place })

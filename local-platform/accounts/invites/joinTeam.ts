@@ -1,7 +1,7 @@
-import type { TeamMember, User } from '../users/users'
+import { type User, TEAM_MEMBERS } from '../users/users'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import type { Stored } from '../../ground/storage/records'
+import { type Stored, recordKind } from '../../ground/storage/records'
 
 /** A link into a team. The place that it leads to is a pending team member. */
 export interface Invitation {
@@ -14,11 +14,13 @@ export interface Invitation {
   customMessage: string
 }
 
+export const INVITATIONS = recordKind<Invitation>('invitation', ['memberId', 'tokenDigest'])
+
 /** Gives an invited person their place. Whoever came by the same link a moment earlier keeps it. */
 export function joinTeam({ records, clock }: Platform, invitationId: string, user: Stored<User>) {
-  const invitations = records.of<Invitation>('invitation')
+  const invitations = records.of(INVITATIONS)
   const invitation = invitations.get(invitationId)
-  const members = records.of<TeamMember>('team-member')
+  const members = records.of(TEAM_MEMBERS)
   const member = invitation && members.get(invitation.memberId)
   if (!invitation || invitation.acceptedAt || member?.status !== 'pending') {
     throw new Refusal(409, 'This invite can no longer be accepted.', { code: 'invite_already_accepted' })

@@ -1,6 +1,6 @@
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
-import type { Stored } from '../../ground/storage/records'
+import { type Stored, recordKind } from '../../ground/storage/records'
 
 /** What somebody allowed a service: first as a code that the service exchanges, then as its access. */
 export interface Grant {
@@ -13,9 +13,11 @@ export interface Grant {
   accessDigest: string | null
 }
 
+export const GRANTS = recordKind<Grant>('oauth-grant', ['codeDigest', 'accessDigest'])
+
 const CODE_LIFE_MS = 10 * 60_000
 
-const grantsIn = ({ records }: Pick<Platform, 'records'>) => records.of<Grant>('oauth-grant')
+const grantsIn = ({ records }: Pick<Platform, 'records'>) => records.of(GRANTS)
 
 type Wish = Pick<Grant, 'userId' | 'clientId' | 'redirectUri' | 'scope'>
 

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { tokenOf } from '../users/callers'
-import type { User } from '../users/users'
+import { USERS } from '../users/users'
 import { badRequest, notSignedIn } from '../../ground/refusal'
 import { bodyOf, type Fields } from '../../ground/http/fields'
 import type { Family, Platform } from '../../platform'
@@ -47,7 +47,7 @@ export const oauthFamily: Family = {
 
     api.get('/oauth/me', (request) => {
       const grant = findGrant(platform, tokenOf(request))
-      const user = grant && records.of<User>('user').get(grant.userId)
+      const user = grant && records.of(USERS).get(grant.userId)
       if (!user) throw notSignedIn()
       return { id: user.id, email: user.email, name: user.name }
     })

@@ -1,12 +1,12 @@
 import { hashPassword, isPassword } from '../users/passwords'
-import type { User } from '../users/users'
+import { USERS } from '../users/users'
 import { letter } from '../../ground/letters'
 import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
 import { createInvitedAccount, isInvited } from '../invites/invitedAccounts'
 import type { Platform } from '../../platform'
 import { closeChallenges } from '../second-factor/challenges'
 import { forgetDevices } from '../second-factor/rememberedDevices'
-import type { Stored } from '../../ground/storage/records'
+import { type Stored, recordKind } from '../../ground/storage/records'
 
 interface Reset {
   email: string
@@ -17,6 +17,8 @@ interface Reset {
   expiresAt: string
   usedAt: string | null
 }
+
+const RESETS = recordKind<Reset>('password-reset', ['email'])
 
 interface Context {
   /** Where the person wanted to go; the doors carry it along. */
@@ -29,8 +31,8 @@ const LIFE_MS = 3_600_000
 /** Forgotten passwords: one mail holds a link and a code, and either of them works once. */
 export function openResets(platform: Platform) {
   const { clock, outbox, records, signIns } = platform
-  const resets = records.of<Reset>('password-reset')
-  const users = records.of<User>('user')
+  const resets = records.of(RESETS)
+  const users = records.of(USERS)
   const isAlive = ({ expiresAt }: Reset) => Date.parse(expiresAt) > clock.now()
   const forget = (email: string) => resets.list({ email }).forEach(({ id }) => resets.remove(id))
 

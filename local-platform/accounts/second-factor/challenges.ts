@@ -3,7 +3,7 @@ import type { User } from '../users/users'
 import { badRequest } from '../../ground/refusal'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
-import type { Stored } from '../../ground/storage/records'
+import { type Stored, recordKind } from '../../ground/storage/records'
 import { type Factors, hideAppKey } from './factors'
 import { lastFour, maskPhone } from './phoneNumbers'
 import { newSetupKey, setupUri } from './totp'
@@ -29,12 +29,19 @@ export interface Challenge {
   expiresAt: string
 }
 
+export const CHALLENGES = recordKind<Challenge>('mfa-challenge', [
+  'secretDigest',
+  'userId',
+  'recoveryId',
+  'expiresAt',
+])
+
 const MINUTE_MS = 60_000
 const LIFE_MS = 15 * MINUTE_MS
 /** Somebody may have to get an app first. */
 const ENROLMENT_LIFE_MS = 30 * MINUTE_MS
 
-export const challengesIn = ({ records }: Pick<Platform, 'records'>) => records.of<Challenge>('mfa-challenge')
+export const challengesIn = ({ records }: Pick<Platform, 'records'>) => records.of(CHALLENGES)
 
 type Opening = Pick<Challenge, 'mode' | 'entry'> & Partial<Pick<Challenge, 'appKey' | 'recoveryId'>>
 

@@ -1,7 +1,7 @@
 import { timingSafeEqual } from 'node:crypto'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { answerSignIn } from '../users/answerSignIn'
-import type { TeamMember, User } from '../users/users'
+import { USERS, TEAM_MEMBERS } from '../users/users'
 import { badRequest, Refusal } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
 import { TryLimit } from '../../ground/http/tryLimit'
@@ -46,7 +46,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
     if (challenge.mode === 'enroll' && way === 'sms') saveFactor(platform, userId, { phone: challenge.phone })
     if (challenge.recoveryId) finishRecovery(platform, challenge.recoveryId)
     challengesIn(platform).remove(challenge.id)
-    const user = records.of<User>('user').need(userId)
+    const user = records.of(USERS).need(userId)
     if (body.flag('rememberDevice')) rememberDevice(platform, reply, user)
     return answerSignIn(platform, request, reply, { user, ...challenge.entry })
   }
@@ -67,7 +67,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/auth/mfa/totp/verify', (request, reply) => {
     const answer = verify(request, reply, bodyOf(request).text('method') === 'sms' ? 'sms' : 'totp')
     const userId = String(answer.user.id)
-    return { ...answer, member: records.of<TeamMember>('team-member').find({ userId, status: 'active' }) }
+    return { ...answer, member: records.of(TEAM_MEMBERS).find({ userId, status: 'active' }) }
   })
 
   api.post('/auth/mfa/enroll/start', (request) => {

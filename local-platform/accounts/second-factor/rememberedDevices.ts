@@ -3,7 +3,7 @@ import { readCookie } from '../users/sessionCookie'
 import type { User } from '../users/users'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
-import type { Stored } from '../../ground/storage/records'
+import { type Stored, recordKind } from '../../ground/storage/records'
 
 interface RememberedDevice {
   userId: string
@@ -11,12 +11,13 @@ interface RememberedDevice {
   expiresAt: string
 }
 
+const DEVICES = recordKind<RememberedDevice>('remembered-device', ['userId'])
+
 const REMEMBERED_SECONDS = 30 * 86_400
 
 /** Several people may share a browser: each has a cookie of their own. */
 const cookieOf = (user: Stored<User>) => `halvo_device_${user.id}`
-const devicesIn = ({ records }: Pick<Platform, 'records'>) =>
-  records.of<RememberedDevice>('remembered-device')
+const devicesIn = ({ records }: Pick<Platform, 'records'>) => records.of(DEVICES)
 
 /** Lets this browser skip the second factor for 30 days. Staff prove it every time. */
 export function rememberDevice(platform: Platform, reply: FastifyReply, user: Stored<User>) {

@@ -4,7 +4,7 @@ import { openDeletions } from '../deletion/deletions'
 import { profileRoutes } from './profileRoutes'
 import { seedPerson } from './seedPerson'
 import { signInRoutes } from './signInRoutes'
-import type { TeamMember } from './users'
+import { type TeamMember, TEAM_MEMBERS } from './users'
 
 export const accountsFamily: Family = {
   routes(api, platform) {
@@ -21,7 +21,7 @@ export const accountsFamily: Family = {
 /** People in every place that a workspace knows. */
 function seedTeam(platform: Platform, hostId: string) {
   const person = seedPerson(platform, hostId)
-  const members = platform.records.of<TeamMember>('team-member')
+  const members = platform.records.of(TEAM_MEMBERS)
   const join = (name: string, place: Pick<TeamMember, 'role' | 'allRooms'> & Partial<TeamMember>) => {
     const user = person(name)
     members.create({

@@ -2,7 +2,7 @@ import type { FastifyRequest } from 'fastify'
 import type { Records, Stored } from '../../ground/storage/records'
 import { forbidden, notSignedIn } from '../../ground/refusal'
 import type { SignIn, SignIns } from './signIns'
-import type { TeamMember, TeamRole, User } from './users'
+import { type TeamMember, type TeamRole, type User, USERS, TEAM_MEMBERS } from './users'
 
 /** Who sends a request, and in whose workspace they work. */
 export interface Caller {
@@ -34,7 +34,7 @@ export class Callers {
   /** The signed-in person, or null for a guest. A dead token counts as none: public pages send what they hold. */
   find(request: FastifyRequest): Caller | null {
     const signIn = this.#signIns.find(tokenOf(request))
-    const user = signIn && this.#records.of<User>('user').get(signIn.userId)
+    const user = signIn && this.#records.of(USERS).get(signIn.userId)
     return user ? this.describe(user, signIn) : null
   }
 
@@ -48,7 +48,7 @@ export class Callers {
   }
 
   describe(user: Stored<User>, signIn: Stored<SignIn>): Caller {
-    const member = this.#records.of<TeamMember>('team-member').find({ userId: user.id, status: 'active' })
+    const member = this.#records.of(TEAM_MEMBERS).find({ userId: user.id, status: 'active' })
     if (member) return { user, signIn, member, accountId: member.ownerId ?? user.id, role: member.role }
     return { user, signIn, member: null, accountId: user.id, role: user.ownsWorkspace ? 'owner' : null }
   }

@@ -2,7 +2,7 @@ import { badRequest, Refusal } from '../../ground/refusal'
 import type { Fields } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
-import type { User } from './users'
+import { type User, USERS } from './users'
 
 export const SHORTEST_NEW_PASSWORD = 10
 
@@ -39,7 +39,7 @@ export function needConsent(body: Fields) {
 /** Adds a person; an address belongs to one account. */
 export function createAccount({ records, events }: Platform, fields: User): Stored<User> {
   const { email } = fields
-  const users = records.of<User>('user')
+  const users = records.of(USERS)
   if (users.find({ email })) {
     throw new Refusal(409, 'An account with this email exists already.', { code: 'ACCOUNT_EXISTS', email })
   }

@@ -8,13 +8,13 @@ import { closeChallenges } from '../second-factor/challenges'
 import { isFactorDue } from '../second-factor/letIn'
 import type { Caller } from './callers'
 import { hashPassword, isPassword } from './passwords'
-import { EDITABLE_PROFILE_FIELDS, profileOf, type User } from './users'
+import { EDITABLE_PROFILE_FIELDS, profileOf, USERS } from './users'
 
 const SHORTEST_PASSWORD = 8
 
 export function profileRoutes(api: FastifyInstance, platform: Platform) {
   const { records, callers, signIns, clock, events } = platform
-  const users = records.of<User>('user')
+  const users = records.of(USERS)
   const passwordTries = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * 60_000 })
   events.on('platform.reset', () => passwordTries.clear())
   const profile = ({ user, accountId, member }: Caller) => profileOf(users.need(user.id), accountId, member)

@@ -1,9 +1,9 @@
 import type { Platform } from '../../platform'
-import type { User } from './users'
+import { type User, USERS } from './users'
 
 /** Makes people for checks by hand. They share the demo host's password. */
 export function seedPerson({ records }: Pick<Platform, 'records'>, hostId: string) {
-  const users = records.of<User>('user')
+  const users = records.of(USERS)
   const { passwordHash } = users.need(hostId)
   return (name: string, more: Partial<User> = {}) =>
     users.create({

@@ -8,7 +8,7 @@ import { tokenOf } from './callers'
 import type { Deletions } from '../deletion/deletions'
 import { isPassword } from './passwords'
 import { clearSessionCookie, readSessionCookie } from './sessionCookie'
-import type { User } from './users'
+import { USERS } from './users'
 
 const MINUTE_MS = 60_000
 
@@ -25,7 +25,7 @@ export function signInRoutes(api: FastifyInstance, platform: Platform, deletions
     if (waitSeconds > 0) {
       throw tooManyTries(waitSeconds, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
     }
-    const user = records.of<User>('user').find({ email })
+    const user = records.of(USERS).find({ email })
     // Counted before the slow part, or a hundred at once would be one try.
     tries.failed(source)
     if (!(await isPassword(body.text('password'), user?.passwordHash)) || !user) {

@@ -2,7 +2,7 @@ import type { AnyRecord } from '@protocol/fields'
 import type { Clock } from '../../ground/clock'
 import type { EventBus } from '../../ground/events'
 import { isDiskFull } from '../../ground/storage/database'
-import type { Records, RecordsOf, Stored } from '../../ground/storage/records'
+import { type Records, type RecordsOf, type Stored, recordKind } from '../../ground/storage/records'
 import type { Tokens } from './tokens'
 
 export interface SignIn {
@@ -17,6 +17,8 @@ export interface SignIn {
   endedAt: string | null
   endReason: SignInEnd | null
 }
+
+export const SIGN_INS = recordKind<SignIn>('sign-in', ['userId'])
 
 export type SignInEnd = 'signed_out' | 'revoked' | 'account_deletion'
 
@@ -49,7 +51,7 @@ export class SignIns {
     clock: Clock
     events: EventBus
   }) {
-    this.#records = records.of<SignIn>('sign-in')
+    this.#records = records.of(SIGN_INS)
     this.#tokens = tokens
     this.#clock = clock
     this.#events = events

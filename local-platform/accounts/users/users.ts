@@ -1,5 +1,5 @@
 import type { AnyRecord } from '@protocol/fields'
-import type { Stored } from '../../ground/storage/records'
+import { type Stored, recordKind } from '../../ground/storage/records'
 
 export interface User {
   email: string
@@ -17,6 +17,8 @@ export interface User {
   [field: string]: unknown
 }
 
+export const USERS = recordKind<User>('user', ['email'])
+
 export type TeamRole = 'owner' | 'admin' | 'cohost'
 
 /** A person's place in the workspace of somebody else; the record's owner is the workspace's owner. */
@@ -29,6 +31,8 @@ export interface TeamMember {
   allRooms: boolean
   roomIds: string[]
 }
+
+export const TEAM_MEMBERS = recordKind<TeamMember>('team-member', ['userId', 'email'])
 
 /** What a person may change in the own profile. Rights, address and password have their own ways. */
 export const EDITABLE_PROFILE_FIELDS = [

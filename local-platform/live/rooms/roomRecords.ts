@@ -1,7 +1,7 @@
 import type { Caller } from '../../accounts/users/callers'
-import type { User } from '../../accounts/users/users'
+import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
-import type { Room } from '../../workspace/rooms/roomsFamily'
+import { type Room, ROOMS } from '../../workspace/rooms/roomsFamily'
 import type { Stored } from '../../ground/storage/records'
 
 /** What somebody's account is in a room: the owner's own room, or one that they help to run. */
@@ -11,7 +11,7 @@ export type Standing = 'owner' | 'admin' | null
 export function findRoomRecord({ records }: Pick<Platform, 'records'>, name: string): Stored<Room> | null {
   const wanted = name.trim().toLowerCase()
   if (!wanted) return null
-  const rooms = records.of<Room>('room')
+  const rooms = records.of(ROOMS)
   return (
     rooms.get(wanted) ??
     rooms.find({ roomPermalink: wanted }) ??
@@ -32,6 +32,6 @@ export function standingOf(caller: Caller | null, room: Stored<Room>): Standing 
 /** Who a session token belongs to; sockets send it in their payloads. */
 export function callerOfToken({ signIns, callers, records }: Platform, token: unknown): Caller | null {
   const signIn = typeof token === 'string' && token ? signIns.find(token) : null
-  const user = signIn && records.of<User>('user').get(signIn.userId)
+  const user = signIn && records.of(USERS).get(signIn.userId)
   return user ? callers.describe(user, signIn) : null
 }

@@ -1,6 +1,7 @@
 import type { AnyRecord } from '@protocol/fields'
 import { queryOf } from '../../ground/http/fields'
 import type { Family } from '../../platform'
+import { recordKind } from '../../ground/storage/records'
 
 /** An agency's brand for the pages on its own domain. */
 export interface AgencyBrand {
@@ -14,12 +15,14 @@ export interface AgencyBrand {
   customCss?: string
 }
 
+export const AGENCY_BRANDS = recordKind<AgencyBrand>('agency-brand', ['domain'])
+
 export const brandingFamily: Family = {
   routes(api, { records }) {
     // Asked without a session, by every page on a domain that is not the product's own.
     api.get('/users/whitelabel/resolve', (request) => {
       const domain = queryOf(request).text('hostname').trim().toLowerCase()
-      const brand = records.of<AgencyBrand>('agency-brand').find({ domain, isWhiteLabeled: true })
+      const brand = records.of(AGENCY_BRANDS).find({ domain, isWhiteLabeled: true })
       if (!brand) return { success: true, data: null }
       const { id: _, ownerId: accountId, createdAt: __, updatedAt: ___, domain: ____, ...shown } = brand
       return { success: true, data: { ...shown, accountId } }
@@ -27,7 +30,7 @@ export const brandingFamily: Family = {
   },
   seed({ records }, { hostId, isForChecks }) {
     if (!isForChecks) return
-    records.of<AgencyBrand>('agency-brand').create({
+    records.of(AGENCY_BRANDS).create({
       ownerId: hostId,
       domain: 'brand.example.com',
       isWhiteLabeled: true,

@@ -2,6 +2,7 @@ import { badRequest } from '../../ground/refusal'
 import { bodyOf, type Fields, normalizeEmail, queryOf } from '../../ground/http/fields'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
 import type { Family, Platform } from '../../platform'
+import { recordKind } from '../../ground/storage/records'
 
 interface ReferralClick {
   slug: string
@@ -9,13 +10,17 @@ interface ReferralClick {
   destination: string
 }
 
+const CLICKS = recordKind<ReferralClick>('referral-click', ['slug'])
+
 /** Who sent somebody, told before there is an account. */
 interface ReferralIntent {
   email: string
   refCode: string
 }
 
-const intentsIn = ({ records }: Pick<Platform, 'records'>) => records.of<ReferralIntent>('referral-intent')
+const INTENTS = recordKind<ReferralIntent>('referral-intent', ['email'])
+
+const intentsIn = ({ records }: Pick<Platform, 'records'>) => records.of(INTENTS)
 
 export const readReferralCode = (fields: Fields, name = 'refCode'): string => {
   const code = fields.text(name).trim().toLowerCase()
@@ -36,7 +41,7 @@ export const referralsFamily: Family = {
 
     api.get('/affiliate/redirect', (request) => {
       const query = queryOf(request)
-      const clicks = platform.records.of<ReferralClick>('referral-click')
+      const clicks = platform.records.of(CLICKS)
       const click = clicks.create({ slug: needCode(query, 'slug'), destination: query.text('dest') })
       return { success: true, click_id: click.id }
     })

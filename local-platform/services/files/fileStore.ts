@@ -4,7 +4,7 @@ import { rm, stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import type { Records, RecordsOf, Stored } from '../../ground/storage/records'
+import { type Records, type RecordsOf, type Stored, recordKind } from '../../ground/storage/records'
 
 export interface StoredFile {
   /** Name on disk and in the address: chance, so that nobody guesses it, and the ending of the first name. */
@@ -15,6 +15,8 @@ export interface StoredFile {
   /** What the speaker wanted to say to each page, when it was made from a presentation. */
   slideNotes?: readonly string[]
 }
+
+export const FILES = recordKind<StoredFile>('file', ['key'])
 
 /** Files of users, in one folder. Whoever knows the address of one can read it. */
 export class FileStore {
@@ -33,7 +35,7 @@ export class FileStore {
   }) {
     this.folder = join(dataFolder, 'files')
     mkdirSync(this.folder, { recursive: true })
-    this.#records = records.of<StoredFile>('file')
+    this.#records = records.of(FILES)
     this.#origin = origin
   }
 

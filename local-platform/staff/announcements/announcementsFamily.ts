@@ -1,4 +1,5 @@
 import type { Family } from '../../platform'
+import { recordKind } from '../../ground/storage/records'
 
 export interface Announcement {
   message: string
@@ -12,6 +13,8 @@ export interface Announcement {
   expiresAt: string | null
 }
 
+export const ANNOUNCEMENTS = recordKind<Announcement>('announcement', ['isActive'])
+
 /** Messages of the platform's staff to everybody who is signed in. */
 export const announcementsFamily: Family = {
   routes(api, { callers, records, clock }) {
@@ -19,7 +22,7 @@ export const announcementsFamily: Family = {
     api.get('/platform-announcements/active', (request) => {
       callers.need(request)
       return records
-        .of<Announcement>('announcement')
+        .of(ANNOUNCEMENTS)
         .list({ isActive: true })
         .filter(({ expiresAt }) => expiresAt === null || Date.parse(expiresAt) > clock.now())
         .map((one) => ({
@@ -36,7 +39,7 @@ export const announcementsFamily: Family = {
   },
   seed({ records }, { isForChecks }) {
     if (!isForChecks) return
-    records.of<Announcement>('announcement').create({
+    records.of(ANNOUNCEMENTS).create({
       message: 'Welcome to the checks workspace. Everything here may be changed.',
       linkUrl: null,
       linkLabel: null,

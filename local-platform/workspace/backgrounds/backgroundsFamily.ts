@@ -8,7 +8,7 @@ import { drawPicture } from '../../services/integrations/drawPicture'
 import { findRoomRecord, standingOf } from '../../live/rooms/roomRecords'
 import type { Family, Platform } from '../../platform'
 import type { Room } from '../rooms/roomsFamily'
-import type { Stored } from '../../ground/storage/records'
+import { type Stored, recordKind } from '../../ground/storage/records'
 
 /** A picture that people in a room can put behind themselves. */
 interface VirtualBackground {
@@ -19,6 +19,8 @@ interface VirtualBackground {
   isAI: boolean
 }
 
+const BACKGROUNDS = recordKind<VirtualBackground>('virtual-background', ['roomId'])
+
 const PICTURE_TYPES = ['image/jpeg', 'image/png', 'image/webp', 'image/gif']
 const LARGEST_PICTURE = 5 * 2 ** 20
 const LONGEST_PROMPT = 2000
@@ -27,7 +29,7 @@ const LONGEST_PROMPT = 2000
 export const backgroundsFamily: Family = {
   routes(api, platform) {
     const { callers, files, records } = platform
-    const backgrounds = records.of<VirtualBackground>('virtual-background')
+    const backgrounds = records.of(BACKGROUNDS)
 
     api.get('/virtual-backgrounds/room/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {
       callers.need(request)

@@ -3,6 +3,7 @@ import { badRequest } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
 import type { Family, Platform } from '../../platform'
 import { isId } from '../../ground/storage/ids'
+import { recordKind } from '../../ground/storage/records'
 
 /** How much one person took part in one event, added up from what their page reports now and then. */
 export interface Engagement {
@@ -16,12 +17,14 @@ export interface Engagement {
   reactionsReceived: number
 }
 
+export const ENGAGEMENTS = recordKind<Engagement>('engagement', [['eventId', 'userId']])
+
 const COUNTS = ['speakerSeconds', 'chatMessages', 'reactionsGiven', 'reactionsReceived'] as const
 
 export const engagementFamily: Family = {
   routes(api, platform) {
     const { callers, records, events, clock } = platform
-    const engagements = records.of<Engagement>('engagement')
+    const engagements = records.of(ENGAGEMENTS)
 
     api.post('/functions/trackEngagement', (request) => {
       const { user, accountId } = callers.need(request)

@@ -1,5 +1,6 @@
 import { hashPassword } from '../../accounts/users/passwords'
 import type { Family } from '../../platform'
+import { recordKind } from '../../ground/storage/records'
 
 export interface Room {
   name: string
@@ -13,9 +14,11 @@ export interface Room {
   autoAdmitRegistered?: boolean
 }
 
+export const ROOMS = recordKind<Room>('room', ['roomPermalink', 'name'])
+
 export const roomsFamily: Family = {
   async seed({ records }, { hostId, isForChecks }) {
-    const rooms = records.of<Room>('room')
+    const rooms = records.of(ROOMS)
     const add = (name: string, more: Partial<Room> = {}) =>
       rooms.create({ ownerId: hostId, name, roomPermalink: name, ...more })
     add('demo')

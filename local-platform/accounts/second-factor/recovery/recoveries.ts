@@ -1,9 +1,9 @@
-import type { User } from '../../users/users'
+import { type User, USERS } from '../../users/users'
 import { badRequest, Refusal } from '../../../ground/refusal'
 import { letter } from '../../../ground/letters'
 import { digestOf, newSecret } from '../../../ground/oneTimeSecrets'
 import type { Platform } from '../../../platform'
-import type { Stored } from '../../../ground/storage/records'
+import { type Stored, recordKind } from '../../../ground/storage/records'
 import { challengesIn, closeChallenges } from '../challenges'
 import { forgetDevices } from '../rememberedDevices'
 
@@ -20,6 +20,14 @@ export interface Recovery {
   expiresAt: number
 }
 
+export const RECOVERIES = recordKind<Recovery>('mfa-recovery', [
+  'userId',
+  'state',
+  'requestDigest',
+  'confirmDigest',
+  'cancelDigest',
+])
+
 const HOUR_MS = 3_600_000
 const CONFIRM_WITHIN_MS = 24 * HOUR_MS
 const WAIT_MS = 24 * HOUR_MS
@@ -27,7 +35,7 @@ const WAIT_MS = 24 * HOUR_MS
 const REVIEW_MS = HOUR_MS
 const FINISH_WITHIN_MS = 7 * 24 * HOUR_MS
 
-const recoveriesIn = ({ records }: Pick<Platform, 'records'>) => records.of<Recovery>('mfa-recovery')
+const recoveriesIn = ({ records }: Pick<Platform, 'records'>) => records.of(RECOVERIES)
 const isOpen = ({ state, expiresAt }: Recovery, nowMs: number) =>
   ['requested', 'waiting', 'approved'].includes(state) && expiresAt > nowMs
 
@@ -45,7 +53,7 @@ export function openRecoveries(platform: Platform) {
     if (recovery?.state !== 'waiting') return
     const state = faults.switched('recovery.denied') ? 'denied' : 'approved'
     recoveries.update(id, { state, expiresAt: clock.now() + FINISH_WITHIN_MS })
-    outbox.send(reviewLetter(records.of<User>('user').need(recovery.userId).email, state))
+    outbox.send(reviewLetter(records.of(USERS).need(recovery.userId).email, state))
   }
   const reviewLater = ({ id, waitUntil }: Stored<Recovery>) =>
     clock.after((waitUntil ?? 0) + REVIEW_MS - clock.now(), () => review(id))

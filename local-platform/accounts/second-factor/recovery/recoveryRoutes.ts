@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import type { User } from '../../users/users'
+import { USERS } from '../../users/users'
 import { badRequest } from '../../../ground/refusal'
 import { bodyOf, normalizeEmail } from '../../../ground/http/fields'
 import { TryLimit } from '../../../ground/http/tryLimit'
@@ -7,6 +7,7 @@ import type { Platform } from '../../../platform'
 import { askForPhone, needChallenge } from '../challenges'
 import { openRecoveries } from './recoveries'
 import { rateLimited } from '../texts'
+import { recordKind } from '../../../ground/storage/records'
 
 /** Kept for support, who call back and clear the person's codes. */
 interface HelpRequest {
@@ -14,6 +15,8 @@ interface HelpRequest {
   phone: string
   status: 'open' | 'resolved' | 'dismissed'
 }
+
+const HELP_REQUESTS = recordKind<HelpRequest>('mfa-help', ['status'])
 
 const HOUR_MS = 3_600_000
 
@@ -26,7 +29,7 @@ export function recoveryRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/auth/mfa/recovery/request', (request) => {
     const { userId } = needChallenge(platform, bodyOf(request).text('challenge'))
-    const { expiresAt, ...answer } = recoveries.request(records.of<User>('user').need(userId))
+    const { expiresAt, ...answer } = recoveries.request(records.of(USERS).need(userId))
     return { success: true, ...answer, expiresAt, recovery: { state: 'requested' } }
   })
 
@@ -39,7 +42,7 @@ export function recoveryRoutes(api: FastifyInstance, platform: Platform) {
     const body = bodyOf(request)
     const { userId, entry } = needChallenge(platform, body.text('challenge'))
     const { id } = recoveries.needApproved(body.text('requestToken'), userId)
-    return askForPhone(platform, records.of<User>('user').need(userId), entry, id)
+    return askForPhone(platform, records.of(USERS).need(userId), entry, id)
   })
 
   api.post('/auth/mfa/recovery/confirm', (request) => {
@@ -60,7 +63,7 @@ export function recoveryRoutes(api: FastifyInstance, platform: Platform) {
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
     helpAsked.failed(request.ip)
     const phone = body.text('phone').trim().slice(0, 40)
-    records.of<HelpRequest>('mfa-help').create({ email, phone, status: 'open' })
+    records.of(HELP_REQUESTS).create({ email, phone, status: 'open' })
     return { success: true }
   })
 }
