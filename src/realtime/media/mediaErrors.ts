@@ -23,7 +23,11 @@ function factsOf(error: unknown): ErrorFacts {
   return { name: textOf(name), code: textOf(code), message: textOf(message) }
 }
 
-const hasName = (error: unknown, names: readonly string[]) => {
+/** The message of whatever was thrown, for logs. */
+export const errorMessageOf = (error: unknown): string => factsOf(error).message
+
+/** Whether the error's name or code is one of these. */
+export const hasErrorName = (error: unknown, names: readonly string[]) => {
   const { name, code } = factsOf(error)
   return names.includes(name) || names.includes(code)
 }
@@ -34,22 +38,22 @@ const BUSY = ['NotReadableError', 'TrackStartError', 'NOT_READABLE']
 const UNSATISFIED = ['OverconstrainedError', 'ConstraintNotSatisfiedError', 'CONSTRAINT_NOT_SATISFIED']
 
 /** The person or the browser refused camera or microphone. */
-export const isPermissionDeniedError = (error: unknown) => hasName(error, PERMISSION)
+export const isPermissionDeniedError = (error: unknown) => hasErrorName(error, PERMISSION)
 
 /** The wanted device does not exist. Browsers say so for a named device by an unmet constraint. */
 export function isDeviceNotFoundError(error: unknown): boolean {
-  if (hasName(error, MISSING)) return true
+  if (hasErrorName(error, MISSING)) return true
   const constraint = (error as { constraint?: unknown } | null)?.constraint
   const namesDevice = constraint === 'deviceId' || /device ?id/i.test(factsOf(error).message)
-  return hasName(error, UNSATISFIED) && namesDevice
+  return hasErrorName(error, UNSATISFIED) && namesDevice
 }
 
 /** Another program holds the device, or it does not start. */
-export const isDeviceBusyError = (error: unknown) => hasName(error, BUSY)
+export const isDeviceBusyError = (error: unknown) => hasErrorName(error, BUSY)
 
 /** The device exists and cannot do what was asked of it. */
 export const isConstraintError = (error: unknown) =>
-  hasName(error, UNSATISFIED) && !isDeviceNotFoundError(error)
+  hasErrorName(error, UNSATISFIED) && !isDeviceNotFoundError(error)
 
 const NOT_CONNECTED =
   /haven't joined|not joined|join channel first|already left|not connected|connection state is|in (?:re|dis)?connect(?:ing|ed) state|before \w+ established/i
