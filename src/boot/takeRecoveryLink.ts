@@ -1,3 +1,4 @@
+import type { MfaRecoveryLink } from '../auth/second-factor/recovery-action/mfaRecoveryLink'
 import {
   giveOnce,
   hasToken,
@@ -6,12 +7,6 @@ import {
   reloadOnNewFragment,
   replaceAddress,
 } from './linkSecrets'
-
-export interface MfaRecoveryLink {
-  action: string
-  token: string
-  valid: boolean
-}
 
 const NO_LINK: MfaRecoveryLink = { action: '', token: '', valid: false }
 

@@ -1,4 +1,9 @@
-import type { MfaRecoveryLink } from '@/boot/takeRecoveryLink'
+/** What the link in a recovery mail asks for. */
+export interface MfaRecoveryLink {
+  action: string
+  token: string
+  valid: boolean
+}
 
 const NO_LINK: MfaRecoveryLink = { action: '', token: '', valid: false }
 

@@ -1,9 +1,8 @@
-import type { ComponentType } from 'react'
-import type { MfaEnrollmentGateProps } from '@/auth/second-factor/MfaEnrollmentGate'
-
-export type { MfaEnrollmentGateProps } from '@/auth/second-factor/MfaEnrollmentGate'
+import type { ComponentProps } from 'react'
 
 /** Fetches the phone verification gate, a screen of the doors; a failed attempt can be repeated. */
-export async function loadMfaEnrollmentGate(): Promise<ComponentType<MfaEnrollmentGateProps>> {
+export async function loadMfaEnrollmentGate() {
   return (await import('@/auth/second-factor/MfaEnrollmentGate')).MfaEnrollmentGate
 }
+
+export type MfaEnrollmentGateProps = ComponentProps<Awaited<ReturnType<typeof loadMfaEnrollmentGate>>>

@@ -1,0 +1,40 @@
+import { expect, it } from 'vitest'
+import { judgeImport } from './importRules'
+import { readImports } from './readImports'
+
+const faultsOf = (file: string, source: string) => readImports(file, source).map(judgeImport)
+
+it.each([
+  ['protocol/roles.ts', "import { wait } from '@/lib/async/wait'"],
+  ['protocol/roles.ts', "import { clsx } from 'clsx'"],
+  ['src/lib/api/a.ts', "import { Button } from '../../components/ui/Button'"],
+  ['src/lib/api/a.ts', "const load = () => import('@/components/ui/Button')"],
+  ['src/components/a.tsx', "import {\n  useMeetingState,\n} from '@/realtime/room/useMeetingState'"],
+  ['src/realtime/a.ts', "import type { Tile } from '@/stage/tile/Tile'"],
+  ['src/entry/a.ts', "export { ChatPanel } from '@/audience/chat/ChatPanel'"],
+  ['src/console/a.ts', "import { PAGES } from '../pages.config'"],
+  ['src/auth/a.ts', "import '@/app/startUp'"],
+  ...['stage', 'elements', 'assistant', 'attendee', 'compositor'].map((folder) => [
+    `src/${folder}/a.ts`,
+    "const load = () => import('@/studio/StudioPage')",
+  ]),
+  ['src/stage/rules/a.ts', "import { Button } from '@/components/ui/Button'"],
+  ['src/stage/rules/a.ts', "import { useState } from 'react'"],
+  ['src/studio/a.tsx', "import { Dialog } from 'radix-ui'"],
+  ['src/realtime/engine/a.ts', "const load = () => import('agora-rtc-sdk-ng')"],
+  ['src/studio/a.ts', "import { readFileSync } from 'node:fs'"],
+  ['src/studio/a.ts', "import { FAMILIES } from '../../local-platform/families'"],
+  ['local-platform/live/a.ts', "import { RoomClient } from '@/realtime/room/client/RoomClient'"],
+])('%s may not say %s', (file, source) => {
+  expect(faultsOf(file, source)).toEqual([expect.any(String)])
+})
+
+it.each([
+  ['src/studio/a.tsx', "import { MainStage } from '@/stage/main/MainStage'"],
+  ['src/components/a.tsx', "import { layouts } from '@/stage/rules/layouts'"],
+  ['src/components/a.tsx', "const Gate = lazyPage(() => import('@/auth/second-factor/MfaEnrollmentGate'))"],
+  ['src/components/ui/a.tsx', "import { Dialog } from 'radix-ui'"],
+  ['local-platform/live/a.ts', "import { laser } from '@/realtime/room/records/stage/laserPointer'"],
+])('%s may say %s', (file, source) => {
+  expect(faultsOf(file, source)).toEqual([null])
+})

@@ -1,0 +1,26 @@
+import { posix } from 'node:path'
+import type { Import } from './importRules'
+
+const IMPORTS =
+  /^(?:import|export)(?<type> type)? [^'";=]*?from '(?<named>[^']+)'|^import '(?<bare>[^']+)'|(?<typeOf>typeof )?\bimport\(\s*'(?<lazy>[^']+)'/gm
+
+function resolve(from: string, name: string): string | null {
+  if (name.startsWith('@/')) return `src/${name.slice('@/'.length)}`
+  if (name.startsWith('@protocol/')) return name.slice('@'.length)
+  return name.startsWith('.') ? posix.join(posix.dirname(from), name) : null
+}
+
+/** The imports of a formatted source file, whether they are written with an alias or as a relative path. */
+export function readImports(from: string, source: string): Import[] {
+  return [...source.matchAll(IMPORTS)].map(({ groups = {} }) => {
+    const name = groups.named ?? groups.bare ?? groups.lazy ?? ''
+    const path = resolve(from, name)
+    return {
+      from,
+      to: path ?? name,
+      isLibrary: path === null,
+      isLazy: groups.lazy !== undefined,
+      isTypeOnly: groups.type !== undefined || groups.typeOf !== undefined,
+    }
+  })
+}
