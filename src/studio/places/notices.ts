@@ -1,0 +1,10 @@
+import type { PlaceEntry } from './Place'
+
+/** Cards in a centred column under the top bar; `StudioNotice` draws one. Never for the recorder. */
+export const TOP_NOTICES: readonly PlaceEntry[] = []
+
+/**
+ * What floats over the whole live page and decides by itself when to draw: announcements, effects, raised hands,
+ * breakout banners, selling pop-ups. Also for the recorder, unless `isShown` says otherwise.
+ */
+export const LAYERS: readonly PlaceEntry[] = []

@@ -1,0 +1,13 @@
+import type { PlaceEntry } from './Place'
+
+/**
+ * What lies over the tiles inside the stage box, from back to front, also for the recorder: docks, live elements,
+ * featured comment, drawing tools. A part places itself absolutely and takes pointer events only where it draws.
+ */
+export const STAGE_OVERLAYS: readonly PlaceEntry[] = []
+
+/** What stands between the stage and the toolbar and takes room of its own: the caption bar. */
+export const BELOW_STAGE: readonly PlaceEntry[] = []
+
+/** The column left of the stage: the element library. */
+export const LEFT_OF_STAGE: readonly PlaceEntry[] = []

@@ -1,0 +1,84 @@
+import { WaitingRoomHost } from '@/entry/waiting-room/host/WaitingRoomHost'
+import { createLive, createLiveRecord, type Live, type LiveRecord, type WritableLive } from '@/lib/live/Live'
+import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import type { MediaAccess } from './MediaAccess'
+import type { StudioEntry, StudioGate } from './StudioEntry'
+import { StudioPanels } from './StudioPanels'
+import { readStudioRole, type StudioRole } from './StudioRole'
+
+/** Whether the page is on its way out. */
+export type StudioLeaving = { at: 'staying' } | { at: 'leaving'; endedByHost: boolean; destination: string }
+
+/** What features say about the session, for each other and for the page's own flows. */
+export interface StudioSession {
+  /** The page has been let into this room: refusals no longer lead away from it. */
+  hasBeenInside: boolean
+  /** The session is over for this page. */
+  isEnded: boolean
+  /** The channel of the breakout room that the person is in or visits; null in the main room. */
+  breakoutChannel: string | null
+  /** What is being done to the webinar right now. */
+  webinarChange: 'starting' | 'admitting' | 'ending' | null
+  isRecordingStarting: boolean
+}
+
+/**
+ * The store of the Studio page: what all its features share, one owner for each slice. It lives as long as the page
+ * shows one room to one person. State of a single feature is no member here: see `studioPart`.
+ */
+export interface Studio {
+  readonly entry: Live<StudioEntry>
+  readonly gate: StudioGate
+  /** The same value as `useMeetingState` shows. */
+  readonly room: Live<MeetingStateValue>
+  readonly role: Live<StudioRole>
+  readonly mediaAccess: WritableLive<MediaAccess>
+  readonly session: LiveRecord<StudioSession>
+  readonly leaving: WritableLive<StudioLeaving>
+  readonly panels: StudioPanels
+  /** The hosts' side of the waiting room; it is connected while this person manages the room. */
+  readonly waitingRoom: WaitingRoomHost
+}
+
+/** The role as a live value that keeps its record until one of its facts changes. */
+function deriveRole(entry: Live<StudioEntry>, room: Live<MeetingStateValue>): Live<StudioRole> {
+  const role = createLiveRecord(readStudioRole(entry.get(), room.get()))
+  return {
+    get() {
+      role.patch(readStudioRole(entry.get(), room.get()))
+      return role.get()
+    },
+    subscribe(onChange) {
+      const ends = [entry.subscribe(onChange), room.subscribe(onChange)]
+      return () => ends.forEach((end) => end())
+    },
+  }
+}
+
+/** Makes the store. Nothing connects yet: the page's services do that. */
+export function createStudio({ entry, gate, room }: Pick<Studio, 'entry' | 'gate' | 'room'>): Studio {
+  const {
+    participantId,
+    room: { key },
+  } = entry.get()
+  return {
+    entry,
+    gate,
+    room,
+    role: deriveRole(entry, room),
+    mediaAccess: createLive<MediaAccess>({ at: 'asking' }),
+    session: createLiveRecord<StudioSession>({
+      hasBeenInside: false,
+      isEnded: false,
+      breakoutChannel: null,
+      webinarChange: null,
+      isRecordingStarting: false,
+    }),
+    leaving: createLive<StudioLeaving>({ at: 'staying' }),
+    panels: new StudioPanels(),
+    waitingRoom: new WaitingRoomHost({ meetingId: key, hostId: participantId }),
+  }
+}
+
+/** Whether a leave has begun: nothing new should start then. */
+export const isLeaving = (studio: Studio): boolean => studio.leaving.get().at === 'leaving'

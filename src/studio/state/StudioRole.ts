@@ -1,0 +1,79 @@
+import {
+  canPresentRole,
+  isManagerRole,
+  isWebinarLikeSessionType,
+  normalizePermissionRole,
+  type PermissionRole,
+} from '@protocol/roles'
+import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import type { StudioEntry } from './StudioEntry'
+
+/** What this person is in the room right now, and what follows from it. */
+export interface StudioRole {
+  role: PermissionRole
+  /** The present host; the role can be handed over. */
+  isHost: boolean
+  /** The account owns the room, whoever hosts it. */
+  isOwner: boolean
+  /** Host or co-host. */
+  canManage: boolean
+  controlsStage: boolean
+  /** Host, co-host or presenter. */
+  canPresent: boolean
+  isGuest: boolean
+  isRecorder: boolean
+  isVisitRoom: boolean
+  sessionType: string
+  /** People without a role of their own only watch. */
+  isWebinarLike: boolean
+  /** Takes part with camera and microphone. */
+  canPublish: boolean
+  /** The host has locked this person's controls. */
+  areControlsLocked: boolean
+  /** The host keeps this person's microphone off. */
+  isMicrophoneBarred: boolean
+  /** The host keeps this person's camera off. */
+  isCameraBarred: boolean
+}
+
+type RoomFacts = Pick<
+  MeetingStateValue,
+  'currentHostId' | 'cohostIds' | 'roleAssignments' | 'sessionType' | 'hostControls' | 'lockedParticipants'
+> & { rosterIncludesSelf: boolean }
+
+function roleIn(room: RoomFacts, entry: StudioEntry, sessionType: string): PermissionRole {
+  const { participantId, mediaUid, recorder } = entry
+  if (recorder) return 'viewer'
+  // Until the room has spoken, the account's standing is the best guess.
+  if (!room.rosterIncludesSelf && entry.room.standing) return entry.room.standing
+  if (room.currentHostId === participantId) return 'owner'
+  if (room.cohostIds.includes(participantId)) return 'admin'
+  const assigned = room.roleAssignments[participantId] ?? room.roleAssignments[mediaUid]
+  return normalizePermissionRole(assigned, { sessionType })
+}
+
+/** Works out the role from what the room says and how the person entered. */
+export function readStudioRole(entry: StudioEntry, room: RoomFacts): StudioRole {
+  const sessionType = room.sessionType || entry.sessionType
+  const role = roleIn(room, entry, sessionType)
+  const canManage = isManagerRole(role)
+  const canPresent = canPresentRole(role)
+  const { muteAttendees = false, camerasOff = false } = room.hostControls
+  return {
+    role,
+    isHost: role === 'owner',
+    isOwner: entry.room.standing === 'owner',
+    canManage,
+    controlsStage: canManage,
+    canPresent,
+    isGuest: entry.user === null && !entry.recorder,
+    isRecorder: entry.recorder !== null,
+    isVisitRoom: entry.isVisitRoom,
+    sessionType,
+    isWebinarLike: isWebinarLikeSessionType(sessionType),
+    canPublish: role !== 'viewer',
+    areControlsLocked: !canManage && room.lockedParticipants.includes(entry.participantId),
+    isMicrophoneBarred: muteAttendees && !canPresent,
+    isCameraBarred: camerasOff && !canManage,
+  }
+}
