@@ -5,7 +5,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { appParams } from '@/lib/settings/appParams'
 import { DoorCheckbox } from '../form/DoorCheckbox'
-import { DoorForm } from '../form/DoorForm'
+import { Form } from '@/components/forms/Form'
 import { SHORTEST_PASSWORD } from '../form/doorChecks'
 import { PasswordField } from '../form/PasswordField'
 import { SubmitButton } from '../form/SubmitButton'
@@ -66,7 +66,7 @@ export function AcceptInviteForm({ acceptance, invite, token }: AcceptInviteForm
     )
   }
   return (
-    <DoorForm form={form} onSubmit={() => accept(hasConsent)}>
+    <Form form={form} onSubmit={() => accept(hasConsent)}>
       <input hidden readOnly type="email" name="email" autoComplete="username" value={invite.email ?? ''} />
       <PasswordField
         name="password"
@@ -91,6 +91,6 @@ export function AcceptInviteForm({ acceptance, invite, token }: AcceptInviteForm
         </SubmitButton>
       </div>
       <ResetHelp invite={invite} token={token} />
-    </DoorForm>
+    </Form>
   )
 }

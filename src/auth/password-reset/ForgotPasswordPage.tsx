@@ -4,7 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { hasCoarsePointer } from '@/lib/look/mediaQueries'
 import { DoorField } from '../form/DoorField'
-import { DoorForm } from '../form/DoorForm'
+import { Form } from '@/components/forms/Form'
 import { checkEmail } from '../form/doorChecks'
 import { SubmitButton } from '../form/SubmitButton'
 import { useDoorForm } from '../form/useDoorForm'
@@ -48,7 +48,7 @@ function RequestForm({ context, onSent }: { context: SignInContext; onSent: (sen
   return (
     <>
       <DoorCard>
-        <DoorForm form={form} onSubmit={submit}>
+        <Form form={form} onSubmit={submit}>
           <DoorField
             name="email"
             type="email"
@@ -64,7 +64,7 @@ function RequestForm({ context, onSent }: { context: SignInContext; onSent: (sen
             <HumanVerificationWidget turnstile={verification} className="mb-4" />
             <SubmitButton isBusy={form.isBusy}>{t('Send Reset Link')}</SubmitButton>
           </div>
-        </DoorForm>
+        </Form>
       </DoorCard>
       <OtherDoors>
         <DoorLink to={doorLink('Login', { ...context, email })}>{t('Back to Login')}</DoorLink>

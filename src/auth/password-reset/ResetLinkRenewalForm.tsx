@@ -3,7 +3,7 @@ import { Alert } from '@/components/ui/Alert'
 import { useTranslation } from '@/lib/language/translate'
 import { hasCoarsePointer } from '@/lib/look/mediaQueries'
 import { DoorField } from '../form/DoorField'
-import { DoorForm } from '../form/DoorForm'
+import { Form } from '@/components/forms/Form'
 import { checkEmail } from '../form/doorChecks'
 import { SubmitButton } from '../form/SubmitButton'
 import { useDoorForm } from '../form/useDoorForm'
@@ -45,7 +45,7 @@ export function ResetLinkRenewalForm({ context, onSent }: ResetLinkRenewalFormPr
 
   if (sent) return <DeliveryNote {...sent} />
   return (
-    <DoorForm form={form} onSubmit={submit}>
+    <Form form={form} onSubmit={submit}>
       <Alert severity="warning">{t('This link is invalid or has expired.')}</Alert>
       <DoorField
         name="email"
@@ -62,6 +62,6 @@ export function ResetLinkRenewalForm({ context, onSent }: ResetLinkRenewalFormPr
         <HumanVerificationWidget turnstile={verification} className="mb-4" />
         <SubmitButton isBusy={form.isBusy}>{form.isBusy ? t('Sending…') : t('Send Reset Link')}</SubmitButton>
       </div>
-    </DoorForm>
+    </Form>
   )
 }

@@ -2,11 +2,11 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { hasCoarsePointer } from '@/lib/look/mediaQueries'
 import { DoorField } from '../form/DoorField'
-import { DoorForm } from '../form/DoorForm'
+import { Form } from '@/components/forms/Form'
 import { SHORTEST_PASSWORD } from '../form/doorChecks'
 import { PasswordField } from '../form/PasswordField'
 import { SubmitButton } from '../form/SubmitButton'
-import type { DoorForm as DoorFormState } from '../form/useDoorForm'
+import type { FormState } from '@/components/forms/useForm'
 import { DoorLink } from '../frame/DoorLink'
 import { HumanVerificationWidget } from '../human-verification/HumanVerificationWidget'
 import { useHumanVerification } from '../human-verification/useHumanVerification'
@@ -50,7 +50,7 @@ function CodeField({ error, isDisabled }: { error: string; isDisabled: boolean }
 }
 
 export interface ResetPasswordFormProps {
-  form: DoorFormState
+  form: FormState
   context: SignInContext
   /** Empty where the code of the e-mail is asked for instead. */
   resetToken: string
@@ -97,7 +97,7 @@ export function ResetPasswordForm(props: ResetPasswordFormProps) {
   }
 
   return (
-    <DoorForm form={form} onSubmit={submit}>
+    <Form form={form} onSubmit={submit}>
       {context.email ? (
         <KnownEmail context={context} />
       ) : (
@@ -134,6 +134,6 @@ export function ResetPasswordForm(props: ResetPasswordFormProps) {
         <HumanVerificationWidget turnstile={verification} className="mb-4" />
         <SubmitButton isBusy={form.isBusy}>{t('Reset Password')}</SubmitButton>
       </div>
-    </DoorForm>
+    </Form>
   )
 }

@@ -1,11 +1,11 @@
 import { logger } from '@/lib/logging/logger'
-import type { DoorForm } from '../form/useDoorForm'
+import type { FormState } from '@/components/forms/useForm'
 import { keepSignIn, type SignIn } from './keepSignIn'
 import { leaveDoor } from './leaveDoor'
 
 interface Arrival {
   /** Says so when the browser keeps no session. */
-  readonly form: DoorForm
+  readonly form: FormState
   readonly storageBlocked: string
   readonly page: 'SignUp' | 'AcceptInvite'
   /** Where to go; the first path of this site wins. */

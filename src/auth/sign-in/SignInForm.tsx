@@ -6,17 +6,17 @@ import { DoorCard } from '../frame/DoorCard'
 import { DoorLink } from '../frame/DoorLink'
 import { DoorCheckbox } from '../form/DoorCheckbox'
 import { DoorField } from '../form/DoorField'
-import { DoorForm } from '../form/DoorForm'
+import { Form } from '@/components/forms/Form'
 import { PasswordField } from '../form/PasswordField'
 import { SubmitButton } from '../form/SubmitButton'
-import type { DoorForm as DoorFormState } from '../form/useDoorForm'
+import type { FormState } from '@/components/forms/useForm'
 import { HumanVerificationWidget } from '../human-verification/HumanVerificationWidget'
 import type { HumanVerification } from '../human-verification/useHumanVerification'
 import { doorLink, type SignInContext } from '../session/signInContext'
 import { SignInNotices } from './SignInNotices'
 
 export interface SignInFormProps {
-  form: DoorFormState
+  form: FormState
   verification: HumanVerification
   context: SignInContext
   remember: boolean
@@ -41,7 +41,7 @@ export function SignInForm(props: SignInFormProps) {
 
   return (
     <DoorCard>
-      <DoorForm form={form} onSubmit={onSubmit}>
+      <Form form={form} onSubmit={onSubmit}>
         <SignInNotices isDomainAlarming={isDomainAlarming} />
         <DoorField
           id="email"
@@ -78,7 +78,7 @@ export function SignInForm(props: SignInFormProps) {
           <HumanVerificationWidget turnstile={verification} className="mb-4" />
           <SubmitButton isBusy={form.isBusy}>{t('Sign In')}</SubmitButton>
         </div>
-      </DoorForm>
+      </Form>
     </DoorCard>
   )
 }

@@ -5,7 +5,7 @@ import { hasCoarsePointer } from '@/lib/look/mediaQueries'
 import { DoorCard } from '../frame/DoorCard'
 import { DoorCheckbox } from '../form/DoorCheckbox'
 import { DoorField } from '../form/DoorField'
-import { DoorForm } from '../form/DoorForm'
+import { Form } from '@/components/forms/Form'
 import { SHORTEST_PASSWORD } from '../form/doorChecks'
 import { PasswordField } from '../form/PasswordField'
 import { SubmitButton } from '../form/SubmitButton'
@@ -99,7 +99,7 @@ export function SignUpForm({ signUp, mode, email, onEmailChange }: SignUpFormPro
 
   return (
     <DoorCard>
-      <DoorForm form={form} onSubmit={submit}>
+      <Form form={form} onSubmit={submit}>
         {mode !== 'account' && <InvitedEmail email={email} />}
         {mode !== 'signin' && (
           <DoorField
@@ -144,7 +144,7 @@ export function SignUpForm({ signUp, mode, email, onEmailChange }: SignUpFormPro
             {mode === 'signin' ? t('Accept & Sign In') : t('Create account')}
           </SubmitButton>
         </div>
-      </DoorForm>
+      </Form>
     </DoorCard>
   )
 }

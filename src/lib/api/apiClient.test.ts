@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 
 import { apiClient } from '@/lib/api/apiClient'
-import { jsonResponse, stubApi } from '@/lib/api/testing/stubApi'
+import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { logger } from '@/lib/logging/logger'
 
 const ID = '65f0c1d2e3a4b5c6d7e8f901'
@@ -34,13 +34,13 @@ describe('entity clients', () => {
       `POST /entities/webinar-question/${ID}/upvote`,
     ],
   ])('%s sends its request', async (_operation, call, expected) => {
-    const sent = stubApi([])
+    const sent = fakeApiAnswer([])
     await call()
     expect(sent.map(({ method, path }) => `${method} ${path}`)).toEqual([expected])
   })
 
   it('filters by every field given, in both spellings', async () => {
-    const sent = stubApi([{ id: ID }])
+    const sent = fakeApiAnswer([{ id: ID }])
     await expect(
       entities.WebinarScene.filter({ webinar_id: 'demo', isLive: false, tag: undefined }, 'order_index'),
     ).resolves.toHaveLength(1)
@@ -55,7 +55,7 @@ describe('entity clients', () => {
   })
 
   it('changes nothing for an id that names no stored record, and says so', async () => {
-    const sent = stubApi({})
+    const sent = fakeApiAnswer({})
     for (const id of ['', 'overlay-17', `${ID}/../x`, undefined as unknown as string]) {
       await expect(entities.Event.get(id)).resolves.toBeNull()
       await expect(entities.Event.update(id, { title: 'x' })).resolves.toEqual({
@@ -74,12 +74,12 @@ describe('entity clients', () => {
     ['a list in data', { data: [] }, 0],
     ['an empty page', { success: true, total: 0 }, 0],
   ])('reads %s', async (_name, answer, length) => {
-    stubApi(answer)
+    fakeApiAnswer(answer)
     await expect(entities.Event.list()).resolves.toHaveLength(length)
   })
 
   it('takes a broken list for an error, never for an empty page', async () => {
-    stubApi({ success: true, data: { items: [] } })
+    fakeApiAnswer({ success: true, data: { items: [] } })
     await expect(entities.Event.list()).rejects.toThrow(
       'Event.list() returned a malformed non-array response',
     )
@@ -89,7 +89,7 @@ describe('entity clients', () => {
 describe('entities with endpoints of their own', () => {
   it('searches and sorts the first 200 users', async () => {
     const ada = { id: '1', name: 'Ada', email: 'ada@example.com', adminRole: 'viewer' }
-    const sent = stubApi({ users: [{ ...ada, id: '2', name: 'Bob', email: 'bob@example.com' }, ada] })
+    const sent = fakeApiAnswer({ users: [{ ...ada, id: '2', name: 'Bob', email: 'bob@example.com' }, ada] })
     await expect(entities.User.list('name')).resolves.toMatchObject([{ name: 'Ada' }, { name: 'Bob' }])
     await expect(entities.User.filter({ email: 'ada@example.com' })).resolves.toMatchObject([{ id: '1' }])
     await expect(entities.User.filter({ full_name: 'Bob', admin_role: 'viewer' })).resolves.toHaveLength(1)
@@ -97,28 +97,28 @@ describe('entities with endpoints of their own', () => {
   })
 
   it('reads a missing audit log as an empty one, and never writes to it', async () => {
-    stubApi(jsonResponse({ message: 'Not found' }, 404))
+    fakeApiAnswer(refusal(404, { message: 'Not found' }))
     await expect(entities.AuditLog.list()).resolves.toEqual([])
     await expect(entities.AuditLog.get(ID)).resolves.toBeNull()
     await expect(entities.AuditLog.create({})).rejects.toThrow('read-only')
   })
 
   it('passes other refusals of the audit log on', async () => {
-    stubApi(jsonResponse({ message: 'Staff only' }, 403))
+    fakeApiAnswer(refusal(403, { message: 'Staff only' }))
     await expect(entities.AuditLog.list()).rejects.toThrow('Staff only')
   })
 
   it("sends a lead as the visitor's form has it and tells why it was refused", async () => {
-    const sent = stubApi(jsonResponse({ message: 'This form is closed' }, 409))
+    const sent = fakeApiAnswer(refusal(409, { message: 'This form is closed' }))
     await expect(entities.LeadSubmission.create({ firstName: 'Ada' })).rejects.toThrow('This form is closed')
     expect(sent[0]).toMatchObject({ path: '/leads/submit', body: { firstName: 'Ada' } })
-    stubApi(jsonResponse({}, 503))
+    fakeApiAnswer(refusal(503, {}))
     await expect(entities.LeadSubmission.create({})).rejects.toThrow('Lead submit failed: 503')
     await expect(entities.LeadSubmission.update(ID, {})).rejects.toThrow('does not support updates')
   })
 
   it('finds an asset by its id', async () => {
-    stubApi({
+    fakeApiAnswer({
       data: [
         { _id: 'b', name: 'B' },
         { _id: 'a', name: 'A' },
@@ -136,7 +136,7 @@ describe('the own account', () => {
     ['data', { success: true, data: { id: ID, email: 'ada@example.com' } }],
     ['the answer itself', { id: ID, email: 'ada@example.com' }],
   ])('finds the profile in %s', async (_place, answer) => {
-    const sent = stubApi(answer)
+    const sent = fakeApiAnswer(answer)
     await expect(apiClient.auth.me({ authToken: 'other-token' })).resolves.toMatchObject({
       email: 'ada@example.com',
     })
@@ -144,12 +144,12 @@ describe('the own account', () => {
   })
 
   it('never takes an answer without a profile for a signed-in user', async () => {
-    stubApi({ success: true })
+    fakeApiAnswer({ success: true })
     await expect(apiClient.auth.me()).rejects.toThrow('profile')
   })
 
   it('keeps a failed page-view note to itself', async () => {
-    stubApi(jsonResponse({}, 500))
+    fakeApiAnswer(refusal(500, {}))
     await expect(apiClient.appLogs.logUserInApp('Dashboard')).resolves.toBeUndefined()
   })
 })

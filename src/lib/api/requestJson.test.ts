@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 
-import { jsonResponse, stubApi } from '@/lib/api/testing/stubApi'
+import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { requestJson, type FailsOn } from '@/lib/api/requestJson'
 
 describe('requestJson', () => {
@@ -11,7 +11,7 @@ describe('requestJson', () => {
     ['unconfirmed', { id: 1 }, false],
     ['unconfirmed', { success: true }, true],
   ])('with "%s" takes %j as done: %s', async (failsOn, answer, isDone) => {
-    stubApi(answer)
+    fakeApiAnswer(answer)
     const outcome = await requestJson('/x', { failsOn }).then(
       () => true,
       () => false,
@@ -20,7 +20,7 @@ describe('requestJson', () => {
   })
 
   it('tells a refusal with everything the server said', async () => {
-    stubApi(jsonResponse({ message: 'Too late', code: 'CLOSED', until: 5 }, 409))
+    fakeApiAnswer(refusal(409, { message: 'Too late', code: 'CLOSED', until: 5 }))
     await expect(requestJson('/x', { method: 'POST', body: { a: 1 } })).rejects.toMatchObject({
       message: 'Too late',
       status: 409,
@@ -32,9 +32,9 @@ describe('requestJson', () => {
   })
 
   it('reads an empty answer as an empty record, and a web page as a failure', async () => {
-    stubApi(new Response(null, { status: 204 }))
+    fakeApiAnswer(new Response(null, { status: 204 }))
     await expect(requestJson('/x')).resolves.toEqual({})
-    stubApi(new Response('<html>', { headers: { 'Content-Type': 'text/html' } }))
+    fakeApiAnswer(new Response('<html>', { headers: { 'Content-Type': 'text/html' } }))
     await expect(requestJson('/x')).rejects.toMatchObject({ message: 'Request failed (200)' })
   })
 
@@ -43,7 +43,7 @@ describe('requestJson', () => {
       new Promise<Response>((_resolve, reject) => {
         signal?.addEventListener('abort', () => reject(signal.reason as Error))
       })
-    stubApi(neverAnswers)
+    fakeApiAnswer(neverAnswers)
     await expect(requestJson('/x', { timeoutMs: 5 })).rejects.toMatchObject({ status: 0 })
     const controller = new AbortController()
     const request = requestJson('/x', { signal: controller.signal })

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from 'vitest'
 
 import { isRetryableUploadError, uploadTimeoutMs } from '@/lib/api/integrations/uploads'
 import { integrationsApi } from '@/lib/api/resources/integrationsApi'
-import { jsonResponse, stubApi } from '@/lib/api/testing/stubApi'
+import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { clearAuthStore, setAuthToken } from '@/lib/session/tokenStore'
 
 const { Core } = integrationsApi
@@ -15,7 +15,7 @@ beforeEach(() => {
 
 describe('InvokeLLM', () => {
   const ask = (answer: object) => {
-    stubApi(answer)
+    fakeApiAnswer(answer)
     return Core.InvokeLLM({ prompt: 'Plan it', response_json_schema: { type: 'object' } })
   }
 
@@ -51,7 +51,7 @@ describe('InvokeLLM', () => {
 
 describe('SendEmail', () => {
   const send = async (email: object) => {
-    const sent = stubApi({ success: true })
+    const sent = fakeApiAnswer({ success: true })
     await Core.SendEmail({ to: 'ada@example.com', subject: 'Hello', ...email })
     return sent[0]?.body as { text: string; html: string }
   }
@@ -72,7 +72,7 @@ describe('SendEmail', () => {
 
 describe('UploadFile', () => {
   it('sends the file with the session and finds its address', async () => {
-    const sent = stubApi({ fileUrl: '/files/1.pdf', converted: true })
+    const sent = fakeApiAnswer({ fileUrl: '/files/1.pdf', converted: true })
     await expect(Core.UploadFile({ file })).resolves.toMatchObject({
       file_url: '/files/1.pdf',
       converted: true,
@@ -91,14 +91,14 @@ describe('UploadFile', () => {
 
   it('tells a cancelled upload from a broken one', async () => {
     const controller = new AbortController()
-    stubApi(async ({ signal }) => {
+    fakeApiAnswer(async ({ signal }) => {
       controller.abort()
       throw signal?.reason
     })
     await expect(Core.UploadFile({ file, signal: controller.signal })).rejects.toThrow(
       'Upload timed out or was cancelled. Please try again.',
     )
-    stubApi(() => Promise.reject(new TypeError('Failed to fetch')))
+    fakeApiAnswer(() => Promise.reject(new TypeError('Failed to fetch')))
     await expect(Core.UploadFile({ file })).rejects.toThrow(
       "Couldn't reach the server. Check your connection.",
     )
@@ -106,7 +106,7 @@ describe('UploadFile', () => {
 
   it('asks for a sign-in without a session, and sends nothing', async () => {
     clearAuthStore()
-    const sent = stubApi({})
+    const sent = fakeApiAnswer({})
     await expect(Core.UploadFile({ file })).rejects.toThrow('sign in')
     expect(sent).toEqual([])
   })
@@ -125,7 +125,7 @@ describe('UploadFile', () => {
 
 describe('virtual backgrounds', () => {
   it('fills in what a drawn background lacks', async () => {
-    stubApi({ data: { _id: 'b1' }, image_url: '/files/b.png' })
+    fakeApiAnswer({ data: { _id: 'b1' }, image_url: '/files/b.png' })
     await expect(Core.GenerateBackground({ prompt: 'sea' })).resolves.toMatchObject({
       image_url: '/files/b.png',
       background: { id: 'b1', _id: 'b1', url: '/files/b.png', isCustom: true, isAI: true },
@@ -137,7 +137,7 @@ describe('virtual backgrounds', () => {
     [500, { success: false, message: 'stack trace' }, 'stack trace', undefined],
     [400, { message: 'not ours' }, 'Virtual background upload failed', undefined],
   ])('says of a refusal with %i only what may be shown', async (status, body, message, serverMessage) => {
-    stubApi(jsonResponse(body, status))
+    fakeApiAnswer(refusal(status, body))
     const error = await Core.UploadVirtualBackground({ file, roomId: 'demo' }).catch(
       (reason: unknown) => reason,
     )
@@ -146,6 +146,6 @@ describe('virtual backgrounds', () => {
 })
 
 it('keeps the words of the model beside its text', async () => {
-  stubApi({ response: 'Hello', model: 'small' })
+  fakeApiAnswer({ response: 'Hello', model: 'small' })
   await expect(Core.InvokeLLM({ prompt: 'Hi' })).resolves.toMatchObject({ text: 'Hello', model: 'small' })
 })

@@ -4,13 +4,13 @@ import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { sceneOverlayBindingsApi } from '@/lib/api/resources/sceneOverlayBindingsApi'
 import { streamingDestinationsApi } from '@/lib/api/resources/streamingDestinationsApi'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
-import { jsonResponse, stubApi } from '@/lib/api/testing/stubApi'
+import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 
 describe('webinars', () => {
   const visitor = { webinarId: 'w1', name: '  Ada   King  Lovelace ', email: 'ada@example.com' }
 
   it('registers a visitor without a session and asks for no reminders on its own', async () => {
-    const sent = stubApi({ success: true })
+    const sent = fakeApiAnswer({ success: true })
     await webinarsApi.register({ ...visitor, smsReminderPhone: '+15550100' })
     const [request] = sent
     expect(request?.headers.has('Authorization')).toBe(false)
@@ -24,7 +24,7 @@ describe('webinars', () => {
   })
 
   it('sends the consent to reminders with its number and wording', async () => {
-    const sent = stubApi({ success: true })
+    const sent = fakeApiAnswer({ success: true })
     const consent = {
       smsReminderConsent: true,
       smsReminderPhone: '+15550100',
@@ -35,7 +35,7 @@ describe('webinars', () => {
   })
 
   it('sends a passcode of spaces as an empty one', async () => {
-    const sent = stubApi({ success: true })
+    const sent = fakeApiAnswer({ success: true })
     await webinarsApi.signUpForReplay({ ...visitor, passcode: '  ' })
     expect(sent[0]).toMatchObject({
       path: '/auth/post-register',
@@ -48,14 +48,14 @@ describe('webinars', () => {
     [{ data: { registration: { total: 4 } } }, { total: 4 }],
     [{ success: true }, null],
   ])('finds the counts in %j', async (answer, counts) => {
-    stubApi(answer)
+    fakeApiAnswer(answer)
     await expect(webinarsApi.getCounts('w1')).resolves.toEqual(counts)
   })
 
   it('takes questions without a list for an error', async () => {
-    stubApi({ questions: [{ id: 'q1' }] })
+    fakeApiAnswer({ questions: [{ id: 'q1' }] })
     await expect(webinarsApi.getAudienceQuestions('f1')).resolves.toMatchObject({ sessionStartedAt: null })
-    stubApi({ success: true })
+    fakeApiAnswer({ success: true })
     await expect(webinarsApi.getAudienceQuestions('f1')).rejects.toThrow(
       'Q&A audience list returned a malformed response',
     )
@@ -64,14 +64,14 @@ describe('webinars', () => {
 
 describe('scene overlay bindings', () => {
   it('asks nothing without a room or a scene', async () => {
-    const sent = stubApi([])
+    const sent = fakeApiAnswer([])
     await expect(sceneOverlayBindingsApi.listByRoom('')).resolves.toEqual([])
     await expect(sceneOverlayBindingsApi.list(undefined)).resolves.toEqual([])
     expect(sent).toEqual([])
   })
 
   it('names scene, overlay and room in the address', async () => {
-    const sent = stubApi({ data: { id: 'b1' } })
+    const sent = fakeApiAnswer({ data: { id: 'b1' } })
     await sceneOverlayBindingsApi.setVisibility('s/1', 'o1', false, { roomId: 'demo' })
     expect(sent[0]).toMatchObject({
       method: 'PATCH',
@@ -86,7 +86,7 @@ describe('agency', () => {
     [undefined, { status: '', from: null }, '/agency/handoff-history'],
     ['c1', { status: 'sent', from: '' }, '/agency/handoff-history?before=c1&status=sent'],
   ])('asks for the history before %s with the filters that say something', async (before, filters, path) => {
-    const sent = stubApi({ data: [] })
+    const sent = fakeApiAnswer({ data: [] })
     await agencyApi.getHandoffHistory(before, filters)
     expect(sent[0]?.path).toBe(path)
   })
@@ -94,34 +94,36 @@ describe('agency', () => {
   it.each([
     [
       'a refusal with a good status',
-      jsonResponse({ success: false, message: 'Not a partner' }),
+      Response.json({ success: false, message: 'Not a partner' }),
       'Not a partner',
     ],
-    ['a refusal without words', jsonResponse({}, 502), 'Request failed: 502'],
+    ['a refusal without words', refusal(502, {}), 'Request failed: 502'],
     ['an answer that is no JSON', new Response('upstream closed'), 'Request failed: 200'],
   ])('fails on %s', async (_name, answer, message) => {
-    stubApi(answer)
+    fakeApiAnswer(answer)
     await expect(agencyApi.getMe()).rejects.toThrow(message)
   })
 
   it('answers the data, else the whole payload', async () => {
-    stubApi({ success: true, data: { id: 'a1' } })
+    fakeApiAnswer({ success: true, data: { id: 'a1' } })
     await expect(agencyApi.getMe()).resolves.toEqual({ id: 'a1' })
-    stubApi({ success: true, verified: true })
+    fakeApiAnswer({ success: true, verified: true })
     await expect(agencyApi.verifyDns()).resolves.toEqual({ success: true, verified: true })
   })
 
   it('gives an export as a file, and never a page of the web host', async () => {
-    stubApi(new Response('a,b', { headers: { 'Content-Type': 'text/csv' } }))
+    fakeApiAnswer(new Response('a,b', { headers: { 'Content-Type': 'text/csv' } }))
     const csv = await agencyApi.exportHandoffHistory({})
     await expect(csv.text()).resolves.toBe('a,b')
-    stubApi(new Response('<!doctype html>', { headers: { 'Content-Type': 'text/html; charset=utf-8' } }))
+    fakeApiAnswer(
+      new Response('<!doctype html>', { headers: { 'Content-Type': 'text/html; charset=utf-8' } }),
+    )
     await expect(agencyApi.downloadBulkOnboardTemplate()).rejects.toThrow('Request failed: 200')
   })
 })
 
 it('streaming destinations say which request failed', async () => {
-  stubApi(jsonResponse({ error: 'Key is taken' }, 409))
+  fakeApiAnswer(refusal(409, { error: 'Key is taken' }))
   await expect(streamingDestinationsApi.update('d 1', { streamKey: 'x' })).rejects.toMatchObject({
     message: 'Key is taken',
     status: 409,

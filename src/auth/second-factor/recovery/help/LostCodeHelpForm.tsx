@@ -5,7 +5,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import type { AuthSessionOptions } from '@/lib/session/authSessionRequests'
 import { checkEmail } from '../../../form/doorChecks'
 import { DoorField } from '../../../form/DoorField'
-import { DoorForm } from '../../../form/DoorForm'
+import { Form } from '@/components/forms/Form'
 import { SubmitButton } from '../../../form/SubmitButton'
 import { useDoorForm } from '../../../form/useDoorForm'
 import { HumanVerificationWidget } from '../../../human-verification/HumanVerificationWidget'
@@ -74,7 +74,7 @@ export function LostCodeHelpForm({ email, authSessionOptions, onClose }: LostCod
           )}
         </DialogDescription>
       </DialogHeader>
-      <DoorForm form={form} onSubmit={submit}>
+      <Form form={form} onSubmit={submit}>
         <DoorField
           id={EMAIL}
           name={EMAIL}
@@ -104,7 +104,7 @@ export function LostCodeHelpForm({ email, authSessionOptions, onClose }: LostCod
             </SubmitButton>
           </DialogFooter>
         </div>
-      </DoorForm>
+      </Form>
     </>
   )
 }

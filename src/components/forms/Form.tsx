@@ -1,20 +1,20 @@
 import type { ReactNode } from 'react'
 import { cn } from '@/lib/look/classNames'
 import { Alert } from '@/components/ui/Alert'
-import type { DoorForm as DoorFormState } from './useDoorForm'
+import type { FormState } from './useForm'
 
 /** Somebody who pressed a button at the end of a long form would not see what appears above it. */
 const bringIntoView = (message: HTMLElement | null) => message?.scrollIntoView({ block: 'nearest' })
 
-export interface DoorFormProps {
-  form: DoorFormState
+export interface FormProps {
+  form: FormState
   onSubmit: () => void
   className?: string
   children: ReactNode
 }
 
-/** The frame of a door's form: what is wrong with it stands first. The page's own checks replace the browser's. */
-export function DoorForm({ form, onSubmit, className, children }: DoorFormProps) {
+/** The frame of a form: what is wrong with it stands first. The page's own checks replace the browser's. */
+export function Form({ form, onSubmit, className, children }: FormProps) {
   return (
     <form
       ref={form.ref}

@@ -1,0 +1,108 @@
+import { useEffect, useRef, useState, type FormEvent, type RefObject } from 'react'
+import { translateErrorMessage, type RawErrorMessage } from '@/lib/language/errorText'
+import { text, useTranslation } from '@/lib/language/translate'
+import { focusWithoutKeyboard } from './focusWithoutKeyboard'
+
+/** What is wrong with a form: a sentence for one of its fields, or for all of it. */
+export interface FormFault {
+  readonly field?: string
+  readonly message: RawErrorMessage
+}
+
+const GENERAL_FAULT = text('Something went wrong. Please try again.')
+
+export interface FormOptions {
+  /** What the form says before anything was sent. */
+  readonly firstMessage?: RawErrorMessage
+  /** The name of the field that has the focus when the form appears. */
+  readonly firstFocus?: string
+  /** Whether something else has told of this failure already, so that the form keeps quiet. */
+  readonly isToldElsewhere?: (error: unknown) => boolean
+}
+
+/** One form: what is wrong with it, whether it is being sent, and its fields by name. */
+export interface FormState {
+  readonly ref: RefObject<HTMLFormElement | null>
+  readonly isBusy: boolean
+  /** What is wrong with the form as a whole; empty when nothing is. */
+  readonly error: string
+  readonly errorOf: (field: string) => string
+  /** Says what is wrong; a field that is named gets the focus. */
+  readonly report: (fault: FormFault) => void
+  readonly clear: () => void
+  readonly focus: (field: string) => void
+  readonly read: (field: string) => string
+  /** Empties fields that must not stay, such as passwords. */
+  readonly empty: (...fields: string[]) => void
+  /** Runs the form's work once at a time and words its failure. */
+  readonly run: (work: () => Promise<void>, generalFault?: string) => Promise<void>
+  readonly handleInput: (event: FormEvent) => void
+}
+
+/**
+ * Errors, focus and sending of one form, shown with `Form`. Fields may keep their own text, so that nothing that a person
+ * or a password manager filled in is ever overwritten; the form then reads them when it is sent.
+ */
+export function useForm({ firstMessage, firstFocus, isToldElsewhere }: FormOptions = {}): FormState {
+  const t = useTranslation()
+  const ref = useRef<HTMLFormElement>(null)
+  const isRunning = useRef(false)
+  const [isBusy, setIsBusy] = useState(false)
+  const [fault, setFault] = useState<FormFault | null>(firstMessage ? { message: firstMessage } : null)
+
+  useEffect(() => {
+    const first = firstFocus && ref.current?.elements.namedItem(firstFocus)
+    if (first instanceof HTMLElement) focusWithoutKeyboard(first)
+  }, [firstFocus])
+
+  const fieldOf = (name: string) => {
+    const element = ref.current?.elements.namedItem(name)
+    return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement ? element : null
+  }
+  const focus = (name: string) => {
+    const element = ref.current?.elements.namedItem(name)
+    if (element instanceof HTMLElement) element.focus()
+  }
+  const report = (next: FormFault) => {
+    setFault(next)
+    if (next.field) focus(next.field)
+  }
+  const run = async (work: () => Promise<void>, generalFault: string = GENERAL_FAULT) => {
+    if (isRunning.current) return
+    isRunning.current = true
+    setIsBusy(true)
+    setFault(null)
+    try {
+      await work()
+    } catch (error) {
+      if (!isToldElsewhere?.(error)) {
+        report({ message: (error instanceof Error && error.message) || generalFault })
+      }
+    } finally {
+      isRunning.current = false
+      setIsBusy(false)
+    }
+  }
+  const wording = fault ? translateErrorMessage(t, fault.message) || t(GENERAL_FAULT) : ''
+
+  return {
+    ref,
+    isBusy,
+    error: fault?.field ? '' : wording,
+    errorOf: (name) => (fault?.field === name ? wording : ''),
+    report,
+    clear: () => setFault(null),
+    focus,
+    read: (name) => fieldOf(name)?.value ?? '',
+    empty: (...names) => {
+      for (const name of names) {
+        const field = fieldOf(name)
+        if (field) field.value = ''
+      }
+    },
+    run,
+    handleInput: ({ target }) => {
+      if (fault?.field && (target as HTMLInputElement).name === fault.field) setFault(null)
+    },
+  }
+}
