@@ -1,0 +1,26 @@
+import type { ConnectionState, MediaClient } from '@/realtime/media/MediaClient'
+
+/** The work's outcome, or `late` when it takes too long. The work itself goes on. */
+export function withinTime<Result, const Late>(
+  work: Promise<Result>,
+  timeoutMs: number,
+  late: Late,
+): Promise<Result | Late> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => resolve(late), timeoutMs)
+    void work.then(resolve, reject).finally(() => clearTimeout(timer))
+  })
+}
+
+/** True as soon as the client is "CONNECTED", false when the time runs out. */
+export async function waitForClientConnected(client: MediaClient, timeoutMs: number): Promise<boolean> {
+  if (client.connectionState === 'CONNECTED') return true
+  let listener = (_state: ConnectionState) => {}
+  const connected = new Promise<boolean>((resolve) => {
+    listener = (state) => state === 'CONNECTED' && resolve(true)
+  })
+  client.on('connection-state-change', listener)
+  const isConnected = await withinTime(connected, timeoutMs, false)
+  client.off('connection-state-change', listener)
+  return isConnected
+}
