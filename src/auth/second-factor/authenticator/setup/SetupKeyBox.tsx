@@ -2,7 +2,7 @@ import { Check, Copy } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { useTranslation } from '@/lib/language/translate'
-import { useCopied } from './useCopied'
+import { useCopied } from '@/components/clipboard/useCopied'
 
 const inGroups = (key: string): string => key.match(/.{1,4}/g)?.join(' ') ?? ''
 

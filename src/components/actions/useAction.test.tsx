@@ -1,0 +1,26 @@
+import { act, renderHook } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { useAction } from './useAction'
+
+test('a second press is ignored, and a screen that has gone is not called back', async () => {
+  let finish = () => {}
+  const work = vi.fn((_id: string) => new Promise<void>((resolve) => (finish = resolve)))
+  const onDone = vi.fn()
+  const { result, unmount } = renderHook(() => useAction(work, { onDone }))
+  let runs: Promise<boolean>[] = []
+  act(() => void (runs = [result.current.run('a'), result.current.run('b')]))
+  expect(result.current.busyWith).toEqual(['a'])
+  unmount()
+  finish()
+  expect(await Promise.all(runs)).toEqual([true, false])
+  expect(onDone).not.toHaveBeenCalled()
+})
+
+test('a failure is worded for people, and the next run clears it', async () => {
+  const work = vi.fn().mockRejectedValueOnce(new Error('x is not a function')).mockResolvedValue(1)
+  const { result } = renderHook(() => useAction(work, { failed: 'Could not save.', showsErrorInPlace: true }))
+  await act(() => result.current.run())
+  expect(result.current).toMatchObject({ error: 'Could not save.', isBusy: false })
+  await act(() => result.current.run())
+  expect(result.current.error).toBe('')
+})

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { parseCsv, readCsvFile } from './readCsv'
+import { toCsv, toCsvCell } from './writeCsv'
+
+test.each([
+  ['=HYPERLINK("x")', `"'=HYPERLINK(""x"")"`],
+  ['@SUM(A1)', `"'@SUM(A1)"`],
+  ['-2+cmd|calc', `"'-2+cmd|calc"`],
+  ['\t=1', `"'\t=1"`],
+  ['+1 (555) 000-0000', '"+1 (555) 000-0000"'],
+  [-12.5, '"-12.5"'],
+  [null, '""'],
+])('the cell %j is written %s', (value, cell) => expect(toCsvCell(value)).toBe(cell))
+
+test('numbers are guarded on request', () =>
+  expect(toCsvCell('+49 30', { guardsNumbers: true })).toBe(`"'+49 30"`))
+
+test('commas, quotes and line breaks come back as they were written', () => {
+  const rows = [
+    ['Name', 'Note'],
+    ['Okafor, Ada', 'said "hi";\nleft'],
+  ]
+  expect(parseCsv(toCsv(rows))).toEqual(rows)
+})
+
+test('a UTF-16 file with semicolons and empty lines is read', async () => {
+  const file = new Blob([Buffer.from('\uFEFF"a,b,c";mail\n\nJoão; j@example.com\n', 'utf16le')])
+  expect(await readCsvFile(file)).toEqual([
+    ['a,b,c', 'mail'],
+    ['João', 'j@example.com'],
+  ])
+})

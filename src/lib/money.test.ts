@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { formatAmountForInput, formatMinorAmount, parseAmount, toMinorUnits } from './money'
+
+test('minor units follow the currency and survive binary fractions', () => {
+  expect([toMinorUnits(19.99, 'USD'), toMinorUnits(1.005, 'usd'), toMinorUnits(500, 'JPY')]).toEqual([
+    1999, 101, 500,
+  ])
+  expect(formatMinorAmount(123450, 'USD')).toBe('$1,234.50')
+  expect(formatMinorAmount(1250, 'no currency')).toBe('12.50')
+})
+
+test.each([
+  ['12.5', 'USD', 1250],
+  [' 12,50 ', 'EUR', 1250],
+  ['.5', 'USD', 50],
+  ['', 'USD', null],
+  ['1,250', 'USD', NaN],
+  ['-3', 'USD', NaN],
+  ['.', 'USD', NaN],
+  ['12.5', 'JPY', NaN],
+])('"%s" in %s reads as %s', (typed, currency, minor) => expect(parseAmount(typed, currency)).toBe(minor))
+
+test.each(['en-US', 'pt-BR'])('what a field is filled with in %s reads back the same', (locale) => {
+  expect(parseAmount(formatAmountForInput(123456, 'EUR', locale), 'EUR')).toBe(123456)
+})

@@ -1,0 +1,24 @@
+import { trimmedTextOf } from '@protocol/fields'
+import type { User } from './session/user'
+
+type AnyUser = User | null | undefined
+
+/** A staff role as it is compared: "Super Admin" and "superadmin" are "super_admin". */
+export function normalizeAdminRole(value: unknown): string {
+  const role = trimmedTextOf(value)
+    .toLowerCase()
+    .replace(/[-\s]+/g, '_')
+  return role === 'superadmin' ? 'super_admin' : role
+}
+
+/** Whether the user is platform staff with every right. */
+export const isSuperAdmin = (user: AnyUser): boolean =>
+  !!user?.isAdmin && normalizeAdminRole(user.adminRole || user.admin_role) === 'super_admin'
+
+/** Whether the user is platform staff of any kind. */
+export const isPlatformAdmin = (user: AnyUser): boolean =>
+  !!user?.isAdmin || ['admin', 'super_admin'].includes(normalizeAdminRole(user?.role))
+
+/** Whether the record names the user's address as its owner's. It decides menus; the server decides rights. */
+export const isRecordOwner = (user: AnyUser, record: { owner_email?: string } | null | undefined): boolean =>
+  !!user?.email && user.email.toLowerCase() === record?.owner_email?.toLowerCase()
