@@ -1,0 +1,28 @@
+import { translate } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { LAYER_CLASSES } from '@/lib/look/layers'
+
+const BUTTON_ID = 'agora-autoplay-btn'
+
+/** Offers the one click that a browser wants before it plays sound. At most one such button is shown. */
+export function showAutoplayButton(onClick: () => void) {
+  if (document.getElementById(BUTTON_ID)) return
+  const button = document.createElement('button')
+  button.id = BUTTON_ID
+  button.type = 'button'
+  button.textContent = translate('Click to enable audio')
+  button.setAttribute('aria-label', translate('Click to enable audio playback'))
+  button.className = cn(
+    'focus-ring pointer-events-auto fixed top-1/2 left-1/2 -translate-1/2 rounded-full px-6 py-3',
+    'bg-primary text-base font-semibold text-primary-foreground shadow-float hover:bg-primary-hover',
+    LAYER_CLASSES.tooltip,
+  )
+  button.addEventListener('click', () => {
+    button.remove()
+    onClick()
+  })
+  document.body.append(button)
+}
+
+/** Takes the button away from a page that has no sound to play any more. */
+export const removeAutoplayButton = () => document.getElementById(BUTTON_ID)?.remove()

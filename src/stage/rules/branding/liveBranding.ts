@@ -1,0 +1,134 @@
+import { numberOrNull, recordOf, textOf } from '@protocol/fields'
+import { BRAND_KIT_DEFAULTS, getBrandKitId } from './brandKit'
+
+const DEFAULT_COLORS = BRAND_KIT_DEFAULTS.colors
+
+const firstText = (...values: unknown[]) => values.map(textOf).find(Boolean) ?? ''
+
+function colorsOf(group: unknown) {
+  const color = (key: keyof typeof DEFAULT_COLORS) => firstText(recordOf(group)[key], DEFAULT_COLORS[key])
+  return {
+    primaryColor: color('primary'),
+    accentColor: color('accent'),
+    backgroundColor: color('background'),
+    textColor: color('text'),
+    secondaryTextColor: color('secondary_text'),
+    successColor: color('success_color'),
+    warningColor: color('warning_color'),
+    errorColor: color('error_color'),
+    mutedColor: color('muted_color'),
+  }
+}
+
+function fontsOf(group: unknown) {
+  const { heading, body, caption } = recordOf(group)
+  return {
+    font: firstText(heading, 'Inter'),
+    bodyFont: firstText(body, heading, 'Inter'),
+    captionFont: firstText(caption, body, heading, 'Inter'),
+  }
+}
+
+function logosOf(group: unknown) {
+  const logos = recordOf(group)
+  const logoUrl = firstText(logos.main_logo_url, logos.light_bg_logo_url, logos.square_logo_url)
+  return {
+    logoUrl,
+    lightBgLogoUrl: textOf(logos.light_bg_logo_url),
+    squareLogoUrl: textOf(logos.square_logo_url),
+    watermarkUrl: textOf(logos.watermark_url),
+    showLogo: logoUrl !== '',
+    logoPosition: 'top-right',
+    logoSize: 56,
+  }
+}
+
+function frameOf(group: unknown, primaryColor: string) {
+  const frame = recordOf(group)
+  return {
+    frame: firstText(frame.style, 'rounded'),
+    frameColor: firstText(frame.border_color, primaryColor),
+    frameBorderWidth: numberOrNull(frame.border_width) ?? 2,
+    frameShadow: !!(frame.shadow ?? true),
+  }
+}
+
+function lowerThirdOf(group: unknown, primaryColor: string) {
+  const lowerThird = recordOf(group)
+  return {
+    showLowerThird: lowerThird.enabled !== false,
+    lowerThirdTemplate: firstText(lowerThird.template, 'modern'),
+    lowerThirdBackground: textOf(lowerThird.background_color) !== '',
+    lowerThirdBgColor: firstText(lowerThird.background_color, '#000000'),
+    lowerThirdTextColor: firstText(lowerThird.text_color, '#ffffff'),
+    lowerThirdTitleColor: firstText(lowerThird.text_color, '#9ca3af'),
+    lowerThirdBorderColor: firstText(lowerThird.accent_color, primaryColor),
+    lowerThirdShowLogo: lowerThird.show_logo !== false,
+  }
+}
+
+function overlaysOf(group: unknown) {
+  const overlays = recordOf(group)
+  return {
+    watermarkEnabled: !!(overlays.watermark_enabled ?? true),
+    watermarkPosition: textOf(overlays.watermark_position ?? 'bottom-right'),
+    watermarkOpacity: numberOrNull(overlays.watermark_opacity) ?? 0.7,
+    nameTag: recordOf(overlays.name_tag),
+    ticker: recordOf(overlays.ticker),
+    productPin: recordOf(overlays.product_pin),
+    ctaBanner: recordOf(overlays.cta_banner),
+    overlayDefaults: overlays,
+  }
+}
+
+/** The flat record that a live room draws from, with every gap of the kit filled. */
+export function brandKitToLiveBranding(value?: unknown) {
+  const kit = recordOf(value)
+  const colors = colorsOf(kit.colors)
+  return {
+    brandKitId: getBrandKitId(kit) ?? null,
+    ...colors,
+    ...fontsOf(kit.fonts),
+    ...logosOf(kit.logos),
+    ...frameOf(kit.frame_settings, colors.primaryColor),
+    ...lowerThirdOf(kit.lower_third, colors.primaryColor),
+    ...overlaysOf(kit.overlay_defaults),
+  }
+}
+
+/** What only the Studio's branding panel writes, as it reads when absent. */
+const PANEL_DEFAULTS = {
+  lowerThirdName: '',
+  lowerThirdTitle: '',
+  lowerThirdShape: 'minimal',
+  lowerThirdUnderline: false,
+  lowerThirdBorder: false,
+  lowerThirdAnimation: 'slide-left',
+  hideParticipantNames: false,
+  gradientColor1: DEFAULT_COLORS.primary,
+  gradientColor2: DEFAULT_COLORS.accent,
+  generatedBgUrl: '',
+  activeBackground: '',
+}
+
+/** The brand of a live room: a converted kit, amended by the branding panel. */
+export type LiveBranding = ReturnType<typeof brandKitToLiveBranding> & Partial<typeof PANEL_DEFAULTS>
+
+/** A room's brand with every field present. */
+export type StageBranding = Required<LiveBranding>
+
+const STAGE_DEFAULTS: StageBranding = {
+  ...brandKitToLiveBranding(),
+  ...PANEL_DEFAULTS,
+  lowerThirdBackground: true,
+}
+
+/** Reads the brand that the room sent: a field that is absent, empty or of another type takes its default. */
+export function readLiveBranding(value: unknown): StageBranding {
+  const sent = recordOf(value)
+  const fields = Object.entries(STAGE_DEFAULTS).map(([name, fallback]) => {
+    const isUsable = typeof sent[name] === typeof fallback && sent[name] !== '' && sent[name] !== null
+    return [name, isUsable ? sent[name] : fallback]
+  })
+  return { ...(Object.fromEntries(fields) as StageBranding), brandKitId: textOf(sent.brandKitId) || null }
+}

@@ -1,0 +1,70 @@
+import { type AnyRecord, isRecord, numberOrNull } from '@protocol/fields'
+import { distinctIds, type TileFacts } from './TileFacts'
+
+/** The room's marks, and what the local person is known by. */
+export interface TileMarks {
+  sharedRaisedHands?: readonly unknown[]
+  brbParticipants?: readonly unknown[]
+  spotlightedParticipants?: readonly unknown[]
+  localParticipantIds?: readonly unknown[]
+  localAgoraUids?: readonly unknown[]
+  meetingParticipantId?: string | null
+}
+
+const keys = (kind: 'pid' | 'uid', values: readonly unknown[]) =>
+  distinctIds(values).map((value) => `${kind}:${value}`)
+
+/** Answers the record that the first matching key names; of two records with one key the later holds it. */
+function indexMarks(records: readonly unknown[] = []) {
+  const index = new Map<string, { record: AnyRecord; position: number }>()
+  records.forEach((record, position) => {
+    if (!isRecord(record)) return
+    const people = keys('pid', [record.participantId, record.meetingParticipantId, record.ownerParticipantId])
+    const uids = keys('uid', [record.agoraUid, record.uid, record.rawUid, record.id, record.ownerUid])
+    for (const key of [...people, ...uids]) index.set(key, { record, position })
+  })
+  return (searchKeys: string[]) => searchKeys.map((key) => index.get(key)).find(Boolean)
+}
+
+function searchKeysOf(tile: TileFacts, { localParticipantIds = [], localAgoraUids = [] }: TileMarks) {
+  const people: unknown[] = [tile.participantId, tile.meetingParticipantId, tile.ownerParticipantId]
+  const uids: unknown[] = [tile.rawUid, tile.uid, tile.id, tile.ownerUid]
+  if (tile.isLocal) {
+    people.push(...localParticipantIds)
+    uids.push(...localAgoraUids)
+  }
+  return [...keys('pid', people), ...keys('uid', uids), ...keys('pid', uids)]
+}
+
+/**
+ * Lays raised hands, away marks and spotlights on the tiles; a tile without any stays the same object. Marks only add,
+ * so always pass the session's own tiles, never an earlier result.
+ */
+export function mergeTileMarks<Tile extends TileFacts>(
+  participants: readonly Tile[],
+  marks: TileMarks,
+): Tile[] {
+  const findHand = indexMarks(marks.sharedRaisedHands)
+  const findAway = indexMarks(marks.brbParticipants)
+  const findSpotlight = indexMarks(marks.spotlightedParticipants)
+  return participants.map((tile) => {
+    const searchKeys = searchKeysOf(tile, marks)
+    const hand = findHand(searchKeys)
+    const spotlight = findSpotlight(searchKeys)
+    const hasRaisedHand = !!(hand || tile.hasRaisedHand || tile.isHandRaised)
+    const isAway = !!(findAway(searchKeys) || tile.isBRB || tile.isAway)
+    const isSpotlighted = !!(spotlight || tile.isSpotlighted)
+    if (!hasRaisedHand && !isAway && !isSpotlighted && !tile.handRaisedAt) return tile
+    return {
+      ...tile,
+      participantId: tile.participantId ?? (tile.isLocal ? marks.meetingParticipantId : null),
+      hasRaisedHand,
+      isHandRaised: hasRaisedHand,
+      handRaisedAt: tile.handRaisedAt ?? numberOrNull(hand?.record.raisedAt),
+      isBRB: isAway,
+      isAway,
+      isSpotlighted,
+      spotlightOrder: spotlight?.position ?? tile.spotlightOrder,
+    }
+  })
+}
