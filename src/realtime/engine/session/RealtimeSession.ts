@@ -112,7 +112,7 @@ export interface MicrophoneFacts {
 export interface CameraFacts {
   isCameraOn: boolean
   /** The state of the camera's background or touch-up. */
-  backgroundStatus: string
+  backgroundStatus: { pending: boolean; error: string }
   cameraTrackDied: boolean
   cameraStillOfflineAt: number
   cameraPermissionDenied: boolean

@@ -31,7 +31,7 @@ export const IDLE_STATE: SessionState = {
   micRecoveryProven: false,
 
   isCameraOn: true,
-  backgroundStatus: 'off',
+  backgroundStatus: { pending: false, error: '' },
   cameraTrackDied: false,
   cameraStillOfflineAt: 0,
   cameraPermissionDenied: false,
