@@ -1,14 +1,14 @@
 import type { MediaUid } from '@protocol/mediaUids'
 import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
 import { logger } from '@/lib/logging/logger'
-import type { MediaClient } from '@/realtime/media/MediaClient'
+import { JOIN_TIMEOUT_MS, LEAVE_TIMEOUT_MS } from '@/realtime/engine/timings'
+import type { ClientRole, MediaClient } from '@/realtime/media/MediaClient'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
 
-export const JOIN_TIMEOUT_MS = 15_000
-export const LEAVE_TIMEOUT_MS = 3_000
+const ROLE_TIMEOUT_MS = 5_000
 export const SCREEN_TEARDOWN_TIMEOUT_MS = 3_000
 
-const JOIN_TIMEOUT_MARKER = 'HALVO_JOIN_TIMEOUT'
+export const JOIN_TIMEOUT_MARKER = 'HALVO_JOIN_TIMEOUT'
 
 /** The join never answered: its client may still be joining, so the next try needs a fresh one. */
 export const isJoinTimeout = (error: unknown): boolean => errorMessageOf(error).includes(JOIN_TIMEOUT_MARKER)
@@ -52,4 +52,11 @@ export async function boundedScreenTeardown(label: string, operation?: () => unk
   logger.warn(
     `[Agora] ${label} did not settle within ${SCREEN_TEARDOWN_TIMEOUT_MS}ms; continuing so the screen-share lock is not stranded by a wedged Agora teardown call.`,
   )
+}
+
+/** Sets the role in a live channel. Fails when the network refuses or does not answer. */
+export async function setClientRoleSafely(client: MediaClient, role: ClientRole): Promise<void> {
+  if ((await withDeadline(client.setClientRole(role), ROLE_TIMEOUT_MS)) === TIMED_OUT) {
+    throw new Error(`The role "${role}" was not set within ${ROLE_TIMEOUT_MS}ms.`)
+  }
 }
