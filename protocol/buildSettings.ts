@@ -38,6 +38,8 @@ export interface BuildSettings {
   readonly AGORA_APP_ID?: string
   /** Folder with the effect extensions of the vendor's media network. */
   readonly MEDIA_EFFECTS_URL?: string
+  /** The domain of the object storage that holds uploaded backgrounds; its pictures come through the API. */
+  readonly BACKGROUND_STORAGE_HOST?: string
   readonly AGORA_CHAT_APP_KEY?: string
   readonly STRIPE_PUBLIC_KEY?: string
   readonly SIGNUP_URL?: string

@@ -1,3 +1,5 @@
+import { recordOf, type AnyRecord } from '@protocol/fields'
+
 export type StorageName = 'localStorage' | 'sessionStorage'
 
 /**
@@ -46,5 +48,14 @@ export function listStorageKeys(storage: StorageName, prefix: string): string[] 
     return keys.filter((key) => key.startsWith(prefix))
   } catch {
     return []
+  }
+}
+
+/** A record that was stored as JSON; one without fields when there is none or when it cannot be read. */
+export function readStoredRecord(storage: StorageName, key: string): AnyRecord {
+  try {
+    return recordOf(JSON.parse(readStorageItem(storage, key) ?? ''))
+  } catch {
+    return {}
   }
 }

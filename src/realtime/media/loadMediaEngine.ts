@@ -29,3 +29,7 @@ export function loadMediaEngine({ appId }: { appId: string }): Promise<MediaEngi
 export function preloadMediaEngine() {
   loadMediaEngine({ appId: appParams.agoraAppId || LOCAL_MEDIA_APP_ID }).catch(() => undefined)
 }
+
+/** The media network that this page already uses, else the one that the deployment's settings name. */
+export const loadPageMediaEngine = (): Promise<MediaEngine> =>
+  loading?.engine ?? loadMediaEngine({ appId: appParams.agoraAppId || LOCAL_MEDIA_APP_ID })

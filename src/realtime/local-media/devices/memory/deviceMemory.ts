@@ -1,0 +1,76 @@
+import { listOf, textOf } from '@protocol/fields'
+import { isMobileRuntime } from '@/lib/platform/device'
+import {
+  readStorageItem,
+  readStoredRecord,
+  removeStorageItem,
+  writeStorageItem,
+} from '@/lib/platform/storage'
+import {
+  audioInputsOf,
+  findDevice,
+  isConcreteDevice,
+  isConcreteId,
+  micSourceDeviceId,
+  type DeviceEntry,
+  type Devices,
+} from '../deviceEntries'
+
+const KNOWN_INPUTS_KEY = 'halvo-known-microphones'
+const PINNED_KEY = 'halvo-pinned-microphone'
+const TAB_DEVICES_KEY = 'halvo-devices'
+const MOST_KNOWN_INPUTS = 50
+
+/** The microphones that were there at earlier choices on this device; null before the first. */
+export function knownInputIds(): readonly string[] | null {
+  const ids = listOf(readStoredRecord('localStorage', KNOWN_INPUTS_KEY).ids).map(textOf)
+  return ids.length > 0 ? ids : null
+}
+
+/** The microphone last chosen by hand on a computer, while it is plugged in. No headset is followed then. */
+export const pinnedMicrophone = (devices: Devices): DeviceEntry | null =>
+  findDevice(audioInputsOf(devices), readStorageItem('localStorage', PINNED_KEY)) ?? null
+
+/** Notes a choice by hand: the microphones that were passed over are not new any more. */
+export function rememberMicrophoneChoice(
+  id: string,
+  inputs: Devices,
+  { keepChoice = !isMobileRuntime() } = {},
+): void {
+  const present = audioInputsOf(inputs).filter(isConcreteDevice).map(micSourceDeviceId)
+  const ids = [...new Set([...present, ...(knownInputIds() ?? [])])].slice(0, MOST_KNOWN_INPUTS)
+  writeStorageItem('localStorage', KNOWN_INPUTS_KEY, JSON.stringify({ ids }))
+  if (keepChoice && isConcreteId(id)) writeStorageItem('localStorage', PINNED_KEY, id)
+  else removeStorageItem('localStorage', PINNED_KEY)
+}
+
+/** The devices that this tab uses, from the prejoin screen on; empty texts for what is not known. */
+export interface PrejoinDevicePreferences {
+  camera: string
+  cameraLabel: string
+  microphone: string
+  /** A headset that was followed unasked, and the microphone that was wanted at that time. */
+  microphoneFollowed: string
+  microphoneIntended: string
+}
+
+export function readTabDevices(): PrejoinDevicePreferences {
+  const stored = readStoredRecord('sessionStorage', TAB_DEVICES_KEY)
+  return {
+    camera: textOf(stored.camera),
+    cameraLabel: textOf(stored.cameraLabel),
+    microphone: textOf(stored.microphone),
+    microphoneFollowed: textOf(stored.microphoneFollowed),
+    microphoneIntended: textOf(stored.microphoneIntended),
+  }
+}
+
+/** Replaces the tab's record. */
+export function writeTabDevices(devices: Partial<PrejoinDevicePreferences>): void {
+  writeStorageItem('sessionStorage', TAB_DEVICES_KEY, JSON.stringify(devices))
+}
+
+/** Changes some fields of the tab's record. */
+export function mergeTabDevices(changes: Partial<PrejoinDevicePreferences>): void {
+  writeTabDevices({ ...readStoredRecord('sessionStorage', TAB_DEVICES_KEY), ...changes })
+}

@@ -1,0 +1,95 @@
+import { getNativePlatform, isIosDevice, isNativeApp } from '@/lib/platform/device'
+import {
+  audioInputsOf,
+  findDevice,
+  isAmong,
+  isConcreteDevice,
+  isPseudoDeviceId,
+  matchesDevice,
+  systemDefaultMicrophone,
+  type DeviceEntry,
+  type Devices,
+} from './deviceEntries'
+import { isContinuityMicLabel, isEarpieceDevice, isHeadsetDevice, isSpeakerphoneDevice } from './deviceLabels'
+import { pinnedMicrophone } from './memory/deviceMemory'
+
+export const isAndroidApp = (): boolean => isNativeApp() && getNativePlatform() === 'android'
+
+/** In the iOS app the system routes the sound, and a page that picks microphones works against it. */
+export const platformPicksMicrophone = (): boolean => isNativeApp() && getNativePlatform() === 'ios'
+
+/** A browser on iOS can choose a microphone and no output, so it is not offered "phone or headset". */
+export const offersMicrophonesOnly = (): boolean => isIosDevice() && !isNativeApp()
+
+const isLent = ({ label }: DeviceEntry) => isContinuityMicLabel(label)
+const isUnsuitable = (entry: DeviceEntry) => isLent(entry) || isEarpieceDevice(entry)
+
+/** The microphone to use when the system's default is to decide; never a lent one or the earpiece. */
+export function pickPhoneMicrophoneId(devices: Devices, preferredId = ''): string | null {
+  const inputs = audioInputsOf(devices)
+  const candidates = inputs.filter((entry) => isConcreteDevice(entry) && !isUnsuitable(entry))
+  const fallback = (findDevice(candidates, preferredId) ?? candidates[0])?.deviceId ?? null
+  const systemDefault = findDevice(inputs, 'default')
+  if (!systemDefault || isUnsuitable(systemDefault)) return fallback
+  return systemDefaultMicrophone(inputs)?.deviceId ?? 'default'
+}
+
+/** A replacement for a lent microphone or, with the option, for the earpiece. */
+export function pickNonEarpieceMicrophone(
+  devices: Devices,
+  { preferSpeakerphoneOverEarpiece = false } = {},
+): DeviceEntry | null {
+  const candidates = audioInputsOf(devices).filter(
+    (entry) => !isPseudoDeviceId(entry.deviceId) && !isLent(entry),
+  )
+  const better =
+    preferSpeakerphoneOverEarpiece && candidates.some(isEarpieceDevice)
+      ? (candidates.find(isSpeakerphoneDevice) ?? candidates.find((entry) => !isEarpieceDevice(entry)))
+      : undefined
+  return better ?? candidates[0] ?? null
+}
+
+/** The microphone for somebody who never chose one: a headset first, a lent one last. */
+export function pickAutomaticMicrophone(devices: Devices): DeviceEntry | null {
+  const inputs = audioInputsOf(devices)
+  const real = inputs.filter(({ deviceId }) => !isPseudoDeviceId(deviceId))
+  return (
+    real.find(isHeadsetDevice) ??
+    (isAndroidApp() ? pickNonEarpieceMicrophone(real, { preferSpeakerphoneOverEarpiece: true }) : null) ??
+    systemDefaultMicrophone(inputs) ??
+    real.find((entry) => !isLent(entry)) ??
+    real[0] ??
+    inputs[0] ??
+    null
+  )
+}
+
+export interface MicrophoneFacts {
+  preferredId?: string | null | undefined
+  devices: Devices
+  /** The microphones of earlier visits; without them every headset counts as new. */
+  knownInputIds?: readonly string[] | null
+  connectedThisSession?: ReadonlySet<string> | null
+  preferSpeakerphoneOverEarpiece?: boolean
+}
+
+function leaveEarpiece(inputs: Devices, { preferredId, knownInputIds }: MicrophoneFacts): string {
+  const speakerphone = inputs.find(isSpeakerphoneDevice)
+  if (!speakerphone || !inputs.some(isEarpieceDevice)) return ''
+  const preferred = findDevice(inputs, preferredId)
+  const isSpeakerphoneNew = !!knownInputIds?.length && !isAmong(speakerphone, knownInputIds)
+  return !preferred || (isEarpieceDevice(preferred) && isSpeakerphoneNew) ? speakerphone.deviceId : ''
+}
+
+/** The microphone to move to unasked, such as a headset that was just connected; empty to stay. */
+export function resolveMicrophoneSelection(facts: MicrophoneFacts): string {
+  const { preferredId, devices, preferSpeakerphoneOverEarpiece = isAndroidApp() } = facts
+  if (pinnedMicrophone(devices) || platformPicksMicrophone()) return ''
+  const inputs = audioInputsOf(devices).filter(isConcreteDevice)
+  const headsets = inputs.filter(isHeadsetDevice)
+  if (headsets.length === 0) return preferSpeakerphoneOverEarpiece ? leaveEarpiece(inputs, facts) : ''
+  const justConnected = headsets.find((entry) => isAmong(entry, facts.connectedThisSession))
+  if (justConnected) return matchesDevice(justConnected, preferredId) ? '' : justConnected.deviceId
+  if (findDevice(headsets, preferredId)) return ''
+  return headsets.find((entry) => !isAmong(entry, facts.knownInputIds))?.deviceId ?? ''
+}
