@@ -1,8 +1,9 @@
 import { textOf } from '@protocol/fields'
 import { limitSignal } from '@/lib/async/limitSignal'
 import { announceAccountDeletionStatus } from '@/lib/session/accountDeletion'
-import { getAuthToken, isAuthSessionBlocked } from '@/lib/session/tokenStore'
+import { getAuthToken, isAuthSessionBlocked, isWriteForOtherAccount } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
+import { ACCOUNT_CHANGED } from './accountChanged'
 import { ApiError } from './ApiError'
 import { readRetryAfter } from './readRetryAfter'
 import { normalizeApiRecord, sanitizeRequestBody } from './recordSpellings'
@@ -150,6 +151,8 @@ export async function apiRequest<Answer = unknown>(
   options: RequestOptions = {},
 ): Promise<Answer> {
   const request = buildRequest(method, path, body, options)
+  if (isWriteForOtherAccount(method, request.token))
+    throw new ApiError(ACCOUNT_CHANGED.message, ACCOUNT_CHANGED)
   try {
     const response = await send(request)
     return (await (response.ok ? readAnswer(response) : refuse(response, request))) as Answer

@@ -1,8 +1,9 @@
 import { textOf } from '@protocol/fields'
 import { text } from '@/lib/language/translate'
 import { limitSignal } from '@/lib/async/limitSignal'
-import { getAuthToken } from '@/lib/session/tokenStore'
+import { getAuthToken, isWriteForOtherAccount } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
+import { ACCOUNT_CHANGED } from './accountChanged'
 
 const DEFAULT_TIMEOUT_MS = 60_000
 
@@ -92,7 +93,15 @@ async function exchange<Body>(
   request: JsonRequest,
   readBody: (response: Response) => Promise<Body>,
 ): Promise<{ response: Response; body: Body }> {
-  const { method = 'GET', base = API_BASE_URL, timeoutMs = DEFAULT_TIMEOUT_MS } = request
+  const {
+    method = 'GET',
+    base = API_BASE_URL,
+    timeoutMs = DEFAULT_TIMEOUT_MS,
+    token = getAuthToken(),
+  } = request
+  if (isWriteForOtherAccount(method, token)) {
+    throw new RequestError(ACCOUNT_CHANGED.message, { ...ACCOUNT_CHANGED, path, method })
+  }
   const signal = limitSignal(request.signal ?? undefined, timeoutMs)
   try {
     const response = await fetch(base + path, { ...buildInit(request), signal })

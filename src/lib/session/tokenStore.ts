@@ -122,6 +122,11 @@ export function isAuthSessionBlocked(): boolean {
   return shownUserId !== '' && tokenUserId !== '' && tokenUserId !== shownUserId
 }
 
+/** Whether this request would write into an account other than the one that the page shows. */
+export function isWriteForOtherAccount(method: string, token: string | null): boolean {
+  return !/^(GET|HEAD)$/i.test(method) && token === getAuthToken() && isAuthSessionBlocked()
+}
+
 /** Whether the sign-in is known to survive a restart, so that nobody needs to ask the durable cookie. */
 export function isDurableSessionConfirmed(): boolean {
   const token = getAuthToken()

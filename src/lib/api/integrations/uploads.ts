@@ -1,4 +1,5 @@
 import { isRecord, type AnyRecord } from '@protocol/fields'
+import { ACCOUNT_CHANGED } from '@/lib/api/accountChanged'
 import { textField } from '@/lib/api/answers'
 import { normalizeApiRecord } from '@/lib/api/apiRequest'
 import { text } from '@/lib/language/translate'
@@ -20,7 +21,7 @@ export function uploadTimeoutMs(sizeBytes = 0): number {
 
 /** The token of this page's user, or the reason why work that needs one cannot start. */
 export function requireAuthToken(): string {
-  if (isAuthSessionBlocked()) throw new Error(text('Your account changed. Refresh the page, then retry.'))
+  if (isAuthSessionBlocked()) throw new Error(ACCOUNT_CHANGED.message)
   const token = getAuthToken()
   if (!token) throw new Error(SESSION_REQUIRED_MESSAGE)
   return token
