@@ -42,19 +42,16 @@ function guardPermissions(
     console.info(`[desktop:permission-${kind}] ${facts}`)
   }
   session.setPermissionCheckHandler((page, permission, requestingOrigin, details) => {
-    const origin =
-      requestingOrigin ||
-      details.securityOrigin ||
-      details.requestingUrl ||
-      details.embeddingOrigin ||
-      page?.getURL() ||
-      ''
+    const pageUrl = details.isMainFrame ? details.embeddingOrigin || page?.getURL() : ''
+    const origin = requestingOrigin || details.securityOrigin || details.requestingUrl || pageUrl || ''
     log('check', permission, origin)
     return addresses.isAllowedRequestOrigin(origin) && checked.has(permission)
   })
   session.setPermissionRequestHandler((page, permission, answer, details) => {
     const securityOrigin = 'securityOrigin' in details ? details.securityOrigin : ''
-    const origin = getOrigin(details.requestingUrl) || getOrigin(securityOrigin) || getOrigin(page.getURL())
+    // A frame whose address has no origin (`data:`, `about:srcdoc`) must not borrow that of the page around it.
+    const pageUrl = details.isMainFrame ? page.getURL() : ''
+    const origin = getOrigin(details.requestingUrl || securityOrigin || pageUrl)
     log('request', permission, origin)
     answer(origin === addresses.getAppOrigin() && requested.has(permission))
   })

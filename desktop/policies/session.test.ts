@@ -40,6 +40,14 @@ test('app pages may use camera, microphone, screen, clipboard and full screen; n
   expect(session.isAllowed('media', 'https://example.com')).toBe(false)
 })
 
+test.each(['data:text/html,hello', 'about:srcdoc', 'about:blank', ''])(
+  'a frame at %j gets no camera through the page around it',
+  async (address) => {
+    const shell = await startTestShell()
+    expect(shell.session().grants(shell.page(), 'media', address)).toBe(false)
+  },
+)
+
 test('an app that talks to this machine may do so', async () => {
   const shell = await startTestShell({ settings: { API_URL: 'http://127.0.0.1:3000/api' } })
   expect(shell.session().grants(shell.page(), 'local-network-access')).toBe(true)

@@ -27,7 +27,7 @@ export class TestSession extends EventEmitter {
 
   grants(page: TestPage, permission: string, requestingUrl = page.getURL()): boolean | undefined {
     let answer: boolean | undefined
-    const details = { requestingUrl, isMainFrame: true } as never
+    const details = { requestingUrl, isMainFrame: requestingUrl === page.getURL() } as never
     this.#handlers.request?.(
       page as never,
       permission as 'media',
