@@ -92,12 +92,12 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     const { channel, seat } = current
     const sender = channel.seats.get(from)
     if (!sender) return answer(refuse('INVALID_REMOTE_USER', 'This user is not in the channel.'))
-    const wanted = readWish(wish)
-    const isRefused =
-      (wanted.audio && !channel.canReceive(seat, sender, 'audio')) ||
-      (wanted.video !== 'off' && !channel.canReceive(seat, sender, 'video'))
-    if (isRefused) return answer(refuse('REMOTE_USER_IS_NOT_PUBLISHED', 'This user does not send that.'))
-    seat.wishes.set(from, wanted)
+    // A medium may have stopped while the wish was on its way; the rest of the wish still counts.
+    const { audio, video } = readWish(wish)
+    seat.wishes.set(from, {
+      audio: audio && channel.canReceive(seat, sender, 'audio'),
+      video: channel.canReceive(seat, sender, 'video') ? video : 'off',
+    })
     channel.tellWanted(seat, sender)
     answer({ ok: true })
   })

@@ -119,9 +119,11 @@ describe('a channel', () => {
     await anna.socket.emitWithAck('send', { ...LOUD, audio: 'muted' })
     expect(ben.members.get('1')?.audio).toBe('muted')
     expect(anna.wanted.get(benIn.stay)).toEqual({ audio: false, video: 'low' })
-    expect(codeOf(await ben.socket.emitWithAck('receive', { from: annaIn.stay, wish }))).toBe(
-      'REMOTE_USER_IS_NOT_PUBLISHED',
-    )
+    // Ben had not heard of the mute when he changed his mind about the picture.
+    for (const video of ['high', 'off'] as const) {
+      await ben.socket.emitWithAck('receive', { from: annaIn.stay, wish: { audio: true, video } })
+      await expect.poll(() => anna.wanted.get(benIn.stay)).toEqual({ audio: false, video })
+    }
     await ben.socket.emitWithAck('leave')
     await expect.poll(() => anna.wanted.get(benIn.stay)).toBeNull()
     expect(anna.left).toEqual(['Quit'])

@@ -165,9 +165,16 @@ export class LocalNetworkClient implements MediaClient {
     const known = [...sending.published, ...sending.pending]
     const removed = known.filter((track) => [tracks].flat().includes(track))
     if (removed.length === 0) return
-    await playFault({ on: 'unpublish', ...this.#place })
-    for (const track of removed) sending.silence(track)
-    await this.#tellSent().finally(() => removed.forEach((track) => sending.settle(track)))
+    const call = Symbol('unpublish')
+    const stillLeaving = () => removed.filter((track) => sending.leaving.get(track) === call)
+    for (const track of removed) sending.leaving.set(track, call)
+    try {
+      await playFault({ on: 'unpublish', ...this.#place })
+      for (const track of stillLeaving()) sending.silence(track)
+      await this.#tellSent().finally(() => stillLeaving().forEach((track) => sending.settle(track)))
+    } finally {
+      for (const track of stillLeaving()) sending.leaving.delete(track)
+    }
   }
 
   async enableDualStream(): Promise<void> {

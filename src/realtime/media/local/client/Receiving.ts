@@ -26,6 +26,8 @@ interface Subscription {
 
 const MEDIA = ['audio', 'video'] as const
 const aborted = () => new MediaError('OPERATION_ABORTED', 'The subscription was given up.')
+const notSent = (media: MediaType) =>
+  new MediaError('REMOTE_USER_IS_NOT_PUBLISHED', `This user does not send ${media}.`)
 
 /** Who else is in the channel, and what this client subscribed to. */
 export class Receiving {
@@ -72,8 +74,7 @@ export class Receiving {
 
   async subscribe(user: RemoteUser, media: MediaType): Promise<ReceivedSound | ReceivedPicture> {
     const person = this.#find(user.uid)
-    if (!person.hasMedia(media))
-      throw new MediaError('REMOTE_USER_IS_NOT_PUBLISHED', `This user does not send ${media}.`)
+    if (!person.hasMedia(media)) throw notSent(media)
     const known = person.trackOf(media)
     if (known) return known
     this.#subscribed.set(person, new Set(this.#subscribed.get(person)).add(media))
@@ -93,6 +94,7 @@ export class Receiving {
     arrived.catch(() => undefined)
     try {
       await this.#tellWish(person)
+      if (!person.hasMedia(media)) throw notSent(media)
     } catch (error) {
       this.#end(person, media)
       throw error

@@ -7,7 +7,7 @@ import { soundContextEvents } from '../soundContext'
 import { PictureTrack } from '../tracks/PictureTrack'
 import type { SentTrack, TrackUser } from '../tracks/SentTrack'
 import { SoundTrack } from '../tracks/SoundTrack'
-import { encodeFull, encodeLow, type LowStream } from './chooseEncoding'
+import { encodeDetail, encodeFull, encodeLow, type LowStream } from './chooseEncoding'
 import { type Delivery, OutgoingLink, type SentPicture } from './OutgoingLink'
 import { SoundMixer } from './SoundMixer'
 
@@ -28,6 +28,8 @@ export class Sending implements TrackUser {
   readonly published: SentTrack[] = []
   /** Published or about to be. */
   #tracks = new Set<SentTrack>()
+  /** Tracks that are being unpublished, each with the call that does it. Publishing one again takes it out. */
+  readonly leaving = new Map<SentTrack, symbol>()
   readonly #links = new Map<string, OutgoingLink>()
   readonly #wishes = new Map<string, Wish>()
   readonly #broken = new Set<string>()
@@ -61,13 +63,16 @@ export class Sending implements TrackUser {
     const tracks = given.map(asSentTrack)
     const taken = new Set(this.#tracks)
     for (const track of tracks) {
-      if (this.published.includes(track))
+      if (this.published.includes(track) && !this.leaving.has(track))
         throw new MediaError('TRACK_ALREADY_PUBLISHED', 'The track is already published.')
       checkPublishable(track, taken)
       taken.add(track)
     }
     this.#tracks = taken
-    for (const track of tracks) track.users.add(this)
+    for (const track of tracks) {
+      track.users.add(this)
+      this.leaving.delete(track)
+    }
     // A mix falls silent and comes back with the audio graph.
     soundContextEvents.on('audio-context-state-changed', this.onTrackOutput)
     this.deliver()
@@ -125,6 +130,7 @@ export class Sending implements TrackUser {
     this.cut()
     for (const track of this.#tracks) track.users.delete(this)
     this.#tracks.clear()
+    this.leaving.clear()
     this.published.length = 0
     this.#mixer.close()
     soundContextEvents.off('audio-context-state-changed', this.onTrackOutput)
@@ -162,10 +168,11 @@ export class Sending implements TrackUser {
     const track = picture.getMediaStreamTrack()
     const captured = picture._originMediaStreamTrack.getSettings()
     const receivers = [...this.#wishes.values()].filter(({ video }) => video === 'high').length
+    const encode = picture.optimizationMode === 'detail' ? encodeDetail : encodeFull
     const encoding =
       quality === 'low' && this.hasLowStream
         ? encodeLow(captured, this.#lowStream)
-        : encodeFull(captured, picture.encoding, receivers)
+        : encode(captured, picture.encoding, receivers)
     return { track, ...encoding }
   }
 

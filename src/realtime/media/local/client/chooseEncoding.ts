@@ -38,6 +38,18 @@ export function encodeFull(
   return { scaleDownBy: scale * Math.max(1, Math.ceil(Math.sqrt(load))), frameRate, maxKbps: bitrateMax }
 }
 
+/** The full stream of slides and text: they must stay readable, so more viewers get fewer frames of the same size. */
+export function encodeDetail(
+  captured: MediaTrackSettings,
+  { width, height, frameRate = captured.frameRate ?? 30, bitrateMax }: EncoderConfiguration,
+  receivers: number,
+): PictureEncoding {
+  const scaleDownBy = scaleFor(captured, { width, height })
+  const pixels = ((captured.width ?? 0) * (captured.height ?? 0)) / scaleDownBy ** 2
+  const affordable = Math.max(1, Math.floor(ENCODED_PIXELS_A_SECOND / (pixels * receivers)))
+  return { scaleDownBy, frameRate: Math.min(frameRate, affordable), maxKbps: bitrateMax }
+}
+
 export const encodeLow = (captured: MediaTrackSettings, low: LowStream): PictureEncoding => ({
   scaleDownBy: scaleFor(captured, low),
   frameRate: low.framerate,

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { encodeFull, encodeLow } from './chooseEncoding'
+import { encodeDetail, encodeFull, encodeLow } from './chooseEncoding'
 import { raiseQuality } from './connectPages'
 
 const HD = { width: 1280, height: 720, frameRate: 30 }
@@ -19,6 +19,15 @@ describe('how much smaller a picture is sent', () => {
     [{}, { width: 640, height: 360 }, 3, 1],
   ])('%j as %j for %i', (captured, wanted, receivers, scale) => {
     expect(encodeFull(captured, wanted, receivers).scaleDownBy).toBeCloseTo(scale)
+  })
+
+  test.each([
+    [1, 13],
+    [5, 2],
+    [40, 1],
+  ])('slides keep their size for %i, at %i frames a second', (receivers, frameRate) => {
+    const screen = { width: 1920, height: 1080, frameRate: 30 }
+    expect(encodeDetail(screen, {}, receivers)).toMatchObject({ scaleDownBy: 1, frameRate })
   })
 
   test('the small stream is as small as it was asked for', () => {
