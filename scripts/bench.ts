@@ -1,3 +1,5 @@
+import { parseArgs } from 'node:util'
+
 /** Prints figures; people judge them. `npm run bench -- room pages` runs only those. Each area adds one line. */
 const MEASUREMENTS: Record<string, () => Promise<string>> = {
   desktop: async () => (await import('../desktop/measureStart')).measureStart(),
@@ -6,7 +8,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   pages: async () => (await import('./bench/measurePages')).measurePages(),
 }
 
-const wanted = process.argv.slice(2)
+const wanted = parseArgs({ allowPositionals: true }).positionals
 const unknown = wanted.find((name) => !Object.hasOwn(MEASUREMENTS, name))
 if (unknown) {
   console.error(`Nothing is measured as "${unknown}". There are: ${Object.keys(MEASUREMENTS).join(', ')}.`)
