@@ -1,3 +1,7 @@
+import { limitSignal } from '../async/limitSignal'
+import { API_BASE_URL } from '../settings/appParams'
+import { getAuthToken } from './tokenStore'
+
 /** What the signed-in user is in the account's team. */
 export interface TeamMembership {
   readonly userId?: string
@@ -52,4 +56,17 @@ export async function parseTeamMembershipResponse(response: Response): Promise<T
   const body = (await response.json().catch(() => null)) as { success?: unknown; data?: unknown } | null
   if (body?.success === true && (body.data === null || isTeamAccess(body.data))) return body.data
   throw failure('Invalid /team/me response', response.status)
+}
+
+const TIMEOUT_MS = 60_000
+
+/** Asks what the signed-in user is in the team. When the server refuses the token, the session is checked first. */
+export async function fetchTeamMe(recheckSession: () => Promise<void>): Promise<TeamAccess | null> {
+  const token = getAuthToken()
+  const response = await fetch(`${API_BASE_URL}/team/me`, {
+    headers: token ? { Authorization: `Bearer ${token}` } : {},
+    signal: limitSignal(undefined, TIMEOUT_MS),
+  })
+  if (response.status === 401 && getAuthToken() === token) await recheckSession()
+  return parseTeamMembershipResponse(response)
 }

@@ -1,0 +1,57 @@
+import { useMemo } from 'react'
+import {
+  endedSessionPatch,
+  getScheduledSessionId,
+  isLiveSessionStatus,
+  type SessionRecord,
+} from '@/dashboard/sessions/sessionRecord'
+import {
+  SCHEDULED_SESSIONS_QUERY_KEY,
+  useHostScheduledSessions,
+} from '@/dashboard/sessions/useHostScheduledSessions'
+import {
+  normalizeScheduledSession,
+  startingSoonWebinars,
+  upcomingWebinarStarts,
+  type ScheduledSession,
+} from '@/dashboard/sessions/webinarStarts'
+import { apiClient } from '@/lib/api/apiClient'
+import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
+import type { ConsoleClient } from './consoleClient'
+import { useAllRooms } from './rooms'
+
+const DAY_MS = 24 * 60 * 60_000
+
+/** What runs now and what comes next: the frame's banner, counter and activity, and the launch, all draw on it. */
+export function useAgenda() {
+  const { data: records, isPending } = useHostScheduledSessions({ refetchOnMount: true })
+  const { rooms, isLoading: areRoomsLoading } = useAllRooms()
+  const now = useMinuteBoundaryClock()
+  return useMemo(() => {
+    const sessions = (records ?? []).map((session): ScheduledSession =>
+      normalizeScheduledSession(session, rooms),
+    )
+    const msAhead = ({ start }: ScheduledSession) => (start?.getTime() ?? NaN) - now.getTime()
+    return {
+      now,
+      rooms,
+      isLoading: isPending || areRoomsLoading,
+      liveSessions: sessions.filter(({ status }) => isLiveSessionStatus(status)),
+      nextDaySessions: sessions
+        .filter(
+          (session) => session.status === 'scheduled' && msAhead(session) >= 0 && msAhead(session) <= DAY_MS,
+        )
+        .toSorted((one, other) => msAhead(one) - msAhead(other)),
+      webinarAlerts: startingSoonWebinars(records ?? [], rooms, { now }),
+      upcomingWebinars: upcomingWebinarStarts(records ?? [], rooms, { now }),
+    }
+  }, [records, rooms, now, isPending, areRoomsLoading])
+}
+
+export type Agenda = ReturnType<typeof useAgenda>
+
+/** Takes a session out of the alerts. Its room is left alone: whoever is in it stays. */
+export const markSessionEnded = (client: ConsoleClient, session: SessionRecord) =>
+  client.change(SCHEDULED_SESSIONS_QUERY_KEY, () =>
+    apiClient.entities.ScheduledMeeting.update(getScheduledSessionId(session), endedSessionPatch()),
+  )

@@ -1,0 +1,40 @@
+import { createLiveRecord } from '@/lib/live/Live'
+import { useLive } from '@/lib/live/useLive'
+
+/** What can lie over the console; one at a time. */
+export type ConsoleOverlay = 'palette' | 'launch' | 'navigation' | 'rooms'
+
+export type ConsoleToastKind = 'success' | 'info' | 'warn' | 'error'
+
+interface FrameState {
+  overlay: ConsoleOverlay | null
+  isSidebarCollapsed: boolean
+  isActivityOpen: boolean
+  toast: { message: string; kind: ConsoleToastKind } | null
+}
+
+const AT_REST: FrameState = { overlay: null, isSidebarCollapsed: false, isActivityOpen: false, toast: null }
+
+/** What is open in the console's frame. */
+export const frameState = createLiveRecord(AT_REST)
+
+/** The next visit to the console starts with everything closed. */
+export const resetFrame = (): void => frameState.set(AT_REST)
+
+/** Opens the palette, the quick launch or a phone sheet, in place of whichever is open. */
+export const openOverlay = (overlay: ConsoleOverlay): void => frameState.patch({ overlay })
+
+export const closeOverlay = (): void => frameState.patch({ overlay: null })
+
+/** Shows the console's own short notice, already translated, in place of an earlier one. */
+export const showConsoleToast = (message: string, kind: ConsoleToastKind = 'success'): void =>
+  frameState.patch({ toast: { message, kind } })
+
+/** The properties of the `Dialog` that is this overlay. */
+export function useOverlayDialog(name: ConsoleOverlay) {
+  const open = useLive(frameState, ({ overlay }) => overlay === name)
+  const onOpenChange = (isOpen: boolean) => {
+    if (!isOpen && frameState.get().overlay === name) closeOverlay()
+  }
+  return { open, onOpenChange }
+}

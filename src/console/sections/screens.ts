@@ -1,0 +1,43 @@
+import type { ComponentType } from 'react'
+import { lazyPage } from '@/lib/lazy/lazyPage'
+import { importSpare } from '@/lib/lazy/loadFailure'
+import { placeOfTab, type ConsolePlace } from '../navigation/consoleAddress'
+import type { ConsoleSection } from '../navigation/sections'
+
+type ImportScreen = () => Promise<{ default: ComponentType }>
+
+/** A screen whose script can be fetched before it is shown. */
+function screen(importScreen: ImportScreen) {
+  const Lazy = lazyPage(importScreen)
+  let Loaded: ComponentType | undefined
+  return {
+    /** A lazy component suspends once even when its script is there; the loaded one shows at once. */
+    get: (): ComponentType => Loaded ?? Lazy,
+    preload: () =>
+      void importSpare(importScreen).then(
+        (module) => (Loaded = module.default),
+        () => {},
+      ),
+  }
+}
+
+export type Screen = ReturnType<typeof screen>
+
+/** The screen of a whole section, or of "section/sub-tab". A place without a row says that it is not available yet. */
+const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Screen>> = {
+  'settings/desktop': screen(() => import('./DesktopAppSection')),
+}
+
+/** The screen of a place, and the row that holds it: the screen is mounted afresh when the row changes. */
+export function findScreen({ section, subtab }: ConsolePlace): { row: string; screen?: Screen } {
+  const row = `${section}/${subtab}` as const
+  return SCREENS[row] || !SCREENS[section]
+    ? { row, screen: SCREENS[row] }
+    : { row: section, screen: SCREENS[section] }
+}
+
+/** For a link to a `tab` value: fetches its screen as soon as the link is pointed at or has the focus. */
+export function preloadHandlers(tab: string) {
+  const preload = () => findScreen(placeOfTab(tab)).screen?.preload()
+  return { onPointerEnter: preload, onFocus: preload }
+}

@@ -1,0 +1,76 @@
+import { numberOf, type AnyRecord } from '@protocol/fields'
+import { normalizeSessionTypeKey } from '@protocol/roles'
+import { firstText } from '@/dashboard/rooms/room'
+import { text } from '@/lib/language/translate'
+import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
+
+/** A scheduled meeting, webinar or live stream as the API answers it. */
+export type SessionRecord = Readonly<AnyRecord>
+
+export type SessionStatus = 'draft' | 'cancelled' | 'completed' | 'live' | 'scheduled'
+
+const START_FIELDS = [
+  'scheduled_start',
+  'scheduledStartTime',
+  'scheduled_start_time',
+  'startTime',
+  'start_time',
+  'startedAt',
+  'started_at',
+]
+const END_FIELDS = ['scheduled_end', 'scheduledEndTime', 'scheduled_end_time', 'endTime', 'end_time']
+
+/** The session's id; empty when it has none. */
+export const getScheduledSessionId = (session: SessionRecord): string =>
+  firstText(session, 'id', '_id', 'webinar_id', 'webinarId')
+
+/** "meeting", "webinar", "live_stream", or whatever other key the record holds. */
+export const scheduledSessionType = (session: SessionRecord): string =>
+  normalizeSessionTypeKey(
+    firstText(session, 'session_type', 'sessionType', 'roomType', 'room_type', 'type'),
+  ) || 'meeting'
+
+/** Where the session stands now, in the dashboard's words. */
+export function scheduledSessionStatus(session: SessionRecord): SessionStatus {
+  const status = normalizeEventStatus(session)
+  if (status === 'published') return 'scheduled'
+  return status === 'ended' ? 'completed' : status
+}
+
+/** What the session is called. */
+export const scheduledSessionTitle = (session: SessionRecord): string =>
+  firstText(session, 'title', 'roomName', 'name') || text('Untitled webinar')
+
+/** A date from a record's field; null for what is none. */
+export function parseSessionDate(value: unknown): Date | null {
+  const date = new Date(value instanceof Date || typeof value === 'string' ? value : numberOf(value) || NaN)
+  return Number.isNaN(date.getTime()) ? null : date
+}
+
+const firstDate = (session: SessionRecord, fields: string[]) =>
+  parseSessionDate(fields.map((field) => session[field]).find(Boolean))
+
+/** When the session starts. */
+export const scheduledSessionStart = (session: SessionRecord): Date | null => firstDate(session, START_FIELDS)
+
+/** When the session is planned to end. */
+export const scheduledSessionEnd = (session: SessionRecord): Date | null => firstDate(session, END_FIELDS)
+
+/** Whether a session in this state is still to come or running. */
+export const isOpenSessionStatus = (status: string): boolean =>
+  !['draft', 'cancelled', 'canceled', 'completed', 'ended'].includes(status)
+
+/** Whether a session in this state is running. */
+export const isLiveSessionStatus = (status: string): boolean => status === 'live' || status === 'in_progress'
+
+/** The fields that mark a session as ended. */
+export function endedSessionPatch(now = new Date()) {
+  const moment = now.toISOString()
+  return {
+    status: 'completed',
+    current_status: 'ended',
+    currentStatus: 'ended',
+    ended_at: moment,
+    endedAt: moment,
+  }
+}
