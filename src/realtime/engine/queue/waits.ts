@@ -1,15 +1,14 @@
+import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
 import type { ConnectionState, MediaClient } from '@/realtime/media/MediaClient'
 
 /** The work's outcome, or `late` when it takes too long. The work itself goes on. */
-export function withinTime<Result, const Late>(
+export async function withinTime<Result, const Late>(
   work: Promise<Result>,
   timeoutMs: number,
   late: Late,
 ): Promise<Result | Late> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => resolve(late), timeoutMs)
-    void work.then(resolve, reject).finally(() => clearTimeout(timer))
-  })
+  const outcome = await withDeadline(work, timeoutMs)
+  return outcome === TIMED_OUT ? late : outcome
 }
 
 /** True as soon as the client is "CONNECTED", false when the time runs out. */
