@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { type BuildSettings, mergeSettings } from '@protocol/buildSettings'
 import { HUMAN_CHECK_MOODS, type HumanCheckMood, isHumanCheckMood } from './accounts/human-check/moods'
@@ -22,11 +23,14 @@ export async function runFromCommandLine(
     humanCheck: readHumanCheck(env.HALVO_HUMAN_CHECK),
     fresh: values.fresh,
     seed: values.seed,
+    onMessage: (line) => console.log(line),
   })
+  // Handlers and timers catch their own failures. What still slips through must not end everybody's meeting.
+  process.on('uncaughtException', (error) => console.error('The platform goes on after a failure:', error))
   const stop = () => void platform.close().finally(() => process.exit(0))
   process.once('SIGINT', stop)
   process.once('SIGTERM', stop)
-  console.log(describe(platform))
+  console.log(describe(platform, places.dataFolder))
 }
 
 /** Ends with a sentence for the person at the keyboard; a fault of the program keeps its trace. */
@@ -56,23 +60,20 @@ function readSettings(text: string | undefined): BuildSettings {
   }
 }
 
-function describe({ origin, demoHost }: Awaited<ReturnType<typeof startLocalPlatform>>): string {
+function describe(
+  { origin, demoHost }: Awaited<ReturnType<typeof startLocalPlatform>>,
+  dataFolder: string,
+): string {
   const lines = [
     `Halvo Studio runs at  ${origin}`,
     `A room to try         ${origin}/demo`,
-    `Mails and texts       ${describeOutbox(origin)}`,
+    `Mails and texts       stay on this machine, as files in ${join(dataFolder, 'outbox')}`,
   ]
   if (!demoHost) return [...lines, 'The demo host was deleted; --fresh starts anew.'].join('\n')
   lines.push(`Demo host             ${demoHost.email}`)
   lines.push(`Password              ${describePassword(demoHost.newPassword)}`)
   return `\n${lines.join('\n')}\n`
 }
-
-/** Nothing leaves this machine, so whoever waits for a code has to know where it is. */
-const describeOutbox = (origin: string) =>
-  process.env.HALVO_LOCAL_CONTROLS === '1'
-    ? `${origin}/local/outbox`
-    : 'stay on this machine; HALVO_LOCAL_CONTROLS=1 npm start shows them'
 
 function describePassword(newPassword: string | undefined): string {
   if (newPassword) return `${newPassword}   (shown this once)`
