@@ -19,6 +19,9 @@ function failureText(status: 'error' | 'unavailable'): string {
   return FAILURES[isInShell ? 'errorInShell' : status]
 }
 
+/** A check in the light theme needs a ground of its own on a dark page. */
+const LIGHT_TILE = 'rounded-xl border bg-card p-3'
+
 const SHAKE = [0, -6, 6, -4, 3, 0].map((x) => ({ transform: `translateX(${x}px)` }))
 
 const canTakeFocus = (element: Element | null): element is HTMLElement =>
@@ -98,7 +101,13 @@ export function HumanVerificationWidget({ className, ...props }: HumanVerificati
   const hasFailed = status === 'error' || status === 'unavailable'
   if (!siteKey && !hasFailed) return null
   return (
-    <div className={cn(theme, 'flex flex-col items-center bg-transparent', status !== 'idle' && className)}>
+    <div
+      className={cn(
+        theme,
+        'flex flex-col items-center bg-transparent',
+        status !== 'idle' && [theme === 'light' && LIGHT_TILE, className],
+      )}
+    >
       <div ref={slotRef} className="w-full" />
       {status === 'interactive' && (
         <p className="mt-2 text-center text-sm text-balance text-muted-foreground">

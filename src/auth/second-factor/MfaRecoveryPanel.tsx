@@ -14,7 +14,7 @@ import type { RecoveryViewProps } from './recovery/RecoveryViewProps'
 import { ResumeView } from './recovery/ResumeView'
 import { useAutomaticChecks } from './recovery/useAutomaticChecks'
 import { isPlainEscape } from './shared/isPlainEscape'
-import { LightCard } from './shared/LightCard'
+import { DoorCard } from '../frame/DoorCard'
 import { StepHeader } from './shared/StepHeader'
 import { useStepModel } from './shared/useStepModel'
 
@@ -62,7 +62,7 @@ export function MfaRecoveryPanel(props: MfaRecoveryPanelProps) {
 
   const { intro, View } = VIEWS[state.view]
   return (
-    <LightCard
+    <DoorCard
       ref={panel}
       aria-labelledby={`${id}-title`}
       aria-describedby={intro ? `${id}-intro` : undefined}
@@ -82,6 +82,6 @@ export function MfaRecoveryPanel(props: MfaRecoveryPanelProps) {
         />
         <View recovery={recovery} state={state} verification={verification} />
       </div>
-    </LightCard>
+    </DoorCard>
   )
 }

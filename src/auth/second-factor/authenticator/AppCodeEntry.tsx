@@ -2,7 +2,7 @@ import { useTranslation } from '@/lib/language/translate'
 import type { AuthenticatorChallenge } from '../challenge/MfaChallenge'
 import { CodeField, CodeForm, VerifyButton } from './CodeEntry'
 import { AuthenticatorSetupSteps } from './setup/AuthenticatorSetupSteps'
-import { StepHeading } from './StepHeading'
+import { StepHeader } from '../shared/StepHeader'
 import type { AuthenticatorStep } from './useAuthenticatorStep'
 
 export interface AppCodeEntryProps {
@@ -16,7 +16,7 @@ export function AppCodeEntry({ step, challenge }: AppCodeEntryProps) {
   if (step.isEnrolling) {
     return (
       <CodeForm step={step}>
-        <StepHeading title={t('Set up your authenticator app')} />
+        <StepHeader title={t('Set up your authenticator app')} />
         <AuthenticatorSetupSteps
           setupUri={challenge.setupUri}
           setupKey={challenge.setupKey}
@@ -28,9 +28,10 @@ export function AppCodeEntry({ step, challenge }: AppCodeEntryProps) {
   }
   return (
     <CodeForm step={step}>
-      <StepHeading title={t('Let’s make sure it’s you')}>
-        {t('Open your authenticator app and type the 6-digit code it shows for Halvo Studio.')}
-      </StepHeading>
+      <StepHeader
+        title={t('Let’s make sure it’s you')}
+        intro={t('Open your authenticator app and type the 6-digit code it shows for Halvo Studio.')}
+      />
       <CodeField step={step} />
       <VerifyButton step={step} />
     </CodeForm>

@@ -4,6 +4,7 @@ import { cn } from '@/lib/look/classNames'
 import { useTranslation, type Translate } from '@/lib/language/translate'
 import { DoorCard } from '../../frame/DoorCard'
 import { LostCodeHelp } from '../recovery/help/LostCodeHelp'
+import { StepFooter } from '../shared/StepFooter'
 import { AppCodeEntry } from './AppCodeEntry'
 import { MethodChoice } from './MethodChoice'
 import { PhoneEntry } from './PhoneEntry'
@@ -58,7 +59,11 @@ export function AuthenticatorChallengeStep(props: AuthenticatorStepProps) {
   const other = challenge.methods.length > 1 ? otherWay(step, t) : null
   const isSetup = view === 'totp' && isEnrolling
   return (
-    <DoorCard ref={card} data-authenticator-step={view} className={cn(isSetup && 'max-w-none sm:w-[34rem]')}>
+    <DoorCard
+      ref={card}
+      data-authenticator-step={view}
+      className={cn(isSetup && 'max-w-none sm:w-[34rem] lg:w-[56rem]')}
+    >
       <div key={view} className="flex flex-col gap-5">
         {view === 'choose' && <MethodChoice {...step} />}
         {view === 'phone' && <PhoneEntry {...step} />}
@@ -68,7 +73,7 @@ export function AuthenticatorChallengeStep(props: AuthenticatorStepProps) {
           <Button
             variant="outline"
             size="lg"
-            className="text-sm"
+            className={cn('text-sm', isSetup && 'lg:self-center')}
             disabled={isBusy}
             onClick={() => step.show(other.to)}
           >
@@ -76,18 +81,11 @@ export function AuthenticatorChallengeStep(props: AuthenticatorStepProps) {
             {other.label}
           </Button>
         )}
-        {(view !== 'choose' || onDismiss) && (
-          <div className="flex flex-col items-center gap-1 border-t pt-3">
-            {view !== 'choose' && (
-              <LostCodeHelp email={challenge.email} authSessionOptions={authSessionOptions} />
-            )}
-            {onDismiss && (
-              <Button variant="ghost" disabled={isBusy} onClick={onDismiss}>
-                {t('Back to sign-in')}
-              </Button>
-            )}
-          </div>
-        )}
+        <StepFooter back={t('Back to sign-in')} onBack={onDismiss} isBackRefused={isBusy}>
+          {view !== 'choose' && (
+            <LostCodeHelp email={challenge.email} authSessionOptions={authSessionOptions} />
+          )}
+        </StepFooter>
       </div>
     </DoorCard>
   )

@@ -1,6 +1,6 @@
 import { useTranslation } from '@/lib/language/translate'
 import { MfaMethodCard } from './MfaMethodCard'
-import { StepHeading } from './StepHeading'
+import { StepHeader } from '../shared/StepHeader'
 import type { AuthenticatorStep } from './useAuthenticatorStep'
 
 /** Asks how somebody wants to get their codes. */
@@ -8,11 +8,12 @@ export function MethodChoice({ show }: AuthenticatorStep) {
   const t = useTranslation()
   return (
     <>
-      <StepHeading title={t('Let’s keep your account safe')}>
-        {t(
+      <StepHeader
+        title={t('Let’s keep your account safe')}
+        intro={t(
           'Each time you sign in, we’ll ask for your password and a quick 6-digit code. That way, nobody else can get in, even if they learn your password. How would you like to get your code?',
         )}
-      </StepHeading>
+      />
       <div className="flex flex-col gap-3">
         <MfaMethodCard
           icon="💬"

@@ -16,7 +16,10 @@ export const MfaMethodCard = ({ icon, title, badge, body, onClick }: MfaMethodCa
     onClick={onClick}
     className="group focus-ring flex w-full items-center gap-2.5 rounded-xl border border-input bg-field p-3.5 text-left sm:gap-3.5 sm:p-4 transition-colors hover:border-ring hover:bg-accent"
   >
-    <span aria-hidden className="text-xl">
+    <span
+      aria-hidden
+      className="grid size-10 shrink-0 place-items-center rounded-lg bg-foreground/15 text-xl"
+    >
       {icon}
     </span>
     <span className="flex min-w-0 flex-1 flex-col gap-1">

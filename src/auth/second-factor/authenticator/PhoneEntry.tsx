@@ -3,7 +3,7 @@ import { DoorField } from '../../form/DoorField'
 import { SubmitButton } from '../../form/SubmitButton'
 import { DoorLinkButton } from '../../frame/DoorLink'
 import { countDigits } from './readUsPhone'
-import { StepHeading } from './StepHeading'
+import { StepHeader } from '../shared/StepHeader'
 import type { AuthenticatorStep } from './useAuthenticatorStep'
 
 const LONGEST_PHONE = 20
@@ -23,9 +23,10 @@ export function PhoneEntry(step: AuthenticatorStep) {
         step.submitPhone()
       }}
     >
-      <StepHeading title={t('What’s your mobile number?')}>
-        {t('We’ll text a 6-digit code to this number. We only use it for signing in.')}
-      </StepHeading>
+      <StepHeader
+        title={t('What’s your mobile number?')}
+        intro={t('We’ll text a 6-digit code to this number. We only use it for signing in.')}
+      />
       <DoorField
         ref={step.field}
         data-step-focus
@@ -46,7 +47,7 @@ export function PhoneEntry(step: AuthenticatorStep) {
       <SubmitButton isBusy={isBusy} disabled={countDigits(phone) < US_DIGITS}>
         {isBusy ? t('Sending…') : t('Text me a code')}
       </SubmitButton>
-      <div className="flex flex-wrap gap-x-5 gap-y-3">
+      <div className="flex flex-wrap justify-center gap-x-5 gap-y-3">
         {sent && (
           <DoorLinkButton disabled={isBusy} onClick={() => step.show('sms')}>
             {t('Enter my text message code')}

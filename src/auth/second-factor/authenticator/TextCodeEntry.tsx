@@ -3,7 +3,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { SubmitButton } from '../../form/SubmitButton'
 import { DoorLinkButton } from '../../frame/DoorLink'
 import { CodeField, CodeForm, VerifyButton } from './CodeEntry'
-import { StepHeading } from './StepHeading'
+import { StepHeader } from '../shared/StepHeader'
 import type { AuthenticatorStep } from './useAuthenticatorStep'
 
 function SendFirst({ step, last4 }: TextCodeEntryProps) {
@@ -11,9 +11,10 @@ function SendFirst({ step, last4 }: TextCodeEntryProps) {
   const { isBusy, error } = step
   return (
     <>
-      <StepHeading title={t('Let’s make sure it’s you')}>
-        {t('We’ll text a 6-digit code to your phone ending in {last4}.', { last4 })}
-      </StepHeading>
+      <StepHeader
+        title={t('Let’s make sure it’s you')}
+        intro={t('We’ll text a 6-digit code to your phone ending in {last4}.', { last4 })}
+      />
       <FieldErrorText role="alert">{error && t(error)}</FieldErrorText>
       <SubmitButton type="button" data-step-focus isBusy={isBusy} onClick={() => step.send()}>
         {isBusy ? t('Sending…') : t('Text me a code')}
@@ -35,14 +36,15 @@ export function TextCodeEntry({ step, last4 }: TextCodeEntryProps) {
   if (!sent) return <SendFirst step={step} last4={last4} />
   return (
     <CodeForm step={step}>
-      <StepHeading title={t('Check your phone')}>
-        {t('We just texted a 6-digit code to your phone ending in {last4}. Type it below.', {
+      <StepHeader
+        title={t('Check your phone')}
+        intro={t('We just texted a 6-digit code to your phone ending in {last4}. Type it below.', {
           last4: sent.last4,
         })}
-      </StepHeading>
+      />
       <CodeField step={step} />
       <VerifyButton step={step} />
-      <div className="flex flex-wrap gap-x-5 gap-y-3">
+      <div className="flex flex-wrap justify-center gap-x-5 gap-y-3">
         <DoorLinkButton
           disabled={isBusy || resendInSeconds > 0}
           className="tabular-nums disabled:text-muted-foreground disabled:no-underline disabled:opacity-100"

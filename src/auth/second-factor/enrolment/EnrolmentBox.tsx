@@ -6,7 +6,7 @@ import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { ENROLMENT_TEXTS } from '../../doorTexts'
 import { SubmitButton } from '../../form/SubmitButton'
-import { LightCard } from '../shared/LightCard'
+import { DoorCard } from '../../frame/DoorCard'
 import type { Enrolment } from './useEnrolment'
 
 function StartButton({ enrolment: { state, isSigningOut, start } }: EnrolmentBoxProps) {
@@ -43,7 +43,7 @@ export function EnrolmentBox({ enrolment, isGrace }: EnrolmentBoxProps) {
   const { title, body } = ENROLMENT_TEXTS[isGrace && state === 'intro' ? 'graceIntro' : state]
   const Icon = isCalm ? ShieldCheck : TriangleAlert
   return (
-    <LightCard role={isCalm ? undefined : 'alert'} aria-busy={state === 'starting'}>
+    <DoorCard role={isCalm ? undefined : 'alert'} aria-busy={state === 'starting'}>
       <div className="flex flex-col items-center gap-5 text-center">
         <span
           className={cn(
@@ -90,6 +90,6 @@ export function EnrolmentBox({ enrolment, isGrace }: EnrolmentBoxProps) {
           </Button>
         </div>
       </div>
-    </LightCard>
+    </DoorCard>
   )
 }

@@ -48,7 +48,7 @@ function CodeLinks({ check, state, props }: PhoneFormProps) {
   const canResend = state.isSent && !!props.resendAfter
   const isRefused = state.busyWith !== null || !props.onRequestCode || check.readWindow().at !== 'open'
   return (
-    <div className="flex flex-wrap gap-x-5 gap-y-3 empty:hidden">
+    <div className="flex flex-wrap justify-center gap-x-5 gap-y-3 empty:hidden">
       {props.mode === 'enroll' && (
         <DoorLinkButton onClick={() => check.goTo('phone')}>{t('Change number')}</DoorLinkButton>
       )}
@@ -90,7 +90,10 @@ export function CodeForm(form: PhoneFormProps) {
       <CodeField {...form} />
       <PhoneAlertBox {...form} />
       {!props.onVerifyCode && <p role="status">{t('Phone verification is unavailable right now.')}</p>}
-      <div className="flex flex-col gap-3 text-sm">
+      <SubmitButton isBusy={isVerifying} disabled={!props.onVerifyCode || state.busyWith === 'sending'}>
+        {isVerifying ? t('Checking…') : t('Verify code')}
+      </SubmitButton>
+      <div className="flex flex-col gap-3 text-center text-sm">
         <p role="status" className="text-muted-foreground empty:hidden">
           {status}
         </p>
@@ -99,15 +102,8 @@ export function CodeForm(form: PhoneFormProps) {
           <p className="text-muted-foreground tabular-nums">{waitNote}</p>
         )}
       </div>
-      {props.mode === 'challenge' && <LostPhoneNote onRecovery={props.onRecovery && check.recover} />}
       <StepFooter back={t('Close')} onBack={check.close}>
-        <SubmitButton
-          className="w-auto flex-1 font-semibold"
-          isBusy={isVerifying}
-          disabled={!props.onVerifyCode || state.busyWith === 'sending'}
-        >
-          {isVerifying ? t('Checking…') : t('Verify code')}
-        </SubmitButton>
+        {props.mode === 'challenge' && <LostPhoneNote onRecovery={props.onRecovery && check.recover} />}
       </StepFooter>
     </form>
   )

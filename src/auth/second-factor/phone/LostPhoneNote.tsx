@@ -5,7 +5,7 @@ import { DoorLinkButton } from '../../frame/DoorLink'
 export function LostPhoneNote({ onRecovery }: { onRecovery?: () => void }) {
   const t = useTranslation()
   return (
-    <div className="flex flex-col items-start gap-2.5 border-t pt-4 text-sm text-muted-foreground">
+    <div className="flex flex-col items-center gap-2.5 text-sm text-muted-foreground">
       <p>{t('Closing this screen does not skip verification.')}</p>
       {onRecovery ? (
         <DoorLinkButton onClick={onRecovery}>{t('I no longer have this phone')}</DoorLinkButton>

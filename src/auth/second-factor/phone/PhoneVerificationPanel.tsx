@@ -3,7 +3,7 @@ import { useEffect, useId, useRef, type RefObject } from 'react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation, type Translate } from '@/lib/language/translate'
 import { isPlainEscape } from '../shared/isPlainEscape'
-import { LightCard } from '../shared/LightCard'
+import { DoorCard } from '../../frame/DoorCard'
 import { StepHeader } from '../shared/StepHeader'
 import { useNowUntil } from '../shared/useNowUntil'
 import { useStepModel } from '../shared/useStepModel'
@@ -63,7 +63,7 @@ export function PhoneVerificationPanel(props: PhoneVerificationPanelProps) {
   const intro = introOf(state, isEnrolling, t)
   const form = { check, state, props, nowMs, mainRef }
   return (
-    <LightCard
+    <DoorCard
       ref={panel}
       aria-labelledby={`${id}-title`}
       aria-describedby={intro && `${id}-intro`}
@@ -99,6 +99,6 @@ export function PhoneVerificationPanel(props: PhoneVerificationPanelProps) {
         {state.step === 'code' && <CodeForm {...form} />}
         {(state.step === 'send' || state.step === 'phone') && <SendForm {...form} />}
       </div>
-    </LightCard>
+    </DoorCard>
   )
 }

@@ -62,26 +62,25 @@ export function SendForm(form: PhoneFormProps) {
       {isEnrolling && <PhoneField {...form} />}
       <PhoneAlertBox {...form} />
       {!props.onRequestCode && <p role="status">{t('Phone verification is unavailable right now.')}</p>}
-      {waitNote && <p className="text-sm text-muted-foreground tabular-nums">{waitNote}</p>}
+      <SubmitButton
+        ref={(button) => {
+          if (!isEnrolling) mainRef.current = button
+        }}
+        data-pv-focus="send"
+        isBusy={state.busyWith !== null}
+        disabled={!props.onRequestCode}
+        aria-disabled={state.busyWith !== null || window.at !== 'open' || undefined}
+      >
+        {labelOf(form, t)}
+      </SubmitButton>
+      {waitNote && <p className="text-center text-sm text-muted-foreground tabular-nums">{waitNote}</p>}
       {!isEnrolling && (
-        <DoorLinkButton className="self-start" onClick={() => check.goTo('code')}>
+        <DoorLinkButton className="self-center" onClick={() => check.goTo('code')}>
           {t('I already have a code')}
         </DoorLinkButton>
       )}
-      {!isEnrolling && <LostPhoneNote onRecovery={props.onRecovery && check.recover} />}
       <StepFooter back={t('Close')} onBack={check.close}>
-        <SubmitButton
-          ref={(button) => {
-            if (!isEnrolling) mainRef.current = button
-          }}
-          className="w-auto flex-1 font-semibold"
-          data-pv-focus="send"
-          isBusy={state.busyWith !== null}
-          disabled={!props.onRequestCode}
-          aria-disabled={state.busyWith !== null || window.at !== 'open' || undefined}
-        >
-          {labelOf(form, t)}
-        </SubmitButton>
+        {!isEnrolling && <LostPhoneNote onRecovery={props.onRecovery && check.recover} />}
       </StepFooter>
     </form>
   )

@@ -19,20 +19,17 @@ export function AskView({ recovery, state, verification }: RecoveryViewProps) {
         <HumanVerificationWidget turnstile={verification} className="mt-4" retryFocusRef={button} />
       </div>
       <RecoveryAlert alert={state.alert} />
-      <DoorLinkButton className="self-start" onClick={recovery.resume}>
-        {t('I already have a recovery code')}
-      </DoorLinkButton>
+      <SubmitButton
+        ref={button}
+        type="button"
+        data-recovery-focus="first"
+        isBusy={isSending}
+        onClick={() => void recovery.request()}
+      >
+        {isSending ? t('Sending…') : t('Email me a recovery link')}
+      </SubmitButton>
       <StepFooter back={t('Back')} onBack={recovery.back}>
-        <SubmitButton
-          ref={button}
-          type="button"
-          className="w-auto flex-1 text-sm font-semibold"
-          data-recovery-focus="first"
-          isBusy={isSending}
-          onClick={() => void recovery.request()}
-        >
-          {isSending ? t('Sending…') : t('Email me a recovery link')}
-        </SubmitButton>
+        <DoorLinkButton onClick={recovery.resume}>{t('I already have a recovery code')}</DoorLinkButton>
       </StepFooter>
     </>
   )

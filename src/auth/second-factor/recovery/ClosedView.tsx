@@ -19,13 +19,12 @@ export function ClosedView({ recovery, state: { status } }: RecoveryViewProps) {
       >
         {status && describeRecoveryStatus(status, t, locale)}
       </p>
-      <StepFooter back={t('Back')} onBack={recovery.back}>
-        {status?.state !== 'completed' && (
-          <Button size="lg" className="flex-1 text-sm font-semibold" onClick={recovery.startOver}>
-            {t('Start a new request')}
-          </Button>
-        )}
-      </StepFooter>
+      {status?.state !== 'completed' && (
+        <Button size="lg" className="font-semibold" onClick={recovery.startOver}>
+          {t('Start a new request')}
+        </Button>
+      )}
+      <StepFooter back={t('Back')} onBack={recovery.back} />
     </>
   )
 }

@@ -46,6 +46,20 @@ export function CodeView({ recovery, state }: RecoveryViewProps) {
     <>
       <StatusBox state={state} />
       <KeptCode recovery={recovery} state={state} />
+      <RecoveryAlert alert={state.alert} />
+      <SubmitButton
+        type="button"
+        variant={isApproved ? 'outline' : 'default'}
+        isBusy={busyWith === 'status'}
+        onClick={() => void recovery.checkStatus()}
+      >
+        {busyWith === 'status' ? t('Checking…') : t('Check status')}
+      </SubmitButton>
+      {isApproved && (
+        <SubmitButton type="button" isBusy={isCompleting} onClick={() => void recovery.complete()}>
+          {isCompleting ? t('Continuing…') : t('Continue')}
+        </SubmitButton>
+      )}
       <ol className="flex list-decimal flex-col gap-1.5 pl-5 text-sm marker:text-muted-foreground">
         <li>{t('Open the email we sent and press Confirm.')}</li>
         <li>
@@ -60,30 +74,8 @@ export function CodeView({ recovery, state }: RecoveryViewProps) {
           'Going back or starting over here does not cancel the request. Only the Cancel link in the email does.',
         )}
       </p>
-      <RecoveryAlert alert={state.alert} />
-      <DoorLinkButton className="self-start" onClick={recovery.startOver}>
-        {t('Start over')}
-      </DoorLinkButton>
       <StepFooter back={t('Back')} onBack={recovery.back}>
-        <SubmitButton
-          type="button"
-          variant={isApproved ? 'outline' : 'default'}
-          className="w-auto flex-1 text-sm font-semibold"
-          isBusy={busyWith === 'status'}
-          onClick={() => void recovery.checkStatus()}
-        >
-          {busyWith === 'status' ? t('Checking…') : t('Check status')}
-        </SubmitButton>
-        {isApproved && (
-          <SubmitButton
-            type="button"
-            className="w-auto flex-1 text-sm font-semibold"
-            isBusy={isCompleting}
-            onClick={() => void recovery.complete()}
-          >
-            {isCompleting ? t('Continuing…') : t('Continue')}
-          </SubmitButton>
-        )}
+        <DoorLinkButton onClick={recovery.startOver}>{t('Start over')}</DoorLinkButton>
       </StepFooter>
     </>
   )

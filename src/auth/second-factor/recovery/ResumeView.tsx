@@ -36,11 +36,8 @@ export function ResumeView({ recovery, state }: RecoveryViewProps) {
         onChange={(event) => recovery.paste(event.target.value)}
       />
       <RecoveryAlert alert={state.alert} />
-      <StepFooter back={t('Back')} onBack={recovery.leaveResume} isBackRefused={isChecking}>
-        <SubmitButton className="w-auto flex-1 text-sm font-semibold" isBusy={isChecking}>
-          {isChecking ? t('Checking…') : t('Check status')}
-        </SubmitButton>
-      </StepFooter>
+      <SubmitButton isBusy={isChecking}>{isChecking ? t('Checking…') : t('Check status')}</SubmitButton>
+      <StepFooter back={t('Back')} onBack={recovery.leaveResume} isBackRefused={isChecking} />
     </form>
   )
 }

@@ -4,27 +4,27 @@ import { Button } from '@/components/ui/Button'
 export interface StepFooterProps {
   /** The way out of the step. */
   back: string
-  onBack: () => void
+  onBack?: () => void
   isBackRefused?: boolean
-  /** The main button, last. */
+  /** Help for whoever cannot go on. */
   children?: ReactNode
 }
 
-/** The buttons of a step: the way out first, then what goes on. */
+/** The end of every step, below its main button: help, then the way out. */
 export function StepFooter({ back, onBack, isBackRefused, children }: StepFooterProps) {
   return (
-    <div className="flex flex-wrap gap-2">
-      <Button
-        type="button"
-        size="lg"
-        variant="outline"
-        aria-disabled={isBackRefused || undefined}
-        onClick={onBack}
-        className="px-5 text-sm only:flex-1"
-      >
-        {back}
-      </Button>
+    <div className="-mb-2 flex flex-col items-center gap-2 border-t pt-4 text-center empty:hidden">
       {children}
+      {onBack && (
+        <Button
+          type="button"
+          variant="ghost"
+          aria-disabled={isBackRefused || undefined}
+          onClick={isBackRefused ? undefined : onBack}
+        >
+          {back}
+        </Button>
+      )}
     </div>
   )
 }

@@ -1,14 +1,16 @@
 import type { ReactNode } from 'react'
+import { cn } from '@/lib/look/classNames'
 
 export interface SetupStepProps {
   number: number
   title: string
+  className?: string
   children: ReactNode
 }
 
 /** One step of a numbered list; the list itself tells screen readers the number. */
-export const SetupStep = ({ number, title, children }: SetupStepProps) => (
-  <li className="flex gap-3">
+export const SetupStep = ({ number, title, className, children }: SetupStepProps) => (
+  <li className={cn('flex gap-3', className)}>
     <span
       aria-hidden
       className="grid size-6 shrink-0 place-items-center rounded-full bg-primary text-xs font-semibold text-primary-foreground tabular-nums"
