@@ -11,15 +11,19 @@ import { PasswordField } from '../form/PasswordField'
 import { SubmitButton } from '../form/SubmitButton'
 import { HumanVerificationWidget } from '../human-verification/HumanVerificationWidget'
 import { doorLink } from '../session/signInContext'
+import { ConsentLinks } from '../sign-up/ConsentLinks'
 import type { TeamInviteDetails } from './fetchInvite'
 import { invitePath } from './invitePath'
 import type { InviteAcceptance } from './useInviteAcceptance'
+
+const canReset = ({ resetDelivery }: TeamInviteDetails) =>
+  resetDelivery !== 'testers_only' && resetDelivery !== 'unavailable'
 
 /** How somebody who does not know their password gets on. */
 function ResetHelp({ invite, token }: { invite: TeamInviteDetails; token: string }) {
   const t = useTranslation()
   const { resetDelivery, email = '' } = invite
-  if (resetDelivery === 'testers_only' || resetDelivery === 'unavailable') {
+  if (!canReset(invite)) {
     return (
       <p className="text-center text-sm text-muted-foreground">
         {resetDelivery === 'testers_only'
@@ -74,11 +78,20 @@ export function AcceptInviteForm({ acceptance, invite, token }: AcceptInviteForm
         placeholder={t('Enter your password')}
         autoComplete="current-password"
         required
+        hint={
+          invite.needsConsent &&
+          canReset(invite) &&
+          t(
+            'New here? Choose “Reset your Studio password” below to set your first password, and you’ll come back to this invite.',
+          )
+        }
         onChange={(event) => setIsLongEnough(event.target.value.length >= SHORTEST_PASSWORD)}
       />
       {invite.needsConsent && (
         <DoorCheckbox isChecked={hasConsent} isDisabled={form.isBusy} onChange={setHasConsent}>
-          {t('I am 18 or older and accept the Terms of Service and Privacy Policy.')}
+          <span>
+            <ConsentLinks sentence={t('I am 18 or older and accept the {terms} and {privacy}.')} />
+          </span>
         </DoorCheckbox>
       )}
       <div>

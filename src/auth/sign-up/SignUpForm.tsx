@@ -69,7 +69,7 @@ function Consent({ form, consent, setConsent }: Pick<SignUp, 'form' | 'consent' 
       <DoorCheckbox {...boxProps('ageConfirmed')}>{t('I am 18 or older.')}</DoorCheckbox>
       <DoorCheckbox {...boxProps('acceptedTerms')}>
         <span>
-          <ConsentLinks />
+          <ConsentLinks sentence={t('I accept the {terms} and {privacy}.')} />
         </span>
       </DoorCheckbox>
       <FieldErrorText id={errorId} role="alert">
