@@ -4,7 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { captureDiagnosticError } from '@/lib/logging/diagnostics'
 import { useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { NoticeScreen } from './NoticeScreen'
+import { NoticeScreen } from '@/components/chrome/NoticeScreen'
 import { forgetFailedPages } from '@/lib/lazy/lazyPage'
 import { isReloadUnderWay, reloadWithCacheBust } from '@/lib/lazy/reloadPage'
 

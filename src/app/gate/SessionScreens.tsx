@@ -3,7 +3,7 @@ import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { buildSignInLink } from '@/lib/links/returnPath'
 import { createPageUrl } from '@/lib/links/pageUrl'
-import { NoticeScreen } from '../NoticeScreen'
+import { NoticeScreen } from '@/components/chrome/NoticeScreen'
 
 const SIGN_IN_PAGE = createPageUrl('Login')
 

@@ -1,5 +1,13 @@
 import { Check, LocateFixed } from 'lucide-react'
-import { useDeferredValue, useEffect, useMemo, useRef, useState, type ReactNode } from 'react'
+import {
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  type ReactNode,
+} from 'react'
 import {
   Command,
   CommandEmpty,
@@ -29,6 +37,18 @@ interface TimezonePanelProps {
 /** More rows than fit when the list opens; the others follow a moment later. */
 const FIRST_ROWS = 24
 
+/** Puts the chosen zone in the middle of the list when it opens, and keeps it there while the other rows arrive. */
+function useCentreOnChosen(isAllShown: boolean) {
+  const listRef = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const list = listRef.current
+    const row = list?.querySelector<HTMLElement>('[data-chosen]')
+    if (!list || !row) return
+    list.scrollTop = row.offsetTop - (list.clientHeight - row.offsetHeight) / 2
+  }, [isAllShown])
+  return listRef
+}
+
 /** The searchable list of zones. It lives as long as it is open, so each opening starts with an empty search. */
 export function TimezonePanel({ selectedKey, now, describedAt, isLarge, onPick }: TimezonePanelProps) {
   const t = useTranslation()
@@ -41,12 +61,21 @@ export function TimezonePanel({ selectedKey, now, describedAt, isLarge, onPick }
   const isSearching = query.trim() !== ''
   const isAllShown = useDeferredValue(true, false) || isSearching
   const found = useMemo(() => searchTimeZones(query, zones), [query, zones])
-  const shown = isAllShown ? found : found.slice(0, FIRST_ROWS)
+  const selectedAt = zones.findIndex(({ key }) => key === selectedKey)
+  const firstRow = Math.max(0, selectedAt - FIRST_ROWS / 2)
+  const shown = isAllShown ? found : found.slice(firstRow, firstRow + FIRST_ROWS)
+  const listRef = useCentreOnChosen(isAllShown)
   const here = browserKey === selectedKey ? undefined : zones.find(({ key }) => key === browserKey)
   const rowProps = { selectedKey, now, isLarge, onPick }
 
   return (
-    <Command shouldFilter={false} loop label={t('Search timezones')} className="min-h-0 flex-1">
+    <Command
+      defaultValue={zones[selectedAt]?.id}
+      shouldFilter={false}
+      loop
+      label={t('Search timezones')}
+      className="min-h-0 flex-1"
+    >
       <CommandInput
         ref={searchRef}
         value={query}
@@ -55,7 +84,7 @@ export function TimezonePanel({ selectedKey, now, describedAt, isLarge, onPick }
         placeholder={t('Search city, country or offset')}
         className={cn(isLarge && 'h-12 text-base')}
       />
-      <CommandList className={isLarge ? 'max-h-none flex-1' : 'md:max-h-[340px]'}>
+      <CommandList ref={listRef} className={isLarge ? 'max-h-none flex-1' : 'md:max-h-[340px]'}>
         <CommandEmpty className="wrap-anywhere">
           {t('No timezone matches "{query}". Try a nearby city or an offset like +5:30.', {
             query: query.trim(),
@@ -99,6 +128,7 @@ function ZoneRow({ entry, value, hint, selectedKey, now, isLarge, onPick }: Zone
   return (
     <CommandItem
       value={value}
+      data-chosen={entry.key === selectedKey || undefined}
       onSelect={() => onPick(entry.id)}
       className={cn(
         'gap-3 [contain-intrinsic-size:auto_48px] [content-visibility:auto]',

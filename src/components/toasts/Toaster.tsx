@@ -1,5 +1,5 @@
 import { useEffect, type CSSProperties } from 'react'
-import { Toaster as SonnerToaster, type ToasterProps as SonnerProps } from 'sonner'
+import { Toaster as SonnerToaster, useSonner, type ToasterProps as SonnerProps } from 'sonner'
 import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { useToastPlacement, type ToastLane, type ToastPlacement } from '@/lib/toasts/toastPlacement'
@@ -59,8 +59,11 @@ export function Toaster({
   const t = useTranslation()
   const placement = useToastPlacement()
   useTouchableAboveDialogs()
+  const { toasts } = useSonner()
   const shared: SonnerProps = {
     theme: 'system',
+    // In a stack only the newest can be read, and no later toast may hide what went wrong.
+    expand: toasts.some(({ type }) => type === 'error'),
     ...props,
     offset,
     mobileOffset,

@@ -1,5 +1,6 @@
 const VARIANTS = {
-  default: 'bg-primary text-primary-foreground shadow-xs hover:bg-primary-hover active:bg-primary-hover',
+  default:
+    'bg-primary text-primary-foreground shadow-xs inset-ring inset-ring-primary-edge hover:bg-primary-hover active:bg-primary-hover',
   outline: 'border border-input bg-field hover:bg-accent hover:text-accent-foreground active:bg-accent/70',
   ghost: 'hover:bg-accent hover:text-accent-foreground active:bg-accent/70',
   destructive:

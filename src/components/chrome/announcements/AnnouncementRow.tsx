@@ -1,5 +1,6 @@
 import { CircleAlert, CircleCheck, Megaphone, TriangleAlert, X, type LucideIcon } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
 import { ChromeBar, type ChromeBarTone } from '../ChromeBar'
 import type { PlatformAnnouncement } from './announcements'
@@ -45,19 +46,25 @@ export function AnnouncementRow({ announcement, onClose }: AnnouncementRowProps)
         </button>
       }
     >
-      <span className="min-w-0 truncate" title={message}>
-        {message}
-      </span>
-      {link && (
-        <a
-          href={link}
-          target="_blank"
-          rel="noopener noreferrer"
-          className="focus-ring max-w-[40%] shrink-0 truncate rounded-sm py-3 font-medium underline underline-offset-4 hover:no-underline"
+      {/* A phone shows no tooltip, and an alarm must be read whole: both wrap. */}
+      <div className="flex min-w-0 gap-x-2.5 max-sm:flex-col max-sm:items-start sm:items-center">
+        <span
+          className={cn('min-w-0 py-2.5 wrap-anywhere', tone !== 'error' && 'sm:truncate')}
+          title={message}
         >
-          {link_label || t('Learn more')}
-        </a>
-      )}
+          {message}
+        </span>
+        {link && (
+          <a
+            href={link}
+            target="_blank"
+            rel="noopener noreferrer"
+            className="focus-ring max-w-full shrink-0 truncate rounded-sm py-3 max-sm:-mt-4 sm:max-w-64 font-medium underline underline-offset-4 hover:no-underline"
+          >
+            {link_label || t('Learn more')}
+          </a>
+        )}
+      </div>
     </ChromeBar>
   )
 }
