@@ -5,10 +5,7 @@ import { expect, test } from './support/test'
 
 test.use({ platformOptions: { seed: 'checks' } })
 
-test.beforeEach(async ({ platform }) => {
-  await platform.call('DELETE', '/local/faults')
-  await platform.call('POST', '/local/reset')
-})
+test.beforeEach(({ platform }) => platform.reset())
 
 const alert = (page: Page) => page.getByRole('alert')
 
@@ -29,7 +26,7 @@ async function setPassword(page: Page, password: string) {
 test('a remembered sign-in outlives reload, new tab and restart', async ({
   page,
   context,
-  browser,
+  person,
   platform,
 }) => {
   await page.goto('/Members')
@@ -43,20 +40,13 @@ test('a remembered sign-in outlives reload, new tab and restart', async ({
 
   const storageState = await context.storageState()
   await platform.restart()
-  const restarted = await browser.newContext({ storageState, baseURL: platform.origin })
-  const later = await restarted.newPage()
+  const { page: later } = await person('Hana', { storageState })
   await later.goto('/Dashboard')
   await later.waitForLoadState('networkidle')
   await expect(later).toHaveURL('/Dashboard')
-  await restarted.close()
 })
 
-test('a sign-in that is not remembered ends with the browser', async ({
-  page,
-  context,
-  browser,
-  platform,
-}) => {
+test('a sign-in that is not remembered ends with the browser', async ({ page, context, person }) => {
   await page.goto('/Login')
   await signIn(page, { remember: false })
   await expect(page).toHaveURL('/Dashboard')
@@ -64,12 +54,10 @@ test('a sign-in that is not remembered ends with the browser', async ({
   await expect(page).toHaveURL('/Dashboard')
 
   const storageState = await context.storageState()
-  const restarted = await browser.newContext({ storageState, baseURL: platform.origin })
-  const later = await restarted.newPage()
+  const { page: later } = await person('Hana', { storageState })
   await later.goto('/Dashboard')
   await expect(later).toHaveURL(/\/Login\?/)
   await expect(later.getByRole('checkbox', { name: 'Remember me' })).not.toBeChecked()
-  await restarted.close()
 })
 
 test('the keyboard alone signs in, also after a wrong password', async ({ page }) => {
@@ -198,6 +186,8 @@ test('an invited person without an account sets a password and comes back to the
   const password = 'On-stage-with-you-7'
   await page.goto(linkIn(await readMessage(platform, email), '/invite/'))
   const invite = page.url()
+  await expect(page.getByText('to set your first password')).toBeVisible()
+  await expect(page.getByRole('link', { name: 'Terms of Service' })).toBeVisible()
   await page.getByRole('link', { name: 'Reset your Studio password' }).click()
   await page.getByRole('button', { name: 'Send Reset Link' }).click()
   await expect(page.getByText('Check your email for next steps')).toBeVisible()

@@ -1,12 +1,12 @@
-import type { Browser, BrowserContext, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { linkIn, readMessage } from './support/outbox'
 import type { Platform } from './support/platform'
-import { expect, signInBrowser, test } from './support/test'
+import { expect, type Person, test } from './support/test'
 
 test.use({ platformOptions: { seed: 'checks' } })
 // Doors are asked again every few seconds, and several people come and go.
 test.setTimeout(90_000)
-test.beforeEach(({ platform }) => platform.call('POST', '/local/reset'))
+test.beforeEach(({ platform }) => platform.reset())
 
 /** The link that Rita found in her mail, and the event that it leads to. */
 async function readPersonalLink(platform: Platform) {
@@ -24,9 +24,7 @@ async function changeEvent(platform: Platform, id: string, change: object) {
 const button = (page: Page, name: string) => page.getByRole('button', { name })
 const people = (page: Page) => page.getByRole('list', { name: 'People' }).getByRole('listitem')
 
-async function openEvent(context: BrowserContext, platform: Platform, eventId: string): Promise<Page> {
-  await signInBrowser(context, platform)
-  const host = await context.newPage()
+async function openEvent({ page: host }: Person, eventId: string): Promise<Page> {
   await host.goto(`/Viewer?room=show&webinarId=${eventId}`)
   await host.getByRole('textbox', { name: 'Your name' }).fill('Hana')
   await button(host, 'Join').click()
@@ -35,10 +33,7 @@ async function openEvent(context: BrowserContext, platform: Platform, eventId: s
   return host
 }
 
-/** On a device of their own. */
-async function follow(browser: Browser, platform: Platform, link: string): Promise<Page> {
-  const context = await browser.newContext({ baseURL: platform.origin })
-  const page = await context.newPage()
+async function follow({ page }: Person, link: string): Promise<Page> {
   await page.goto(link)
   return page
 }
@@ -49,13 +44,12 @@ async function join(page: Page) {
 }
 
 test('who comes too early gets in when the event opens, and back in after leaving', async ({
-  browser,
-  context,
+  person,
   platform,
 }) => {
   const { link, eventId, token } = await readPersonalLink(platform)
   await changeEvent(platform, eventId, { status: 'draft' })
-  const rita = await follow(browser, platform, link)
+  const rita = await follow(await person('Rita'), link)
   const name = rita.getByRole('textbox', { name: 'Your name' })
 
   await test.step('the page waits until the host publishes the event, then until it starts', async () => {
@@ -69,7 +63,7 @@ test('who comes too early gets in when the event opens, and back in after leavin
     await expect(rita.getByText('The host has not started this room yet.')).toBeVisible()
   })
 
-  const host = await openEvent(context, platform, eventId)
+  const host = await openEvent(await person('Hana', { signedIn: true }), eventId)
   await expect(people(host)).toHaveText(['Hana', 'Rita B.'], { timeout: 15_000 })
 
   await test.step('she leaves, and comes back to the same seat under the same name', async () => {
@@ -92,20 +86,18 @@ test('who comes too early gets in when the event opens, and back in after leavin
     await rita.goto(link)
     await rita.waitForURL(`**/PostEventReplay?webinar_id=${eventId}`)
   })
-  await rita.context().close()
 })
 
 test('a personal link is one seat, which moves to the device that its owner wants', async ({
-  browser,
-  context,
+  person,
   platform,
 }) => {
   const { link, eventId, token } = await readPersonalLink(platform)
-  const host = await openEvent(context, platform, eventId)
-  const laptop = await follow(browser, platform, link)
+  const host = await openEvent(await person('Hana', { signedIn: true }), eventId)
+  const laptop = await follow(await person('Rita'), link)
   await join(laptop)
 
-  const phone = await follow(browser, platform, link)
+  const phone = await follow(await person('Rita'), link)
   await button(phone, 'Join').click()
   await expect(phone.getByRole('heading', { name: 'This seat is in use on another device' })).toBeVisible()
   expect(phone.url()).not.toContain(token)
@@ -118,10 +110,9 @@ test('a personal link is one seat, which moves to the device that its owner want
   await expect(phone.getByRole('heading', { name: 'You moved to another device' })).toBeVisible()
   await expect(people(host)).toHaveText(['Hana', 'Rita'])
 
-  const stranger = await follow(browser, platform, `/Viewer?room=show&webinarId=${eventId}`)
+  const stranger = await follow(await person('Sid'), `/Viewer?room=show&webinarId=${eventId}`)
   await stranger.getByRole('textbox', { name: 'Your name' }).fill('Sid')
   await button(stranger, 'Join').click()
   await button(stranger, 'Register').click()
   await stranger.waitForURL(`**/Register?webinar_id=${eventId}`)
-  for (const page of [laptop, phone, stranger]) await page.context().close()
 })

@@ -37,6 +37,37 @@ test('a menu closes when its trigger scrolls away', async ({ page }) => {
   await expect(page.getByRole('menu')).toHaveCount(0)
 })
 
+test('an inline command list leaves the page where it is, and the zone list opens at the chosen zone', async ({
+  page,
+}) => {
+  await page.goto('/__kit')
+  await expect(page.locator('[cmdk-item][data-selected=true]')).toBeAttached()
+  expect(await page.evaluate(() => scrollY)).toBe(0)
+  await page
+    .getByRole('button', { name: /^Timezone:/ })
+    .first()
+    .click()
+  const zones = page.getByRole('dialog')
+  await expect.poll(() => zones.getByRole('option').count()).toBeGreaterThan(100)
+  await expect(zones.locator('[data-chosen][aria-selected=true]')).toBeInViewport({ ratio: 0.9 })
+  await page.keyboard.press('End')
+  await expect(zones.getByRole('option').last()).toBeInViewport()
+})
+
+test('a later toast does not cover an error', async ({ page }) => {
+  await page.goto('/__kit')
+  await page.getByRole('button', { name: 'Error', exact: true }).click()
+  await page.getByRole('button', { name: 'Success', exact: true }).click()
+  const boxOf = (type: string) => page.locator(`[data-sonner-toast][data-type=${type}]`).boundingBox()
+  const areApart = async () => {
+    const [error, success] = await Promise.all([boxOf('error'), boxOf('success')])
+    return (
+      !!error && !!success && (error.y >= success.y + success.height || success.y >= error.y + error.height)
+    )
+  }
+  await expect.poll(areApart).toBe(true)
+})
+
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
 

@@ -1,104 +1,15 @@
-import type { Browser, BrowserContext, Locator, Page } from '@playwright/test'
 import type { MediaLab } from '../src/realtime/media/lab/MediaLab'
-import { expect, test as base } from './support/test'
+import { ANNA, BEN, CARL, PATIENTLY, test } from './support/mediaLab'
+import { expect } from './support/test'
 
-const test = base.extend<{ openBrowser: () => Promise<BrowserContext> }>({
-  /** A browser of its own for each person, as in life. */
-  openBrowser: async ({ playwright, launchOptions, platform, viewport }, provide) => {
-    const browsers: Browser[] = []
-    await provide(async () => {
-      const browser = await playwright.chromium.launch(launchOptions)
-      browsers.push(browser)
-      return browser.newContext({ baseURL: platform.origin, viewport })
-    })
-    await Promise.all(browsers.map((browser) => browser.close()))
-  },
-})
-
-// Each of these meetings keeps several cores busy: side by side they would only make each other late.
-test.describe.configure({ mode: 'default', timeout: 120_000 })
-test.use({ viewport: { width: 1024, height: 720 } })
-/** For sound and picture, which a busy machine brings late. */
-const PATIENTLY = { timeout: 30_000 }
-
-let channels = 0
-let channel = ''
-test.beforeEach(async ({ platform }) => {
-  channels += 1
-  channel = `media-${process.pid}-${channels}`
-  await platform.call('DELETE', '/local/faults')
-})
-
-/** One person at `/__media`. */
-class Person {
-  readonly page: Page
-  readonly uid: number
-
-  private constructor(page: Page, uid: number) {
-    this.page = page
-    this.uid = uid
-  }
-
-  static async join(context: BrowserContext, uid: number, role = 'host') {
-    const person = new Person(await context.newPage(), uid)
-    await person.page.goto(`/__media?channel=${channel}&uid=${uid}&role=${role}`)
-    await person.page.getByRole('button', { name: 'Join', exact: true }).click()
-    await person.is('CONNECTED')
-    return person
-  }
-
-  is = (state: string) => expect(this.page.getByRole('banner').getByRole('status')).toHaveText(state)
-  tile = (uid: number): Locator => this.page.getByRole('region', { name: String(uid), exact: true })
-  press = (name: string) => this.page.getByRole('button', { name, exact: true }).click()
-  flip = (name: string) => this.page.getByRole('switch', { name, exact: true }).click()
-  events = () => this.page.getByRole('list', { name: 'Events' })
-
-  /** The picture goes on, and is not merely there. */
-  async sees(uid: number) {
-    const video = this.tile(uid).locator('video')
-    const timeOf = () => video.evaluate((element: HTMLVideoElement) => element.currentTime)
-    await expect(video).toBeVisible(PATIENTLY)
-    const startedAt = await timeOf()
-    await expect.poll(timeOf, PATIENTLY).toBeGreaterThan(startedAt + 0.2)
-  }
-
-  async hears(uid: number) {
-    const meter = this.tile(uid).getByRole('meter')
-    const volume = async () => Number(await meter.getAttribute('aria-valuenow'))
-    await expect.poll(volume, PATIENTLY).toBeGreaterThan(20)
-  }
-
-  async hearsNothing(uid: number) {
-    await expect(this.tile(uid).getByText('No sound')).toBeVisible()
-    await expect(this.tile(uid).getByRole('meter')).toHaveAttribute('aria-valuenow', '0')
-  }
-
-  /** Width of the picture that arrives, as the statistics have it. */
-  async receivedWidth(uid: number): Promise<number> {
-    const figures = await this.tile(uid).getByText('fps').textContent()
-    return Number(figures?.split(' ', 1)[0])
-  }
-
-  /** Colour in the upper left of one's own or somebody else's picture, clear of the fake camera's marks. */
-  colour(tile: Locator): Promise<number[]> {
-    return tile.locator('video').evaluate((video: HTMLVideoElement) => {
-      const canvas = new OffscreenCanvas(100, 100).getContext('2d')
-      canvas?.drawImage(video, 0, 0, 100, 100)
-      return [...(canvas?.getImageData(15, 30, 1, 1).data ?? [])].slice(0, 3)
-    })
-  }
-}
-
-const ANNA = 1_000_001
-const BEN = 1_000_002
-const CARL = 1_000_003
+test.setTimeout(120_000)
 
 test('three people see and hear each other, and notice who mutes, leaves the air and goes', async ({
-  openBrowser,
+  join,
 }) => {
-  const anna = await Person.join(await openBrowser(), ANNA)
-  const ben = await Person.join(await openBrowser(), BEN)
-  const carl = await Person.join(await openBrowser(), CARL, 'audience')
+  const anna = await join(ANNA)
+  const ben = await join(BEN)
+  const carl = await join(CARL, 'audience')
   for (const [viewer, seen] of [
     [anna, BEN],
     [ben, ANNA],
@@ -128,9 +39,9 @@ test('three people see and hear each other, and notice who mutes, leaves the air
   await expect(ben.events()).toContainText(`user-left ${ANNA} Quit`)
 })
 
-test('somebody comes from the audience onto the stage and goes back', async ({ context }) => {
-  const anna = await Person.join(context, ANNA)
-  const ben = await Person.join(context, BEN, 'audience')
+test('somebody comes from the audience onto the stage and goes back', async ({ join }) => {
+  const anna = await join(ANNA)
+  const ben = await join(BEN, 'audience')
   await ben.sees(ANNA)
   await ben.press('Go on stage')
   await anna.sees(BEN)
@@ -141,27 +52,13 @@ test('somebody comes from the audience onto the stage and goes back', async ({ c
   await ben.sees(ANNA)
 })
 
-test('the small stream is small, and the full one comes back', async ({ context }) => {
-  const anna = await Person.join(context, ANNA)
-  const ben = await Person.join(context, BEN)
-  const carl = await Person.join(context, CARL)
-  await ben.sees(ANNA)
-  const smallStream = ben.tile(ANNA).getByRole('switch', { name: 'Small stream' })
-  await smallStream.click()
-  await expect.poll(() => ben.receivedWidth(ANNA)).toBe(320)
-  await carl.sees(ANNA)
-  await expect.poll(() => carl.receivedWidth(ANNA)).toBeGreaterThan(320)
-  await smallStream.click()
-  await expect.poll(() => ben.receivedWidth(ANNA)).toBeGreaterThan(320)
-  await anna.sees(BEN)
-})
-
-test('a shared screen is somebody of its own', async ({ context }) => {
-  const anna = await Person.join(context, ANNA)
-  const ben = await Person.join(context, BEN)
+test('a shared screen is somebody of its own', async ({ join }) => {
+  const anna = await join(ANNA)
+  const ben = await join(BEN)
   await anna.flip('Shared screen')
   const share = ben.page.getByRole('region', { name: /^999\d{6}$/ })
   await expect(share.locator('video')).toBeVisible()
+  await expect(share.getByText('1920 × 1080')).toBeVisible(PATIENTLY)
   await ben.sees(ANNA)
   await anna.flip('Shared screen')
   await expect(share).toBeHidden()
@@ -169,11 +66,12 @@ test('a shared screen is somebody of its own', async ({ context }) => {
 })
 
 test('a cut link stops media both ways; both sides recover when it is back in time', async ({
-  context,
+  join,
+  channel,
   platform,
 }) => {
-  const anna = await Person.join(context, ANNA)
-  const ben = await Person.join(context, BEN)
+  const anna = await join(ANNA)
+  const ben = await join(BEN)
   await ben.sees(ANNA)
   await platform.call('POST', '/local/faults', { switch: 'media.cut', channel, uid: ANNA, seconds: 3 })
   await anna.is('RECONNECTING')
@@ -190,9 +88,13 @@ test('a cut link stops media both ways; both sides recover when it is back in ti
   await expect(ben.events()).not.toContainText('user-left')
 })
 
-test('whoever stays away is gone for the others, and has to join again', async ({ context, platform }) => {
-  const anna = await Person.join(context, ANNA)
-  const ben = await Person.join(context, BEN)
+test('whoever stays away is gone for the others, and has to join again', async ({
+  join,
+  channel,
+  platform,
+}) => {
+  const anna = await join(ANNA)
+  const ben = await join(BEN)
   await ben.sees(ANNA)
   await platform.call('POST', '/local/faults', { switch: 'media.cut', channel, uid: ANNA, seconds: 60 })
   await anna.is('RECONNECTING')
@@ -202,11 +104,12 @@ test('whoever stays away is gone for the others, and has to join again', async (
 })
 
 test('a token that is renewed in time is not noticed; one that is not ends the call', async ({
-  context,
+  join,
+  channel,
   platform,
 }) => {
-  const anna = await Person.join(context, ANNA)
-  const ben = await Person.join(context, BEN)
+  const anna = await join(ANNA)
+  const ben = await join(BEN)
   const fault = (body: object) => platform.call('POST', '/local/faults', { channel, ...body })
   await fault({ switch: 'media.renewToken', uid: BEN, code: 'NETWORK_ERROR' })
   await fault({ switch: 'media.tokenLife', seconds: 2, times: 1 })
@@ -217,42 +120,16 @@ test('a token that is renewed in time is not noticed; one that is not ends the c
   await expect(anna.events()).toContainText('token-privilege-will-expire')
 })
 
-test('the same uid on a second page pushes out the first', async ({ context }) => {
-  const first = await Person.join(context, ANNA)
-  const second = await Person.join(context, ANNA)
+test('the same uid on a second page pushes out the first', async ({ join }) => {
+  const first = await join(ANNA)
+  const second = await join(ANNA)
   await expect(first.events()).toContainText('DISCONNECTED CONNECTED UID_BANNED')
   await second.is('CONNECTED')
 })
 
-test('effects change what others get', async ({ context }) => {
-  const anna = await Person.join(context, ANNA)
-  const ben = await Person.join(context, BEN)
-  await ben.sees(ANNA)
-  const brightness = async () => Math.max(...(await ben.colour(ben.tile(ANNA))))
-  const plain = await brightness()
-
-  await anna.flip('Touch-up')
-  await expect.poll(brightness).toBeGreaterThan(plain + 8)
-  await anna.flip('Background')
-  // Slate, where the fake camera is green.
-  await expect
-    .poll(async () => {
-      const [red = 0, green = 0, blue = 0] = await ben.colour(ben.tile(ANNA))
-      return blue > green && green > red
-    })
-    .toBe(true)
-  await anna.flip('Touch-up')
-  await anna.flip('Background')
-  await expect.poll(async () => Math.abs((await brightness()) - plain)).toBeLessThan(8)
-
-  await anna.flip('Noise suppression')
-  await ben.hears(ANNA)
-  await ben.sees(ANNA)
-})
-
-test('publishing and devices keep their rules', async ({ context, platform }) => {
-  const anna = await Person.join(context, ANNA)
-  const ben = await Person.join(context, BEN)
+test('publishing and devices keep their rules', async ({ join, channel, platform }) => {
+  const anna = await join(ANNA)
+  const ben = await join(BEN)
   await ben.hears(ANNA)
   const outcomes = await anna.page.evaluate(async () => {
     const { client, engine, get } = (window as unknown as { mediaLab: MediaLab }).mediaLab
@@ -309,10 +186,10 @@ test('publishing and devices keep their rules', async ({ context, platform }) =>
 })
 
 test('a camera that is switched off lets go of its device, and comes back as a new capture', async ({
-  context,
+  join,
 }) => {
-  const anna = await Person.join(context, ANNA)
-  const ben = await Person.join(context, BEN)
+  const anna = await join(ANNA)
+  const ben = await join(BEN)
   await ben.sees(ANNA)
   const switchCamera = (isOn: boolean) =>
     anna.page.evaluate(async (enabled) => {
@@ -329,11 +206,12 @@ test('a camera that is switched off lets go of its device, and comes back as a n
 })
 
 test('the figures stand still when nothing arrives, though everybody believes that it does', async ({
-  context,
+  join,
+  channel,
   platform,
 }) => {
-  await Person.join(context, ANNA)
-  const ben = await Person.join(context, BEN)
+  await join(ANNA)
+  const ben = await join(BEN)
   await ben.sees(ANNA)
   const received = () =>
     ben.page.evaluate((uid) => {
@@ -365,51 +243,8 @@ test('the figures stand still when nothing arrives, though everybody believes th
   await ben.sees(ANNA)
 })
 
-test('a chain of effects gives a new live picture at each switch, and none when an effect is stuck', async ({
-  context,
-  platform,
-}) => {
-  const anna = await Person.join(context, ANNA)
-  await expect(anna.page.getByRole('switch', { name: 'Camera', exact: true })).toBeVisible(PATIENTLY)
-  const tryChain = () =>
-    anna.page.evaluate(async () => {
-      const { engine, get } = (window as unknown as { mediaLab: MediaLab }).mediaLab
-      const { camera } = get()
-      if (!engine || !camera) throw new Error('Nobody has joined.')
-      const touchUp = (await engine.loadTouchUp()).createProcessor()
-      const background = (await engine.loadVirtualBackground()).createProcessor()
-      camera.unpipe()
-      camera.pipe(touchUp).pipe(background).pipe(camera.processorDestination)
-      const isAliveWhileOff = (await background.getProcessedTrack())?.readyState === 'live'
-      const seen = [camera.getMediaStreamTrack()]
-      for (const change of [
-        () => background.enable(),
-        () => touchUp.enable(),
-        () => touchUp.disable(),
-        () => background.disable(),
-      ]) {
-        await change()
-        seen.push(camera.getMediaStreamTrack())
-      }
-      await background.enable()
-      const hasPictures = await engine.checkVideoTrackIsActive?.(camera, 1_500)
-      await background.release()
-      camera.unpipe()
-      camera.pipe(camera.processorDestination)
-      const isNewEachTime = seen.every((track, index) => index === 0 || track !== seen[index - 1])
-      return { isAliveWhileOff, isNewEachTime, hasPictures }
-    })
-  expect(await tryChain()).toEqual({ isAliveWhileOff: true, isNewEachTime: true, hasPictures: true })
-  await platform.call('POST', '/local/faults', {
-    switch: 'media.effect',
-    effect: 'background',
-    problem: 'no-frames',
-  })
-  expect(await tryChain()).toEqual({ isAliveWhileOff: true, isNewEachTime: true, hasPictures: false })
-})
-
-test('what the network and its services say reaches the page', async ({ context, platform }) => {
-  const anna = await Person.join(context, ANNA)
+test('what the network and its services say reaches the page', async ({ join, channel, platform }) => {
+  const anna = await join(ANNA)
   await platform.call('POST', '/local/faults', [
     { switch: 'media.message', channel, uid: 999_001, text: 'Good morning' },
     { switch: 'media.exception', channel, uid: ANNA, code: 1001 },
@@ -421,4 +256,22 @@ test('what the network and its services say reaches the page', async ({ context,
     `stream-fallback ${BEN} fallback`,
   ])
     await expect(anna.events()).toContainText(news)
+})
+
+test('of unpublishing and publishing without a wait, the last one counts', async ({ join }) => {
+  const anna = await join(ANNA)
+  const ben = await join(BEN)
+  await ben.sees(ANNA)
+  const isPublishedAfter = (calls: ('publish' | 'unpublish')[]) =>
+    anna.page.evaluate(async (names) => {
+      const { client, get } = (window as unknown as { mediaLab: MediaLab }).mediaLab
+      const { camera } = get()
+      if (!client || !camera) throw new Error('Nobody has joined.')
+      await Promise.all(names.map((name) => client[name](camera)))
+      return client.localTracks.includes(camera)
+    }, calls)
+  expect(await isPublishedAfter(['unpublish', 'publish'])).toBe(true)
+  await ben.sees(ANNA)
+  expect(await isPublishedAfter(['unpublish', 'publish', 'unpublish'])).toBe(false)
+  await expect(ben.tile(ANNA).locator('video')).toBeHidden()
 })

@@ -1,13 +1,9 @@
-import type { Browser, Page } from '@playwright/test'
-import type { Platform } from './support/platform'
-import { expect, signInBrowser, test } from './support/test'
+import type { Page } from '@playwright/test'
+import { expect, type Person, test } from './support/test'
 
 const AWAY_MS = 20_000
 
-async function enterRoom(browser: Browser, platform: Platform, name: string, isHost = false): Promise<Page> {
-  const context = await browser.newContext({ baseURL: platform.origin })
-  if (isHost) await signInBrowser(context, platform)
-  const page = await context.newPage()
+async function enterRoom({ page, name }: Person): Promise<Page> {
   await page.goto(`/__room?name=${name}`)
   await page.getByRole('textbox', { name: 'Your name' }).fill(name)
   await page.getByRole('button', { name: 'Enter' }).click()
@@ -35,13 +31,13 @@ async function expectInStep(pages: readonly Page[], said: readonly string[]) {
 }
 
 test('three people stay in one room over lost links, closed connections and a new start of the server', async ({
-  browser,
+  person,
   platform,
 }) => {
   test.setTimeout(150_000)
-  const hana = await enterRoom(browser, platform, 'Hana', true)
-  const ben = await enterRoom(browser, platform, 'Ben')
-  const cleo = await enterRoom(browser, platform, 'Cleo')
+  const hana = await enterRoom(await person('Hana', { signedIn: true }))
+  const ben = await enterRoom(await person('Ben'))
+  const cleo = await enterRoom(await person('Cleo'))
   const pages = [hana, ben, cleo]
   let loads = 0
   for (const page of pages) page.on('load', () => (loads += 1))
@@ -85,5 +81,4 @@ test('three people stay in one room over lost links, closed connections and a ne
     for (const page of [hana, ben]) await expect(people(page)).toHaveCount(2)
   })
   expect(loads).toBe(0)
-  for (const page of pages) await page.context().close()
 })

@@ -5,7 +5,7 @@ import { HOST, type Platform } from './support/platform'
 import { scanQrCode } from './support/scanQrCode'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' }, contextOptions: { reducedMotion: 'reduce' } })
+test.use({ platformOptions: { seed: 'checks' } })
 test.setTimeout(90_000)
 
 const HOUR_MS = 3_600_000
@@ -14,11 +14,7 @@ const TESS_PHONE = '+12015550123'
 
 const moveClock = (platform: Platform, aheadMs: number) => platform.call('POST', '/local/clock', { aheadMs })
 
-test.beforeEach(async ({ platform }) => {
-  await platform.call('DELETE', '/local/faults')
-  await platform.call('POST', '/local/reset')
-  await moveClock(platform, 0)
-})
+test.beforeEach(({ platform }) => platform.reset())
 
 /** Signs in with the password; the second factor comes after it. */
 async function signIn(page: Page, name: string) {
@@ -72,6 +68,7 @@ test('an authenticator app is set up by its QR code, and asked for at the next s
   await press(page, /Use an authenticator app/)
   const address = new URL(await scanQrCode(page.getByRole('img', { name: 'Authenticator setup QR code' })))
   expect(address.protocol + address.host).toBe('otpauth:totp')
+  await expect(page.getByRole('button', { name: 'Verify and continue' })).toBeInViewport({ ratio: 1 })
   const key = address.searchParams.get('secret') ?? ''
   await expect(page.getByText(key.match(/.{4}/g)!.join(' '))).toBeVisible()
 

@@ -1,4 +1,4 @@
-import { expect, signInBrowser, test } from './support/test'
+import { expect, test } from './support/test'
 
 test('a page for members leads to the sign-in, and remembers where somebody wanted to go', async ({
   page,
@@ -8,9 +8,8 @@ test('a page for members leads to the sign-in, and remembers where somebody want
   expect(new URL(page.url()).searchParams.get('returnTo')).toBe('/Dashboard?tab=elements#x')
 })
 
-test('a session outlives a reload, and a second tab follows a sign-out', async ({ context, platform }) => {
-  const token = await signInBrowser(context, platform)
-  const first = await context.newPage()
+test('a session outlives a reload, and a second tab follows a sign-out', async ({ person, platform }) => {
+  const { page: first, context, token } = await person('Hana', { signedIn: true })
   await first.goto('/Dashboard')
   await expect(first).toHaveURL(/\/Dashboard$/)
   await first.reload()
@@ -30,9 +29,8 @@ test('a session outlives a reload, and a second tab follows a sign-out', async (
   }
 })
 
-test('a token that was revoked ends the session once', async ({ context, platform }) => {
-  const token = await signInBrowser(context, platform)
-  const page = await context.newPage()
+test('a token that was revoked ends the session once', async ({ person, platform }) => {
+  const { page, token } = await person('Hana', { signedIn: true })
   await page.goto('/Dashboard')
   await expect(page).toHaveURL(/\/Dashboard$/)
   // A request that is still on its way would hear of it before the reload does.

@@ -15,7 +15,7 @@ async function fillPasswordAndConsent(page: Page) {
 
 test('where sign-up is open, a new host comes in; the second time they are sent to the sign-in', async ({
   page,
-  browser,
+  person,
   baseURL,
 }) => {
   const signUp = async (visitor: Page) => {
@@ -28,7 +28,7 @@ test('where sign-up is open, a new host comes in; the second time they are sent 
   await signUp(page)
   await expect(page).toHaveURL('/Members')
 
-  const stranger = await (await browser.newContext({ baseURL })).newPage()
+  const { page: stranger } = await person('Grace')
   await signUp(stranger)
   await expect(stranger.getByRole('heading', { name: 'You already have an account' })).toBeVisible()
   await stranger.getByRole('link', { name: 'Go to Sign In' }).click()
@@ -36,7 +36,6 @@ test('where sign-up is open, a new host comes in; the second time they are sent 
   await stranger.getByLabel('Password', { exact: true }).fill(PASSWORD)
   await stranger.getByRole('button', { name: 'Sign In' }).click()
   await expect(stranger).toHaveURL(`${baseURL}/Members`)
-  await stranger.context().close()
 })
 
 test('an invited person without an account makes one on the way into the team', async ({

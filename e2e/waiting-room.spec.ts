@@ -1,6 +1,5 @@
-import type { Browser, Page } from '@playwright/test'
-import type { Platform } from './support/platform'
-import { expect, signInBrowser, test } from './support/test'
+import type { Page } from '@playwright/test'
+import { expect, type Person, test } from './support/test'
 
 // Tests of one file share a platform, and there is one room with a waiting room.
 test.describe.configure({ mode: 'serial', timeout: 150_000 })
@@ -14,10 +13,7 @@ async function knock(page: Page, name: string) {
   await page.getByRole('button', { name: 'Enter' }).click()
 }
 
-async function hostEnters(browser: Browser, platform: Platform) {
-  const context = await browser.newContext({ baseURL: platform.origin })
-  await signInBrowser(context, platform)
-  const host = await context.newPage()
+async function hostEnters({ page: host }: Person) {
   await knock(host, 'Hana')
   await expect(host.getByText('In the room', { exact: true })).toBeVisible()
   return host
@@ -33,10 +29,10 @@ async function answer(host: Page, name: string, words: string) {
   await host.keyboard.press('Enter')
 }
 
-test.beforeEach(({ platform }) => platform.call('POST', '/local/reset'))
+test.beforeEach(({ platform }) => platform.reset())
 
 test('a guest comes early, talks with the host through two restarts, and is let in', async ({
-  browser,
+  person,
   page: guest,
   platform,
 }) => {
@@ -45,7 +41,7 @@ test('a guest comes early, talks with the host through two restarts, and is let 
   guest.on('load', () => (loads += 1))
   await expect(guest.getByText("The host hasn't started this session yet")).toBeVisible()
 
-  const host = await hostEnters(browser, platform)
+  const host = await hostEnters(await person('Hana', { signedIn: true }))
   await expect(guest.getByText('The host will let you in soon')).toBeVisible({ timeout: 20_000 })
   await composerOf(guest).fill('I may be early')
   await guest.keyboard.press('Enter')
@@ -74,11 +70,10 @@ test('a guest comes early, talks with the host through two restarts, and is let 
   await expect(waitingList(host).getByText('Nobody waits.')).toBeVisible()
   await expect(host.getByRole('region', { name: 'People' }).getByRole('listitem')).toHaveCount(2)
   expect(loads).toBe(0)
-  await host.context().close()
 })
 
-test('a refused guest reads why, and may ask again', async ({ browser, page: guest, platform }) => {
-  const host = await hostEnters(browser, platform)
+test('a refused guest reads why, and may ask again', async ({ person, page: guest, platform }) => {
+  const host = await hostEnters(await person('Hana', { signedIn: true }))
   await knock(guest, 'Pia')
   await expect(guest.getByText('The host will let you in soon')).toBeVisible()
 
@@ -97,5 +92,4 @@ test('a refused guest reads why, and may ask again', async ({ browser, page: gue
   await expect(composerOf(guest)).toHaveValue('Please!')
   await host.getByRole('button', { name: 'Admit Pia' }).click()
   await expect(guest.getByText('In the room', { exact: true })).toBeVisible()
-  await host.context().close()
 })

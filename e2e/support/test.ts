@@ -89,7 +89,7 @@ export { expect } from '@playwright/test'
 export type { Person }
 
 /** Puts a signed-in session into a browser before its first page opens. */
-export async function signInBrowser(context: BrowserContext, platform: Platform, email?: string) {
+async function signInBrowser(context: BrowserContext, platform: Platform, email?: string) {
   const { token, user } = await platform.signIn(email)
   await context.addInitScript(
     ([sessionToken, sessionUser, origin]) => {
