@@ -1,7 +1,10 @@
 import type { MediaUid } from '@protocol/mediaUids'
+import type { BackgroundChoice } from '@/components/backgrounds/backgroundChoice'
 import type { ClientRole } from '@/realtime/media/MediaClient'
 import type { MediaSeatAnswer } from '@/realtime/room/client/actions/RoomActions'
 import type { ParticipantMap } from '@/realtime/room/records/participants/MeetingParticipant'
+import type { CaptionDraft } from '@/realtime/speech/CaptionMessage'
+import type { TranscriptSink } from '../transcript/TranscriptAdmission'
 
 /** Somebody whom the room expects in the media channel. The room's participant records fit. */
 export interface MediaPresence {
@@ -34,6 +37,8 @@ export interface RealtimeSessionOptions {
   /** The choices of the prejoin screen; followed until the first join begins. Default on. */
   initialMicOn?: boolean
   initialCameraOn?: boolean
+  /** The camera's background. No camera is sent until it is `ready`; a new `revision` tries a failed one again. */
+  background?: { choice: BackgroundChoice | null; ready: boolean; revision: number } | null
   /** Whether the page may open a microphone at all. Default true. */
   microphoneAllowed?: boolean
   /** The user muted everybody's sound. It is still received. */
@@ -57,4 +62,9 @@ export interface RealtimeSessionOptions {
   runsRoom?: boolean
   /** Remote people who get no tile for now, by uid; their media is still received. */
   heldBackTiles?: 'all' | ReadonlySet<string> | null
+
+  /** Gets every piece of recognised speech at once, drafts too. */
+  onCaptionDraft?: ((draft: CaptionDraft) => void) | null
+  /** Gets each finished sentence, and stores it. */
+  onTranscript?: TranscriptSink | null
 }

@@ -44,6 +44,7 @@ export const holdPrejoinCameraTrack = camera.hold
 export const peekPrejoinCameraTrack = camera.peek
 
 export const releasePrejoinCamera = camera.release
+export const releasePrejoinMicrophone = microphone.release
 
 /** Hands over the held camera, once; null when there is none, it has ended, or another camera is wanted. */
 export function takePrejoinCameraTrack(deviceId?: string | null): MediaStreamTrack | null {

@@ -11,7 +11,10 @@ export async function resetCameraZoom(track: MediaStreamTrack | null | undefined
       ...(zoom ? { zoom: 1 } : {}),
       ...(torch ? { torch: false } : {}),
     } as MediaTrackConstraintSet
-    await Promise.race([track.applyConstraints({ advanced: [reset] }), wait(ZOOM_RESET_TIMEOUT_MS)])
+    await Promise.race([
+      track.applyConstraints({ ...track.getConstraints(), advanced: [reset] }),
+      wait(ZOOM_RESET_TIMEOUT_MS),
+    ])
   } catch {
     // Not every browser tells what a camera can do.
   }

@@ -1,0 +1,57 @@
+import { createStillWanted } from '@/lib/async/stillWanted'
+import { releasePrejoinMicrophone } from '@/realtime/local-media/devices/prejoinHandOff'
+import { cleanupAiDenoiserGlobals } from '@/realtime/local-media/microphone/denoiser/aiDenoiser'
+import { Camera } from '../camera/Camera'
+import type { Engine } from '../core/Engine'
+import { followInterruptions } from '../interruptions/followInterruptions'
+import { followAudioSettings } from '../microphone/followAudioSettings'
+import { Microphone } from '../microphone/Microphone'
+import { watchSilence } from '../microphone/watchSilence'
+import { CaptureIssues } from './CaptureIssues'
+
+/** An engine with its two devices, for the modules that look after both. */
+export interface Devices {
+  engine: Engine
+  microphone: Microphone
+  camera: Camera
+}
+
+/** Gives an engine its microphone and camera, with everything that keeps them working while it is joined. */
+export function installDevices(engine: Engine): void {
+  const issues = new CaptureIssues(engine)
+  const microphone = (engine.microphone = new Microphone(engine, issues))
+  const camera = (engine.camera = new Camera(engine, issues))
+  const stays = createStillWanted()
+  let stay: AbortSignal | null = null
+
+  engine.state.subscribe(() => {
+    const { joined } = engine.state.get()
+    if (joined === (stay !== null)) return
+    stay = joined ? stays.begin() : null
+    if (!stay) return stays.end()
+    if (!microphone.isWanted()) releasePrejoinMicrophone()
+    followAudioSettings(microphone, stay)
+    watchSilence(engine, microphone, stay)
+    followInterruptions({ engine, microphone, camera }, stay)
+  })
+
+  // Whoever may no longer send goes off the air, whatever else succeeds or fails.
+  engine.inputs.subscribe(() => {
+    const hasMicrophone = microphone.isWanted() || microphone.slot.track !== null || microphone.isBusy()
+    if (hasMicrophone && !microphone.isAllowed) void microphone.turnOff({ keepCapture: false })
+    if (camera.isWanted() && engine.isAudience()) camera.turnOff()
+  })
+
+  engine.events.teardown.subscribe(() => {
+    stays.end()
+    microphone.opener.cancel()
+    if (camera.isBusy()) camera.release()
+  })
+
+  engine.events.sessionEnded.subscribe(() => {
+    microphone.release()
+    camera.release()
+    engine.state.patch({ micTrackDied: false, micPermissionDenied: false, micPermissionDeniedDeviceId: null })
+    if (engine.media && engine.inputs.get().ownsPage) cleanupAiDenoiserGlobals(engine.media)
+  })
+}

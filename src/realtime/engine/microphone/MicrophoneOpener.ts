@@ -1,0 +1,204 @@
+import { createStillWanted } from '@/lib/async/stillWanted'
+import { text } from '@/lib/language/text'
+import { logger } from '@/lib/logging/logger'
+import {
+  isFirefoxDesktop,
+  isMobileOrTabletBrowser,
+  isMobileRuntime,
+  isNativeApp,
+} from '@/lib/platform/device'
+import { showToast } from '@/lib/toasts/showToast'
+import { readTabDevices } from '@/realtime/local-media/devices/memory/deviceMemory'
+import { releasePrejoinMicrophone } from '@/realtime/local-media/devices/prejoinHandOff'
+import { captureError } from '@/realtime/local-media/publishing/boundedCapture'
+import { describeDeviceError } from '@/realtime/local-media/publishing/deviceErrors'
+import { setTrackMutedSafely } from '@/realtime/local-media/publishing/setTrackMutedSafely'
+import { getTrackDeviceId } from '@/realtime/local-media/surfaces/trackTools'
+import type { MediaEngine } from '@/realtime/media/MediaEngine'
+import {
+  errorMessageOf,
+  hasErrorName,
+  isConnectionStateError,
+  isDeviceNotFoundError,
+  isPermissionDeniedError,
+} from '@/realtime/media/mediaErrors'
+import type { LocalAudioTrack } from '@/realtime/media/tracks'
+import type { Engine } from '../core/Engine'
+import type { CaptureIssues } from '../devices/CaptureIssues'
+import { canSend, isCleanupPending } from '../devices/TrackSlot'
+import { captureMicrophoneTrack, captureMicrophoneWithRecoveryTimeout } from './captureMicrophoneTrack'
+import type { Microphone } from './Microphone'
+import { noteMicrophoneSwitchFailure, rememberMicrophoneDevice } from './microphoneMemory'
+
+const MUTE_UNSAFE = 'MIC_RECOVERY_MUTE_UNSAFE'
+
+/** Why a microphone is opened, with the label of its publish and the session's error when it fails. */
+const CAUSES = {
+  join: { label: 'join', error: null },
+  unmute: {
+    label: 'mic-enable',
+    error: text('Microphone access denied or unavailable. Check browser permissions.'),
+  },
+  switch: {
+    label: 'mic-switch',
+    error: text('Could not switch microphone. The device may be unavailable or in use.'),
+  },
+  refresh: {
+    label: 'audio-processing-refresh',
+    error: text('Could not refresh microphone audio. Please try switching microphones or rejoining.'),
+  },
+  recovery: { label: 'mic-died-reacquire', error: null },
+}
+
+export interface Opening {
+  cause: keyof typeof CAUSES
+  /** The preferred microphone when absent. */
+  deviceId?: string | null
+}
+
+/** Browsers of phones show a microphone as in use while it is muted, and open none while the page is hidden. */
+export const isPhoneBrowser = (): boolean => isMobileOrTabletBrowser() && !isNativeApp()
+
+/** Opens microphones one at a time. Of the requests that have to wait, one is kept, and a chosen device wins. */
+export class MicrophoneOpener {
+  readonly #engine: Engine
+  readonly #microphone: Microphone
+  readonly #issues: CaptureIssues
+  readonly #work = createStillWanted()
+  #running: { opening: Opening; signal: AbortSignal; done: Promise<unknown> } | null = null
+  #waiting: Opening | null = null
+
+  constructor(engine: Engine, microphone: Microphone, issues: CaptureIssues) {
+    this.#engine = engine
+    this.#microphone = microphone
+    this.#issues = issues
+  }
+
+  get running(): Opening | null {
+    return this.#running && !this.#running.signal.aborted ? this.#running.opening : null
+  }
+
+  get hasWaiting(): boolean {
+    return this.#waiting !== null
+  }
+
+  /** Settles when the microphone was opened, has failed, or has to wait for the connection or an interruption. */
+  async request(opening: Opening): Promise<void> {
+    if (opening.cause === 'switch' || this.#waiting?.cause !== 'switch') this.#waiting = opening
+    await this.runWaiting()
+  }
+
+  async runWaiting(): Promise<void> {
+    while (this.#running) await this.#running.done
+    const opening = this.#waiting
+    const { media } = this.#engine
+    const isHeldBack = this.#microphone.isInterrupted || (isPhoneBrowser() && document.hidden)
+    if (!opening || !media || isHeldBack || !canSend(this.#engine)) return
+    this.#waiting = null
+    const signal = this.#work.begin()
+    // A turn later, so that whoever hears of its first step finds it running.
+    const done = Promise.resolve()
+      .then(() => this.#open(media, opening, signal))
+      .catch((error: unknown) => !signal.aborted && this.#fail(opening, error))
+      .finally(() => (this.#running = null))
+    this.#running = { opening, signal, done }
+    this.#microphone.show()
+    await done
+    await this.#microphone.applyWish()
+  }
+
+  /** Drops what runs and what waits. */
+  cancel(): void {
+    this.#waiting = null
+    this.#work.end()
+  }
+
+  /** Stops what runs, to do it again later. */
+  postpone(): void {
+    this.#waiting ??= this.running
+    this.#work.end()
+  }
+
+  async #open(media: MediaEngine, opening: Opening, signal: AbortSignal) {
+    signal.throwIfAborted()
+    const { cause } = opening
+    const { slot } = this.#microphone
+    const deviceId = opening.deviceId || readTabDevices().microphone || null
+    // Two captures of one device share its processing, and phones and Firefox open one microphone at a time.
+    if (cause !== 'switch' || isMobileRuntime() || isFirefoxDesktop()) await slot.clear()
+    const capture = cause === 'recovery' ? captureMicrophoneWithRecoveryTimeout : captureMicrophoneTrack
+    const { track, usedFallback } = await capture(media, deviceId, signal).finally(releasePrejoinMicrophone)
+    await slot.replace(track, CAUSES[cause].label, signal, () => this.#muteUnlessWanted(track))
+    // A fresh microphone settles whatever waited for one.
+    if (!this.#waiting?.deviceId) this.#waiting = null
+
+    const liveId = getTrackDeviceId(track) ?? (usedFallback ? null : deviceId)
+    const deliberate = cause === 'switch' && !usedFallback
+    if (!this.#waiting) rememberMicrophoneDevice(liveId, { deliberate })
+    if (usedFallback || cause !== 'refresh')
+      this.#issues.set('microphone', usedFallback ? 'fallback' : null, deviceId)
+    this.#engine.state.patch({
+      micTrackDied: false,
+      micRestoring: false,
+      micPermissionDenied: false,
+      micPermissionDeniedDeviceId: null,
+      micRecoveryProven: !this.#microphone.silence.isOpen,
+      ...(CAUSES[cause].error && { error: null }),
+    })
+  }
+
+  async #muteUnlessWanted(track: LocalAudioTrack) {
+    if (this.#microphone.isWanted() || (await setTrackMutedSafely(track, true, null, { wait: false }))) return
+    throw captureError(MUTE_UNSAFE, 'Microphone could not be muted safely before recovery publish.', 'Error')
+  }
+
+  #fail(opening: Opening, error: unknown) {
+    const { cause } = opening
+    const microphone = this.#microphone
+    const isRefused = isPermissionDeniedError(error)
+    logger.warn(`[Agora] Microphone unavailable (${CAUSES[cause].label}):`, errorMessageOf(error))
+    if (
+      !isRefused &&
+      (isCleanupPending(error) || isConnectionStateError(error) || !this.#engine.isConnected())
+    ) {
+      this.#waiting ??= opening
+      this.#engine.state.patch({ micRestoring: microphone.isWanted() && !microphone.slot.track })
+      return
+    }
+    this.#report(opening, error)
+    if (microphone.slot.track) return
+    // The old microphone was given up for one that did not come.
+    if ((cause === 'switch' || cause === 'refresh') && !isRefused) return void microphone.recover()
+    this.#engine.state.patch({ micRestoring: false })
+    const isSilent = cause === 'recovery' && microphone.silence.isOpen
+    if (isSilent) microphone.silence.fail()
+    if (!isSilent || isRefused || microphone.silence.isExhausted) microphone.giveUp()
+  }
+
+  #report(opening: Opening, error: unknown) {
+    const { cause } = opening
+    const { state } = this.#engine
+    const { track } = this.#microphone.slot
+    const switchedTo = cause === 'switch' ? (opening.deviceId ?? null) : null
+    if (switchedTo)
+      noteMicrophoneSwitchFailure({ deviceId: switchedTo, liveDeviceId: getTrackDeviceId(track) })
+    if (CAUSES[cause].error) state.patch({ error: CAUSES[cause].error })
+    if (isPermissionDeniedError(error)) {
+      state.patch({ micPermissionDenied: true, micPermissionDeniedDeviceId: switchedTo })
+    } else if (isDeviceNotFoundError(error) || hasErrorName(error, [MUTE_UNSAFE])) {
+      const missingId = opening.deviceId || readTabDevices().microphone || null
+      this.#issues.set('microphone', track ? 'fallback' : 'unavailable', missingId)
+    } else if (cause !== 'recovery' && cause !== 'refresh') {
+      const { actions } = this.#microphone
+      const onRetry = () =>
+        void (switchedTo ? actions.changeMicrophone(switchedTo) : actions.toggleMute({ muted: false }))
+      showToast(
+        describeDeviceError(error, {
+          device: 'microphone',
+          action: switchedTo ? 'switch' : 'enable',
+          onRetry,
+        }),
+      )
+    }
+  }
+}

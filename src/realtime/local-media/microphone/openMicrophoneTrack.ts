@@ -1,0 +1,164 @@
+import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
+import { logger } from '@/lib/logging/logger'
+import { getAudioSessionInfo, setAudioSessionBluetoothMic } from '@/lib/platform/audioSession'
+import { isMobileRuntime } from '@/lib/platform/device'
+import type { MediaEngine, MicrophoneOptions } from '@/realtime/media/MediaEngine'
+import { errorMessageOf, isDeviceNotFoundError } from '@/realtime/media/mediaErrors'
+import type { LocalAudioTrack } from '@/realtime/media/tracks'
+import { audioInputsOf, type Devices, isPlaceholderId, isPseudoDeviceId } from '../devices/deviceEntries'
+import {
+  classifyAudioDeviceLabel,
+  isContinuityMicLabel,
+  isEarpieceMicLabel,
+  isSpeakerphoneDevice,
+} from '../devices/deviceLabels'
+import { listDevices } from '../devices/enumerateDevices'
+import { isAndroidApp, pickNonEarpieceMicrophone } from '../devices/microphoneChoice'
+import { captureEndedError, retryCaptureOnce } from '../publishing/boundedCapture'
+import { logMediaTrace } from '../surfaces/mediaTrace'
+import {
+  closeTrackQuietly,
+  getCaptureSettings,
+  getOriginMediaStreamTrack,
+  getTrackDeviceId,
+  isTrackLive,
+} from '../surfaces/trackTools'
+import {
+  type AudioProcessingSettings,
+  declaredSampleRate,
+  isBluetoothRoute,
+  type MicrophoneTrackConfig,
+  resolveBluetoothDenoiserBypass,
+  wantsNoiseSuppression,
+} from './audioProcessing'
+import { prepareAiDenoiserExtension } from './denoiser/aiDenoiser'
+
+const PREPARATION_TIMEOUT_MS = 3_000
+const CONTINUITY_SWITCH_TIMEOUT_MS = 3_000
+const BLUETOOTH_REOPEN_TIMEOUT_MS = 4_000
+
+export interface OpenedMicrophone {
+  track: LocalAudioTrack
+  /** The wanted microphone is gone, and this is the system's default. */
+  usedFallback: boolean
+  /** The caller attaches the AI denoiser. */
+  takesDenoiser: boolean
+}
+
+const labelOf = (track: LocalAudioTrack) => getOriginMediaStreamTrack(track)?.label ?? ''
+
+const listInputs = async (): Promise<Devices> => audioInputsOf(await listDevices().catch(() => []))
+
+/** Runs before every capture, because a microphone that is opened without the denoiser never gets it. */
+export async function prepareMicrophoneCapture(
+  media: MediaEngine,
+  settings: AudioProcessingSettings,
+): Promise<void> {
+  const preparing = Promise.all([
+    wantsNoiseSuppression(settings) && prepareAiDenoiserExtension(media),
+    setAudioSessionBluetoothMic(settings.bluetoothHeadsetMic !== false),
+  ])
+  await withDeadline(preparing, PREPARATION_TIMEOUT_MS)
+}
+
+const mayBeUnsuitable = (label: string) =>
+  isContinuityMicLabel(label) || (isAndroidApp() && isEarpieceMicLabel(label))
+
+/** The microphone to take in place of one that a nearby phone lends, or of an earpiece beside a speakerphone. */
+function findBetterMicrophone(label: string, inputs: Devices): string | undefined {
+  if (!mayBeUnsuitable(label) || (!isContinuityMicLabel(label) && !inputs.some(isSpeakerphoneDevice)))
+    return undefined
+  return (
+    pickNonEarpieceMicrophone(inputs, { preferSpeakerphoneOverEarpiece: isAndroidApp() })?.deviceId ||
+    undefined
+  )
+}
+
+async function avoidContinuityDefaultMicrophone(): Promise<string | undefined> {
+  const inputs = await listInputs()
+  return findBetterMicrophone(inputs.find(({ deviceId }) => isPseudoDeviceId(deviceId))?.label ?? '', inputs)
+}
+
+/** Opens a second microphone and closes the first. When that fails or is late, the first one stays. */
+async function reopen(
+  media: MediaEngine,
+  track: LocalAudioTrack,
+  options: MicrophoneOptions,
+  timeoutMs: number,
+) {
+  try {
+    const next = await withDeadline(media.createMicrophoneAudioTrack(options), timeoutMs, closeTrackQuietly)
+    if (next === TIMED_OUT) throw new Error('it timed out')
+    closeTrackQuietly(track)
+    return next
+  } catch (error) {
+    logger.warn('[Agora] Microphone could not be reopened; keeping original track:', errorMessageOf(error))
+    return track
+  }
+}
+
+/** Before the permission a page sees no labels, so the default can only be judged once it is open. */
+async function switchOffContinuityCapture(
+  media: MediaEngine,
+  track: LocalAudioTrack,
+  options: MicrophoneOptions,
+) {
+  const label = labelOf(track)
+  const microphoneId = mayBeUnsuitable(label) && findBetterMicrophone(label, await listInputs())
+  return microphoneId
+    ? reopen(media, track, { ...options, microphoneId }, CONTINUITY_SWITCH_TIMEOUT_MS)
+    : track
+}
+
+function reportCapture(track: LocalAudioTrack, route: string, options: MicrophoneOptions) {
+  const { sampleRate } = getCaptureSettings(getOriginMediaStreamTrack(track))
+  const declared = declaredSampleRate(options.encoderConfig)
+  logMediaTrace('mic-open-done', { route, sampleRate, ...options })
+  if (declared && sampleRate && declared !== sampleRate) {
+    logger.warn('[Agora] Mic sample-rate mismatch detected', { declared, sampleRate, route })
+  }
+  if (!isMobileRuntime() && !isBluetoothRoute(route)) return
+  logger.warn('[Agora] Mobile microphone capture', { route, sampleRate, ...options })
+  void getAudioSessionInfo().then(
+    (info) => info && logger.warn('[Agora] iOS audio session at mic capture', info),
+  )
+}
+
+/** Opens the wanted microphone, or a suitable default when none is wanted or the wanted one is gone. */
+export async function openMicrophoneTrack(
+  media: MediaEngine,
+  { preferAIDenoiser, ...options }: MicrophoneTrackConfig,
+  wantedId?: string | null,
+): Promise<OpenedMicrophone> {
+  logMediaTrace('mic-open-start', options)
+  const explicitId = wantedId && wantedId !== 'default' && !isPlaceholderId(wantedId) ? wantedId : undefined
+  const open = (microphoneId?: string) =>
+    retryCaptureOnce(() =>
+      media.createMicrophoneAudioTrack({ ...options, ...(microphoneId && { microphoneId }) }),
+    )
+
+  let microphoneId = explicitId ?? (await avoidContinuityDefaultMicrophone())
+  let track = await open(microphoneId).catch((error: unknown) => {
+    if (!microphoneId || !isDeviceNotFoundError(error)) throw error
+    microphoneId = undefined
+    return open()
+  })
+  if (!microphoneId) track = await switchOffContinuityCapture(media, track, options)
+
+  const route = classifyAudioDeviceLabel(labelOf(track))
+  const { bypassAIDenoiser, audioConfig } = resolveBluetoothDenoiserBypass(route, preferAIDenoiser, options)
+  if (bypassAIDenoiser) {
+    const sameDevice = { ...audioConfig, microphoneId: microphoneId ?? getTrackDeviceId(track) ?? undefined }
+    track = await reopen(media, track, sameDevice, BLUETOOTH_REOPEN_TIMEOUT_MS)
+  }
+  if (!isTrackLive(track)) {
+    closeTrackQuietly(track)
+    throw captureEndedError('Microphone capture ended during setup')
+  }
+  reportCapture(track, route, audioConfig)
+  return {
+    track,
+    usedFallback: !!explicitId && !microphoneId,
+    takesDenoiser: preferAIDenoiser && !bypassAIDenoiser,
+  }
+}
