@@ -1,14 +1,11 @@
 /* The engine's waits and limits in one place, because they depend on each other. */
 
 /* Joining */
-export const JOIN_TIMEOUT_MS = 15_000
 /** Far above a join together with the start of both devices. */
 export const JOIN_LOCK_STALE_MS = 60_000
 export const JOIN_RETRY_BASE_DELAY_MS = 1_000
 export const JOIN_RETRY_MAX_DELAY_MS = 16_000
-export const CAPTURE_RETRY_PAUSE_MS = 150
 export const POST_JOIN_CATCH_UP_MS = [300, 700, 1_200, 2_000, 3_000, 4_200]
-export const LEAVE_TIMEOUT_MS = 3_000
 export const UNPUBLISH_TIMEOUT_MS = 3_000
 
 /* Recovery */
@@ -63,3 +60,9 @@ export const NETWORK_QUALITY_FLUSH_MS = 1_000
 export const SEND_LEVEL_TICK_MS = 2_000
 /** Long, because a quiet listener's microphone may well send nothing at all. */
 export const SEND_LEVEL_SILENCE_MS = 60_000
+
+/** How often sentences that nobody went on with are handed to the transcript. */
+export const TRANSCRIPT_IDLE_FLUSH_MS = 2_000
+/** A sentence that the transcript could not store is sent this often at most, and no longer than the window. */
+export const TRANSCRIPT_MAX_SENDS = 5
+export const TRANSCRIPT_RETRY_WINDOW_MS = 60_000

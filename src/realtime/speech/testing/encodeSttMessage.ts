@@ -1,0 +1,23 @@
+/** Field number and value: a number, a text, or the fields of an inner message. */
+export type Field = readonly [number, number | string | readonly Field[]]
+
+function varint(value: number): number[] {
+  return value < 0x80 ? [value] : [(value % 0x80) + 0x80, ...varint(Math.floor(value / 0x80))]
+}
+
+/** For tests: writes fields in the protobuf wire format, as the transcription agent does. */
+export function encodeFields(fields: readonly Field[]): Uint8Array {
+  return Uint8Array.from(
+    fields.flatMap(([number, value]) => {
+      if (typeof value === 'number') return [...varint(number * 8), ...varint(value)]
+      const bytes = typeof value === 'string' ? new TextEncoder().encode(value) : encodeFields(value)
+      return [...varint(number * 8 + 2), ...varint(bytes.length), ...bytes]
+    }),
+  )
+}
+
+/** One word of a message. */
+export function word(text: string, { at = 0, lastsMs = 0, flag = -1 } = {}): Field {
+  const flagged: Field[] = flag < 0 ? [] : [[4, flag]]
+  return [10, [[1, text], [2, at % 2 ** 32], [3, lastsMs], ...flagged]]
+}
