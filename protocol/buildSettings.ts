@@ -30,6 +30,11 @@ export interface BuildSettings {
   /** Recordings play with their loudness evened out. */
   readonly PLAYBACK_LOUDNESS?: string
   readonly INTERFACE_LOCALES?: string
+  /** "0" turns a watchdog of the media engine off. */
+  readonly STUCK_VIDEO_WATCHDOG?: string
+  readonly REMOTE_AUDIO_WATCHDOG?: string
+  /** "off" subscribes remote media directly, without a budget. */
+  readonly SUBSCRIPTION_MANAGER?: string
 
   /** Keys and addresses of outside services. */
   readonly WEB_FONTS_URL?: string
@@ -38,13 +43,12 @@ export interface BuildSettings {
   readonly AGORA_APP_ID?: string
   /** Folder with the effect extensions of the vendor's media network. */
   readonly MEDIA_EFFECTS_URL?: string
-  /** The domain of the object storage that holds uploaded backgrounds; its pictures come through the API. */
-  readonly BACKGROUND_STORAGE_HOST?: string
   readonly AGORA_CHAT_APP_KEY?: string
   readonly STRIPE_PUBLIC_KEY?: string
   readonly SIGNUP_URL?: string
   readonly WHITE_LABEL_PROGRAM_URL?: string
   readonly SUPPORT_PORTAL_URL?: string
+  readonly SUPPORT_EMAIL?: string
   readonly HELP_CENTER_BASE_URL?: string
   readonly PRIVACY_POLICY_URL?: string
   readonly TERMS_OF_SERVICE_URL?: string
@@ -100,6 +104,7 @@ export const SHIPPED_SETTINGS: BuildSettings = {
   VERIFICATION_SCRIPT_URL: 'https://challenges.cloudflare.com/turnstile/v0/api.js?render=explicit',
   SIGNUP_URL: 'https://halvo.example/signup',
   WHITE_LABEL_PROGRAM_URL: 'https://halvo.example/white-label',
+  SUPPORT_EMAIL: 'support@halvo.example',
   HELP_CENTER_BASE_URL: 'https://help.halvo.example/',
   PRIVACY_POLICY_URL: 'https://halvo.example/privacy-policy',
   TERMS_OF_SERVICE_URL: 'https://halvo.example/terms-of-service',

@@ -10,30 +10,32 @@ function comingPage<Props extends object = object>(name: string): ComponentType<
   }
 }
 
+const ConsolePage = lazyPage(() => import('@/console/ConsolePage'), { pageEntry: true })
+
 /** The pages whose address is their key. */
 export const PAGES = {
   Login: lazyPage(() => import('@/auth/sign-in/LoginPage'), { pageEntry: true }),
   SignUp: lazyPage(() => import('@/auth/sign-up/SignUpPage'), { pageEntry: true }),
   ForgotPassword: lazyPage(() => import('@/auth/password-reset/ForgotPasswordPage'), { pageEntry: true }),
   ResetPassword: lazyPage(() => import('@/auth/password-reset/ResetPasswordPage'), { pageEntry: true }),
-  Admin: comingPage<{ hasTail?: boolean }>('Admin'),
-  Dashboard: comingPage('Dashboard'),
+  Admin: ConsolePage,
+  Dashboard: ConsolePage,
   AdminAffiliates: comingPage('AdminAffiliates'),
   AffiliateDashboard: comingPage('AffiliateDashboard'),
   CoHostDashboard: comingPage('CoHostDashboard'),
   ConversionTracking: comingPage('ConversionTracking'),
   EventLanding: comingPage('EventLanding'),
   ExitPage: __DEV_PAGES__ ? lazyPage(() => import('@/entry/lab/LabExitPage')) : comingPage('ExitPage'),
-  Home: comingPage('Home'),
+  Home: lazyPage(() => import('@/console/redirects/HomeRedirect'), { pageEntry: true }),
   Landing: comingPage('Landing'),
   MeetingNotes: comingPage('MeetingNotes'),
   Members: comingPage('Members'),
   NewEvent: comingPage('NewEvent'),
-  Onboarding: comingPage('Onboarding'),
+  Onboarding: lazyPage(() => import('@/console/onboarding/OnboardingPage'), { pageEntry: true }),
   Register: comingPage('Register'),
   Replay: comingPage('Replay'),
   RewardsAdmin: comingPage('RewardsAdmin'),
-  Setup: comingPage('Setup'),
+  Setup: lazyPage(() => import('@/console/redirects/SetupRedirect'), { pageEntry: true }),
   SharedClip: comingPage('SharedClip'),
   SharedPresentation: comingPage('SharedPresentation'),
   Studio: comingPage('Studio'),

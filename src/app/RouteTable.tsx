@@ -49,7 +49,7 @@ export function RouteTable() {
       <Route path="/" element={<RootPage />} />
       <Route path="/Landing" element={<Navigate to="/Dashboard" replace />} />
       <Route path="/Admin" element={<PAGES.Admin />} />
-      <Route path="/Admin/*" element={<PAGES.Admin hasTail />} />
+      <Route path="/Admin/*" element={<PAGES.Admin />} />
       {PAGE_KEYS.filter((key) => !SPECIAL_PAGES.includes(key)).map((key) => (
         <Route key={key} path={createPageUrl(key)} element={registryPage(key)} />
       ))}

@@ -10,6 +10,7 @@ const FULL_SCREEN_PAGES = new Set([
   'Landing',
   'Admin',
   'Dashboard',
+  'Onboarding',
   'Register',
   'MeetingNotes',
   'SharedClip',

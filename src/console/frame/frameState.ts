@@ -21,8 +21,19 @@ export const frameState = createLiveRecord(AT_REST)
 /** The next visit to the console starts with everything closed. */
 export const resetFrame = (): void => frameState.set(AT_REST)
 
+let opener: Element | null = null
+
 /** Opens the palette, the quick launch or a phone sheet, in place of whichever is open. */
-export const openOverlay = (overlay: ConsoleOverlay): void => frameState.patch({ overlay })
+export function openOverlay(overlay: ConsoleOverlay): void {
+  if (!frameState.get().overlay) opener = document.activeElement
+  frameState.patch({ overlay })
+}
+
+/** An overlay's `onCloseAutoFocus`: the focus goes back to where it was, unless another overlay has taken over. */
+export function focusOpener(event: Event): void {
+  event.preventDefault()
+  if (!frameState.get().overlay && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
+}
 
 export const closeOverlay = (): void => frameState.patch({ overlay: null })
 

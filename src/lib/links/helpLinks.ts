@@ -1,6 +1,7 @@
 import { BUILD_ENV } from '../settings/buildEnv'
 
 export const HELP_CENTER_BASE_URL = BUILD_ENV.HELP_CENTER_BASE_URL ?? ''
+export const SUPPORT_EMAIL = BUILD_ENV.SUPPORT_EMAIL ?? ''
 
 function articleUrl(slug: string): string {
   return `${HELP_CENTER_BASE_URL}#${encodeURIComponent(slug)}`

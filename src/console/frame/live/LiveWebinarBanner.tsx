@@ -1,0 +1,90 @@
+import { Check, Play, Siren, Video } from 'lucide-react'
+import { useNavigate } from 'react-router'
+import { useAction } from '@/components/actions/useAction'
+import { Badge } from '@/components/ui/Badge'
+import { Button } from '@/components/ui/Button'
+import { canManageSessionRoom } from '@/dashboard/sessions/sessionRoles'
+import { sessionStartTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabel'
+import type { ScheduledSession } from '@/dashboard/sessions/webinarStarts'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { getIntlLocale } from '@/lib/language/activeLocale'
+import { text, useTranslation, type Translate } from '@/lib/language/translate'
+import { useWorkspace } from '../../access/WorkspaceProvider'
+import { markSessionEnded, useAgenda } from '../../data/sessions'
+import { pathInApp } from '../../launch/decideLaunch'
+import { Eyebrow } from '../marks'
+
+function headlineOf({ title, start }: ScheduledSession, othersCount: number, t: Translate): string {
+  const time = start?.toLocaleTimeString(getIntlLocale('en-US'), { timeStyle: 'short' }) ?? t('now')
+  const headline = t('{title} at {time}', { title, time })
+  if (othersCount === 0) return headline
+  return `${headline} · ${othersCount === 1 ? t('1 more soon') : t('{count} more soon', { count: othersCount })}`
+}
+
+function MarkEndedButton({ webinar }: { webinar: ScheduledSession }) {
+  const t = useTranslation()
+  const { client } = useWorkspace()
+  const mark = useAction(() => markSessionEnded(client, webinar))
+  async function askAndMark() {
+    const isConfirmed = await confirmDialog({
+      title: text('Mark as ended?'),
+      description: text('This clears it from live/start alerts.'),
+      subject: webinar.title,
+      badge: text('Session status'),
+      confirmLabel: text('Mark as ended'),
+      cancelLabel: text('Keep active'),
+      tone: 'warning',
+      icon: 'warning',
+    })
+    if (isConfirmed) await mark.run()
+  }
+  return (
+    <Button variant="outline" size="sm" disabled={mark.isBusy} onClick={() => void askAndMark()}>
+      <Check aria-hidden />
+      {mark.isBusy ? t('Marking…') : t('Mark ended')}
+    </Button>
+  )
+}
+
+/** The alarm under the header while a webinar is live or about to start. */
+export function LiveWebinarBanner() {
+  const t = useTranslation()
+  const navigate = useNavigate()
+  const { user } = useWorkspace()
+  const {
+    webinarAlerts: [webinar, ...others],
+    now,
+  } = useAgenda()
+  if (!webinar) return null
+  const isLive = webinar.status === 'live'
+  const headline = headlineOf(webinar, others.length, t)
+  return (
+    <section
+      aria-label={t('Webinar')}
+      className="hv-alarm flex shrink-0 flex-wrap items-center gap-x-4 gap-y-2 border-b border-destructive/40 bg-destructive/12 px-4 py-2.5 md:px-6 lg:px-8"
+    >
+      <Siren aria-hidden className="size-5 text-destructive motion-safe:animate-breathe" />
+      <div className="flex min-w-0 flex-1 basis-56 flex-wrap items-center gap-x-3 gap-y-1">
+        <Eyebrow className="text-destructive">{t('Webinar')}</Eyebrow>
+        <Badge variant="destructive">
+          {isLive ? t('is live now') : sessionStartTimeLabel(webinar.start, now, { t })}
+        </Badge>
+        <p title={headline} className="line-clamp-2 font-medium wrap-anywhere">
+          {headline}
+        </p>
+      </div>
+      <div className="flex gap-2 max-sm:w-full max-sm:*:flex-1">
+        {canManageSessionRoom(webinar, user) && <MarkEndedButton key={webinar.id} webinar={webinar} />}
+        <Button
+          variant="destructive"
+          size="sm"
+          disabled={!webinar.startUrl}
+          onClick={() => void navigate(pathInApp(webinar.startUrl))}
+        >
+          {isLive ? <Video aria-hidden /> : <Play aria-hidden />}
+          {isLive ? t('Join Webinar') : t('Start Webinar')}
+        </Button>
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,53 @@
+import type { ComponentProps, ReactElement } from 'react'
+import { Tooltip, TooltipContent, TooltipTrigger } from '@/components/ui/Tooltip'
+import { cn } from '@/lib/look/classNames'
+
+/** A key of the keyboard as a hint; left out where people touch. */
+export const KeyHint = ({ className, ...props }: ComponentProps<'kbd'>) => (
+  <kbd
+    aria-hidden
+    className={cn(
+      'inline-grid h-5 min-w-5 place-items-center rounded-md border border-current/25 px-1 font-sans text-[11px] font-medium pointer-coarse:hidden',
+      className,
+    )}
+    {...props}
+  />
+)
+
+/** The breathing dot of something that happens now. */
+export const LiveDot = ({ className }: { className?: string }) => (
+  <span
+    aria-hidden
+    className={cn('size-2 shrink-0 rounded-full bg-success motion-safe:animate-breathe', className)}
+  />
+)
+
+/** A small heading in capitals above a title or a list. */
+export const Eyebrow = ({ className, ...props }: ComponentProps<'p'>) => (
+  <p
+    className={cn(
+      'text-[11px] leading-4 font-medium tracking-widest text-muted-foreground uppercase',
+      className,
+    )}
+    {...props}
+  />
+)
+
+interface TipProps {
+  /** None shows no tooltip. */
+  label: string | false
+  side?: 'right' | 'bottom'
+  children: ReactElement
+}
+
+/** Names a control while it is pointed at. */
+export const Tip = ({ label, side = 'bottom', children }: TipProps) => (
+  <Tooltip>
+    <TooltipTrigger asChild>{children}</TooltipTrigger>
+    {label && (
+      <TooltipContent side={side} sideOffset={8}>
+        {label}
+      </TooltipContent>
+    )}
+  </Tooltip>
+)

@@ -1,0 +1,81 @@
+import { DoorOpen, Download, Film, Palette, Radio, Users, Video, type LucideIcon } from 'lucide-react'
+import type { Translate } from '@/lib/language/translate'
+import type { LaunchMode } from '../../launch/decideLaunch'
+import type { RecentRoom } from '../../launch/useRecentRooms'
+import type { ConsoleNavItem } from '../../navigation/navItems'
+import { visibleNavItems, type NavViewer } from '../../navigation/navModel'
+
+export interface PaletteCommand {
+  label: string
+  icon: LucideIcon
+  /** The category at the end of the row. */
+  kind: string
+  searchAliases?: readonly string[]
+  /** Tells commands with the same label apart. */
+  meta?: string
+  run: () => void
+}
+
+export interface PaletteActions {
+  openItem: (item: ConsoleNavItem) => void
+  openTab: (tab: string, parameters?: Record<string, string>) => void
+  openPath: (path: string) => void
+  launch: (mode: LaunchMode) => void
+  joinRoom: () => void
+}
+
+/** Everything that the palette offers this user: places, launches, actions, then recent rooms. */
+export function buildPaletteCommands(
+  viewer: NavViewer & { canLaunch: boolean },
+  recentRooms: readonly RecentRoom[],
+  { openItem, openTab, openPath, launch, joinRoom }: PaletteActions,
+  t: Translate,
+): PaletteCommand[] {
+  const places = visibleNavItems(viewer)
+    .filter((item) => viewer.canAccessTab(item.id))
+    .map((item) => ({
+      label: t('Go to {page}', { page: t(item.label) }),
+      icon: item.icon,
+      kind: t('Navigate'),
+      searchAliases: item.searchAliases,
+      run: () => openItem(item),
+    }))
+  const starts = [
+    { label: t('Start a meeting'), icon: Video, run: () => launch('meeting') },
+    { label: t('Schedule a webinar'), icon: Film, run: () => launch('webinar') },
+    { label: t('Go live - Stream'), icon: Radio, run: () => launch('livestream') },
+  ]
+  const join = { label: t('Join / enter someone else’s room by name'), icon: DoorOpen, run: joinRoom }
+  const actions = [
+    {
+      needs: 'team',
+      label: t('Invite team member'),
+      icon: Users,
+      run: () => openTab('team-users', { action: 'invite' }),
+    },
+    { needs: 'brand-kit', label: t('New brand kit'), icon: Palette, run: () => openTab('brand-kit') },
+    { needs: 'analytics', label: t('Export analytics CSV'), icon: Download, run: () => openTab('analytics') },
+  ]
+  return [
+    ...places,
+    ...[...(viewer.canLaunch ? starts : []), join].map((command) => ({ ...command, kind: t('Launch') })),
+    ...actions
+      .filter(({ needs }) => viewer.canAccessTab(needs))
+      .map((command) => ({ ...command, kind: t('Action') })),
+    ...recentRooms.map(({ title, slug, path }) => ({
+      label: title,
+      meta: slug && `/${slug}`,
+      icon: DoorOpen,
+      kind: t('Room'),
+      run: () => openPath(path),
+    })),
+  ]
+}
+
+/** The commands whose label or alias holds the typed text. */
+export function searchCommands(commands: readonly PaletteCommand[], query: string): PaletteCommand[] {
+  const wanted = query.trim().toLowerCase()
+  return commands.filter(({ label, searchAliases = [] }) =>
+    [label, ...searchAliases].some((name) => name.toLowerCase().includes(wanted)),
+  )
+}

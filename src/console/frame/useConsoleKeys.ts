@@ -1,0 +1,38 @@
+import { useEffect } from 'react'
+import { useConsoleAccess } from '../access/WorkspaceProvider'
+import { openOverlay } from './frameState'
+
+const isInside = ({ target }: { target: EventTarget | null }, selector: string): boolean =>
+  target instanceof Element && target.closest(selector) !== null
+
+/** The letter of a key that is pressed alone and not as text; empty for every other press. */
+export function plainKeyOf(event: KeyboardEvent): string {
+  const isText = isInside(
+    event,
+    'input, textarea, select, [role=combobox], [contenteditable]:not([contenteditable=false])',
+  )
+  return isText || event.ctrlKey || event.metaKey || event.altKey || event.repeat
+    ? ''
+    : event.key.toLowerCase()
+}
+
+/** Ctrl or ⌘ with K opens the command palette, G the quick launch. Dialogs and menus keep their keys. */
+export function useConsoleKeys(): void {
+  const { tabAccessUnresolved, canLaunch } = useConsoleAccess()
+  useEffect(() => {
+    if (tabAccessUnresolved) return undefined
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (
+        event.defaultPrevented ||
+        isInside(event, '[role=dialog], [role=alertdialog], [role=menu], [role=listbox]')
+      )
+        return
+      const isPaletteKey = (event.ctrlKey || event.metaKey) && event.key === 'k'
+      if (!isPaletteKey && !(canLaunch && plainKeyOf(event) === 'g')) return
+      event.preventDefault()
+      openOverlay(isPaletteKey ? 'palette' : 'launch')
+    }
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [tabAccessUnresolved, canLaunch])
+}

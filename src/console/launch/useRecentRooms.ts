@@ -1,0 +1,45 @@
+import {
+  buildRoomLaunchPath,
+  firstText,
+  getRoomKey,
+  getRoomName,
+  isRoomActive,
+  isRoomLive,
+  type Room,
+} from '@/dashboard/rooms/room'
+import { useTranslation } from '@/lib/language/translate'
+import { roomTypeOfRecord } from '@/lib/rooms/roomTypes'
+import { useConsoleAccess } from '../access/WorkspaceProvider'
+import { useAllRooms } from '../data/rooms'
+
+const MOST_RECENT_ROOMS = 6
+
+export interface RecentRoom {
+  id: string
+  title: string
+  slug: string
+  type: string
+  isLive: boolean
+  path: string
+}
+
+const launchedMs = (room: Room): number =>
+  Date.parse(firstText(room, 'lastLaunchedAt', 'last_launched_at', 'lastStartedAt', 'last_started_at')) || 0
+
+/** The rooms that were launched last, for somebody who may launch. */
+export function useRecentRooms(): RecentRoom[] {
+  const t = useTranslation()
+  const { canLaunch, canAccessRoom } = useConsoleAccess()
+  return useAllRooms()
+    .rooms.filter((room) => canLaunch && launchedMs(room) > 0 && isRoomActive(room) && canAccessRoom(room))
+    .toSorted((one, other) => launchedMs(other) - launchedMs(one))
+    .slice(0, MOST_RECENT_ROOMS)
+    .map((room) => ({
+      id: getRoomKey(room),
+      title: getRoomName(room, t('Untitled Room')),
+      slug: firstText(room, 'slug'),
+      type: roomTypeOfRecord(room),
+      isLive: isRoomLive(room),
+      path: buildRoomLaunchPath({ room, roomType: roomTypeOfRecord(room) }),
+    }))
+}

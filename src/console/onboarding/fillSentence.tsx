@@ -1,0 +1,7 @@
+import { Fragment, type ReactNode } from 'react'
+
+/** A translated sentence with elements in place of its "{placeholders}". */
+export const fillSentence = (sentence: string, elements: Readonly<Record<string, ReactNode>>): ReactNode =>
+  sentence
+    .split(/\{(\w+)\}/)
+    .map((piece, position) => <Fragment key={position}>{position % 2 ? elements[piece] : piece}</Fragment>)

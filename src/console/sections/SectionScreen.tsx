@@ -1,0 +1,75 @@
+import { Hourglass, Lock } from 'lucide-react'
+import { Suspense, useState } from 'react'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { Button } from '@/components/ui/Button'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { NoticePanel } from '@/components/ui/NoticePanel'
+import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
+import { useWorkspace } from '../access/WorkspaceProvider'
+import type { ConsolePlace } from '../navigation/consoleAddress'
+import { activeNavItem } from '../navigation/navModel'
+import { CONSOLE_SECTIONS } from '../navigation/sections'
+import { useConsoleAddress } from '../navigation/useConsoleAddress'
+import { findScreen, type Screen } from './screens'
+
+/** The `tab` values whose screens everybody gets, so that they need not wait for the access check. */
+const ACCESS_PENDING_SECTIONS = ['', 'dashboard', 'account', 'settings', 'support']
+
+const IN_THE_MIDDLE = 'mt-[12dvh]'
+
+function NotAvailableYet({ place }: { place: ConsolePlace }) {
+  const t = useRoomTranslation()
+  const { title, subtabs } = CONSOLE_SECTIONS[place.section]
+  return (
+    <EmptyState
+      className={IN_THE_MIDDLE}
+      icon={activeNavItem(place)?.icon ?? Hourglass}
+      title={t(subtabs?.find(({ id }) => id === place.subtab)?.label ?? title)}
+      message={t('This section is not available yet.')}
+    />
+  )
+}
+
+function ShownScreen({ screen }: { screen: Screen }) {
+  // Chosen once: a script that finishes loading must not replace the screen that is already shown.
+  const [Shown] = useState(screen.get)
+  return (
+    <Suspense fallback={<LoaderScene variant="page" />}>
+      <Shown />
+    </Suspense>
+  )
+}
+
+/** The screen that the address names, or why it cannot be shown. */
+export function SectionScreen() {
+  const t = useRoomTranslation()
+  const place = useConsoleAddress()
+  const { access, retryAccess } = useWorkspace()
+  const { screen } = findScreen(place)
+
+  if (retryAccess) {
+    return (
+      <NoticePanel
+        className={IN_THE_MIDDLE}
+        title={t("Couldn't verify your workspace access")}
+        message={t("We couldn't confirm your access. Please retry.")}
+      >
+        <Button onClick={retryAccess}>{t('Try again')}</Button>
+      </NoticePanel>
+    )
+  }
+  if (access.tabAccessUnresolved && !ACCESS_PENDING_SECTIONS.includes(place.tabValue))
+    return <LoaderScene variant="page" label={t('Checking access…')} />
+  if (!access.canAccessTab(place.section)) {
+    const refusal = t("Your workspace role can't open this section. Ask your workspace owner for access.")
+    return (
+      <EmptyState
+        className={IN_THE_MIDDLE}
+        icon={Lock}
+        title={t(CONSOLE_SECTIONS[place.section].title)}
+        message={refusal}
+      />
+    )
+  }
+  return screen ? <ShownScreen screen={screen} /> : <NotAvailableYet place={place} />
+}
