@@ -1,8 +1,117 @@
-import { createLive } from '@/lib/live/Live'
-import { DEFAULT_SESSION } from './session/defaultSession'
+import { createLiveRecord, type Live } from '@/lib/live/Live'
+import { createEngine, toEngineInputs } from './core/createEngine'
+import type { Engine, EngineInputs } from './core/Engine'
+import { MainClient } from './core/MainClient'
+import { Joining } from './joining/Joining'
+import { Leaving } from './joining/Leaving'
+import { Receiving } from './receiving/Receiving'
+import { Connection, type ChannelModules } from './recovery/Connection'
+import { followPageTriggers } from './recovery/followPageTriggers'
+import { followSendFailures } from './recovery/followSendFailures'
+import { keepTokenFresh } from './recovery/keepTokenFresh'
+import { NetworkRejoin } from './recovery/NetworkRejoin'
+import { createPlaybackActions } from './session/createPlaybackActions'
+import type { RealtimeSession } from './session/RealtimeSession'
 import type { RealtimeSessionOptions } from './session/RealtimeSessionOptions'
+import { showSession } from './session/showSession'
+import { startWatchdogs } from './watchdogs/startWatchdogs'
+import { createTranscript } from './transcript/createTranscript'
 
-export function createSessionEngine({ channelName }: RealtimeSessionOptions) {
-  const session = createLive({ ...DEFAULT_SESSION, channelName })
-  return { session, setOptions: (_options: RealtimeSessionOptions) => {}, start: () => () => {} }
+/** The media engine of one live page. */
+export interface SessionEngine {
+  readonly session: Live<RealtimeSession>
+  readonly setOptions: (options: RealtimeSessionOptions) => void
+  /** From now on the engine is in the channel that its options name. Answers the function that stops it. */
+  readonly start: () => () => void
+}
+
+/** Puts the engine's modules together. Nothing happens before `start`. */
+export function createSessionEngine(options: RealtimeSessionOptions): SessionEngine {
+  const inputs = createLiveRecord(toEngineInputs(options))
+  const engine = createEngine(inputs)
+  const receiving = new Receiving(engine)
+  engine.reconcileRemoteUsers = receiving.reconcileRemoteUsers
+  engine.events.clientBound.subscribe((binding) => startWatchdogs(engine, receiving, binding))
+  const channel = createChannelModules(engine)
+  const { joining, leaving } = channel
+  followInitialWishes(engine)
+
+  const session = showSession(engine, receiving, {
+    ...engine.microphone.actions,
+    ...engine.camera.actions,
+    ...engine.share?.actions,
+    ...createPlaybackActions(engine),
+    ...createTranscript(engine),
+    joinChannel: joining.joinChannel,
+    rejoinFromTerminal: joining.rejoinFromTerminal,
+    beginTeardown: leaving.beginTeardown,
+    leaveChannel: leaving.leaveChannel,
+    awaitNativeMeetingInactive: leaving.awaitNativeMeetingInactive,
+    setDesiredVideoUids: receiving.setDesiredVideoUids,
+  })
+  return {
+    session,
+    setOptions: (next) => inputs.patch(toEngineInputs(next)),
+    start: () => followChannel(engine, channel),
+  }
+}
+
+function createChannelModules(engine: Engine): ChannelModules {
+  const mainClient = new MainClient(engine)
+  const joining = new Joining(engine, mainClient)
+  const leaving = new Leaving(engine, mainClient, joining)
+  const rejoin = new NetworkRejoin(engine, mainClient, leaving)
+  const modules = { mainClient, joining, leaving, rejoin }
+  const connection = new Connection(engine, modules)
+  keepTokenFresh(engine, rejoin)
+  engine.events.clientBound.subscribe((binding) => {
+    followPageTriggers(engine, binding, { ...modules, connection })
+    followSendFailures(engine, binding)
+  })
+  return modules
+}
+
+/** The prejoin's choices count until the first join begins; from then on the user's presses do. */
+function followInitialWishes({ inputs, events, microphone, camera }: Engine) {
+  let applied = ''
+  const apply = () => {
+    const { initialMicOn, initialCameraOn, microphoneAllowed } = inputs.get()
+    const wishes = [initialMicOn, initialCameraOn, microphoneAllowed].join()
+    if (wishes === applied) return
+    applied = wishes
+    microphone.setWish(initialMicOn && microphoneAllowed)
+    camera.setWish(initialCameraOn)
+  }
+  apply()
+  events.joinStarting.subscribe(inputs.subscribe(apply))
+}
+
+/** Names the channel that the inputs ask for; a change of it means leaving and joining. */
+const channelKeyOf = ({ enabled, appId, channelName, mode }: EngineInputs) =>
+  enabled && appId && channelName ? JSON.stringify([appId, channelName, mode]) : null
+
+function followChannel(engine: Engine, { mainClient, joining, leaving }: ChannelModules): () => void {
+  let current: { key: string; page: AbortController } | null = null
+  const moveTo = (key: string | null) => {
+    if (key === (current?.key ?? null)) return
+    const before = current
+    current = key === null ? null : { key, page: new AbortController() }
+    before?.page.abort()
+    if (before) leaving.leaveForChange()
+    if (!current) return
+    engine.token = engine.inputs.get().token
+    leaving.followPage(current.page.signal)
+    joining.start()
+  }
+  const follow = () => moveTo(channelKeyOf(engine.inputs.get()))
+
+  engine.life.isMounted = true
+  const stopFollowing = engine.inputs.subscribe(follow)
+  follow()
+  return () => {
+    stopFollowing()
+    moveTo(null)
+    mainClient.drop()
+    engine.life.isMounted = false
+  }
 }

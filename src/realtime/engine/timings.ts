@@ -1,6 +1,8 @@
 /* The engine's waits and limits in one place, because they depend on each other. */
 
 /* Joining */
+export const JOIN_TIMEOUT_MS = 15_000
+export const LEAVE_TIMEOUT_MS = 3_000
 /** Far above a join together with the start of both devices. */
 export const JOIN_LOCK_STALE_MS = 60_000
 export const JOIN_RETRY_BASE_DELAY_MS = 1_000

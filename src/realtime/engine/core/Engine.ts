@@ -17,10 +17,13 @@ export interface ClientBinding {
   readonly client: MediaClient
   /** Aborts when the client is replaced or the engine stops; hand it to `addEventListener`. */
   readonly signal: AbortSignal
-  on<Name extends keyof MediaClientEvents>(event: Name, listener: MediaClientListener<Name>): void
-  every(periodMs: number, work: () => void): void
+  readonly on: <Name extends keyof MediaClientEvents>(
+    event: Name,
+    listener: MediaClientListener<Name>,
+  ) => void
+  readonly every: (periodMs: number, work: () => void) => void
   /** `isSwap`: a rejoin only exchanges the client, and the session goes on. */
-  onUnbind(cleanUp: (isSwap: boolean) => void): void
+  readonly onUnbind: (cleanUp: (isSwap: boolean) => void) => void
 }
 
 /** Why a session's media ended. After "changed" (another channel, disabled, unmounted) the engine may join again. */
@@ -41,6 +44,10 @@ export interface EngineEvents {
   readonly pageReturned: Signal<[awayMs: number]>
   /** Connected again, or back in front: time to check that microphone, camera and playback still work. */
   readonly foregroundCheck: Signal<[reason: string]>
+  /** The system had muted all remote sound while no microphone was open, and has given it back. */
+  readonly remoteAudioReturned: Signal
+  /** A watchdog's finding, for the diagnostics of phones. */
+  readonly mediaWarning: Signal<[message: string, sample: object, alert?: { layer: string; metric: string }]>
 }
 
 /** The state that all modules of one media session share. Fields are read at the moment of use, never kept. */

@@ -1,9 +1,3 @@
-/** The wishes to come back to after the devices were closed during a long disconnect. */
-export interface MediaIntent {
-  mic: boolean
-  cam: boolean
-}
-
 /** Where the engine stands with its channel. Only joining, recovering and leaving write it. */
 export class EngineLife {
   /** Between the engine's start and stop. */
@@ -23,7 +17,6 @@ export class EngineLife {
   generation = 0
   /** Grows whenever the client leaves "CONNECTED". */
   connectionEpoch = 0
-  intentBeforeTerminal: MediaIntent | null = null
   #leave: Promise<void> | null = null
 
   get isJoining(): boolean {
@@ -38,6 +31,14 @@ export class EngineLife {
   /** A leave of the main client that has not settled; the next join waits for it. Never rejects. */
   get leaveInFlight(): Promise<void> | null {
     return this.#leave
+  }
+
+  /** From now on disconnects are expected, and whatever join or rejoin runs is stale. */
+  beginLeaving() {
+    this.isLeaving = true
+    this.isRecovering = false
+    this.joiningSince = null
+    this.generation += 1
   }
 
   /** Makes the work the leave in flight. */

@@ -1,0 +1,61 @@
+import { logger } from '@/lib/logging/logger'
+import { joinWithTimeout, setClientRoleSafely } from '@/realtime/local-media/publishing/boundedCalls'
+import { enableDualStreamSafely } from '@/realtime/local-media/publishing/dualStream'
+import type { MediaClient } from '@/realtime/media/MediaClient'
+import { errorMessageOf } from '@/realtime/media/mediaErrors'
+import type { Engine } from '../core/Engine'
+
+/**
+ * The steps with the network that a join and every rejoin share. Answers the stage at which the work stopped being
+ * wanted, or null when the client is in the channel. Throws when it could not get in.
+ */
+export async function enterChannel(
+  engine: Engine,
+  client: MediaClient,
+  isCurrent: () => boolean,
+): Promise<string | null> {
+  const { mode, role, appId, channelName, uid } = engine.inputs.get()
+  if (mode === 'live') await setClientRoleSafely(client, role)
+  if (!isCurrent() || !appId || !channelName) return 'before-main-join'
+  await joinWithTimeout(client, appId, channelName, engine.token, uid)
+  if (!isCurrent()) return 'after-main-join'
+  await enableDualStreamSafely(client)
+  if (!isCurrent()) return 'after-dual-stream'
+  if (client.connectionState === 'DISCONNECTED')
+    throw new Error('The client was disconnected while it joined.')
+  try {
+    client.enableAudioVolumeIndicator()
+  } catch (error) {
+    logger.warn('[Agora] Failed to enable audio volume indicator after join:', errorMessageOf(error))
+  }
+  return null
+}
+
+/** Shows the page as being in the channel, with the tracks it has. */
+export function showJoined(engine: Engine, client: MediaClient) {
+  engine.life.isJoined = true
+  engine.state.patch({
+    joined: true,
+    localUser: { uid: client.uid ?? engine.inputs.get().uid ?? 0, ...engine.tracks },
+    connectionState: client.connectionState,
+    isConnectionRecovering: false,
+    mediaConnectionLost: false,
+  })
+}
+
+/** Asks the page for a fresh token of the main client; null when it has none. */
+export async function fetchFreshToken({ inputs }: Engine): Promise<string | null> {
+  const { onTokenExpiring, channelName, uid } = inputs.get()
+  return (channelName && (await onTokenExpiring?.(channelName, uid))) || null
+}
+
+/** Asks the room who holds the seat. Without a room to ask the page does; a failed question is no answer. */
+export async function askSeat({ inputs }: Engine): Promise<{ holder: boolean | null; reason: string }> {
+  const { confirmMediaSeat } = inputs.get()
+  try {
+    const { holder, reason } = confirmMediaSeat ? await confirmMediaSeat() : { holder: true, reason: '' }
+    return { holder, reason: reason || 'unknown' }
+  } catch (error) {
+    return { holder: null, reason: errorMessageOf(error) }
+  }
+}
