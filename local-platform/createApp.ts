@@ -13,8 +13,11 @@ import { readJson } from './ground/http/readJson'
 import { repeatableRequests } from './ground/http/repeatableRequests'
 import type { Platform } from './platform'
 import type { PageSource } from './ground/web/pageSource'
+import { listRoutes } from './ground/controls/listRoutes'
 
 const LARGEST_FILE = 8 * 2 ** 30
+const MOST_FILES = 20
+const MOST_FIELDS = 100
 /** Addresses of the platform itself; all others are pages. */
 const OWN_ADDRESS = /^\/(api|local|health)(\/|\?|$)/
 
@@ -38,7 +41,10 @@ export async function createApp({ server, platform, pages, isPrepared }: AppPart
     },
   })
   await app.register(fastifyStatic, { root: platform.files.folder, serve: false })
-  await app.register(fastifyMultipart, { limits: { fileSize: LARGEST_FILE } })
+  await app.register(fastifyMultipart, {
+    limits: { fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: USUAL_BODY_BYTES, fields: MOST_FIELDS },
+  })
+  listRoutes(app)
   readJson(app)
   answerErrors(app)
   logRequests(app, platform)

@@ -15,6 +15,7 @@ import { Repeats } from './ground/storage/repeats'
 import { Seals } from './ground/storage/seals'
 import type { Platform } from './platform'
 import { openSockets } from './ground/sockets/openSockets'
+import { SessionParts } from './ground/storage/sessionParts'
 
 interface GroundOptions extends Pick<Platform, 'humanCheck'> {
   dataFolder: string
@@ -42,11 +43,12 @@ export function openGround(server: Server, { dataFolder, settings, humanCheck }:
     humanCheck,
     clock,
     records,
+    sessionParts: new SessionParts(database, records),
     events,
     faults,
     log,
     signIns,
-    outbox: new Outbox(records),
+    outbox: new Outbox(records, dataFolder),
     repeats: new Repeats({ database, seals, clock }),
     seals,
     callers: new Callers(records, signIns),

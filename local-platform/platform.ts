@@ -12,6 +12,7 @@ import type { Faults } from './ground/faults'
 import type { Outbox } from './ground/outbox'
 import type { Records } from './ground/storage/records'
 import type { Repeats } from './ground/storage/repeats'
+import type { SessionParts } from './ground/storage/sessionParts'
 import type { Seals } from './ground/storage/seals'
 
 /** What every family stands on. */
@@ -24,6 +25,7 @@ export interface Platform {
   readonly humanCheck: HumanCheckMood
   readonly clock: Clock
   readonly records: Records
+  readonly sessionParts: SessionParts
   readonly events: EventBus
   readonly outbox: Outbox
   readonly repeats: Repeats

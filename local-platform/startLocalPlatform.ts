@@ -35,6 +35,8 @@ export interface LocalPlatformOptions {
   settings?: BuildSettings
   /** How the human check of the account doors behaves; off unless asked for. */
   humanCheck?: HumanCheckMood
+  /** Hears a line about each mail and text message. */
+  onMessage?: (line: string) => void
   /** Where pages come from, if not from the build. */
   pages?: OpenPageSource
 }
@@ -43,6 +45,8 @@ export interface LocalPlatform {
   origin: string
   /** Null when somebody has deleted that account. */
   demoHost: DemoHost | null
+  /** For tests and measurements that need records which no route makes. */
+  records: Platform['records']
   close: () => Promise<void>
 }
 
@@ -72,6 +76,7 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     humanCheck: options.humanCheck ?? 'off',
   })
   const { platform } = ground
+  if (options.onMessage) platform.outbox.sent.subscribe(options.onMessage)
   try {
     const pages = await (options.pages ?? openBuiltPages(resolve(options.distFolder ?? 'dist')))(server)
     let letIn = () => {}
@@ -91,6 +96,7 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     return {
       origin: platform.origin,
       demoHost,
+      records: platform.records,
       close: async () => {
         server.close()
         hangUp()
@@ -149,6 +155,7 @@ async function reset(platform: Platform) {
   platform.faults.clear()
   platform.log.clear()
   platform.files.removeAll()
+  platform.outbox.removeFiles()
   platform.events.announce('platform.reset', '')
   platform.sockets.disconnectSockets(true)
   await seedAgain(platform)

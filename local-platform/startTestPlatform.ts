@@ -30,31 +30,17 @@ export async function startTestPlatform(options: Options = {}) {
     })
   let platform = await start()
 
-  async function call(
-    method: string,
-    path: string,
-    { token, body, headers }: CallDetails = {},
-  ): Promise<Answer> {
-    const isForm = body instanceof FormData
-    const answer = await fetch(platform.origin + path, {
-      method,
-      headers: {
-        ...(token && { Authorization: `Bearer ${token}` }),
-        ...(body !== undefined && !isForm && { 'Content-Type': 'application/json' }),
-        ...headers,
-      },
-      ...(body !== undefined && { body: isForm || typeof body === 'string' ? body : JSON.stringify(body) }),
-    })
-    const text = await answer.text()
-    const isJson = answer.headers.get('content-type')?.includes('json')
-    return { status: answer.status, headers: answer.headers, body: isJson ? JSON.parse(text) : text }
-  }
+  const call = (method: string, path: string, details?: CallDetails) =>
+    callPlatform(platform.origin, method, path, details)
 
   return {
     dataFolder,
     call,
     get origin() {
       return platform.origin
+    },
+    get records() {
+      return platform.records
     },
     async signIn(email = 'host@example.com', remember = true): Promise<string> {
       const answer = await call('POST', '/api/auth/login', { body: { email, password: PASSWORD, remember } })
@@ -70,6 +56,28 @@ export async function startTestPlatform(options: Options = {}) {
       await rm(dataFolder, { recursive: true, force: true })
     },
   }
+}
+
+/** One request to the platform at an origin. */
+export async function callPlatform(
+  origin: string,
+  method: string,
+  path: string,
+  { token, body, headers }: CallDetails = {},
+): Promise<Answer> {
+  const isForm = body instanceof FormData
+  const answer = await fetch(origin + path, {
+    method,
+    headers: {
+      ...(token && { Authorization: `Bearer ${token}` }),
+      ...(body !== undefined && !isForm && { 'Content-Type': 'application/json' }),
+      ...headers,
+    },
+    ...(body !== undefined && { body: isForm || typeof body === 'string' ? body : JSON.stringify(body) }),
+  })
+  const text = await answer.text()
+  const isJson = answer.headers.get('content-type')?.includes('json')
+  return { status: answer.status, headers: answer.headers, body: isJson ? JSON.parse(text) : text }
 }
 
 interface CallDetails {

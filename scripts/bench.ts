@@ -3,6 +3,7 @@ import { parseArgs } from 'node:util'
 /** Prints figures; people judge them. `npm run bench -- room pages` runs only those. Each area adds one line. */
 const MEASUREMENTS: Record<string, () => Promise<string>> = {
   desktop: async () => (await import('../desktop/measureStart')).measureStart(),
+  store: async () => (await import('../local-platform/ground/storage/measureStore')).measureStore(),
   room: async () => (await import('../local-platform/live/measureRoom')).measureRoom(),
   media: async () => (await import('./bench/measureMedia')).measureMedia(),
   pages: async () => (await import('./bench/measurePages')).measurePages(),

@@ -1,15 +1,17 @@
-import type { AnyRecord } from '@protocol/fields'
+import { textOf, type AnyRecord } from '@protocol/fields'
 import { findRoomRecord } from '../live/rooms/roomRecords'
 import type { Platform } from '../platform'
 import type { Stored } from '../ground/storage/records'
 import { readField } from '../ground/storage/spellings'
+import { entityKind } from '../workspace/entities/entityRules'
 
 /** Sessions, landing pages and registrations are ordinary records: hosts edit them as such. */
 
 export type EventRecord = Stored<AnyRecord>
 
-export const sessionsIn = ({ records }: Pick<Platform, 'records'>) => records.of('entity:scheduled-meeting')
-export const eventPagesIn = ({ records }: Pick<Platform, 'records'>) => records.of('entity:event')
+export const sessionsIn = ({ records }: Pick<Platform, 'records'>) =>
+  records.of(entityKind('scheduled-meeting'))
+export const eventPagesIn = ({ records }: Pick<Platform, 'records'>) => records.of(entityKind('event'))
 
 /** The first of the named fields that says anything, however the record spells it. */
 export const readFirst = (record: AnyRecord, ...names: string[]): unknown =>
@@ -17,14 +19,17 @@ export const readFirst = (record: AnyRecord, ...names: string[]): unknown =>
     .map((name) => readField(record, name))
     .find((value) => value !== undefined && value !== null && value !== '')
 
-export const readText = (record: AnyRecord, ...names: string[]): string => {
-  const value = readFirst(record, ...names)
-  return typeof value === 'string' ? value : ''
-}
+/** `readFirst` as a text; empty for anything else. */
+export const firstText = (record: AnyRecord, ...names: string[]): string =>
+  textOf(readFirst(record, ...names))
 
 /** Whether an id or a room's name leads to this session. */
 export function isSessionOf(platform: Platform, session: EventRecord, name: string): boolean {
   if (session.id === name) return true
   const room = findRoomRecord(platform, name)
-  return room !== null && room.id === findRoomRecord(platform, readText(session, 'room_id'))?.id
+  // A session that names the room of another account is none of that room's.
+  return (
+    room?.ownerId === session.ownerId &&
+    room.id === findRoomRecord(platform, firstText(session, 'room_id'))?.id
+  )
 }

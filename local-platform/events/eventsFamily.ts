@@ -3,7 +3,7 @@ import { notFound } from '../ground/refusal'
 import { queryOf } from '../ground/http/fields'
 import { liveOf } from '../live/live'
 import type { Family, Platform } from '../platform'
-import { isSessionOf, readText } from './eventRecords'
+import { isSessionOf, firstText } from './eventRecords'
 import { checkPersonalLink } from './checkPersonalLink'
 import { findPublicEvent } from './publicEvent'
 import { hasSeat, openRegistrationLink } from './registrations'
@@ -55,7 +55,7 @@ function describeRegistration(platform: Platform, token: string, eventName: stri
   return {
     success: true,
     registrant: { name: registration.name },
-    meeting: { id: session.id, title: readText(session, 'title'), meetingEnded: status === 'ended' },
+    meeting: { id: session.id, title: firstText(session, 'title'), meetingEnded: status === 'ended' },
     pending: registration.status === 'pending_approval',
     waitlisted: registration.status === 'waitlisted',
     rejected: ['rejected', 'removed'].includes(registration.status),

@@ -5,7 +5,7 @@ import { registrationWindow } from '@/public/model/event-state/registrationWindo
 import { isSetFlag } from '@/public/model/join/isOpenAccessWebinar'
 import { liveViewerPath } from '@/public/model/join/joinPaths'
 import type { Platform } from '../platform'
-import { eventPagesIn, type EventRecord, readFirst, readText, sessionsIn } from './eventRecords'
+import { eventPagesIn, type EventRecord, readFirst, firstText, sessionsIn } from './eventRecords'
 
 /** What a stranger may learn of an event, by the name in the answer and those in the record. */
 const STATE_FIELDS = {
@@ -85,8 +85,13 @@ function stateOfSession(session: EventRecord, now: number): AnyRecord {
 
 /** A landing page shows the state of its session; without one there is nothing to join. */
 function stateOfPage(platform: Platform, page: EventRecord): AnyRecord {
-  const link = { linked_meeting_id: readText(page, 'linked_meeting_id') }
-  const session = findLinkedSession(link, sessionsIn(platform).list({ ownerId: page.ownerId }))
+  const link = firstText(page, 'linked_meeting_id')
+  const { ownerId } = page
+  const sessions = sessionsIn(platform)
+  const named = sessions.list({ ownerId, id: link })
+  const inRoom = [{ roomId: link }, { meetingId: link }, { associatedRoomId: link }]
+  const candidates = named.length > 0 || !link ? named : sessions.list({ ownerId, anyOf: inRoom })
+  const session = findLinkedSession({ linked_meeting_id: link }, candidates)
   const facts = { ...pickState(page), status: readFirst(page, 'status') }
   if (!session) return { ...facts, session_unavailable: true, registration_target_id: '' }
   const state = stateOfSession(session, platform.clock.now())

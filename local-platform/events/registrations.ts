@@ -1,7 +1,8 @@
 import { letter } from '../ground/letters'
 import type { Platform } from '../platform'
 import type { Stored } from '../ground/storage/records'
-import { type EventRecord, readText, sessionsIn } from './eventRecords'
+import { type EventRecord, firstText, sessionsIn } from './eventRecords'
+import { entityKind } from '../workspace/entities/entityRules'
 
 /** One person's place at an event. Hosts see and change it as the entity `WebinarRegistration`. */
 export interface Registration {
@@ -15,7 +16,7 @@ export interface Registration {
 const WITHOUT_SEAT = ['pending_approval', 'waitlisted', 'rejected', 'cancelled', 'removed']
 
 export const registrationsIn = ({ records }: Pick<Platform, 'records'>) =>
-  records.of<Registration>('entity:webinar-registration')
+  records.of(entityKind<Registration>('webinar-registration'))
 
 export const hasSeat = ({ status }: Registration): boolean => !WITHOUT_SEAT.includes(status)
 
@@ -46,12 +47,12 @@ export function openRegistrationLink(platform: Platform, token: unknown): Regist
 export function mailPersonalLink(platform: Platform, registration: Stored<Registration>) {
   const session = sessionsIn(platform).need(registration.webinarId)
   const query = new URLSearchParams({
-    room: readText(session, 'room_id'),
+    room: firstText(session, 'room_id'),
     type: 'webinar',
     webinarId: session.id,
     r: registrationTokenOf(platform, registration),
   })
-  const title = readText(session, 'title')
+  const title = firstText(session, 'title')
   platform.outbox.send(
     letter({
       to: registration.email,

@@ -42,7 +42,7 @@ export class Clock {
         // A timer holds at most some 24 days: a longer wait goes on from here.
         if (appointment.dueMs > this.now()) return this.#arrange(appointment)
         this.#drop(appointment)
-        appointment.run()
+        runSafely(appointment)
       },
       Math.min(waitMs, LONGEST_TIMER_MS),
     )
@@ -52,6 +52,14 @@ export class Clock {
   #drop(appointment: Appointment) {
     clearTimeout(appointment.timer)
     this.#waiting.delete(appointment)
+  }
+}
+
+function runSafely({ run }: Appointment) {
+  try {
+    run()
+  } catch (error) {
+    console.error('Something that waited for its time failed:', error)
   }
 }
 

@@ -1,3 +1,5 @@
+import { createSignal } from '@/lib/live/Live'
+
 /** What families tell each other. Webhooks, integrations, rewards and notifications live on these. */
 export const EVENT_NAMES = [
   'meeting.scheduled',
@@ -41,7 +43,7 @@ export interface PlatformEvent {
 type Listener = (event: PlatformEvent) => void
 
 export class EventBus {
-  readonly #listeners = new Set<{ names: readonly EventName[]; listener: Listener }>()
+  readonly #happened = createSignal<[PlatformEvent]>()
   readonly #isoNow: () => string
 
   constructor(isoNow: () => string) {
@@ -50,21 +52,18 @@ export class EventBus {
 
   /** Hears the named events, or all of them when none is named; the answer ends it. */
   on(names: EventName | readonly EventName[] | 'all', listener: Listener): () => void {
-    const entry = { names: names === 'all' ? EVENT_NAMES : [names].flat(), listener }
-    this.#listeners.add(entry)
-    return () => this.#listeners.delete(entry)
+    const wanted: readonly EventName[] = names === 'all' ? EVENT_NAMES : [names].flat()
+    return this.#happened.subscribe((event) => {
+      try {
+        if (wanted.includes(event.name)) listener(event)
+      } catch (error) {
+        console.error(`A listener of "${event.name}" failed:`, error)
+      }
+    })
   }
 
   /** Tells what happened, after it is stored. A listener that fails never undoes it. */
   announce(name: EventName, ownerId: string, data: Readonly<Record<string, unknown>> = {}) {
-    const event: PlatformEvent = { name, ownerId, at: this.#isoNow(), data }
-    for (const { names, listener } of this.#listeners) {
-      if (!names.includes(name)) continue
-      try {
-        listener(event)
-      } catch (error) {
-        console.error(`A listener of "${name}" failed:`, error)
-      }
-    }
+    this.#happened.emit({ name, ownerId, at: this.#isoNow(), data })
   }
 }

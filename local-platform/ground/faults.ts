@@ -1,3 +1,4 @@
+import { createSignal } from '@/lib/live/Live'
 import { isRecord } from '@protocol/fields'
 import { badRequest } from './refusal'
 
@@ -22,23 +23,23 @@ export interface Fault {
 
 export class Faults {
   #faults: Fault[] = []
-  readonly #listeners = new Set<() => void>()
+  readonly #changed = createSignal()
 
   list = () => this.#faults
 
   add(faults: unknown) {
     this.#faults.push(...[faults].flat().map(readFault))
-    this.#tell()
+    this.#changed.emit()
   }
 
   clear() {
     this.#faults = []
-    this.#tell()
+    this.#changed.emit()
   }
 
   /** For families whose switches act at once instead of waiting for a request. */
   onChange(listener: () => void) {
-    this.#listeners.add(listener)
+    this.#changed.subscribe(listener)
   }
 
   /** The fault that strikes this request or event now; one with `times` is used up by it. */
@@ -51,13 +52,9 @@ export class Faults {
     return this.#take((fault) => fault.switch === name && isMeant(fault))
   }
 
-  /** One that acts once, whatever `times` says. */
+  /** Removes the fault, even if `times` remain. */
   drop(fault: Fault) {
     this.#faults = this.#faults.filter((other) => other !== fault)
-  }
-
-  #tell() {
-    for (const listener of this.#listeners) listener()
   }
 
   #take(wanted: (fault: Fault) => boolean): Fault | null {

@@ -1,4 +1,9 @@
-import type { Records, Stored } from './storage/records'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { createSignal } from '@/lib/live/Live'
+import { escapeHtml } from './escapeHtml'
+import { maskSecrets } from './secrets'
+import { recordKind, type Records, type RecordsOf, type Stored } from './storage/records'
 
 export interface Message {
   channel: 'email' | 'sms'
@@ -8,20 +13,73 @@ export interface Message {
   html?: string
 }
 
-/** Mails and text messages end here, where a person or a test can read them. Nothing leaves the machine. */
-export class Outbox {
-  readonly #records: Records
+const MESSAGES = recordKind<Message>('message', ['to'])
 
-  constructor(records: Records) {
-    this.#records = records
+/** Mails and text messages end here, each as a record and as a file for people. Nothing leaves the machine. */
+export class Outbox {
+  readonly folder: string
+  /** Tells a line for the terminal about each message: to whom, the subject and the file, never what it says. */
+  readonly sent = createSignal<[line: string]>()
+  readonly #messages: RecordsOf<Message>
+
+  constructor(records: Records, dataFolder: string) {
+    this.folder = join(dataFolder, 'outbox')
+    this.#messages = records.of(MESSAGES)
   }
 
   send(message: Message): Stored<Message> {
-    return this.#records.of<Message>('message').create(message)
+    const stored = this.#messages.create(message)
+    const file = join(this.folder, fileNameOf(stored))
+    // Links and codes open accounts, so only the owner of the folder may read them.
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 })
+    writeFileSync(file, pageOf(stored), { mode: 0o600 })
+    this.sent.emit(`${headlineOf(message)}\n  ${file}`)
+    return stored
   }
 
   /** Newest first. */
   list(): Stored<Message>[] {
-    return this.#records.of<Message>('message').list().reverse()
+    return this.#messages.list({}, { descending: true })
+  }
+
+  removeFiles() {
+    rmSync(this.folder, { recursive: true, force: true })
   }
 }
+
+function fileNameOf({ id, createdAt, to }: Stored<Message>): string {
+  const time = createdAt.slice(0, 19).replaceAll(':', '-')
+  return `${time}-${to.replace(/[^\w@.+-]/g, '_').slice(0, 60)}-${id.slice(-12)}.html`
+}
+
+/** Strangers choose names and subjects: nothing in them may steer the terminal. */
+function headlineOf({ channel, to, subject = '' }: Message): string {
+  const line = channel === 'sms' ? `Text message to ${to}` : `Mail to ${to}: ${subject}`
+  return String(maskSecrets(line.slice(0, 200))).replace(/\p{C}/gu, ' ')
+}
+
+/** The message as a mail program would show it. Its HTML may be a user's: it stands in a frame that runs nothing. */
+function pageOf({ channel, to, subject, text, html, createdAt }: Stored<Message>): string {
+  const title = escapeHtml(channel === 'sms' ? 'Text message' : subject || 'No subject')
+  const content = html || `<p style="white-space: pre-wrap">${escapeHtml(text)}</p>`
+  const framed = `<base target="_blank"><body style="margin: 24px; font: 16px/1.5 system-ui, sans-serif">${content}`
+  return `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data: http://127.0.0.1:*">
+<title>${title}</title>
+<style>${STYLE}</style>
+<h1>${title}</h1>
+<p>To ${escapeHtml(to)} · ${new Date(createdAt).toUTCString()} · kept on this machine, not sent</p>
+<iframe title="Message" sandbox="allow-popups allow-popups-to-escape-sandbox" srcdoc="${escapeHtml(framed)}"></iframe>
+</html>`
+}
+
+const STYLE = `
+html { background: #f1f5f9; color: #0f172a; font: 16px/1.5 system-ui, sans-serif }
+body { box-sizing: border-box; display: flex; flex-direction: column; height: 100vh; max-width: 46rem; margin: auto; padding: 2rem 1rem }
+h1 { margin: 0; font-size: 1.4rem; line-height: 1.25 }
+p { margin: .25rem 0 1rem; color: #475569; font-size: .875rem }
+iframe { flex: 1; border: 1px solid #cbd5e1; border-radius: .75rem; background: #fff }
+`

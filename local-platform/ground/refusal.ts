@@ -18,5 +18,6 @@ export const forbidden = (message = 'You may not do this.') => new Refusal(403, 
 /** Also for records that somebody may not know of. */
 export const notFound = (message = 'This does not exist, or you have no access to it.') =>
   new Refusal(404, message)
+export const tooLarge = () => new Refusal(413, 'This is too large to be saved.')
 export const tooManyTries = (retryAfterSeconds: number, message: string, code: string) =>
   new Refusal(429, message, { code, retryAfterSeconds })

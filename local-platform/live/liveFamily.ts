@@ -30,6 +30,7 @@ import { closeWhenEmpty, keepPlaceForAWhile } from './people/leaveRoom'
 import { answerConnection } from './socket/connection'
 import { answerRoomRequests } from './socket/roomSocket'
 import type { Handlers } from './socket/seat'
+import { holdOutgoing } from '../ground/sockets/holdOutgoing'
 
 const HANDLERS: Handlers = {
   ...presenceHandlers,
@@ -69,8 +70,9 @@ export const liveFamily: Family = {
       closeWhenEmpty(live, room)
     }
     live.rooms.restoreAll()
-    // What people were told is done must not be lost when the platform stops.
-    api.addHook('onClose', () => Promise.resolve(live.rooms.keepAll()))
+    // Whatever a page has heard of is stored, however the platform ends.
+    holdOutgoing(platform.sockets, live.rooms.saveChanges)
+    api.addHook('onSend', async () => live.rooms.saveChanges())
 
     platform.sockets.on('connection', (socket) => {
       answerConnection(live, socket)

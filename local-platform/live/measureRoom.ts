@@ -18,6 +18,15 @@ export async function measureRoom(): Promise<string> {
     await Promise.all(guests.map((guest) => guest.enter()))
     const everybodyInMs = Math.round(performance.now() - startedAt)
 
+    // A full chat is part of what is stored before each change goes out.
+    for (let round = 0; round < 10; round += 1) {
+      const said = pages.map((page) =>
+        page.ask('meeting-state:chat-message', {
+          message: { id: `${page.name}-${round}`, message: 'Some words. '.repeat(10) },
+        }),
+      )
+      await Promise.all(said)
+    }
     const times: number[] = []
     for (let change = 0; change < CHANGES; change += 1) times.push(await timeChange(host, pages, change))
     times.sort((a, b) => a - b)

@@ -8,12 +8,14 @@ export const EVENT_SIZES: Readonly<Partial<Record<RoomRequestName | (string & {}
   'meeting-state:chat-message': 100_000,
   'meeting-state:message-edit': 100_000,
   'meeting-state:element-add': 2_000_000,
-  'meeting-state:element-update': 256_000,
-  'meeting-state:element-runtime': 256_000,
+  'meeting-state:element-update': 500_000,
+  'meeting-state:element-runtime': 500_000,
   'meeting-state:scene-change': 500_000,
   'meeting-state:brand-kit-update': 256_000,
   'meeting-state:prompter-sync': 256_000,
   'meeting-state:annotation-start': 256_000,
   'breakout:add-rooms': 256_000,
   'admit-all-participants': 256_000,
+  // Of the media network: a session description lists every codec.
+  handshake: 128_000,
 }

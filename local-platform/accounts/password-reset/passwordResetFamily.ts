@@ -24,6 +24,14 @@ export const passwordResetFamily: Family = {
       )
     }
 
+    /** The try is counted before the slow part, or a hundred at once would be one. */
+    const tryReset = async (email: string, reset: ReturnType<typeof resets.byCode>, password: string) => {
+      tries.failed(email)
+      const isDone = reset !== null && (await resets.finish(reset, password))
+      if (isDone) tries.succeeded(email)
+      return isDone
+    }
+
     // Says the same for every address, so that nobody learns who has an account.
     api.post('/auth/recovery', (request) => {
       const body = bodyOf(request)
@@ -41,8 +49,7 @@ export const passwordResetFamily: Family = {
       refuseHaste(tries, email)
       const password = needNewPassword(body.text('password'))
       const reset = resets.byCode(email, body.text('code'))
-      if (reset && (await resets.finish(reset, password))) return { success: true }
-      tries.failed(email)
+      if (await tryReset(email, reset, password)) return { success: true }
       throw badRequest('That code is wrong or has expired. Check it, or request a new one.')
     })
 
@@ -54,8 +61,7 @@ export const passwordResetFamily: Family = {
       if (reset) {
         // A used link still tells whether a password is the right one.
         refuseHaste(tries, email)
-        if (await resets.finish(reset, password)) return { success: true }
-        tries.failed(email)
+        if (await tryReset(email, reset, password)) return { success: true }
       }
       throw badRequest('This link is invalid or has expired.', { code: 'RESET_LINK_INVALID' })
     })

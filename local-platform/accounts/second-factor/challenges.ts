@@ -7,6 +7,7 @@ import { type Stored, recordKind } from '../../ground/storage/records'
 import { type Factors, hideAppKey } from './factors'
 import { lastFour, maskPhone } from './phoneNumbers'
 import { newSetupKey, setupUri } from './totp'
+import { within } from '../../ground/storage/conditions'
 
 export type Way = 'sms' | 'totp'
 
@@ -66,16 +67,12 @@ function open(platform: Platform, user: Stored<User>, opening: Opening): string 
 }
 
 function forgetOld(platform: Platform) {
-  const challenges = challengesIn(platform)
-  for (const { id, expiresAt } of challenges.list()) {
-    if (Date.parse(expiresAt) <= platform.clock.now()) challenges.remove(id)
-  }
+  challengesIn(platform).removeWhere({ expiresAt: within({ before: platform.clock.isoNow() }) })
 }
 
 /** Whoever began to sign in with an old password, or to replace a phone that is replaced, must not end it. */
 export function closeChallenges(platform: Platform, match: Partial<Challenge>) {
-  const challenges = challengesIn(platform)
-  for (const { id } of challenges.list(match)) challenges.remove(id)
+  challengesIn(platform).removeWhere(match)
 }
 
 /** Asks for a way that the person has: the app where there is one, else a text to the phone on file. */

@@ -54,6 +54,13 @@ export class Callers {
   }
 }
 
+/** Whether the caller is a colleague who works in some of the workspace's rooms only. */
+export const isRoomScoped = ({ member }: Caller): boolean => member !== null && !member.allRooms
+
+/** Whether a room of the caller's workspace is one of those they work in. */
+export const mayActInRoom = ({ member }: Caller, roomId: string): boolean =>
+  member === null || member.allRooms || member.roomIds.includes(roomId)
+
 export function tokenOf(request: FastifyRequest): string {
   const [, token = ''] = /^Bearer\s+(\S+)$/i.exec(request.headers.authorization ?? '') ?? []
   return token

@@ -9,6 +9,7 @@ import { isFactorDue } from '../second-factor/letIn'
 import type { Caller } from './callers'
 import { hashPassword, isPassword } from './passwords'
 import { EDITABLE_PROFILE_FIELDS, profileOf, USERS } from './users'
+import { MB, upTo } from '../../ground/http/bodyLimits'
 
 const SHORTEST_PASSWORD = 8
 
@@ -28,7 +29,7 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, user: profile(caller) }
   })
 
-  api.patch('/auth/profile', (request) => {
+  api.patch('/auth/profile', upTo(MB), (request) => {
     const caller = callers.need(request)
     const changes = settleBody(bodyOf(request).sent, caller.user)
     const allowed = EDITABLE_PROFILE_FIELDS.filter((field) => field in changes)

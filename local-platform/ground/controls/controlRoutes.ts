@@ -1,13 +1,24 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf } from '../http/fields'
-import { badRequest } from '../refusal'
+import { isAllowedOrigin } from '../http/allowOrigins'
+import { badRequest, forbidden } from '../refusal'
 import { mediaControls } from '../../live/media/mediaControls'
 import type { Platform } from '../../platform'
+
+/** Any site can send a form here, and any name can resolve to this machine. */
+function refuseOtherSites({ routeOptions, hostname, headers: { origin, host } }: FastifyRequest) {
+  if (!routeOptions.url?.startsWith('/local/')) return
+  const isOwnName = hostname === '127.0.0.1' || hostname === 'localhost'
+  if (isOwnName && (origin === undefined || isAllowedOrigin(origin, host))) return
+  throw forbidden('The controls answer only to this machine and its own pages.')
+}
 
 /** What tests may do to the platform. These routes exist only when the installation was started for tests. */
 export function controlRoutes(app: FastifyInstance, platform: Platform, reset: () => Promise<void>) {
   const { outbox, log, clock, faults } = platform
+  app.addHook('onRequest', async (request) => refuseOtherSites(request))
   mediaControls(app, platform)
+  app.get('/local/routes', () => app.allRoutes)
   app.get('/local/outbox', () => outbox.list())
   app.get('/local/log', () => log.list())
   app.post('/local/reset', async () => {

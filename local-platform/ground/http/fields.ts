@@ -1,11 +1,11 @@
-import { isRecord, type AnyRecord } from '@protocol/fields'
+import { isRecord, textOf, type AnyRecord } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
 import { badRequest } from '../refusal'
 import { settleBody } from '../storage/spellings'
 
 /** The fields of a request, under their camelCase names, read with the type that a route needs. */
 export class Fields {
-  readonly all: AnyRecord
+  #all: AnyRecord | undefined
   /** As the request had them, for comparing with a stored record. */
   readonly sent: AnyRecord
 
@@ -14,13 +14,15 @@ export class Fields {
       throw badRequest('The request must hold a JSON record.')
     }
     this.sent = source ?? {}
-    this.all = settleBody(this.sent)
+  }
+
+  get all(): AnyRecord {
+    return (this.#all ??= settleBody(this.sent))
   }
 
   /** A text as sent; anything else reads as empty. */
   text(name: string): string {
-    const value = this.all[name]
-    return typeof value === 'string' ? value : ''
+    return textOf(this.all[name])
   }
 
   needText(name: string, message: string): string {

@@ -1,5 +1,5 @@
-import { isRecord } from '@protocol/fields'
-import type { FastifyInstance, FastifyReply, FastifyRequest, RouteHandlerMethod } from 'fastify'
+import { firstField, recordOf, textOf } from '@protocol/fields'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Platform } from '../../platform'
 
 /** Requests with a key run once: a repeat gets the first answer, before anything else is looked at. */
@@ -10,27 +10,30 @@ export function repeatableRequests(app: FastifyInstance, platform: Pick<Platform
     route.handler = async function (request, reply) {
       const key = keyOf(request)
       if (!key) return handle.call(this, request, reply)
-      const caller = platform.callers.find(request)?.user.id ?? 'guest'
+      const caller = platform.callers.find(request)?.user.id ?? guestOf(request)
       const { status, body } = await platform.repeats.once(
-        `${caller} ${request.method} ${request.url} ${key}`,
-        async () => run(handle.bind(this), request, reply),
+        JSON.stringify([caller, request.method, request.url, key]),
+        async () => answerOf(await handle.call(this, request, reply), reply),
       )
       return reply.sent ? reply : reply.code(status).send(body)
     }
   })
 }
 
-async function run(handle: RouteHandlerMethod, request: FastifyRequest, reply: FastifyReply) {
-  const body: unknown = await (handle as (request: FastifyRequest, reply: FastifyReply) => unknown)(
-    request,
-    reply,
+const answerOf = (body: unknown, reply: FastifyReply) => ({
+  status: reply.statusCode,
+  body: reply.sent ? null : body,
+  // Every answer that hands out a session sets or clears its cookie.
+  isSecret: reply.hasHeader('Set-Cookie') || reply.getHeader('Cache-Control') === 'no-store',
+})
+
+/** A guest is known only by what they send: whoever can repeat all of it could have made the request themselves. */
+function guestOf({ ip, headers, body }: FastifyRequest): unknown[] {
+  const proofs = Object.entries(headers).filter(([name]) =>
+    /^(authorization$|x-halvo-|halvo-token$)/.test(name),
   )
-  return { status: reply.statusCode, body: reply.sent ? null : body }
+  return [ip, proofs, body]
 }
 
-function keyOf(request: FastifyRequest): string | null {
-  const header = request.headers['idempotency-key']
-  if (typeof header === 'string' && header) return header
-  const key = isRecord(request.body) ? (request.body.requestKey ?? request.body.request_key) : undefined
-  return typeof key === 'string' && key ? key : null
-}
+const keyOf = ({ headers, body }: FastifyRequest): string =>
+  textOf(headers['idempotency-key']) || textOf(firstField(recordOf(body), 'requestKey', 'request_key'))

@@ -7,6 +7,7 @@ import type { EventBus } from '../events'
 import type { Fault, Faults } from '../faults'
 import { isAllowedOrigin } from '../http/allowOrigins'
 import { watchForFlood } from './watchForFlood'
+import { guardEvents } from './guardEvents'
 
 interface SocketGround {
   signIns: SignIns
@@ -29,6 +30,12 @@ type PersonSocket = Socket<
   SocketPerson
 >
 
+/** The largest event with room to spare; whoever sends more loses the connection. */
+const LARGEST_PACKET_BYTES = 4_000_000
+/** In ten seconds: far more than a page sends whose pointer moves and draws while it answers for its people. */
+const MOST_EVENTS = 3_000
+const MOST_CHARACTERS = 24_000_000
+
 const roomOfSignIn = (signInId: string) => `sign-in:${signInId}`
 
 /** The one socket server, on which rooms and other families add their events. */
@@ -39,11 +46,21 @@ export function openSockets(
   const sockets = new SocketServer(server, {
     // Vite's hot reload shares the server while pages are developed.
     destroyUpgrade: false,
-    maxHttpBufferSize: 16_000_000,
+    maxHttpBufferSize: LARGEST_PACKET_BYTES,
     cors: { origin: true, credentials: true },
     allowRequest: ({ headers }, answer) =>
       answer(null, headers.origin === undefined || isAllowedOrigin(headers.origin, headers.host)),
   })
+
+  // First, so that events count which are refused later.
+  sockets.use((socket: PersonSocket, next) => {
+    const isFlood = watchForFlood(MOST_EVENTS)
+    socket.use((_, pass) => (isFlood() ? putOut(socket) : pass()))
+    next()
+  })
+  guardEvents(sockets.of('/'))
+  sockets.on('new_namespace', guardEvents)
+  sockets.engine.on('connection', closeOnFlood)
 
   sockets.use((socket: PersonSocket, next) => {
     const { token } = socket.handshake.auth
@@ -59,9 +76,7 @@ export function openSockets(
 
   sockets.on('connection', (socket: PersonSocket) => {
     if (socket.data.signInId) void socket.join(roomOfSignIn(socket.data.signInId))
-    const isFlood = watchForFlood()
     socket.use((packet, next) => {
-      if (isFlood()) return putOut(socket)
       const [event, ...values] = packet
       log.add({ at: clock.isoNow(), on: event, socket: socket.id, content: values.filter(isNoFunction) })
       const fault = faults.strike(event)
@@ -81,6 +96,13 @@ export function openSockets(
     sockets.in(room).disconnectSockets(true)
   })
   return sockets
+}
+
+function closeOnFlood(connection: Socket['conn']) {
+  const isFlood = watchForFlood(MOST_CHARACTERS)
+  connection.on('data', ({ length }: string | Buffer) => {
+    if (isFlood(length)) connection.close(true)
+  })
 }
 
 function putOut(socket: PersonSocket) {

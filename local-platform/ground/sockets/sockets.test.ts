@@ -1,7 +1,11 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { Server } from 'socket.io'
 import { MEDIA_NAMESPACE } from '@protocol/mediaSignalling'
 import { io, type Socket } from 'socket.io-client'
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { guardEvents } from './guardEvents'
 
 let platform: TestPlatform
 const open: Socket[] = []
@@ -62,6 +66,23 @@ it('outlives connections that send what no page does', async () => {
   for (let sent = 0; sent < 4_000; sent += 1) flood.emit('meeting-state:chat-message', strange)
   expect(await told).toEqual({ reason: 'rate_limited' })
   expect((await platform.call('GET', '/health')).status).toBe(200)
+})
+
+it('answers for a listener that throws or fails later, and goes on', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const server = createServer().listen(0, '127.0.0.1')
+  const sockets = new Server(server)
+  onTestFinished(() => sockets.close())
+  guardEvents(sockets.of('/'))
+  sockets.on('connection', (socket) => {
+    socket.on('throws', () => JSON.parse('{'))
+    socket.on('rejects', () => Promise.reject(new Error('Later')))
+  })
+  await new Promise((listening) => server.once('listening', listening))
+  const client = io(`http://127.0.0.1:${(server.address() as AddressInfo).port}`, { reconnection: false })
+  open.push(client)
+  for (const event of ['throws', 'rejects'])
+    expect(await client.emitWithAck(event)).toMatchObject({ reason: 'failed' })
 })
 
 it('can answer late what it has done at once', async () => {

@@ -1,17 +1,15 @@
-/** Far more than a page sends whose pointer moves and draws while it answers for its people. */
-const MOST_EVENTS = 3_000
 const WITHIN_MS = 10_000
 
-/** Counts the events of one connection, and says whether they are too many. */
-export function watchForFlood(): () => boolean {
-  let count = 0
+/** Adds up what one connection sends, and says whether it is more than `most` within ten seconds. */
+export function watchForFlood(most: number): (amount?: number) => boolean {
+  let sum = 0
   let since = performance.now()
-  return () => {
+  return (amount = 1) => {
     if (performance.now() - since > WITHIN_MS) {
-      count = 0
+      sum = 0
       since = performance.now()
     }
-    count += 1
-    return count > MOST_EVENTS
+    sum += amount
+    return sum > most
   }
 }

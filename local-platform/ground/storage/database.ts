@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'libsql'
 
@@ -28,6 +28,8 @@ export function openDatabase(dataFolder: string): Connection {
   const file = join(dataFolder, FILE_NAME)
   try {
     mkdirSync(dataFolder, { recursive: true })
+    // It holds the outbox, so it is its owner's alone; the files beside it take over its rights.
+    writeFileSync(file, '', { flag: 'a', mode: 0o600 })
     const database = new Database(file)
     database.exec(
       `PRAGMA busy_timeout = 4000; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;${TABLES}`,

@@ -1,6 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 import type { Clock } from '../clock'
-import { notFound } from '../refusal'
+import { notFound, tooLarge } from '../refusal'
 import { type Match, matchSql } from './conditions'
 import type { Connection } from './database'
 import { createIds } from './ids'
@@ -35,6 +35,9 @@ export interface RecordsOf<T> {
   /** Answers how many were removed. */
   removeWhere: (match: Match<Stored<T>>) => number
 }
+
+/** Small changes can add up: no record grows until reading it holds everybody up. */
+const LARGEST_RECORD = 4_000_000
 
 /** The platform's records: JSON texts in one table, by kind and id. */
 export class Records {
@@ -145,7 +148,9 @@ export class Records {
   }
 
   #write<T>(kind: string, record: Stored<T>): Stored<T> {
-    const values = [kind, record.id, record.ownerId ?? null, JSON.stringify(record)]
+    const body = JSON.stringify(record)
+    if (body.length > LARGEST_RECORD) throw tooLarge()
+    const values = [kind, record.id, record.ownerId ?? null, body]
     this.#sql.run('INSERT OR REPLACE INTO records (kind, id, owner_id, body) VALUES (?, ?, ?, ?)', values)
     return record
   }

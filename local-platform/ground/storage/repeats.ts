@@ -7,6 +7,8 @@ import { Statements } from './statements'
 export interface KeptAnswer {
   status: number
   body: unknown
+  /** It hands out a session or a token, and is not kept: a repeat runs again. */
+  isSecret?: boolean
 }
 
 const KEPT_FOR_MS = 24 * 3_600_000
@@ -14,7 +16,7 @@ const KEPT_FOR_MS = 24 * 3_600_000
 /**
  * Requests that must not run twice carry a key. The first one that succeeds leaves its answer here, and every repeat
  * gets that answer again for a day; a refused one leaves nothing, so its key can still be used. Answers may hold
- * secrets, so each is encrypted by its key, and of the key only a digest is stored.
+ * personal links, so each is encrypted by its key, and of the key only a digest is stored.
  */
 export class Repeats {
   readonly #sql: Statements
@@ -33,7 +35,7 @@ export class Repeats {
     const kept = this.#running.get(secret) ?? this.#find(secret)
     if (kept) return kept
     const running = work().then((answer) => {
-      if (answer.status < 400) this.#keep(secret, answer)
+      if (answer.status < 400 && !answer.isSecret) this.#keep(secret, answer)
       return answer
     })
     this.#running.set(secret, running)

@@ -1,9 +1,9 @@
-import { recordOf } from '@protocol/fields'
+import { numberOrNull, recordOf } from '@protocol/fields'
 import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
 import { refreshMedia } from '../mediaRules'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { Denied, notThere } from '../socket/denied'
-import { asNumber, asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { breakoutOf } from './breakoutPlaces'
 import { closeBreakouts, runTimers } from './breakoutTimers'
 
@@ -40,10 +40,10 @@ function addRoom(seat: Seat, name: unknown, timerMinutes?: unknown): BreakoutRoo
       limit: MOST_ROOMS,
     })
   }
-  const minutes = asNumber(timerMinutes)
+  const minutes = numberOrNull(timerMinutes)
   const room: BreakoutRoom = {
     roomId: seat.live.platform.records.nextId(),
-    roomName: asText(name, 100).trim() || `Room ${session.rooms.length + 1}`,
+    roomName: shortText(name, 100).trim() || `Room ${session.rooms.length + 1}`,
     isActive: true,
     endsAt: null,
     timerDuration: minutes === null ? null : Math.max(1, minutes) * 60,
@@ -59,15 +59,15 @@ function addRoom(seat: Seat, name: unknown, timerMinutes?: unknown): BreakoutRoo
 /** Everybody is in one room at most. */
 function seatMember(seat: Seat, target: BreakoutRoom | null, member: unknown) {
   const { odId, odName, role } = recordOf(member)
-  const uid = asText(odId, 128)
+  const uid = shortText(odId, 128)
   if (!uid) throw notThere()
   for (const room of breakoutsOf(seat).rooms) {
     room.participants = room.participants.filter((one) => one.odId !== uid)
   }
   target?.participants.push({
     odId: uid,
-    odName: asText(odName, 100) || 'Guest',
-    role: asText(role, 40) || 'participant',
+    odName: shortText(odName, 100) || 'Guest',
+    role: shortText(role, 40) || 'participant',
     joinedAt: seat.live.platform.clock.now(),
     helpRequestedAt: null,
   })
@@ -176,7 +176,7 @@ export const breakoutHandlers: Handlers = {
   'breakout:broadcast-message': ({ message, roomIds }, seat) => {
     needManager(seat)
     const { state, room, place, live } = seat
-    const text = asText(message, 2000)
+    const text = shortText(message, 2000)
     if (!text.trim()) throw new Denied('invalid', 'Please write a message.')
     const notice = { message: text, senderName: place.person.name, sentAt: live.platform.clock.now() }
     for (const other of room.places.values()) {
@@ -190,7 +190,7 @@ export const breakoutHandlers: Handlers = {
   'breakout:set-room-timer': ({ roomId, durationMinutes }, seat) => {
     needManager(seat)
     const breakout = needRoom(seat, roomId)
-    breakout.timerDuration = Math.max(1, asNumber(durationMinutes) ?? 1) * 60
+    breakout.timerDuration = Math.max(1, numberOrNull(durationMinutes) ?? 1) * 60
     const session = breakoutsOf(seat)
     if (session.status === 'active') {
       breakout.endsAt = seat.live.platform.clock.now() + breakout.timerDuration * 1000

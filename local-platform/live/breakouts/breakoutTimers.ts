@@ -1,3 +1,4 @@
+import { numberOf } from '@protocol/fields'
 import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -16,7 +17,7 @@ export function runTimers(
     for (const one of session.rooms) {
       if (one.timerDuration) one.endsAt ??= now + one.timerDuration * 1000
     }
-  } else session.endsAt ??= now + Number(settings.timerDuration ?? 900) * 1000
+  } else session.endsAt ??= now + numberOf(settings.timerDuration, 900) * 1000
   if (!settings.autoCloseOnTimerEnd) return
 
   const ends = [session.endsAt, ...session.rooms.map(({ endsAt }) => endsAt)].filter((end) => end !== null)

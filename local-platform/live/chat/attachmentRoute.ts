@@ -5,6 +5,9 @@ import { badRequest } from '../../ground/refusal'
 import { needGrant } from '../doors/tokenRoutes'
 import type { Live } from '../live'
 import { chatRefusal } from './chatHandlers'
+import { MB } from '../../ground/http/bodyLimits'
+
+const LARGEST_ATTACHMENT = 100 * MB
 
 /** Files for the chat: from people who are in the room and may write there. */
 export function attachmentRoute(api: FastifyInstance, live: Live) {
@@ -13,7 +16,11 @@ export function attachmentRoute(api: FastifyInstance, live: Live) {
     const reason = room.state && chatRefusal(room.state, grant.participantId)
     if (reason) throw badRequest('Chat is disabled by the host.', { code: reason })
     const { files: store } = live.platform
-    const { files } = await receiveUpload(request, store, { field: 'file', ownerId: room.ownerId })
+    const { files } = await receiveUpload(request, store, {
+      field: 'file',
+      ownerId: room.ownerId,
+      largestBytes: LARGEST_ATTACHMENT,
+    })
     const [file] = files
     if (!file) throw badRequest('Please choose a file.')
     const { name, size } = file

@@ -8,7 +8,7 @@ import { mayAsGuest } from '../rooms/rights'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { KeptMessage, RoomState } from '../rooms/roomState'
 import { Denied, notAllowed, notThere } from '../socket/denied'
-import { asText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
 import { LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
 import { mayRead, shownMessage } from './readableMessages'
 
@@ -43,11 +43,12 @@ function needMessage({ state, id }: Seat, messageId: unknown): KeptMessage {
 }
 
 function changeMessage(
-  { room }: Seat,
-  message: KeptMessage,
+  { room, state }: Seat,
+  before: KeptMessage,
   changes: Partial<KeptMessage>,
 ): ChatChangeAnswer {
-  Object.assign(message, changes)
+  const message = { ...before, ...changes }
+  state.messages = state.messages.map((one) => (one === before ? message : one))
   tellMessage(room, message, 'meeting-state:message-updated')
   room.changed()
   return { ok: true, revision: message.revision, reactionRevision: message.reactionRevision }
@@ -59,7 +60,7 @@ export const chatHandlers: Handlers = {
   'meeting-state:chat-message': ({ message, delivery }, seat) => {
     const { state, room, id } = seat
     const sent = recordOf(message) as ChatMessage
-    const messageId = asText(sent.id, 128)
+    const messageId = shortText(sent.id, 128)
     const known = state.messages.find((one) => one.id === messageId)
     // It arrived before, and only its answer was lost. Perhaps a host has cleared the chat since.
     const acceptedAt = known?.userId === id ? known.serverTs : room.acceptedMessages.get(`${id} ${messageId}`)
@@ -86,7 +87,7 @@ export const chatHandlers: Handlers = {
     const reason = kept.userId === seat.id ? chatRefusal(seat.state, seat.id) : 'not_allowed'
     if (reason || kept.isDeleted) throw new Denied(reason ?? 'not_found')
     return changeMessage(seat, kept, {
-      message: asText(message, LONGEST_MESSAGE),
+      message: shortText(message, LONGEST_MESSAGE),
       mentions: Array.isArray(mentions) ? readMentions(mentions) : kept.mentions,
       edited: true,
       editedAt: seat.live.platform.clock.now(),
@@ -99,9 +100,11 @@ export const chatHandlers: Handlers = {
     if (kept.userId !== seat.id && !runsRoom(seat.state, seat.place)) throw notAllowed()
     if (seat.state.featuredMessageId === kept.id) feature(seat, null)
     // Pages do the same with the answers that they show.
-    for (const { replyTo } of seat.state.messages) {
-      if (replyTo?.id === kept.id) Object.assign(replyTo, { message: '', isDeleted: true })
-    }
+    seat.state.messages = seat.state.messages.map((one) =>
+      one !== kept && one.replyTo?.id === kept.id
+        ? { ...one, replyTo: { ...one.replyTo, message: '', isDeleted: true } }
+        : one,
+    )
     return changeMessage(seat, kept, {
       message: '',
       image: undefined,
@@ -122,8 +125,8 @@ export const chatHandlers: Handlers = {
   'meeting-state:message-reaction': ({ messageId, emoji, action }, seat) => {
     if (!mayAsGuest(seat.state, seat.id, 'allowGuestReactions')) throw new Denied('disabled_by_host')
     const kept = needMessage(seat, messageId)
-    if (kept.isDeleted || !asText(emoji, 32)) throw notThere()
-    const { message, changed } = toggleChatReaction(kept, asText(emoji, 32), seat.id, action)
+    if (kept.isDeleted || !shortText(emoji, 32)) throw notThere()
+    const { message, changed } = toggleChatReaction(kept, shortText(emoji, 32), seat.id, action)
     if (!changed) return { ok: true, revision: kept.revision, reactionRevision: kept.reactionRevision }
     if ((message.reactions?.length ?? 0) > MOST_EMOJIS) throw new Denied('too_many')
     return changeMessage(seat, kept, {

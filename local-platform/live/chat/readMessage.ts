@@ -1,8 +1,8 @@
-import { recordOf } from '@protocol/fields'
+import { numberOrNull, recordOf } from '@protocol/fields'
 import type { ChatMessage } from '@protocol/room/records'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
-import { asNumber, asText, type Seat } from '../socket/seat'
+import { shortText, type Seat } from '../socket/seat'
 import { mayRead } from './readableMessages'
 
 export const LONGEST_MESSAGE = 10_000
@@ -11,13 +11,18 @@ const MOST_MENTIONS = 100
 export const readMentions = (mentions: unknown) =>
   (Array.isArray(mentions) ? mentions : []).slice(0, MOST_MENTIONS).map((mention) => {
     const { id, name, start, end } = recordOf(mention)
-    return { id: asText(id, 128), name: asText(name, 100), start: asNumber(start), end: asNumber(end) }
+    return {
+      id: shortText(id, 128),
+      name: shortText(name, 100),
+      start: numberOrNull(start),
+      end: numberOrNull(end),
+    }
   })
 
 function readFile(file: unknown) {
   const { url, name, size, type } = recordOf(file)
-  return asText(url)
-    ? { url: asText(url, 2000), name: asText(name), size: asNumber(size), type: asText(type) }
+  return shortText(url)
+    ? { url: shortText(url, 2000), name: shortText(name), size: numberOrNull(size), type: shortText(type) }
     : null
 }
 
@@ -27,7 +32,7 @@ function readQuote(
   replyTo: unknown,
   recipientId: string | null,
 ): KeptMessage['replyTo'] {
-  const quoted = state.messages.find((one) => one.id === asText(recordOf(replyTo).id, 128))
+  const quoted = state.messages.find((one) => one.id === shortText(recordOf(replyTo).id, 128))
   if (!quoted || !mayRead(quoted, id) || !mayRead(quoted, quoted.recipientId ? recipientId : id)) return null
   const { user, message, isDeleted, isOxa } = quoted
   return { id: quoted.id, user, message, isDeleted, ...(isOxa === true && { isOxa }) }
@@ -37,29 +42,29 @@ function readQuote(
 export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
   const { state, place, id, live, room } = seat
   const { avatar, name, accountUserId } = place.person
-  const recipientId = asText(sent.recipientId, 128) || null
+  const recipientId = shortText(sent.recipientId, 128) || null
   if (recipientId && !Object.hasOwn(state.identities, recipientId)) throw new Denied('recipient_gone')
   const last = state.messages.at(-1)?.serverTs ?? 0
   return {
-    id: asText(sent.id, 128),
-    clientMsgId: asText(sent.clientMsgId, 128),
+    id: shortText(sent.id, 128),
+    clientMsgId: shortText(sent.clientMsgId, 128),
     userId: id,
     accountUserId,
     user: name,
     userName: name,
-    initials: asText(sent.initials, 8),
-    color: asText(sent.color, 40),
+    initials: shortText(sent.initials, 8),
+    color: shortText(sent.color, 40),
     avatar,
-    message: asText(sent.message, LONGEST_MESSAGE),
+    message: shortText(sent.message, LONGEST_MESSAGE),
     mentions: readMentions(sent.mentions),
-    image: asText(sent.image, 2000) || null,
+    image: shortText(sent.image, 2000) || null,
     file: readFile(sent.file),
     replyTo: readQuote(seat, sent.replyTo, recipientId),
-    qaQuestion: asText(sent.qaQuestion, 2000) || undefined,
+    qaQuestion: shortText(sent.qaQuestion, 2000) || undefined,
     recipientId,
-    recipientName: room.placeOf(recipientId)?.person.name ?? asText(sent.recipientName, 100),
+    recipientName: room.placeOf(recipientId)?.person.name ?? shortText(sent.recipientName, 100),
     channel: recipientId ? `dm:${recipientId}` : 'Everyone',
-    timestamp: asNumber(sent.timestamp),
+    timestamp: numberOrNull(sent.timestamp),
     reactions: [],
     reactionRevision: 0,
     revision: 0,

@@ -1,3 +1,4 @@
+import { recordOf } from '@protocol/fields'
 import type { FastifyInstance } from 'fastify'
 import { badRequest } from '../../ground/refusal'
 import { queryOf } from '../../ground/http/fields'
@@ -5,6 +6,24 @@ import type { Live } from '../live'
 import { standingOf } from '../rooms/roomRecords'
 import { readGrant } from './admissionGrants'
 import { grantIn } from './tokenRoutes'
+import { readField } from '../../ground/storage/spellings'
+
+/** All that a visitor learns of a room's record. A setting that their pages need is added here. */
+const SHOWN_TO_VISITORS = `name sessionType privacyMode requireRegistration maxParticipants
+  muteParticipants muteParticipantsOnEntry
+  allowChat allowScreenSharing allowReactions allowRaiseHand allowRecording
+  waitingRoomTextEnabled waitingRoomTitle waitingRoomMessage waitingRoomSubText waitingRoomUrl
+  exitUrlEnabled exitUrl customButtonEnabled customButtonText customButtonUrl
+  customBackgroundEnabled meetingBackgroundType meetingBackgroundSolid meetingBackgroundImage`.split(/\s+/)
+
+const SHOWN_TO_HOSTS = ['description', 'autoAdmitRegistered', 'defaultTemplateId', 'defaultBrandKitId']
+
+/** A room keeps a setting as a field of its own or among its `settings`. */
+function pickFields(room: object, names: readonly string[]) {
+  const record = recordOf(room)
+  const settings = recordOf(record.settings)
+  return Object.fromEntries(names.map((name) => [name, readField(record, name) ?? readField(settings, name)]))
+}
 
 /** Finds a room by the name in a link, and says what a page needs to know before anybody enters. */
 export function lookupRoute(api: FastifyInstance, live: Live) {
@@ -18,10 +37,10 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     const standing = standingOf(platform.callers.find(request), record)
     const grant = readGrant(platform, grantIn(request))
     const isOver = grant?.roomId === room.id && grant.sittingId !== room.sittingId
-    const { passwordHash: _, ownerId: __, createdAt: ___, updatedAt: ____, ...shown } = record
     return {
       meeting: {
-        ...shown,
+        ...pickFields(record, standing ? [...SHOWN_TO_VISITORS, ...SHOWN_TO_HOSTS] : SHOWN_TO_VISITORS),
+        id: record.id,
         _id: record.id,
         roomId: key,
         meetingId: key,

@@ -11,17 +11,19 @@ import { findRoomRecord } from '../rooms/roomRecords'
 
 interface PasswordToken {
   roomId: string
-  /** Another password makes the token worthless. */
-  passwordHash: string
+  /** Stands for the password, and tells nothing of it: another password makes the token worthless. */
+  passwordMark: string
 }
 
 const isProtected = (room: Stored<Room>): room is Stored<Room> & { passwordHash: string } =>
   Boolean(room.requirePassword && room.passwordHash)
 
-export function opensWithPassword({ seals }: Platform, room: Stored<Room>, token: string): boolean {
+const markOf = ({ seals }: Platform, passwordHash: string) => seals.fingerprint('room-password', passwordHash)
+
+export function opensWithPassword(platform: Platform, room: Stored<Room>, token: string): boolean {
   if (!isProtected(room)) return true
-  const content = seals.open<PasswordToken>('room-password', token)
-  return content?.roomId === room.id && content.passwordHash === room.passwordHash
+  const content = platform.seals.open<PasswordToken>('room-password', token)
+  return content?.roomId === room.id && content.passwordMark === markOf(platform, room.passwordHash)
 }
 
 const WRONG = { valid: false, message: 'That password is not right. Check it and try again.' }
@@ -31,22 +33,21 @@ export function roomPasswordRoutes(api: FastifyInstance, { platform }: Live) {
   platform.events.on('platform.reset', () => limit.clear())
 
   api.post('/element/verify-room-password', async (request) => {
-    const { sent } = bodyOf(request)
-    const name = typeof sent.name === 'string' ? sent.name : ''
-    // Exactly as typed: blanks may belong to it.
-    const password = typeof sent.password === 'string' ? sent.password : ''
-    const key = `${request.ip} ${name.toLowerCase()}`
+    const body = bodyOf(request)
+    const room = findRoomRecord(platform, body.text('name'))
+    if (!room || !isProtected(room)) return WRONG
+    // By the room, which has many names.
+    const key = `${request.ip} ${room.id}`
     const waitSeconds = limit.waitSeconds(key)
     if (waitSeconds > 0) {
       throw tooManyTries(waitSeconds, 'Too many tries. Wait a moment, then try again.', 'TOO_MANY_TRIES')
     }
-    const room = findRoomRecord(platform, name)
-    if (!room || !isProtected(room) || !(await isPassword(password, room.passwordHash))) {
-      limit.failed(key)
-      return WRONG
-    }
+    // Counted before the slow part, or a hundred at once would be one try.
+    limit.failed(key)
+    // Exactly as typed: blanks may belong to it.
+    if (!(await isPassword(body.text('password'), room.passwordHash))) return WRONG
     limit.succeeded(key)
-    const content: PasswordToken = { roomId: room.id, passwordHash: room.passwordHash }
+    const content: PasswordToken = { roomId: room.id, passwordMark: markOf(platform, room.passwordHash) }
     return { valid: true, accessToken: platform.seals.seal('room-password', content) }
   })
 }

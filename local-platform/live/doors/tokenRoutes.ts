@@ -1,5 +1,6 @@
+import { idText, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { isServiceUid, personUidFor, screenShareUidFor, toCompanionUid } from '@protocol/mediaUids'
+import { screenShareUidFor, toCompanionUid } from '@protocol/mediaUids'
 import { tokenOf } from '../../accounts/users/callers'
 import { Refusal } from '../../ground/refusal'
 import { bodyOf, type Fields } from '../../ground/http/fields'
@@ -7,10 +8,10 @@ import { issueMediaToken } from '../media/tokens'
 import type { Room } from '../../workspace/rooms/roomsFamily'
 import type { Stored } from '../../ground/storage/records'
 import type { Live } from '../live'
-import { isPersonId, type LiveRoom, textOf } from '../rooms/liveRoom'
+import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { maySend, shareRefusal } from '../rooms/rights'
 import { standingOf } from '../rooms/roomRecords'
-import { findAdmission } from '../waiting-room/reviewWaitingRoom'
+import { findAdmission } from '../waiting-room/findAdmission'
 import { proofsIn } from '../waiting-room/guestProofs'
 import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
 import { describeDoor, describeEntrant } from './describeEntrant'
@@ -18,6 +19,7 @@ import { entryRefusal, REFUSAL_TEXTS } from './entryRefusal'
 import { isGrantGood } from './isGrantGood'
 import { takeRegistrationSeat } from './registrationSeats'
 import { opensWithPassword } from './roomPassword'
+import { giveUid } from './mediaUidOwners'
 
 export const doorRefusal = (code: string, error: string, more: Record<string, unknown> = {}, status = 403) =>
   new Refusal(status, error, { code, error, ...more })
@@ -27,7 +29,7 @@ export function tokenRoutes(api: FastifyInstance, live: Live) {
   api.post('/agora/rtc-token', (request) => {
     const body = bodyOf(request)
     needService(live)
-    if (body.text('parentChannelName')) return enterBreakout(live, body)
+    if (body.text('parentChannelName')) return enterBreakout(live, request, body)
     const { room, record } = needRoom(live, body.text('channelName'))
     const grant = admit(live, room, record, request, body)
     return answerWith(live, room, grant, { channel: room.key, wish: body.text('role') })
@@ -37,7 +39,7 @@ export function tokenRoutes(api: FastifyInstance, live: Live) {
     const body = bodyOf(request)
     needService(live)
     const { room, grant } = needGrant(live, request, body)
-    const uid = textOf(body.all.uid) || grant.agoraUid
+    const uid = idText(body.all.uid) || grant.agoraUid
     needOwnUid(room, grant, uid)
     const { token, appId, mediaChannel, expiresAt, admissionGrant } = answerWith(live, room, grant, {
       channel: channelFor(room, grant, body),
@@ -87,18 +89,19 @@ function admit(
   }
   const standing = standingOf(caller, record)
   const accountUserId = caller?.user.id ?? null
-  const wishedUid = textOf(body.all.uid)
+  const wishedUid = idText(body.all.uid)
   const participantId = body.text('participantId') || `guest-${wishedUid || platform.records.nextId()}`
   if (!isPersonId(participantId, LONGEST_PARTICIPANT_ID) || isOfOtherAccount(participantId, accountUserId))
     throw doorRefusal('PARTICIPANT_ID_IN_USE', 'This is no usable identity.')
   const held = checkHeldGrant(live, room, { participantId, request, body })
   const owner = room.state?.identities[participantId]
   const isTheirs = owner !== null && owner !== undefined && owner === accountUserId
-  findAdmission(room, participantId, proofsIn(body.all, accountUserId))
-  const registrationId = standing ? null : readRegistration(live, room, participantId, body)
+  const { isAdmitted, spend } = findAdmission(room, participantId, proofsIn(body.all, accountUserId))
+  const registrationId = standing ? null : readRegistration(live, room, isAdmitted, body)
   const refusal = entryRefusal(
     {
       ...describeEntrant(live, room, { participantId, accountUserId, standing, registrationId }),
+      isAdmitted,
       isIdentityInUse: owner !== undefined && !held && !isTheirs,
       knowsPassword: opensWithPassword(platform, record, body.text('roomPasswordToken')),
     },
@@ -106,22 +109,23 @@ function admit(
   )
   if (refusal) throw doorRefusal(refusal, REFUSAL_TEXTS[refusal])
   if (registrationId) needSeat(live, room, { registrationId, participantId }, body)
+  spend()
   return {
     id: held?.id ?? platform.records.nextId(),
     roomId: room.id,
     participantId,
-    agoraUid: freeUid(room, participantId, wishedUid),
+    agoraUid: giveUid(live, room, participantId, wishedUid),
     accountUserId,
     sittingId: room.sittingId,
     registrationId,
   }
 }
 
-const readRegistration = (live: Live, room: LiveRoom, participantId: string, body: Fields) =>
+const readRegistration = (live: Live, room: LiveRoom, wasInside: boolean, body: Fields) =>
   live.registrationOf(room, {
     registrationToken: body.text('registrationToken'),
     webinarId: body.text('webinarId'),
-    wasInside: room.state?.admittedIds.includes(participantId) ?? false,
+    wasInside,
   })
 
 function needSeat(
@@ -172,21 +176,12 @@ const grantRefusal = (reason: 'place_expired' | 'meeting_ended') =>
     { reason },
   )
 
-/** Two people may hash to one media uid, and the media network knows people by nothing else. */
-function freeUid(room: LiveRoom, participantId: string, wished: string): string {
-  const isUsable = Number.isSafeInteger(Number(wished)) && Number(wished) > 0 && !isServiceUid(wished)
-  let uid = String(isUsable ? Number(wished) : personUidFor(participantId))
-  const ownerOf = (one: string) => room.places.get(one)?.person.participantId ?? room.uidOwners.get(one)
-  while ((ownerOf(uid) ?? participantId) !== participantId) {
-    uid = String(personUidFor(`${participantId}:${uid}`))
-  }
-  room.uidOwners.set(uid, participantId)
-  return uid
-}
-
 /** Renewals and everything after the door need a grant of the running sitting. */
-export function needGrant(live: Live, request: FastifyRequest, body?: Fields) {
-  const grant = readGrant(live.platform, grantIn(request, body))
+export const needGrant = (live: Live, request: FastifyRequest, body?: Fields) =>
+  needGoodGrant(live, request, grantIn(request, body))
+
+function needGoodGrant(live: Live, request: FastifyRequest, sent: string) {
+  const grant = readGrant(live.platform, sent)
   const found = grant && live.rooms.find(grant.roomId)
   if (!grant || !found) throw grantRefusal('place_expired')
   const { room, record } = found
@@ -217,17 +212,15 @@ function channelFor(room: LiveRoom, grant: AdmissionGrant, body: Fields): string
   return `${room.key}-breakout-${breakoutId}`
 }
 
-function enterBreakout(live: Live, body: Fields) {
-  const grant = readGrant(live.platform, body.text('parentAdmissionGrant'))
-  const room = grant && live.rooms.byId(grant.roomId)
-  if (!grant || !room?.state || grant.sittingId !== room.sittingId) throw grantRefusal('place_expired')
+function enterBreakout(live: Live, request: FastifyRequest, body: Fields) {
+  const { room, grant } = needGoodGrant(live, request, body.text('parentAdmissionGrant'))
   return answerWith(live, room, grant, { channel: channelFor(room, grant, body), wish: body.text('role') })
 }
 
 /** A breakout room is open to the people in it, and to those who run the meeting. */
 function needBreakoutPlace(room: LiveRoom, { agoraUid, participantId }: AdmissionGrant, breakoutId: string) {
   const breakout = room.state?.breakouts?.rooms.find(({ roomId }) => roomId === breakoutId)
-  const isThere = breakout?.participants.some(({ odId }) => odId === agoraUid || odId === participantId)
+  const isThere = breakout?.participants.some(({ odId }) => odId === agoraUid)
   const place = room.placeOf(participantId)
   if (breakout && (isThere || place?.person.role === 'owner' || place?.person.role === 'admin')) return
   throw doorRefusal('BREAKOUT_ROOM_CLOSED', 'This breakout room is not open to you.')

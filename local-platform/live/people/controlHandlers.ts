@@ -1,9 +1,9 @@
-import { recordOf } from '@protocol/fields'
+import { numberOrNull, recordOf } from '@protocol/fields'
 import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
 import { roleOf } from '../rooms/roles'
 import { Denied, notThere } from '../socket/denied'
-import { asNumber, type Handlers, needManager, type Seat } from '../socket/seat'
+import { type Handlers, needManager, type Seat } from '../socket/seat'
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 
@@ -164,7 +164,7 @@ export const controlHandlers: Handlers = {
   'meeting-state:self-unmuted': ({ forceMuteVersion }, { state, place, id, room }) => {
     const isHeld = !state.hostControls.guestCanMute && !canPresentRole(roleOf(state, id))
     if (isHeld || state.lockedParticipants.includes(id)) throw new Denied('host_microphone_locked')
-    if (place.forceMuteVersion !== null && place.forceMuteVersion > (asNumber(forceMuteVersion) ?? 0)) {
+    if (place.forceMuteVersion !== null && place.forceMuteVersion > (numberOrNull(forceMuteVersion) ?? 0)) {
       throw new Denied('mute_superseded')
     }
     place.forceMuteVersion = null

@@ -1,3 +1,4 @@
+import { idText } from '@protocol/fields'
 import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import type { Caller } from '../../accounts/users/callers'
@@ -5,11 +6,11 @@ import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
 import { refusalSinceEntry } from '../doors/describeEntrant'
 import { hasLostSeat } from '../doors/registrationSeats'
 import type { Live } from '../live'
-import { type LiveRoom, textOf } from '../rooms/liveRoom'
+import type { LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, type Standing, standingOf } from '../rooms/roomRecords'
 import type { Removal } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
-import { asText } from '../socket/seat'
+import { shortText } from '../socket/seat'
 
 /** Who a join turns out to be. */
 export interface Entrant {
@@ -27,7 +28,7 @@ export function identifyEntrant(live: Live, socket: Socket, payload: JoinPayload
   if (!found || !grant || grant.roomId !== found.room.id) throw new Denied('admission_grant_required')
   const { room, record } = found
   if (!payload.participantId) throw new Denied('admission_identity_required')
-  const isOther = payload.participantId !== grant.participantId || textOf(payload.agoraUid) !== grant.agoraUid
+  const isOther = payload.participantId !== grant.participantId || idText(payload.agoraUid) !== grant.agoraUid
   if (isOther) throw new Denied('admission_identity_mismatch')
 
   const caller = callerOfToken(live.platform, payload.authToken)
@@ -74,7 +75,7 @@ function needFreeIdentity(
   const holder = room.places.get(grant.agoraUid)
   if (holder && holder.person.participantId !== grant.participantId) throw new Denied('door_changed')
   const place = room.placeOf(grant.participantId)
-  if (!place?.socket?.connected || place.clientSessionId === asText(payload.clientSessionId, 128)) return
+  if (!place?.socket?.connected || place.clientSessionId === shortText(payload.clientSessionId, 128)) return
   if (!caller || caller.user.id !== place.person.accountUserId) throw new Denied('active_identity_in_use')
 }
 

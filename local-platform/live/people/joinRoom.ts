@@ -8,7 +8,7 @@ import { applyRole } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { startSession } from '../session/runSession'
 import { Denied } from '../socket/denied'
-import { asText } from '../socket/seat'
+import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { arrived } from '../waiting-room/reviewWaitingRoom'
 import { changeHost } from './changeHost'
@@ -62,7 +62,7 @@ function openRoom(live: Live, { room, standing }: Entrant, payload: JoinPayload)
   const record = live.rooms.find(room.id)?.record
   if (!standing || !record) throw new Denied('door_changed')
   return startSession(live, room, {
-    sessionName: asText(payload.sessionName, 200) || record.name,
+    sessionName: shortText(payload.sessionName, 200) || record.name,
     sessionType: meetingTypeOf(record.sessionType) ?? meetingTypeOf(payload.sessionType) ?? 'meeting',
     hostControls: {
       waitingRoomEnabled: Boolean(record.waitingRoomEnabled),
@@ -72,7 +72,7 @@ function openRoom(live: Live, { room, standing }: Entrant, payload: JoinPayload)
 }
 
 const eventOf = ({ launchScheduledMeetingId, scheduledMeetingId }: JoinPayload) =>
-  asText(launchScheduledMeetingId || scheduledMeetingId, 128)
+  shortText(launchScheduledMeetingId || scheduledMeetingId, 128)
 
 const MEETING_TYPES: readonly string[] = ['meeting', 'webinar', 'livestream'] satisfies MeetingType[]
 

@@ -3,7 +3,7 @@ import { canPresentRole } from '@protocol/roles'
 import { roleOf, runsRoom } from '../rooms/roles'
 import { refreshMedia } from '../mediaRules'
 import { Denied, notAllowed, notThere } from '../socket/denied'
-import { asText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
 
 type PeopleList = 'lockedParticipants' | 'greenRoomParticipants' | 'shadowBannedParticipants'
 
@@ -11,7 +11,7 @@ type PeopleList = 'lockedParticipants' | 'greenRoomParticipants' | 'shadowBanned
 function setListed(seat: Seat, list: PeopleList, person: unknown, isListed: boolean) {
   needManager(seat)
   const { state, room } = seat
-  const participantId = asText(person, 128)
+  const participantId = shortText(person, 128)
   if (!Object.hasOwn(state.identities, participantId)) throw notThere()
   if (state[list].includes(participantId) === isListed) return { ok: true, unchanged: true }
   const others = state[list].filter((id) => id !== participantId)
@@ -47,7 +47,7 @@ export const listHandlers: Handlers = {
 
   'meeting-state:hand-lower': ({ participantId }, seat) => {
     const { state, id } = seat
-    const lowered = asText(participantId, 128) || id
+    const lowered = shortText(participantId, 128) || id
     if (lowered !== id) needManager(seat)
     const others = state.raisedHands.filter((hand) => hand.participantId !== lowered)
     if (others.length === state.raisedHands.length) return { ok: true, unchanged: true }
@@ -65,7 +65,7 @@ export const listHandlers: Handlers = {
 
   'meeting-state:brb': ({ participantId, isAway }, seat) => {
     const { state, room, id, live } = seat
-    const target = room.placeOf(asText(participantId, 128) || id)
+    const target = room.placeOf(shortText(participantId, 128) || id)
     if (!target) throw notThere()
     if (target.person.participantId !== id && !runsRoom(state, seat.place)) throw notAllowed()
     const { participantId: awayId, agoraUid, name } = target.person
@@ -80,7 +80,7 @@ export const listHandlers: Handlers = {
   'meeting-state:spotlight': ({ participantId, action }, seat) => {
     needManager(seat)
     const { state, room } = seat
-    const target = room.placeOf(asText(participantId, 128))
+    const target = room.placeOf(shortText(participantId, 128))
     if (!target) throw notThere()
     const { participantId: shownId, agoraUid, name } = target.person
     const others = state.spotlightedParticipants.filter((entry) => entry.participantId !== shownId)
@@ -106,11 +106,11 @@ export const listHandlers: Handlers = {
   'meeting-state:category-assign': ({ participantId, category }, seat) => {
     needManager(seat)
     const { state, room } = seat
-    const target = room.placeOf(asText(participantId, 128))
+    const target = room.placeOf(shortText(participantId, 128))
     if (!target) throw notThere()
     const { participantId: id } = target.person
     if (category === null) delete state.categoryAssignments[id]
-    else state.categoryAssignments[id] = asText(category, 128)
+    else state.categoryAssignments[id] = shortText(category, 128)
     room.tell('meeting-state:people-changed', { categoryAssignments: state.categoryAssignments })
     room.changed()
     return { ok: true }

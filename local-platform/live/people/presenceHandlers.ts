@@ -2,7 +2,7 @@ import type { RoomParticipant } from '@protocol/room/records'
 import type { Place } from '../rooms/place'
 import { runsRoom } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
-import { asText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 
 function setMicrophone({ room }: Seat, { person }: Place, micMuted: unknown) {
@@ -38,7 +38,7 @@ export const presenceHandlers: Handlers = {
     return { sessionId, meetingStartedAt, webinarLaunchedAt }
   },
 
-  'meeting-state:press-close': ({ id }, seat) => seat.room.presses.close(seat.id, asText(id)),
+  'meeting-state:press-close': ({ id }, seat) => seat.room.presses.close(seat.id, shortText(id)),
 
   // The media network sees for itself who has come.
   'meeting-state:rtc-entry': () => {},

@@ -3,7 +3,7 @@ import type { Place } from '../rooms/place'
 import { roleOf } from '../rooms/roles'
 import type { Removal } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
-import { asText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
 import { removalNotice } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 
@@ -59,7 +59,7 @@ export const removalHandlers: Handlers = {
     const { participantId, agoraUid } = target.person
     room.tell(
       'meeting-state:participant-reported',
-      { participantId, agoraUid, reason: asText(reason), reporterName: place.person.name },
+      { participantId, agoraUid, reason: shortText(reason), reporterName: place.person.name },
       { to: 'managers' },
     )
     return { ok: true }

@@ -1,7 +1,7 @@
 import type { JoinPayload } from '@protocol/room/events'
 import type { Live } from '../live'
 import type { RoomState } from '../rooms/roomState'
-import { asText } from '../socket/seat'
+import { shortText } from '../socket/seat'
 import type { Entrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 
@@ -13,7 +13,7 @@ export function removeOtherPages(
   { clientSessionId }: JoinPayload,
 ) {
   if (!caller) return
-  const newPage = asText(clientSessionId, 128)
+  const newPage = shortText(clientSessionId, 128)
   for (const place of room.places.values()) {
     if (place.person.accountUserId !== caller.user.id || place.clientSessionId === newPage) continue
     room.tellOne(place, 'meeting-state:force-disconnect', {

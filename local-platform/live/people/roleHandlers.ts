@@ -4,7 +4,7 @@ import { applyRole, roleOf } from '../rooms/roles'
 import { maySend } from '../rooms/rights'
 import { sendElements } from './welcome'
 import { Denied, notThere } from '../socket/denied'
-import { asText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
 import { refreshMedia } from '../mediaRules'
 import { endForbiddenShares } from '../stage/screenShares'
 import { changeHost } from './changeHost'
@@ -27,7 +27,7 @@ const idsOf = ({ person: { participantId, agoraUid, accountUserId } }: Place) =>
 })
 
 function needOther(seat: Seat, participantId: unknown): Place {
-  const target = seat.room.placeOf(asText(participantId, 128))
+  const target = seat.room.placeOf(shortText(participantId, 128))
   if (!target) throw notThere()
   if (target.person.participantId === seat.state.hostId)
     throw new Denied('is_host', 'The host stays the host.')
@@ -72,13 +72,13 @@ export const roleHandlers: Handlers = {
     const couldSend = maySend(state, id)
     state.cohostIds = state.cohostIds.filter((one) => one !== id)
     if (wanted === 'admin') state.cohostIds.push(id)
-    state.roleAssignments[id] = asText(role, 40)
+    state.roleAssignments[id] = shortText(role, 40)
     if (wanted === 'presenter' || wanted === 'admin') delete state.shareBlocks[id]
     else if (before === 'admin') state.shareBlocks[id] = 'demoted_from_admin'
     else if (before === 'presenter') state.shareBlocks[id] = 'presenter_repromotion_required'
     room.tell('meeting-state:role-changed', {
       ...idsOf(target),
-      role: asText(role, 40),
+      role: shortText(role, 40),
       sendingAllowed: true,
       screenShareBlocked: id in state.shareBlocks,
       clearCohost: before === 'admin' && wanted !== 'admin',

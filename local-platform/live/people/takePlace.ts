@@ -2,7 +2,7 @@ import { cleanDisplayName } from '@/realtime/room/records/participants/displayNa
 import type { JoinPayload } from '@protocol/room/events'
 import type { Live } from '../live'
 import type { Place } from '../rooms/place'
-import { asText } from '../socket/seat'
+import { shortText } from '../socket/seat'
 import type { Entrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 
@@ -37,9 +37,9 @@ export function takePlace(
       connectionState: 'connected',
       disconnectedAt: null,
     },
-    email: caller?.user.email ?? (asText(payload.participantEmail, 320) || null),
+    email: caller?.user.email ?? (shortText(payload.participantEmail, 320) || null),
     standing,
-    clientSessionId: asText(payload.clientSessionId, 128),
+    clientSessionId: shortText(payload.clientSessionId, 128),
     joinAttemptId: Number.isSafeInteger(payload.joinAttemptId) ? payload.joinAttemptId : 0,
     presenterKey: before?.presenterKey ?? live.platform.records.nextId(),
     forceMuteVersion: before?.forceMuteVersion ?? null,

@@ -1,3 +1,4 @@
+import { idText } from '@protocol/fields'
 import type { RoomNoticeName, RoomNotices, Roster } from '@protocol/room/events'
 import type { Server as SocketServer, Socket } from 'socket.io'
 import { TryLimit } from '../../ground/http/tryLimit'
@@ -10,12 +11,15 @@ import { type Place, placeRecordOf } from './place'
 import { runsRoom } from './roles'
 import { roomKeyOf } from './roomRecords'
 import type { RoomState } from './roomState'
+import { Receipts } from './receipts'
 
 interface Addressees {
   /** Only those who run the room, or only the others. */
   to?: 'managers' | 'others'
   except?: Place
 }
+
+const KEPT_RECEIPTS = 10_000
 
 /** One room while people may be in it: its running session, who is there, and how they are told. */
 export class LiveRoom {
@@ -28,22 +32,28 @@ export class LiveRoom {
   nextSittingId: string
   /** Each session starts later than the one before, whatever the clock says. */
   lastStartedAt = 0
-  readonly presses = new OnceOnly()
+  readonly presses = new OnceOnly(() => this.changed())
   readonly reactionLimit: TryLimit
   readonly chatLimit: TryLimit
   /** When messages were accepted, by sender and message: one that arrives again is not said again. */
-  readonly acceptedMessages = new Map<string, number>()
+  readonly acceptedMessages = new Receipts<number>(KEPT_RECEIPTS)
   /** By media uid. */
   readonly places = new Map<string, Place>()
   /** Whom the door has given each media uid: nobody else may speak under it, though its owner is not in yet. */
-  readonly uidOwners = new Map<string, string>()
+  readonly uidOwners = new Receipts<string>(KEPT_RECEIPTS)
+  /** What is stored beside the state, by the name that it has there. */
+  readonly receipts = new Map<string, Omit<Receipts<unknown>, 'set'>>([
+    ['press', this.presses.answers],
+    ['accepted', this.acceptedMessages],
+    ['uid', this.uidOwners],
+  ])
   readonly #sockets: SocketServer
-  readonly #keep: (room: LiveRoom) => void
+  readonly #keep: () => void
 
   constructor(
     record: Stored<Room>,
     { sockets, clock, records }: Pick<Platform, 'sockets' | 'clock' | 'records'>,
-    keep: (room: LiveRoom) => void,
+    keep: () => void,
   ) {
     this.id = record.id
     this.key = roomKeyOf(record)
@@ -60,9 +70,9 @@ export class LiveRoom {
     return this.state?.sittingId ?? this.nextSittingId
   }
 
-  /** Call after each change that must outlive a restart. */
+  /** Call with each change that must outlive a restart: it is then stored before any page hears of it. */
   changed() {
-    this.#keep(this)
+    this.#keep()
   }
 
   /** Leaves nothing of a session behind. */
@@ -70,9 +80,7 @@ export class LiveRoom {
     for (const place of this.places.values()) place.stay?.()
     this.#deafen(this.#group('all'))
     this.places.clear()
-    this.uidOwners.clear()
-    this.presses.clear()
-    this.acceptedMessages.clear()
+    for (const receipts of this.receipts.values()) receipts.clear()
     this.reactionLimit.clear()
     this.chatLimit.clear()
     this.state = null
@@ -85,7 +93,7 @@ export class LiveRoom {
 
   /** By participant id, else by media uid: events name people either way. */
   find({ participantId, agoraUid }: { participantId?: unknown; agoraUid?: unknown }): Place | null {
-    return this.placeOf(textOf(participantId)) ?? this.places.get(textOf(agoraUid)) ?? null
+    return this.placeOf(idText(participantId)) ?? this.places.get(idText(agoraUid)) ?? null
   }
 
   tell<Name extends RoomNoticeName>(name: Name, notice: RoomNotices[Name], { to, except }: Addressees = {}) {
@@ -145,7 +153,8 @@ export class LiveRoom {
   record(): RoomState | null {
     if (!this.state) return null
     const places = [...this.places.values()].map(placeRecordOf)
-    return { ...this.state, places, waiting: waitingRoomOf(this).records() }
+    const waitingRoom = waitingRoomOf(this)
+    return { ...this.state, places, waiting: waitingRoom.records(), waitingRevision: waitingRoom.revision }
   }
 
   /** Socket groups are left by all who are in another one; each connection is a group of its own. */
@@ -156,9 +165,6 @@ export class LiveRoom {
   #group = (name: string) => `live:${this.id}:${name}`
   #personGroup = ({ person }: Place) => this.#group(`person:${person.participantId}`)
 }
-
-export const textOf = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 
 /** Ids of people become keys of records: none of them may be a name that every object has. */
 export const isPersonId = (id: string, longest = 320) => id !== '' && id.length <= longest && !(id in {})

@@ -1,24 +1,15 @@
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomsFamily'
-import type { Stored } from '../../ground/storage/records'
+import { KeptSession } from './keptSession'
 import { LiveRoom } from './liveRoom'
 import { findRoomRecord, roomKeyOf } from './roomRecords'
-import type { RoomState } from './roomState'
 
-const KEEP_AFTER_MS = 500
-
-interface KeptSession {
-  roomId: string
-  state: RoomState
-}
-
-/** The rooms that are open or were lately. A session is stored, so that it goes on after a restart. */
+/** The rooms that are open or were lately. A session is stored, so that it goes on after a restart or a crash. */
 export class LiveRooms {
   readonly #platform: Platform
   readonly #rooms = new Map<string, LiveRoom>()
-  readonly #waiting = new Map<string, () => void>()
-  /** The record of each stored session, by room: looking for it would mean to read them all. */
-  readonly #kept = new Map<string, string>()
+  readonly #unsaved = new Set<KeptSession>()
   /** What a restored room needs done before anybody enters. */
   onRestored: (room: LiveRoom) => void = () => {}
 
@@ -28,8 +19,7 @@ export class LiveRooms {
       // Pages are still connected for a moment: their leaving must not write anything into the new records.
       for (const room of this.#rooms.values()) room.forget()
       this.#rooms.clear()
-      this.#waiting.clear()
-      this.#kept.clear()
+      this.#unsaved.clear()
     })
   }
 
@@ -44,67 +34,38 @@ export class LiveRooms {
   /** Rooms that somebody has entered since the start. */
   all = () => [...this.#rooms.values()]
 
-  /** Opens the rooms whose sessions a restart has interrupted. */
+  /** Opens the rooms whose sessions a restart has interrupted, and drops the sessions of deleted rooms. */
   restoreAll() {
-    const sessions = this.#platform.records.of<KeptSession>('live-session').list()
-    for (const { id, roomId } of sessions) this.#kept.set(roomId, id)
-    for (const { roomId } of sessions) this.byId(roomId)
+    const { sessionParts } = this.#platform
+    for (const roomId of sessionParts.roomIds()) if (!this.byId(roomId)) sessionParts.remove(roomId)
   }
 
-  /** Writes a session now: its start and its end must not be lost. */
-  keepNow(room: LiveRoom) {
-    this.#waiting.get(room.id)?.()
-    this.#waiting.delete(room.id)
-    try {
-      this.#write(room)
-    } catch (error) {
-      // A full disk must not end a meeting: the next change tries again.
-      console.error('A live session could not be stored:', error)
+  /** Stores what has changed. It runs before any answer or notice leaves the platform. */
+  saveChanges = () => {
+    for (const session of this.#unsaved) {
+      this.#unsaved.delete(session)
+      try {
+        session.save()
+      } catch (error) {
+        // A full disk must not end a meeting: the next change tries again.
+        console.error('A live session could not be stored:', error)
+      }
     }
-  }
-
-  #write(room: LiveRoom) {
-    const { records } = this.#platform
-    const sessions = records.of<KeptSession>('live-session')
-    const kept = this.#kept.get(room.id)
-    const state = room.record()
-    const stored = records.together(() => {
-      if (kept) sessions.remove(kept)
-      return state && sessions.create({ ownerId: room.ownerId, roomId: room.id, state })
-    })
-    if (stored) this.#kept.set(room.id, stored.id)
-    else this.#kept.delete(room.id)
-  }
-
-  /** Writes what still waits to be written. */
-  keepAll() {
-    for (const room of this.#rooms.values()) if (this.#waiting.has(room.id)) this.keepNow(room)
   }
 
   #open(record: Stored<Room>): LiveRoom {
     const open = this.#rooms.get(record.id)
     // A room may get another address, but not under the people in it.
     if (open?.state || open?.key === roomKeyOf(record)) return open
-    const room = new LiveRoom(record, this.#platform, (changed) => this.#keepSoon(changed))
+    // The end of the session under its old address may still wait to be stored.
+    this.saveChanges()
+    const room = new LiveRoom(record, this.#platform, () => {
+      if (this.#unsaved.size === 0) queueMicrotask(this.saveChanges)
+      this.#unsaved.add(session)
+    })
+    const session = new KeptSession(room, this.#platform.sessionParts)
     this.#rooms.set(record.id, room)
-    this.#restore(room)
+    if (session.restore()) this.onRestored(room)
     return room
-  }
-
-  #restore(room: LiveRoom) {
-    const keptId = this.#kept.get(room.id)
-    const kept = keptId && this.#platform.records.of<KeptSession>('live-session').get(keptId)
-    if (!kept) return
-    room.state = kept.state
-    for (const place of kept.state.places) {
-      room.places.set(place.person.agoraUid, { ...place, socket: null, stay: null })
-    }
-    this.onRestored(room)
-  }
-
-  #keepSoon(room: LiveRoom) {
-    if (this.#waiting.has(room.id)) return
-    const callOff = this.#platform.clock.after(KEEP_AFTER_MS, () => this.keepNow(room))
-    this.#waiting.set(room.id, callOff)
   }
 }

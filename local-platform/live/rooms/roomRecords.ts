@@ -1,8 +1,9 @@
-import type { Caller } from '../../accounts/users/callers'
+import { type Caller, mayActInRoom } from '../../accounts/users/callers'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 import { type Room, ROOMS } from '../../workspace/rooms/roomsFamily'
 import type { Stored } from '../../ground/storage/records'
+import { sameText } from '../../ground/storage/conditions'
 
 /** What somebody's account is in a room: the owner's own room, or one that they help to run. */
 export type Standing = 'owner' | 'admin' | null
@@ -13,10 +14,7 @@ export function findRoomRecord({ records }: Pick<Platform, 'records'>, name: str
   if (!wanted) return null
   const rooms = records.of(ROOMS)
   return (
-    rooms.get(wanted) ??
-    rooms.find({ roomPermalink: wanted }) ??
-    rooms.list().find((room) => room.name.toLowerCase() === wanted) ??
-    null
+    rooms.get(wanted) ?? rooms.find({ roomPermalink: wanted }) ?? rooms.find({ name: sameText(name.trim()) })
   )
 }
 
@@ -26,7 +24,7 @@ export const roomKeyOf = (room: Stored<Room>) => room.roomPermalink || room.id
 export function standingOf(caller: Caller | null, room: Stored<Room>): Standing {
   if (!caller || caller.accountId !== room.ownerId) return null
   if (!caller.member) return 'owner'
-  return caller.member.allRooms || caller.member.roomIds.includes(room.id) ? 'admin' : null
+  return mayActInRoom(caller, room.id) ? 'admin' : null
 }
 
 /** Who a session token belongs to; sockets send it in their payloads. */

@@ -16,7 +16,17 @@ import type { PlaceRecord } from './place'
 
 export interface Stage extends StageSurface {
   elements: StageElement[]
+  /** Grows with each change of an element: pages put changes into order by it, and the store notices them. */
   revision: number
+}
+
+/** The share slot of a stage, held for a page whose capture is not published yet. */
+export interface ShareReservation {
+  id: string
+  startedAt: number
+  presenterId: string
+  until: number
+  audioOnly: boolean
 }
 
 /** A message as the room keeps it. A hidden one is shown to its author alone, who does not know. */
@@ -87,12 +97,16 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   /** By the registration's id. */
   seats: Record<string, RegistrationSeat>
   stages: Record<string, Stage>
-  messages: KeptMessage[]
+  /** By the stage's scope. */
+  shareReservations: Record<string, ShareReservation>
+  /** A changed message takes the place of the old one: that is how the store notices it. */
+  messages: readonly Readonly<KeptMessage>[]
   featuredMessageId: string | null
   prompter: Record<string, unknown> | null
   breakouts: BreakoutSession | null
   places: PlaceRecord[]
   waiting: WaitingRecord[]
+  waitingRevision: number
 }
 
 export const emptySurface = (): StageSurface => ({
@@ -163,6 +177,7 @@ export function newRoomState(start: SessionStart): RoomState {
     activeSceneBackgroundUrl: '',
     stageLayout: { layoutId: null, version: 0, setByParticipantId: null, setAt: null },
     stages: {},
+    shareReservations: {},
     messages: [],
     featuredMessageId: null,
     featuredCommentUpdatedAt: 0,
@@ -182,5 +197,6 @@ export function newRoomState(start: SessionStart): RoomState {
     breakouts: null,
     places: [],
     waiting: [],
+    waitingRevision: 0,
   }
 }

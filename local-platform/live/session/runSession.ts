@@ -8,7 +8,7 @@ const newId = (room: LiveRoom, startedAt: number) =>
   `${room.key}-${startedAt.toString(36)}${randomBytes(3).toString('hex')}`
 
 export function startSession(
-  { platform, rooms }: Live,
+  { platform }: Live,
   room: LiveRoom,
   start: { sessionName: string; sessionType: MeetingType; hostControls?: Partial<HostControls> },
 ) {
@@ -16,7 +16,7 @@ export function startSession(
   room.lastStartedAt = startedAt
   const sessionId = newId(room, startedAt)
   room.state = newRoomState({ ...start, sessionId, sittingId: room.nextSittingId, startedAt })
-  rooms.keepNow(room)
+  room.changed()
   platform.events.announce('room.started', room.ownerId, {
     roomId: room.id,
     channel: room.key,
@@ -28,14 +28,14 @@ export function startSession(
 }
 
 /** Ends the session for everybody. Pages that were inside learn it at once, others when they ask the door. */
-export function endSession({ platform, rooms }: Live, room: LiveRoom) {
+export function endSession({ platform }: Live, room: LiveRoom) {
   const { state } = room
   if (!state) return
   room.tell('meeting-state:ended', undefined)
   const people = [...room.places.values()].map(({ person }) => person)
   room.forget()
   room.nextSittingId = platform.records.nextId()
-  rooms.keepNow(room)
+  room.changed()
   platform.events.announce('room.ended', room.ownerId, {
     roomId: room.id,
     channel: room.key,
@@ -48,7 +48,7 @@ export function endSession({ platform, rooms }: Live, room: LiveRoom) {
 }
 
 /** A new session for the people who are there: chat and stage begin anew, the door stays as it was. */
-export function restartSession({ platform, rooms }: Live, room: LiveRoom) {
+export function restartSession({ platform }: Live, room: LiveRoom) {
   const before = room.state
   if (!before) return
   const startedAt = Math.max(platform.clock.now(), before.meetingStartedAt + 1)
@@ -84,5 +84,5 @@ export function restartSession({ platform, rooms }: Live, room: LiveRoom) {
     greenRoomParticipants,
     lockedParticipants,
   }
-  rooms.keepNow(room)
+  room.changed()
 }

@@ -1,11 +1,11 @@
-import { recordOf } from '@protocol/fields'
+import { numberOrNull, recordOf } from '@protocol/fields'
 import { applyRole, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
 import { refreshMedia } from '../mediaRules'
 import { tellSendingPermission } from '../people/tellSendingPermission'
 import { Denied } from '../socket/denied'
-import { asNumber, asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { tellWaiting } from '../waiting-room/waitingRoomOf'
@@ -49,7 +49,7 @@ export const sessionHandlers: Handlers = {
     if (expectedSessionName !== undefined && expectedSessionName !== state.sessionName) {
       throw new Denied('name_changed', 'The session was renamed meanwhile.')
     }
-    const name = asText(sessionName, 200).trim()
+    const name = shortText(sessionName, 200).trim()
     if (name) state.sessionName = name
     const isLaunch = webinarStarted === true && state.webinarLaunchedAt === null
     if (isLaunch) launchWebinar(seat)
@@ -82,12 +82,12 @@ export const sessionHandlers: Handlers = {
     const isOn = isRecording ?? state.recording.isRecording
     state.recording = {
       isRecording: isOn === true,
-      recordingMode: asText(recordingMode ?? state.recording.recordingMode, 40) || null,
-      startedAt: isOn ? (asNumber(startedAt) ?? state.recording.startedAt ?? now) : null,
-      sid: asText(sid ?? state.recording.sid, 128) || null,
+      recordingMode: shortText(recordingMode ?? state.recording.recordingMode, 40) || null,
+      startedAt: isOn ? (numberOrNull(startedAt) ?? state.recording.startedAt ?? now) : null,
+      sid: shortText(sid ?? state.recording.sid, 128) || null,
       recordingStatus: RECORDING_STATUSES.find((status) => status === recordingStatus) ?? null,
-      pausedMs: asNumber(pausedMs) ?? 0,
-      pausedAt: asNumber(pausedAt),
+      pausedMs: numberOrNull(pausedMs) ?? 0,
+      pausedAt: numberOrNull(pausedAt),
       recordedAt: isOn ? null : now,
       updatedAt: now,
     }
@@ -135,9 +135,9 @@ export const sessionHandlers: Handlers = {
     needManager(seat)
     const { room, place, live, state } = seat
     const notice = {
-      message: asText(message, 2000),
-      target: asText(target, 40) || 'everyone',
-      messageId: asText(messageId, 128),
+      message: shortText(message, 2000),
+      target: shortText(target, 40) || 'everyone',
+      messageId: shortText(messageId, 128),
       sentAt: live.platform.clock.now(),
       senderName: place.person.name,
     }
@@ -175,7 +175,7 @@ export const sessionHandlers: Handlers = {
 
   'meeting-state:effect': ({ effectId }, seat) => {
     needReactions(seat)
-    const notice = { effectId: asText(effectId, 64), ...senderOf(seat) }
+    const notice = { effectId: shortText(effectId, 64), ...senderOf(seat) }
     tellNeighbours(seat.room, seat.place, 'meeting-state:effect-broadcast', notice)
     return { ok: true }
   },

@@ -1,4 +1,4 @@
-import { isRecord } from '@protocol/fields'
+import { isRecord, numberOrNull, recordOf } from '@protocol/fields'
 import type { JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import type { Live } from '../live'
@@ -15,7 +15,7 @@ export function answerConnection(live: Live, socket: Socket) {
   const { clock } = live.platform
 
   socket.on('halvo:ping', (payload: unknown) => {
-    const t0 = isRecord(payload) ? payload.t0 : null
+    const t0 = numberOrNull(recordOf(payload).t0)
     socket.emit('halvo:pong', { t0, tServer: clock.now(), fleetHandoff: FLEET_HANDOFF })
   })
 
@@ -28,7 +28,10 @@ export function answerConnection(live: Live, socket: Socket) {
     } catch (error) {
       if (!(error instanceof Denied)) console.error('A join failed:', error)
       const reason = error instanceof Denied ? error.reason : 'state_unavailable'
-      socket.emit('meeting-state:admission-required', { reason, joinAttemptId: join.joinAttemptId })
+      socket.emit('meeting-state:admission-required', {
+        reason,
+        joinAttemptId: numberOrNull(join.joinAttemptId) ?? undefined,
+      })
     }
   })
 

@@ -1,4 +1,5 @@
 import type { ActionDelivery } from '@protocol/room/events'
+import { Receipts } from '../rooms/receipts'
 import { Denied, refusalOf } from './denied'
 
 interface Answer {
@@ -8,10 +9,18 @@ interface Answer {
 
 const KEPT = 5_000
 const LONGEST_ID = 500
+const CLOSED: Answer = { ok: false, reason: 'closed' }
 
 /** Presses arrive again until their answer gets through. Each one runs once, and a repeat gets the first answer. */
 export class OnceOnly {
-  readonly #answers = new Map<string, Promise<Answer>>()
+  /** Stored with the session, so that a press does not run again after a restart. */
+  readonly answers = new Receipts<Answer>(KEPT)
+  readonly #running = new Map<string, Promise<Answer>>()
+  readonly #onChange: () => void
+
+  constructor(onChange: () => void) {
+    this.#onChange = onChange
+  }
 
   async run(
     participantId: string,
@@ -20,52 +29,47 @@ export class OnceOnly {
     work: () => unknown,
   ): Promise<Answer> {
     const key = keyOf(participantId, id)
-    const known = this.#answers.get(key)
+    const known = this.answers.get(key) ?? this.#running.get(key)
     if (known) return known
     if (sessionId && sessionId !== currentSessionId) {
       throw new Denied('session_changed', 'Your room or access changed. The action was not retried.')
     }
-    const running = settle(work)
-    this.#keep(key, running)
-    const answer = await running
-    // What was refused has not happened: the same press may still succeed.
-    if (!answer.ok && this.#answers.get(key) === running) this.#answers.delete(key)
-    return answer
+    try {
+      const result = work()
+      // Without a wait in between, the change and its answer are stored in one transaction.
+      if (!(result instanceof Promise)) return this.#finish(key, result)
+      const running = result.then((late) => this.#finish(key, late), refusalAnswer)
+      this.#running.set(key, running)
+      return await running.finally(() => this.#running.delete(key))
+    } catch (error) {
+      return refusalAnswer(error)
+    }
   }
 
   /** Whether a press has happened. One that has not will not happen any more, should it still be on its way. */
   async close(participantId: string, id: string): Promise<Answer> {
     const key = keyOf(participantId, id)
-    const known = this.#answers.get(key)
-    // At once, for the press may come right behind the question.
-    if (!known) this.#keep(key, CLOSED)
-    const answer = (await known) ?? (await CLOSED)
-    if (!answer.ok) this.#keep(key, CLOSED)
+    // No wait unless it runs, for the press may come right behind the question.
+    if (this.#running.has(key)) await this.#running.get(key)
+    return this.answers.get(key) ?? this.#keep(key, CLOSED)
+  }
+
+  /** What was refused has not happened: the same press may still succeed. */
+  #finish(key: string, result: unknown): Answer {
+    const answer = { ok: true, ...(result as object | undefined) }
+    return answer.ok ? this.#keep(key, answer) : answer
+  }
+
+  #keep(key: string, answer: Answer): Answer {
+    this.answers.set(key, answer)
+    this.#onChange()
     return answer
-  }
-
-  clear() {
-    this.#answers.clear()
-  }
-
-  #keep(key: string, answer: Promise<Answer>) {
-    this.#answers.set(key, answer)
-    const [oldest] = this.#answers.keys()
-    if (this.#answers.size > KEPT && oldest !== undefined) this.#answers.delete(oldest)
   }
 }
 
-const CLOSED = Promise.resolve<Answer>({ ok: false, reason: 'closed' })
+const refusalAnswer = (error: unknown): Answer => refusalOf(error).answer()
 
 function keyOf(participantId: string, id: string): string {
   if (id.length > LONGEST_ID) throw new Denied('invalid')
   return `${participantId} ${id}`
-}
-
-async function settle(work: () => unknown): Promise<Answer> {
-  try {
-    return { ok: true, ...((await work()) as object | undefined) }
-  } catch (error) {
-    return refusalOf(error).answer()
-  }
 }

@@ -47,7 +47,7 @@ export function answerRoomRequests(live: Live, socket: Socket, handlers: Handler
   for (const [name, handle] of Object.entries(handlers) as [RoomRequestName, Handle][]) {
     socket.on(name, (payload: unknown, answer?: unknown) => {
       const reply = typeof answer === 'function' ? (answer as Answer) : null
-      void carryOut(live, socket, payload, handle).then(
+      return carryOut(live, socket, payload, reply ? storing(handle) : handle).then(
         (result) => reply?.(result ?? { ok: true }),
         (error: unknown) => {
           const refusal = refusalOf(error)
@@ -63,6 +63,15 @@ export function answerRoomRequests(live: Live, socket: Socket, handlers: Handler
     if (seat?.place.socket === socket) loseLink(live, seat.room, seat.place)
   })
 }
+
+/** What is acknowledged is stored, whether or not its handler says that it has changed the room. */
+const storing =
+  (handle: Handle): Handle =>
+  (payload, seat) => {
+    seat.room.changed()
+    const result = handle(payload, seat)
+    return result instanceof Promise ? result.finally(() => seat.room.changed()) : result
+  }
 
 async function carryOut(live: Live, socket: Socket, payload: unknown, handle: Handle): Promise<unknown> {
   if (!isRecord(payload)) throw new Denied('invalid')

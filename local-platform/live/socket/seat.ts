@@ -1,3 +1,4 @@
+import { cutText, textOf } from '@protocol/fields'
 import type { RoomAnswer, RoomPayload, RoomRequestName } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import type { Live } from '../live'
@@ -34,14 +35,9 @@ export function needHost({ state, id }: Seat) {
   if (roleOf(state, id) !== 'owner') throw notAllowed()
 }
 
-/** A text of a payload, cut to what belongs into such a field. */
-export const asText = (value: unknown, longest = 500): string =>
-  typeof value === 'string' || typeof value === 'number'
-    ? Array.from(String(value)).slice(0, longest).join('')
-    : ''
-
-export const asNumber = (value: unknown): number | null =>
-  typeof value === 'number' && Number.isFinite(value) ? value : null
+/** A text or number of a payload as text, cut to what belongs into such a field. Unlike `textOf` it has a length. */
+export const shortText = (value: unknown, longest = 500): string =>
+  cutText(typeof value === 'number' ? String(value) : textOf(value), longest)
 
 /** What pages make for each other is kept as it is, but not without end. */
 export function needSize<Value>(value: Value, largest: number): Value {

@@ -1,29 +1,58 @@
-import { recordOf } from '@protocol/fields'
+import { listOf, numberOrNull, recordOf } from '@protocol/fields'
+import type { AnnotationStroke } from '@protocol/room/records'
 import { mayAsGuest } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
 import { Denied, notAllowed } from '../socket/denied'
-import { asNumber, asText, type Handlers, needSize, type Seat } from '../socket/seat'
+import { shortText, type Handlers, type Seat } from '../socket/seat'
 import { needStage } from './needStage'
 
 /** On one shared picture, over all strokes. */
 const MOST_POINTS = 100_000
-const LARGEST_STROKE = 10_000
+const MOST_STROKES = 2_000
+const LONGEST_NOTE = 280
 
 /** A spot on the picture; null for anything else. */
 function readPoint(point: unknown) {
   const { x, y } = recordOf(point)
-  return asNumber(x) === null || asNumber(y) === null ? null : { x, y }
+  return numberOrNull(x) === null || numberOrNull(y) === null ? null : { x, y }
 }
 
-function needRoomFor(points: unknown[], { annotation }: Stage) {
-  const held = annotation.strokes.reduce((count, stroke) => count + stroke.points.length + 1, 0)
+function readStroke(sent: unknown, participantId: string): AnnotationStroke {
+  const { id, tool, color, width, text, page, points } = recordOf(sent)
+  return {
+    id: shortText(id, 128),
+    participantId,
+    tool: shortText(tool, 20) || undefined,
+    color: shortText(color, 40) || undefined,
+    width: numberOrNull(width) ?? undefined,
+    text: shortText(text, LONGEST_NOTE) || undefined,
+    page: numberOrNull(page) ?? undefined,
+    points: listOf(points)
+      .map(readPoint)
+      .filter((point) => point !== null),
+  }
+}
+
+const mayClear = ({ id, state, place }: Seat, stage: Stage) =>
+  stage.screenShare.presenterId === id || runsRoom(state, place)
+
+/** The strokes that a new one joins. Naming another share starts empty, so it takes the right to erase what is there. */
+function strokesUnder(seat: Seat, stage: Stage, shareId: string | null): AnnotationStroke[] {
+  const { strokes } = stage.annotation
+  if (stage.annotation.shareId === shareId) return strokes
+  if (mayClear(seat, stage) || strokes.every(({ participantId }) => participantId === seat.id)) return []
+  throw notAllowed()
+}
+
+function needRoomFor(points: unknown[], strokes: AnnotationStroke[]) {
+  const held = strokes.reduce((count, stroke) => count + stroke.points.length + 1, 0)
   if (held + points.length >= MOST_POINTS) throw new Denied('too_large')
 }
 
 function needStroke(seat: Seat, payload: { strokeId: unknown; stageScope?: unknown }, isOthersToo = false) {
   const on = needStage(seat, payload)
-  const stroke = on.stage.annotation.strokes.find(({ id }) => id === asText(payload.strokeId, 128))
+  const stroke = on.stage.annotation.strokes.find(({ id }) => id === shortText(payload.strokeId, 128))
   if (!stroke) throw new Denied('not_found')
   const isTheirs = stroke.participantId === seat.id
   if (!isTheirs && !(isOthersToo && runsRoom(seat.state, seat.place))) throw notAllowed()
@@ -36,21 +65,16 @@ export const annotationHandlers: Handlers = {
     const { state, id, room, place } = seat
     if (!mayAsGuest(state, id, 'allowGuestAnnotate')) throw new Denied('disabled_by_host')
     const { scope, stage } = needStage(seat, payload)
-    const share = asText(shareId, 128) || null
-    if (stage.annotation.shareId !== share) stage.annotation = { shareId: share, strokes: [] }
-    const { points, ...look } = recordOf(stroke)
-    const started = {
-      ...needSize(look, LARGEST_STROKE),
-      id: asText(look.id, 128),
-      participantId: id,
-      points: Array.isArray(points) ? points.map(readPoint).filter((point) => point !== null) : [],
-    }
-    const known = stage.annotation.strokes.find((one) => one.id === started.id)
+    const share = shortText(shareId, 128) || null
+    const strokes = strokesUnder(seat, stage, share)
+    const started = readStroke(stroke, id)
+    const known = strokes.find((one) => one.id === started.id)
     // It arrived before, and only its answer was lost.
     if (known?.participantId === id) return { allowed: true }
     if (!started.id || known) throw new Denied('invalid')
-    needRoomFor(started.points, stage)
-    stage.annotation.strokes.push(started)
+    if (strokes.length >= MOST_STROKES) throw new Denied('too_large')
+    needRoomFor(started.points, strokes)
+    stage.annotation = { shareId: share, strokes: [...strokes, started] }
     const notice = { stroke: started, shareId: share, _stageScope: scope }
     room.tell('meeting-state:annotation-start', notice, { except: place })
     room.changed()
@@ -61,7 +85,7 @@ export const annotationHandlers: Handlers = {
     const { stroke, scope, stage } = needStroke(seat, payload)
     const spot = readPoint(point)
     if (!spot) throw new Denied('invalid')
-    needRoomFor([spot], stage)
+    needRoomFor([spot], stage.annotation.strokes)
     stroke.points.push(spot)
     const notice = { strokeId: stroke.id, point: spot, _stageScope: scope }
     seat.room.tell('meeting-state:annotation-point', notice, { except: seat.place })
@@ -86,8 +110,7 @@ export const annotationHandlers: Handlers = {
 
   'meeting-state:annotation-clear': (payload, seat) => {
     const { scope, stage } = needStage(seat, payload)
-    const isPresenter = stage.screenShare.presenterId === seat.id
-    if (!isPresenter && !runsRoom(seat.state, seat.place)) throw notAllowed()
+    if (!mayClear(seat, stage)) throw notAllowed()
     stage.annotation = { ...stage.annotation, strokes: [] }
     seat.room.tell('meeting-state:annotation-clear', { _stageScope: scope }, { except: seat.place })
     seat.room.changed()

@@ -1,6 +1,5 @@
-import { recordOf } from '@protocol/fields'
+import { numberOrNull, recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
-import { asNumber } from '../socket/seat'
 
 const MOST_STARS = 10
 
@@ -36,7 +35,7 @@ export function countVote(element: StageElement, chosen: unknown): unknown[] | n
   for (const index of chosen) {
     const option = counted[index]
     const known = typeof option === 'string' ? { text: option } : recordOf(option)
-    counted[index] = { ...known, votes: (asNumber(known.votes) ?? 0) + 1 }
+    counted[index] = { ...known, votes: (numberOrNull(known.votes) ?? 0) + 1 }
   }
   return Array.from(counted, (option) => option ?? {})
 }

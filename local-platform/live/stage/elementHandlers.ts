@@ -12,7 +12,7 @@ import { runsRoom } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
 import { elementsFor } from '../rooms/snapshot'
 import { Denied, notThere } from '../socket/denied'
-import { asText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { countVote } from './countVote'
 import { needStage } from './needStage'
 import { renewElement, ROOM_SLOTS } from './renewElement'
@@ -26,7 +26,7 @@ const MOST_PRODUCTS = 200
 const nextRevision = (stage: Stage) => (stage.revision += 1)
 
 function needElement(stage: Stage, elementId: unknown): StageElement {
-  const element = stage.elements.find(({ id }) => id === asText(elementId, 128))
+  const element = stage.elements.find(({ id }) => id === shortText(elementId, 128))
   if (!element) throw notThere()
   return element
 }
@@ -38,7 +38,7 @@ export function changeElementData(
   element: StageElement,
   data: Record<string, unknown>,
 ) {
-  element.data = { ...element.data, ...needSize(data, LARGEST_CHANGE) }
+  element.data = needSize({ ...element.data, ...data }, LARGEST_ELEMENT + LARGEST_CHANGE)
   const marks = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
   const shown = publicFields(element, data)
   room.tell('meeting-state:element-runtime-changed', { ...marks, data }, { to: 'managers' })
@@ -48,7 +48,7 @@ export function changeElementData(
 
 function readElement({ element }: { element?: unknown }): StageElement {
   const sent = normalizeStageElement(recordOf(element) as StageElement)
-  if (!asText(sent.id) || typeof sent.type !== 'string' || !sent.type) throw new Denied('invalid')
+  if (!shortText(sent.id) || typeof sent.type !== 'string' || !sent.type) throw new Denied('invalid')
   return needSize(sent, LARGEST_ELEMENT)
 }
 
@@ -87,8 +87,8 @@ export const elementHandlers: Handlers = {
     if (!stage.elements.some(isMeant)) return { ok: true, unchanged: true }
     stage.elements = stage.elements.filter((element) => !isMeant(element))
     seat.room.tell('meeting-state:element-removed', {
-      elementId,
-      elementType,
+      elementId: shortText(elementId, 128) || undefined,
+      elementType: shortText(elementType, 128) || undefined,
       _stageScope: scope,
       _stageRevision: nextRevision(stage),
     })
@@ -100,8 +100,8 @@ export const elementHandlers: Handlers = {
     needManager(seat)
     const { scope, stage } = needStage(seat, payload)
     const element = needElement(stage, elementId)
-    const changes = needSize(recordOf(config), LARGEST_CHANGE)
-    element.config = { ...element.config, ...changes }
+    const changes = recordOf(config)
+    element.config = needSize({ ...element.config, ...changes }, LARGEST_ELEMENT)
     const notice = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
     const { room } = seat
     room.tell('meeting-state:element-updated', { ...notice, config: changes }, { to: 'managers' })
@@ -155,7 +155,7 @@ export const elementHandlers: Handlers = {
     const on = needStage(seat, payload)
     const element = needElement(on.stage, elementId)
     const clicks = new Map(Object.entries(recordOf(element.data._clickStats)))
-    const product = asText(productId, 128)
+    const product = shortText(productId, 128)
     if (!clicks.has(product) && clicks.size >= MOST_PRODUCTS) return
     clicks.set(product, Number(clicks.get(product) ?? 0) + 1)
     changeElementData(seat.room, on, element, { _clickStats: Object.fromEntries(clicks) })

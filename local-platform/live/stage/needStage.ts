@@ -2,14 +2,14 @@ import { breakoutOf } from '../breakouts/breakoutPlaces'
 import { runsRoom } from '../rooms/roles'
 import { type Stage, stageOf } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
-import { asText, type Seat } from '../socket/seat'
+import { shortText, type Seat } from '../socket/seat'
 
 /** The stage that a payload names: the main one, or that of a breakout room, for the people in it and for hosts. */
 export function needStage(
   { state, place }: Seat,
   payload: { stageScope?: unknown },
 ): { scope: string; stage: Stage } {
-  const scope = asText(payload.stageScope, 128)
+  const scope = shortText(payload.stageScope, 128)
   const isOpen = state.breakouts?.rooms.some(({ roomId }) => roomId === scope)
   const isThere = isOpen && (runsRoom(state, place) || breakoutOf(state, place)?.roomId === scope)
   if (scope !== '' && !isThere) throw new Denied('stage_closed', 'This room has closed.')

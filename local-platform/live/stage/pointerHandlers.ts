@@ -1,9 +1,10 @@
+import { numberOf } from '@protocol/fields'
 import { normalizeLaserPointerState } from '@/realtime/room/records/stage/laserPointer'
 import type { LaserPointerState } from '@protocol/room/records'
 import { mayAsGuest } from '../rooms/rights'
 import { emptySurface, type Stage, stageOf } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
-import { asText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
 import { breakoutOf } from '../breakouts/breakoutPlaces'
 import { needStage } from './needStage'
 
@@ -38,11 +39,11 @@ function move(seat: Seat, payload: Record<string, unknown>, isResting: boolean) 
   const { laserPointer } = stage
   if (!laserPointer.isActive || laserPointer.ownerParticipantId !== id) return
   const { startedAt } = laserPointer
-  const seq = Number(payload.seq ?? 0)
+  const seq = numberOf(payload.seq)
   const last = lastMoves.get(stage)
   if (last && last.startedAt === startedAt && (isResting ? seq < last.seq : seq <= last.seq)) return
   lastMoves.set(stage, { startedAt, seq })
-  const targetShareId = asText(payload.targetShareId, 128) || null
+  const targetShareId = shortText(payload.targetShareId, 128) || null
   stage.laserPointer = normalizeLaserPointerState({
     ...laserPointer,
     targetShareId,

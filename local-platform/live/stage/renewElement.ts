@@ -19,9 +19,9 @@ const startOf = ({ data }: StageElement) => (isRecord(data.design) ? data.design
 /** Poll options keep their votes by their text, else by their place. */
 function keepVotes(shown: unknown, incoming: unknown): unknown {
   if (!Array.isArray(shown) || !Array.isArray(incoming)) return incoming
-  const textOf = (option: unknown) => (isRecord(option) ? option.text : option)
+  const labelOf = (option: unknown) => (isRecord(option) ? option.text : option)
   return incoming.map((option: unknown, index) => {
-    const before: unknown = shown.find((one) => textOf(one) === textOf(option)) ?? shown[index]
+    const before: unknown = shown.find((one) => labelOf(one) === labelOf(option)) ?? shown[index]
     return isRecord(option) && isRecord(before) && 'votes' in before
       ? { ...option, votes: before.votes }
       : option

@@ -2,28 +2,17 @@ import { screenShareUidFor } from '@protocol/mediaUids'
 import type { ShareAnswer } from '@protocol/room/events'
 import { shareRefusal } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
-import { emptySurface, type Stage } from '../rooms/roomState'
+import { emptySurface, type ShareReservation } from '../rooms/roomState'
 import { Denied, notAllowed } from '../socket/denied'
-import { asText, type Handlers, type Seat } from '../socket/seat'
+import { shortText, type Handlers, type Seat } from '../socket/seat'
 import { needStage } from './needStage'
 import { endShare, type OnStage, setShare } from './screenShares'
 
 const RESERVED_FOR_MS = 30_000
 
-/** The share slot of a stage, held for a page whose capture is not published yet. */
-interface Reservation {
-  id: string
-  startedAt: number
-  presenterId: string
-  until: number
-  audioOnly: boolean
-}
-
-const reservations = new WeakMap<Stage, Reservation>()
-
 /** A reservation that its page forgot runs out by itself. */
-function reservationOf(seat: Seat, stage: Stage): Reservation | null {
-  const held = reservations.get(stage)
+function reservationOf(seat: Seat, scope: string): ShareReservation | null {
+  const held = seat.state.shareReservations[scope]
   return held && held.until > seat.live.platform.clock.now() ? held : null
 }
 
@@ -32,7 +21,7 @@ function reserve(seat: Seat, on: OnStage, { takeOver, audioOnly }: Record<string
   const { stage, scope } = on
   const refusal = shareRefusal(state, id)
   if (refusal) throw new Denied(refusal)
-  const held = reservationOf(seat, stage)
+  const held = reservationOf(seat, scope)
   const holderId = stage.screenShare.isSharing ? stage.screenShare.presenterId : held?.presenterId
   if (holderId && holderId !== id) {
     const presenterName = room.placeOf(holderId)?.person.name ?? null
@@ -43,13 +32,13 @@ function reserve(seat: Seat, on: OnStage, { takeOver, audioOnly }: Record<string
   }
   const startedAt = live.platform.clock.now()
   const reservationId = live.platform.records.nextId()
-  reservations.set(stage, {
+  state.shareReservations[scope] = {
     id: reservationId,
     startedAt,
     presenterId: id,
     until: startedAt + RESERVED_FOR_MS,
     audioOnly: audioOnly === true,
-  })
+  }
   const screenShare = {
     ...emptySurface().screenShare,
     presenterId: id,
@@ -69,14 +58,14 @@ function confirm(seat: Seat, on: OnStage, payload: Record<string, unknown>): Sha
   if (live.isSharing && live.presenterId === id && live.startedAt === payload.expectedStartedAt) {
     return { ...answer, screenShare: live }
   }
-  const held = reservationOf(seat, stage)
+  const held = reservationOf(seat, scope)
   if (held?.id !== payload.reservationId || held?.presenterId !== id) throw new Denied('reservation_missing')
   const refusal = shareRefusal(state, id)
   if (refusal) throw new Denied(refusal)
   const { agoraUid, name } = place.person
   const shareUid = String(screenShareUidFor(agoraUid))
-  if (asText(payload.screenShareAgoraUid, 20) !== shareUid) throw new Denied('invalid_share_uid')
-  reservations.delete(stage)
+  if (shortText(payload.screenShareAgoraUid, 20) !== shareUid) throw new Denied('invalid_share_uid')
+  delete state.shareReservations[scope]
   setShare(seat.room, on, {
     isSharing: true,
     audioOnly: held.audioOnly,
@@ -119,9 +108,9 @@ export const shareHandlers: Handlers = {
 
   'meeting-state:screen-share-release': (payload, seat) => {
     const on = needStage(seat, payload)
-    const held = reservations.get(on.stage)
+    const held = seat.state.shareReservations[on.scope]
     if (held && held.id === payload.reservationId && held.presenterId === seat.id)
-      reservations.delete(on.stage)
+      delete seat.state.shareReservations[on.scope]
     // It may have gone live, and the page never heard of it.
     else if (payload.expectedStartedAt && needShare(seat, on, { ...payload }))
       endShare(seat.live, seat.room, on)

@@ -1,13 +1,13 @@
-import { asText } from '../socket/seat'
+import { shortText } from '../socket/seat'
 import type { GuestProofs } from './waitingRoom'
 
 /** What a request says about its sender, at the waiting room and at the door alike. */
 export const proofsIn = (payload: Record<string, unknown>, accountUserId: string | null): GuestProofs => ({
-  email: asText(payload.odEmail ?? payload.email, 320)
+  email: shortText(payload.odEmail ?? payload.email, 320)
     .trim()
     .toLowerCase(),
-  registrationDevice: asText(payload.registrationDevice, 128),
-  registrationToken: asText(payload.registrationToken, 500),
+  registrationDevice: shortText(payload.registrationDevice, 128),
+  registrationToken: shortText(payload.registrationToken, 500),
   accountUserId,
 })
 

@@ -7,7 +7,7 @@ import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../doors/entryRe
 import type { Live } from '../live'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
-import { asText } from '../socket/seat'
+import { shortText } from '../socket/seat'
 import type { WaitingEntry, WaitingRoom } from './waitingRoom'
 import { isHostOnline } from './hostPresence'
 import { hasSameSeat, isSameBrowser, proofsIn } from './guestProofs'
@@ -30,9 +30,9 @@ interface Asking {
 export function answerWaitingGuests(live: Live, socket: Socket) {
   socket.on('join-waiting-room', (value: unknown) => {
     const payload = recordOf(value)
-    const meetingId = asText(payload.meetingId, 128)
+    const meetingId = shortText(payload.meetingId, 128)
     const found = live.rooms.find(meetingId)
-    const odId = asText(payload.odId, 320)
+    const odId = shortText(payload.odId, 320)
     if (live.isPaused) return socket.emit('waiting-room-policy-unavailable', { meetingId })
     if (!found || !isPersonId(odId)) return socket.emit('waiting-room-join-failed', { meetingId })
     const { room, record } = found
@@ -52,7 +52,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
   })
 
   socket.on('get-waiting-room-host-status', (value: unknown, answer?: unknown) => {
-    const meetingId = asText(recordOf(value).meetingId, 128)
+    const meetingId = shortText(recordOf(value).meetingId, 128)
     const room = live.rooms.find(meetingId)?.room
     const meetingLocked = room?.state?.hostControls.meetingLocked ?? false
     reply(answer, { meetingId, online: room ? isHostOnline(room) : false, meetingLocked })
@@ -64,7 +64,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
 
   socket.on('waiting-room-chat-to-host', (value: unknown, answer?: unknown) => {
     const seat = guests.get(socket)
-    const text = asText(recordOf(value).message, 2000).trim()
+    const text = shortText(recordOf(value).message, 2000).trim()
     if (!seat || !text) return reply(answer, { ok: false, message: 'You are not in the waiting room.' })
     const { guest, messages } = seat.entry
     const message = {
@@ -140,7 +140,8 @@ function answerJoin(
       reason: REFUSAL_TEXTS[refusal],
     })
   }
-  if (known && denial) askAnew(live, waiting, known)
+  // Denied and asking again, or their admission was used by another page.
+  if (known?.decision) askAnew(live, waiting, known)
   attend(socket, asking, known ?? newEntry(live, asking))
   socket.emit('waiting-room-join-complete', { meetingId })
 }
@@ -153,6 +154,7 @@ function isKnownPerson({ proofs }: WaitingEntry, { payload, accountUserId }: Ask
 /** Back in the queue, with the conversation so far. */
 function askAnew(live: Live, waiting: WaitingRoom, entry: WaitingEntry) {
   entry.decision = null
+  entry.guest.admissionStatus = 'waiting'
   entry.guest.joinedAt = live.platform.clock.now()
   waiting.entries.delete(entry.guest.odId)
 }
@@ -162,7 +164,7 @@ function newEntry(live: Live, { room, odId, payload, accountUserId }: Asking): W
     guest: {
       odId,
       odName: 'Guest',
-      odAvatar: asText(payload.odAvatar, 2000) || null,
+      odAvatar: shortText(payload.odAvatar, 2000) || null,
       isRegistered: live.isRegistered(room, payload.registrationToken),
       requiresHostDecision: true,
       admissionStatus: 'waiting',

@@ -21,10 +21,11 @@ export function keepGuestForAWhile(live: Live, room: LiveRoom, entry: WaitingEnt
 
 /** After a restart everybody finds their place and their conversation again. */
 export function restoreWaitingRoom(live: Live, room: LiveRoom) {
-  const { entries } = waitingRoomOf(room)
+  const waiting = waitingRoomOf(room)
+  waiting.revision = room.state?.waitingRevision ?? 0
   for (const record of room.state?.waiting ?? []) {
     const entry = { ...record, socket: null, formerSocket: null }
-    entries.set(record.guest.odId, entry)
+    waiting.entries.set(record.guest.odId, entry)
     keepGuestForAWhile(live, room, entry)
   }
 }

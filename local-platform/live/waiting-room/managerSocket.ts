@@ -1,4 +1,4 @@
-import { recordOf } from '@protocol/fields'
+import { numberOrNull, recordOf } from '@protocol/fields'
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import type { Socket } from 'socket.io'
 import { readGrant } from '../doors/admissionGrants'
@@ -7,7 +7,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
 import { Denied } from '../socket/denied'
-import { asNumber, asText } from '../socket/seat'
+import { shortText } from '../socket/seat'
 import { admitGuest } from './reviewWaitingRoom'
 import type { WaitingEntry, WaitingManager, WaitingRoom } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
@@ -32,7 +32,7 @@ export function answerWaitingRoomManagers(live: Live, socket: Socket) {
     if (!found || !mayManage()) return socket.emit('waiting-room-access-denied', { retryable: false })
     managed = found.room
     const waiting = waitingRoomOf(found.room)
-    waiting.managers.set(socket.id, { socket, hostId: asText(payload.hostId, 128), mayManage })
+    waiting.managers.set(socket.id, { socket, hostId: shortText(payload.hostId, 128), mayManage })
     socket.emit('waiting-room-update', {
       type: 'initial-list',
       ...waiting.list(),
@@ -51,7 +51,7 @@ export function answerWaitingRoomManagers(live: Live, socket: Socket) {
 
   for (const [event, run] of Object.entries(COMMANDS)) {
     socket.on(event, (value: unknown, answer?: unknown) => {
-      void carryOut(live, socket, managed, { event, run, payload: recordOf(value) }).then((result) => {
+      return carryOut(live, socket, managed, { event, run, payload: recordOf(value) }).then((result) => {
         if (typeof answer === 'function') answer(result)
       })
     })
@@ -88,9 +88,9 @@ async function carryOut(
   if (!manager.mayManage())
     return refuse('manager_denied', 'You do not have permission to manage the waiting room.')
   const work = () => run({ live, room, waiting, manager, payload })
-  const issuedAt = asNumber(payload.issuedAt)
+  const issuedAt = numberOrNull(payload.issuedAt)
   // A command is sent again until its answer gets through, and acts once.
-  const id = `${event}:${asText(payload.odId, 320)}:${issuedAt}`
+  const id = `${event}:${shortText(payload.odId, 320)}:${issuedAt}`
   if (issuedAt !== null) return room.presses.run(manager.hostId, { id, sessionId: null, issuedAt }, '', work)
   try {
     return work()
@@ -104,7 +104,7 @@ const OFFLINE = 'Waiting room connection is offline. Try again in a moment.'
 const refuse = (code: string, message: string) => ({ ok: false, code, message })
 
 function needEntry({ waiting, payload }: Command): WaitingEntry {
-  const entry = waiting.entries.get(asText(payload.odId, 320))
+  const entry = waiting.entries.get(shortText(payload.odId, 320))
   if (entry) return entry
   const message = 'This guest is not waiting any more.'
   throw new Denied('not_waiting', message, { message })
@@ -137,7 +137,7 @@ const COMMANDS: Record<string, (command: Command) => object> = {
       // They are on their way in: the host only clears the reminder.
       waiting.entries.delete(entry.guest.odId)
     } else {
-      const reason = asText(payload.reason) || undefined
+      const reason = shortText(payload.reason) || undefined
       entry.decision = { admitted: false, eventId: live.platform.records.nextId(), reason }
       entry.socket?.emit('admission-response', entry.decision)
     }
@@ -147,13 +147,13 @@ const COMMANDS: Record<string, (command: Command) => object> = {
 
   'send-message-to-waiting': (command) => {
     const { live, room, waiting, payload } = command
-    const text = asText(payload.message, 2000).trim()
+    const text = shortText(payload.message, 2000).trim()
     if (!text) throw new Denied('invalid', '', { message: 'Message cannot be empty' })
     const message: WaitingRoomMessage = {
       id: live.platform.records.nextId(),
-      odId: asText(payload.odId, 320),
+      odId: shortText(payload.odId, 320),
       message: text,
-      senderName: asText(payload.senderName, 60) || 'Host',
+      senderName: shortText(payload.senderName, 60) || 'Host',
       fromHost: true,
       sentAt: new Date(live.platform.clock.now()).toISOString(),
     }

@@ -2,8 +2,7 @@ import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { entryRefusal } from '../doors/entryRefusal'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { hasSameSeat, isSameBrowser } from './guestProofs'
-import type { GuestProofs, WaitingEntry } from './waitingRoom'
+import type { WaitingEntry } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
 /** Lets a guest in: the door finds the decision again, whichever request comes first. */
@@ -11,6 +10,9 @@ export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry) {
   const { state } = room
   const { odId } = entry.guest
   if (!state) return
+  // A new admission takes the place of one that nobody has come in on.
+  state.admittedIds = state.admittedIds.filter((id) => id !== entry.enteredAs)
+  entry.enteredAs = undefined
   if (!state.admittedIds.includes(odId)) state.admittedIds.push(odId)
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
   entry.guest.admissionStatus = 'joining'
@@ -35,24 +37,6 @@ export function reviewWaitingRoom(live: Live, room: LiveRoom) {
     hasChanged = true
   }
   if (hasChanged) waiting.changed('changed')
-}
-
-/**
- * Whoever was let in may come to the door under another id than they waited under, as webinar attendees do: the door
- * then knows them by their registration or account, or by their e-mail address together with their browser.
- */
-export function findAdmission(room: LiveRoom, participantId: string, shown: GuestProofs) {
-  const { state } = room
-  if (!state || state.admittedIds.includes(participantId)) return
-  const isTheirs = (proofs: GuestProofs) =>
-    hasSameSeat(proofs, shown) ||
-    (proofs.email !== '' && proofs.email === shown.email && isSameBrowser(proofs, shown))
-  const entry = [...waitingRoomOf(room).entries.values()].find(
-    ({ decision, proofs }) => decision?.admitted && isTheirs(proofs),
-  )
-  if (!entry) return
-  entry.enteredAs = participantId
-  state.admittedIds.push(participantId)
 }
 
 /** The guest is in the room now: the list is done with them. */

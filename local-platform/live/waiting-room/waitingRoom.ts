@@ -46,28 +46,29 @@ export class WaitingRoom {
   readonly managers = new Map<string, WaitingManager>()
   /** What the guests were last told. */
   wasHostOnline = false
-  #revision = 0
+  /** Numbers the lists that hosts get. */
+  revision = 0
   readonly #keep: () => void
 
   constructor(keep: () => void) {
     this.#keep = keep
   }
 
-  records = (): WaitingRecord[] => [...this.entries.values()].map(recordOf)
+  records = (): WaitingRecord[] => [...this.entries.values()].map(withoutSockets)
 
   /** Those who wait or are on their way in; the denied are off the list. */
   list = (): WaitingList => ({
     waitingList: [...this.entries.values()]
       .filter(({ decision }) => decision === null || decision.admitted)
       .map(({ guest, messages }) => ({ ...guest, messageCount: messages.length })),
-    revision: this.#revision,
+    revision: this.revision,
   })
 
   chats = () => Object.fromEntries([...this.entries].map(([odId, { messages }]) => [odId, messages]))
 
   /** Tells all hosts the new list, and numbers it. */
   changed(type: 'joined' | 'left' | 'changed') {
-    this.#revision += 1
+    this.revision += 1
     this.#keep()
     this.tellManagers('waiting-room-update', { type, ...this.list() })
   }
@@ -82,7 +83,7 @@ export class WaitingRoom {
   }
 }
 
-function recordOf(entry: WaitingEntry): WaitingRecord {
+function withoutSockets(entry: WaitingEntry): WaitingRecord {
   const { socket: _, formerSocket: __, ...record } = entry
   return record
 }

@@ -24,8 +24,18 @@ export const brandingFamily: Family = {
       const domain = queryOf(request).text('hostname').trim().toLowerCase()
       const brand = records.of(AGENCY_BRANDS).find({ domain, isWhiteLabeled: true })
       if (!brand) return { success: true, data: null }
-      const { id: _, ownerId: accountId, createdAt: __, updatedAt: ___, domain: ____, ...shown } = brand
-      return { success: true, data: { ...shown, accountId } }
+      const {
+        ownerId: accountId,
+        isWhiteLabeled,
+        appName,
+        logoUrl,
+        faviconUrl,
+        colors,
+        fontFamily,
+        customCss,
+      } = brand
+      const data = { accountId, isWhiteLabeled, appName, logoUrl, faviconUrl, colors, fontFamily, customCss }
+      return { success: true, data }
     })
   },
   seed({ records }, { hostId, isForChecks }) {

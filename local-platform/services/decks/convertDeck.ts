@@ -1,21 +1,44 @@
-import { parse } from 'node:path'
-import type { FileStore, StoredFile } from '../files/fileStore'
+import { extname, parse } from 'node:path'
+import { runApart } from '../../ground/apart/runApart'
 import { badRequest } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
-import { readDeck } from './readDeck'
-import { writePdf } from './writePdf'
+import type { FileStore, StoredFile } from '../files/fileStore'
+import type { countPdfPages, deckToPdf } from './deckJobs'
+
+const module = new URL('deckJobs.ts', import.meta.url)
+/** A PDF says for itself how many pages it has. */
+const MOST_PAGES = 10_000
+
+export const isDeck = (name: string) => ['.pptx', '.ppt', '.key'].includes(extname(name).toLowerCase())
 
 /** Puts a PDF in the place of an uploaded presentation: its texts on plain pages, one for each slide. */
 export async function convertDeck(store: FileStore, deck: Stored<StoredFile>): Promise<Stored<StoredFile>> {
   try {
-    const slides = await readDeck(deck.name, store.pathOf(deck))
-    if (slides.length === 0) {
+    const converting = runApart<typeof deckToPdf>(
+      { module, name: 'deckToPdf' },
+      deck.name,
+      store.pathOf(deck),
+    )
+    const { pdf, slideNotes } = await converting.catch(() => {
       throw badRequest('This presentation cannot be read. Save it as a PDF and upload that.')
-    }
-    const name = `${parse(deck.name).name}.pdf`
-    const slideNotes = slides.map(({ notes }) => notes)
-    return await store.save(name, writePdf(slides), deck.ownerId, { slideNotes })
+    })
+    return await store.save(`${parse(deck.name).name}.pdf`, pdf, deck.ownerId, { slideNotes })
   } finally {
     store.remove(deck)
+  }
+}
+
+/** What a host's editor asks about a file of slides: how many pages, and what the speaker noted for each. */
+export async function describePdf(store: FileStore, file: StoredFile) {
+  const pages = await runApart<typeof countPdfPages>({ module, name: 'countPdfPages' }, store.pathOf(file))
+  if (pages > MOST_PAGES) throw new Error('The file has too many pages.')
+  const notes = file.slideNotes ?? []
+  return {
+    page_count: pages,
+    slides: Array.from({ length: pages }, (_, index) => ({
+      slide_number: index + 1,
+      notes: notes[index] ?? '',
+    })),
+    notes_status: notes.some(Boolean) ? 'found' : 'none',
   }
 }

@@ -21,7 +21,8 @@ const header = (size: number, write: (bytes: Buffer) => void) => {
 /** A zip archive of these texts. */
 function zip(texts: Record<string, string>): Buffer {
   let at = 0
-  const entries = Object.entries(texts).map(([name, text]) => {
+  const entries = Object.entries(texts).map(([name, inner]) => {
+    const text = `<?xml version="1.0"?>\n<root>${inner}</root>`
     const content = deflateRawSync(text)
     const local = header(30, (bytes) => {
       bytes.writeUInt32LE(0x04034b50, 0)
@@ -31,6 +32,7 @@ function zip(texts: Record<string, string>): Buffer {
       bytes.writeUInt32LE(0x02014b50, 0)
       bytes.writeUInt16LE(8, 10)
       bytes.writeUInt32LE(content.length, 20)
+      bytes.writeUInt32LE(Buffer.byteLength(text), 24)
       bytes.writeUInt16LE(name.length, 28)
       bytes.writeUInt32LE(at, 42)
     })
@@ -41,6 +43,7 @@ function zip(texts: Record<string, string>): Buffer {
   const directory = Buffer.concat(entries.map(({ listed }) => listed))
   const end = header(22, (bytes) => {
     bytes.writeUInt32LE(0x06054b50, 0)
+    bytes.writeUInt16LE(entries.length, 10)
     bytes.writeUInt32LE(directory.length, 12)
     bytes.writeUInt32LE(at, 16)
   })
@@ -125,7 +128,15 @@ it.each([
 it('refuses a presentation that cannot be read, and keeps nothing of it', async () => {
   const files = () => readdir(join(platform.dataFolder, 'files'))
   const before = await files()
-  for (const content of [Buffer.from('no zip'), PPTX.subarray(0, 300), zip({ 'notes.txt': 'Hi' })]) {
+  const unreadable = [
+    PPTX.subarray(0, 300),
+    zip({ 'notes.txt': 'Hi' }),
+    // An end record that promises a directory of 2 GB.
+    Buffer.from('504b0506000000000100010000000090000000000000', 'hex'),
+    zip({ 'ppt/presentation.xml': '<p:sp><a:p>'.repeat(200_000) }),
+    zip({ 'ppt/presentation.xml': ' '.repeat(70_000_000) }),
+  ]
+  for (const content of unreadable) {
     const answer = await upload('broken.pptx', content)
     expect(answer).toMatchObject({ status: 400, body: { message: expect.stringContaining('PDF') } })
   }

@@ -1,6 +1,7 @@
-import { open, readFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
-import { openZip, type Zip } from './readZip'
+import { findElements, readXml, type XmlElement } from './readXml'
+import { readZip, type Zip } from './readZip'
 
 /** What a slide says, without its looks. */
 export interface Slide {
@@ -11,88 +12,68 @@ export interface Slide {
 }
 
 const READERS: Readonly<Record<string, (path: string) => Promise<Slide[]>>> = {
-  '.pptx': (path) => inZip(path, readPptx),
-  '.key': (path) => inZip(path, countKeynoteSlides),
+  '.pptx': (path) => readZip(path, readPptx),
+  '.key': (path) => readZip(path, countKeynoteSlides),
   '.ppt': async (path) => readPpt(await readFile(path)),
 }
 
-export const isDeck = (name: string) => extname(name).toLowerCase() in READERS
+const MOST_SLIDES = 2000
 
-/** The slides of a presentation in their order; none when the file is no presentation. */
+/** The slides of a presentation in their order. Fails, or finds none, when the file is no presentation. */
 export async function readDeck(name: string, path: string): Promise<Slide[]> {
-  try {
-    return (await READERS[extname(name).toLowerCase()]?.(path)) ?? []
-  } catch {
-    // Broken inside: to the person it is as good as none.
-    return []
-  }
+  return withinLimit((await READERS[extname(name).toLowerCase()]?.(path)) ?? [])
 }
 
-async function inZip(path: string, read: (zip: Zip) => Promise<Slide[]>): Promise<Slide[]> {
-  const file = await open(path)
-  try {
-    const zip = await openZip(file)
-    return zip ? await read(zip) : []
-  } finally {
-    await file.close()
-  }
+function withinLimit<Item>(slides: Item[]): Item[] {
+  if (slides.length > MOST_SLIDES) throw new Error('The presentation has too many slides.')
+  return slides
 }
 
 async function readPptx(zip: Zip): Promise<Slide[]> {
-  const targets = readRelations(await zip.read('ppt/_rels/presentation.xml.rels'))
-  const presentation = await zip.read('ppt/presentation.xml')
+  const read = async (name: string) => readXml(await zip.read(`ppt/${name}`))
+  const files = readRelations(await read('_rels/presentation.xml.rels'))
   const slides: Slide[] = []
-  for (const [, id = ''] of presentation.matchAll(/<p:sldId\b[^>]*\br:id="([^"]+)"/g)) {
-    const name = targets.get(id)?.split('/').at(-1) ?? ''
-    const notes = [...readRelations(await zip.read(`ppt/slides/_rels/${name}.rels`)).values()]
-      .find((target) => target.includes('notesSlide'))
-      ?.split('/')
-      .at(-1)
-    const { title, lines } = readShapes(await zip.read(`ppt/slides/${name}`))
-    const spoken = notes ? readShapes(await zip.read(`ppt/notesSlides/${notes}`)).lines.join('\n') : ''
-    slides.push({ title, lines, notes: spoken })
+  for (const { attributes } of withinLimit(findElements(await read('presentation.xml'), 'p:sldId'))) {
+    const name = files.get(attributes['r:id'] ?? '') ?? ''
+    const related = [...readRelations(await read(`slides/_rels/${name}.rels`)).values()]
+    const notes = related.find((file) => file.startsWith('notesSlide'))
+    const spoken = notes ? readShapes(await read(`notesSlides/${notes}`)).lines.join('\n') : ''
+    slides.push({ ...readShapes(await read(`slides/${name}`)), notes: spoken })
   }
   return slides
 }
 
-/** Relation id → target, as the parts of an office file name each other. */
-function readRelations(xml: string): Map<string, string> {
-  const relations = [...xml.matchAll(/<Relationship\b[^>]*>/g)].map(([tag]) => tag)
-  const attribute = (tag: string, name: string) => new RegExp(`\\b${name}="([^"]*)"`).exec(tag)?.[1] ?? ''
-  return new Map(relations.map((tag) => [attribute(tag, 'Id'), attribute(tag, 'Target')]))
-}
+/** Relation id → file name, as the files inside an office document name each other. */
+const readRelations = (document: XmlElement) =>
+  new Map(
+    findElements(document, 'Relationship').map(({ attributes: { Id = '', Target = '' } }) => [
+      Id,
+      Target.split('/').at(-1) ?? '',
+    ]),
+  )
 
 /** Numbers, dates and footers stand on every slide and say nothing about this one. */
-const FURNITURE = /<p:ph\b[^>]*\btype="(?:sldNum|dt|ftr|hdr|sldImg)"/
-const TITLE = /<p:ph\b[^>]*\btype="(?:title|ctrTitle)"/
+const FURNITURE = ['sldNum', 'dt', 'ftr', 'hdr', 'sldImg']
+const TITLES = ['title', 'ctrTitle']
 
-function readShapes(xml: string): Pick<Slide, 'title' | 'lines'> {
-  const shapes = [...xml.matchAll(/<(p:sp|p:graphicFrame)\b[\s\S]*?<\/\1>/g)].map(([shape]) => shape)
-  const said = shapes.filter((shape) => !FURNITURE.test(shape))
-  const title = said.find((shape) => TITLE.test(shape))
+function readShapes(slide: XmlElement): Pick<Slide, 'title' | 'lines'> {
+  const roleOf = (shape: XmlElement) => findElements(shape, 'p:ph')[0]?.attributes.type ?? ''
+  const said = findElements(slide, 'p:sp', 'p:graphicFrame').filter(
+    (shape) => !FURNITURE.includes(roleOf(shape)),
+  )
+  const title = said.find((shape) => TITLES.includes(roleOf(shape)))
   return {
     title: title ? readParagraphs(title).join(' ') : '',
     lines: said.filter((shape) => shape !== title).flatMap(readParagraphs),
   }
 }
 
-function readParagraphs(xml: string): string[] {
-  return [...xml.matchAll(/<a:p\b[\s\S]*?<\/a:p>/g)]
-    .map(([paragraph]) =>
-      [...paragraph.matchAll(/<a:t\b[^>]*>([^<]*)<\/a:t>|<a:br\b/g)]
-        .map(([, text]) => decode(text ?? ' '))
-        .join(''),
-    )
-    .map((line) => line.trim())
+function readParagraphs(shape: XmlElement): string[] {
+  const wordsOf = ({ name, text }: XmlElement) => (name === 'a:br' ? ' ' : text)
+  return findElements(shape, 'a:p')
+    .map((paragraph) => findElements(paragraph, 'a:t', 'a:br').map(wordsOf).join('').trim())
     .filter(Boolean)
 }
-
-const ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
-
-const decode = (text: string) =>
-  text.replace(/&(?:#(x?)([0-9a-f]+)|(\w+));/gi, (whole, hex: string, code: string, name: string) =>
-    code ? String.fromCodePoint(Number.parseInt(code, hex ? 16 : 10)) : (ENTITIES[name] ?? whole),
-  )
 
 /** Its texts lie in a format of its own, so each slide is only counted. */
 async function countKeynoteSlides({ names }: Zip): Promise<Slide[]> {

@@ -1,6 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import { convertDeck } from '../decks/convertDeck'
-import { isDeck } from '../decks/readDeck'
+import { convertDeck, isDeck } from '../decks/convertDeck'
 import { notFound } from '../../ground/refusal'
 import type { Family } from '../../platform'
 import { contentTypeOf, headersOfFile } from './fileTypes'

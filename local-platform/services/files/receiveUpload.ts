@@ -8,16 +8,23 @@ export interface Upload {
   fields: Record<string, string>
 }
 
+interface UploadRules {
+  field: string
+  ownerId: string | null
+  /** Of each file; a larger one is refused with 413 as soon as that shows. */
+  largestBytes?: number
+}
+
 /** Stores the files of a form that came in the named field, and reads the form's texts. */
 export async function receiveUpload(
   request: FastifyRequest,
   store: FileStore,
-  { field, ownerId }: { field: string; ownerId: string | null },
+  { field, ownerId, largestBytes }: UploadRules,
 ): Promise<Upload> {
   if (!request.isMultipart()) throw badRequest('Please choose a file.')
   const upload: Upload = { files: [], fields: {} }
   try {
-    for await (const part of request.parts()) {
+    for await (const part of request.parts(largestBytes ? { limits: { fileSize: largestBytes } } : {})) {
       if (part.type === 'field') upload.fields[part.fieldname] = String(part.value)
       else if (part.fieldname === field)
         upload.files.push(await store.save(part.filename, part.file, ownerId))

@@ -1,4 +1,4 @@
-import { isRecord, type AnyRecord } from '@protocol/fields'
+import { isRecord, numberOf, recordOf, type AnyRecord } from '@protocol/fields'
 
 export interface ModelRequest {
   prompt: string
@@ -23,32 +23,39 @@ export function answerModelRequest(prompt: string, schema: unknown): { response:
   }
   const fields = Object.keys(isRecord(schema.properties) ? schema.properties : {})
   const rule = RULES.find((one) => one.fields.every((field) => fields.includes(field)))
-  const parsed = rule ? rule.answer({ prompt, fields, schema }) : fill(schema, prompt)
+  const parsed = rule
+    ? rule.answer({ prompt, fields, schema })
+    : fill(schema, subjectOf(prompt), '', MOST_REPEATED)
   return { response: JSON.stringify(parsed), parsed }
 }
 
-/** The smallest value that the schema allows, its texts cut from the prompt. */
-function fill(schema: unknown, prompt: string, name = ''): unknown {
+/** Lists inside lists multiply: a schema of a few bytes can ask for billions of values. */
+const MOST_REPEATED = 200_000
+
+/** The smallest value that the schema allows, its texts made of the subject. Lists repeat `room` characters of it at most. */
+function fill(schema: unknown, subject: string, name: string, room: number): unknown {
   if (!isRecord(schema)) return null
   const [choice] = Array.isArray(schema.enum) ? schema.enum : []
   if (choice !== undefined) return choice
   const type = Array.isArray(schema.type) ? schema.type[0] : schema.type
   switch (type) {
     case 'object': {
-      const properties = isRecord(schema.properties) ? schema.properties : {}
-      return Object.fromEntries(Object.entries(properties).map(([key, own]) => [key, fill(own, prompt, key)]))
+      const properties = Object.entries(recordOf(schema.properties))
+      const share = room / properties.length
+      return Object.fromEntries(properties.map(([key, own]) => [key, fill(own, subject, key, share)]))
     }
-    case 'array':
-      return Array.from({ length: Math.max(1, Number(schema.minItems ?? 1)) }, () =>
-        fill(schema.items, prompt, name),
-      )
+    case 'array': {
+      const affordable = room / JSON.stringify(schema.items ?? null).length
+      const length = Math.max(1, Math.floor(Math.min(numberOf(schema.minItems, 1), affordable)))
+      return Array<unknown>(length).fill(fill(schema.items, subject, name, room / length))
+    }
     case 'number':
     case 'integer':
-      return Number(schema.minimum ?? 0)
+      return numberOf(schema.minimum)
     case 'boolean':
       return false
     case 'string':
-      return `${name || 'text'}: ${subjectOf(prompt)}`
+      return `${name || 'text'}: ${subject}`
     default:
       return null
   }

@@ -1,24 +1,29 @@
 import { bodyOf } from '../../ground/http/fields'
-import { describePdf } from '../decks/describePdf'
-import { notFound, Refusal } from '../../ground/refusal'
+import { describePdf } from '../decks/convertDeck'
+import { notFound, Refusal, badRequest } from '../../ground/refusal'
 import type { Family } from '../../platform'
 import { drawPicture } from './drawPicture'
 import { answerModelRequest } from './answerModelRequest'
+import { MB, upTo } from '../../ground/http/bodyLimits'
+
+const MOST_RECEIVERS = 50
 
 /** Stands in for the services that a workspace uses from elsewhere. */
 export const integrationsFamily: Family = {
   routes(api, { callers, outbox, faults, files }) {
-    api.post('/integrations/invoke-llm', (request) => {
+    api.post('/integrations/invoke-llm', upTo(MB), (request) => {
       callers.need(request)
       const body = bodyOf(request)
       const prompt = body.needText('prompt', 'The request has no prompt.')
       return { success: true, ...answerModelRequest(prompt, body.sent.response_json_schema) }
     })
 
-    api.post('/integrations/send-email', (request) => {
+    api.post('/integrations/send-email', upTo(MB), (request) => {
       callers.need(request)
       const body = bodyOf(request)
       const receivers = body.needText('to', 'The email has no recipient.').split(',')
+      if (receivers.length > MOST_RECEIVERS)
+        throw badRequest(`An email goes to ${MOST_RECEIVERS} people at most.`)
       const message = {
         channel: 'email',
         subject: body.text('subject'),

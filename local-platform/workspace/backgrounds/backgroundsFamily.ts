@@ -9,6 +9,7 @@ import { findRoomRecord, standingOf } from '../../live/rooms/roomRecords'
 import type { Family, Platform } from '../../platform'
 import type { Room } from '../rooms/roomsFamily'
 import { type Stored, recordKind } from '../../ground/storage/records'
+import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 
 /** A picture that people in a room can put behind themselves. */
 interface VirtualBackground {
@@ -31,10 +32,24 @@ export const backgroundsFamily: Family = {
     const { callers, files, records } = platform
     const backgrounds = records.of(BACKGROUNDS)
 
-    api.get('/virtual-backgrounds/room/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {
-      callers.need(request)
-      return backgrounds.list({ roomId: needRoom(platform, request.params.id).id }).reverse()
-    })
+    api.get(
+      '/virtual-backgrounds/room/:id',
+      OPEN_TO_VISITORS,
+      (request: FastifyRequest<{ Params: { id: string } }>) => {
+        callers.need(request)
+        return backgrounds
+          .list({ roomId: needRoom(platform, request.params.id).id }, { descending: true })
+          .map(({ id, roomId, name, url, isCustom, isAI, createdAt }) => ({
+            id,
+            roomId,
+            name,
+            url,
+            isCustom,
+            isAI,
+            createdAt,
+          }))
+      },
+    )
 
     api.post('/virtual-backgrounds/upload', async (request) => {
       const caller = callers.need(request)

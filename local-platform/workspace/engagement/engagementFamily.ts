@@ -4,6 +4,7 @@ import { bodyOf } from '../../ground/http/fields'
 import type { Family, Platform } from '../../platform'
 import { isId } from '../../ground/storage/ids'
 import { recordKind } from '../../ground/storage/records'
+import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 
 /** How much one person took part in one event, added up from what their page reports now and then. */
 export interface Engagement {
@@ -26,7 +27,7 @@ export const engagementFamily: Family = {
     const { callers, records, events, clock } = platform
     const engagements = records.of(ENGAGEMENTS)
 
-    api.post('/functions/trackEngagement', (request) => {
+    api.post('/functions/trackEngagement', OPEN_TO_VISITORS, (request) => {
       const { user, accountId } = callers.need(request)
       const body = bodyOf(request)
       const eventId = body.text('eventId')

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
 
 let platform: TestPlatform
 let host: string
@@ -61,21 +62,72 @@ describe('records', () => {
     expect([(await remove()).status, (await remove()).status]).toEqual([200, 404])
   })
 
-  it('counts one vote for each voter', async () => {
+  it('counts one vote for each person, whatever voter id they name', async () => {
     const { id } = await create('webinar-question', { question: 'Why?', votes: 0, upvoted_by: [] })
-    const vote = async (voterId: string) =>
+    const vote = async (token: string, voterId: string) =>
       (
         await platform.call('POST', `/api/entities/webinar-question/${id}/upvote`, {
-          token: host,
-          body: { voterId, voter_id: voterId },
+          token,
+          body: { voterId },
         })
       ).body
-    await vote('ada@example.com')
-    await vote('anonymous-1')
-    expect(await vote('ada@example.com')).toMatchObject({
+    await vote(await platform.signIn('ada@example.com'), 'ada@example.com')
+    await vote(host, 'anonymous-1')
+    expect(await vote(host, 'anonymous-2')).toMatchObject({
       votes: 2,
       upvotedBy: ['ada@example.com', 'anonymous-1'],
     })
+  })
+
+  it('takes no id or time of creation from a request, in any spelling', async () => {
+    const forged = {
+      _id: 'forged',
+      ID: 'forged',
+      created_date: 'forged',
+      updatedDate: 'forged',
+      owner_id: 'forged',
+    }
+    expect(JSON.stringify(await create('element', forged))).not.toContain('forged')
+  })
+
+  it('ties no record to a room or session of another account', async () => {
+    const token = await platform.signIn('other@example.com')
+    const session = await create('scheduled-meeting', { title: 'Mine', room_id: 'demo' })
+    const post = (name: string, body: object) =>
+      platform.call('POST', `/api/entities/${name}`, { token, body })
+    expect((await post('scheduled-meeting', { room_id: 'demo' })).status).toBe(404)
+    expect((await post('webinar-registration', { webinar_id: session.id })).status).toBe(404)
+    const own = (await post('scheduled-meeting', { title: 'Theirs' })).body
+    const moved = await platform.call('PUT', `/api/entities/scheduled-meeting/${own.id}`, {
+      token,
+      body: { roomId: 'Demo ' },
+    })
+    expect(moved.status).toBe(404)
+  })
+
+  it('keeps colleagues within their team role and their rooms', async () => {
+    const cole = await platform.signIn('cole@example.com')
+    const ask = (method: string, path: string, body?: object) =>
+      platform.call(method, `/api/entities/${path}`, { token: cole, body })
+    const names = async (name: string) =>
+      (await ask('GET', name)).body.map((one: { name: string }) => one.name)
+    const payment = await create('auction-payment', { amount: 5, room_id: 'lobby' })
+    const kit = await create('brand-kit', { name: 'Shared' })
+    const session = await create('scheduled-meeting', { room_id: 'lobby' })
+    await create('webinar-registration', { name: 'Lena', webinar_id: session.id })
+    expect(await names('webinar-registration')).toEqual([])
+    expect((await ask('POST', 'scheduled-meeting', { room_id: 'lobby' })).status).toBe(404)
+
+    const { id } = (await platform.call('GET', '/api/element/meeting-by-name?name=lobby')).body.meeting
+    const members = platform.records.of(TEAM_MEMBERS)
+    members.update(members.find({ email: 'cole@example.com' })!.id, { roomIds: [id] })
+    expect(await names('webinar-registration')).toEqual(['Lena'])
+    expect(await names('brand-kit')).toContain('Shared')
+    expect((await ask('PUT', `scheduled-meeting/${session.id}`, { title: 'Ours' })).status).toBe(200)
+    expect((await ask('PUT', `scheduled-meeting/${session.id}`, { room_id: 'demo' })).status).toBe(404)
+    expect((await ask('PUT', `brand-kit/${kit.id}`, { name: 'Mine' })).status).toBe(403)
+    expect((await ask('GET', 'auction-payment')).status).toBe(403)
+    expect((await ask('DELETE', `auction-payment/${payment.id}`)).status).toBe(404)
   })
 
   it.each([

@@ -1,102 +1,111 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, cutText, listOf, numberOf, recordOf } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
-import type { Caller } from '../../accounts/users/callers'
+import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf } from '../../ground/http/fields'
-import { isId } from '../../ground/storage/ids'
-import type { Stored } from '../../ground/storage/records'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'
+import { isId } from '../../ground/storage/ids'
+import { recordKind } from '../../ground/storage/records'
 import { settleBody } from '../../ground/storage/spellings'
-import type { Family } from '../../platform'
-import { ENTITY_RULES, type EntityRule } from './entityRules'
-import { answerQuery } from './answerQuery'
+import type { Family, Platform } from '../../platform'
+import { mayByRole, needOwnLinks, ownerFor, reachOf } from './entityReach'
+import { ENTITY_RULES, type EntityAction, entityKind } from './entityRules'
+import { readListQuery } from './readListQuery'
 
 type EntityRequest = FastifyRequest<{ Params: { name: string; id: string } }>
 
-/** Who owns a record and when it was made is the platform's knowledge, whatever a request says. */
-const OWN_FIELDS = ['id', 'ownerId', 'createdAt', 'updatedAt', 'createdBy'] as const
+/** Who owns a record and when it was made is the platform's knowledge, however a request spells it. */
+const OWN_FIELD = /^(id|ownerid|accountid|createdby|(created|updated)(at|date))$/
+
+/** Who has voted for a record. The voter id in a request is only the label that the page finds its vote by. */
+const VOTES = recordKind<{ recordId: string; userId: string }>('entity-vote', [['recordId', 'userId']])
 
 /** Stores and gives back the records of all kinds that need nothing more. */
 export const entitiesFamily: Family = {
-  routes(api, { callers, records, events }) {
-    const open = (request: EntityRequest) => {
-      const { name } = request.params
-      const rule = ENTITY_RULES.get(name)
-      if (!rule) throw notFound('There is no such kind of record.')
-      const caller = callers.need(request)
-      return { name, rule, caller, ownerId: ownerFor(rule, caller), kind: records.of(`entity:${name}`) }
-    }
-    /** Strangers get the same answer as for a record that does not exist. */
-    const find = (request: EntityRequest) => {
-      const { id } = request.params
-      if (!isId(id)) throw badRequest('This is not the id of a record.')
-      const opened = open(request)
-      const record = opened.kind.need(id)
-      if (!isSeenBy(opened.rule, record, opened.ownerId)) throw notFound()
-      return { ...opened, record }
-    }
-    const findForChange = (request: EntityRequest) => {
-      const found = find(request)
-      if (found.rule.changedBy === 'platform' || found.record.ownerId !== found.ownerId) throw forbidden()
-      return found
-    }
+  routes(api, platform) {
+    const { records, events } = platform
 
     api.get('/entities/:name', (request: EntityRequest) => {
-      const { rule, kind, ownerId } = open(request)
-      const visible = rule.seenBy === 'everybody' ? kind.list() : kind.list({ ownerId })
-      return answerQuery(visible, request.query as AnyRecord)
+      const { name, rule, caller, kind } = open(platform, request)
+      if (!mayByRole(rule, caller, 'view')) throw forbidden()
+      const { match, listing } = readListQuery(entityKind(name), recordOf(request.query))
+      return kind.list({ ...match, ...reachOf(platform, rule, caller, 'view') }, listing)
     })
 
-    api.post('/entities/:name', (request: EntityRequest, reply) => {
-      const { name, rule, kind, ownerId, caller } = open(request)
-      if (rule.changedBy === 'platform') throw forbidden()
-      const record = kind.create({ ...contentOf(request), ownerId, createdBy: caller.user.id })
+    api.post('/entities/:name', upTo(MB), (request: EntityRequest, reply) => {
+      const { name, rule, kind, ownerId, caller } = open(platform, request)
+      if (!mayByRole(rule, caller, 'change')) throw forbidden()
+      const content = contentOf(request)
+      needOwnLinks(platform, rule, caller, content)
+      const record = kind.create({ ...content, ownerId, createdBy: caller.user.id })
       events.announce('record.created', ownerId, { kind: name, id: record.id })
       void reply.code(201)
       return record
     })
 
-    api.get('/entities/:name/:id', (request: EntityRequest) => find(request).record)
+    api.get('/entities/:name/:id', (request: EntityRequest) => need(platform, request, 'view').record)
 
-    api.put('/entities/:name/:id', (request: EntityRequest) => {
-      const { name, kind, record, ownerId } = findForChange(request)
-      const changed = kind.update(record.id, contentOf(request, record))
+    api.put('/entities/:name/:id', upTo(MB), (request: EntityRequest) => {
+      const { name, rule, caller, kind, record, ownerId } = need(platform, request, 'change')
+      const content = contentOf(request, record)
+      needOwnLinks(platform, rule, caller, content, record)
+      const changed = kind.update(record.id, content)
       events.announce('record.updated', ownerId, { kind: name, id: record.id })
       return changed
     })
 
-    /** Everybody who sees a record may vote for it, once. */
-    api.post('/entities/:name/:id/upvote', (request: EntityRequest) => {
-      const { name, rule, kind, record } = find(request)
-      if (rule.changedBy === 'platform') throw forbidden()
-      const voterId = bodyOf(request).needText('voterId', 'The vote names nobody.')
-      const voters = readVoters(record)
-      if (voters.includes(voterId)) return record
-      const votes = (Number(record.votes) || 0) + 1
-      const changed = kind.update(record.id, { votes, upvotedBy: [...voters, voterId] })
-      events.announce('record.updated', record.ownerId ?? '', { kind: name, id: record.id })
-      return changed
-    })
+    api.post('/entities/:name/:id/upvote', (request: EntityRequest) => upvote(platform, request))
 
     api.delete('/entities/:name/:id', (request: EntityRequest) => {
-      const { name, kind, record, ownerId } = findForChange(request)
-      kind.remove(record.id)
+      const { name, kind, record, ownerId } = need(platform, request, 'remove')
+      records.together(() => {
+        kind.remove(record.id)
+        records.of(VOTES).removeWhere({ recordId: record.id })
+      })
       events.announce('record.deleted', ownerId, { kind: name, id: record.id })
       return { success: true }
     })
   },
 }
 
-const ownerFor = (rule: EntityRule, { user, accountId }: Caller) =>
-  rule.seenBy === 'person' ? user.id : accountId
+function open({ callers, records }: Platform, request: EntityRequest) {
+  const { name } = request.params
+  const rule = ENTITY_RULES.get(name)
+  if (!rule) throw notFound('There is no such kind of record.')
+  const caller = callers.need(request)
+  return { name, rule, caller, ownerId: ownerFor(rule, caller), kind: records.of(entityKind(name)) }
+}
 
-const isSeenBy = (rule: EntityRule, record: Stored<AnyRecord>, ownerId: string) =>
-  rule.seenBy === 'everybody' || record.ownerId === ownerId
+/** The record of a request. Whoever may not see it gets the same answer as for one that does not exist. */
+function need(platform: Platform, request: EntityRequest, action: EntityAction) {
+  const { id } = request.params
+  if (!isId(id)) throw badRequest('This is not the id of a record.')
+  const opened = open(platform, request)
+  const { rule, caller, kind } = opened
+  const findFor = (wanted: EntityAction) =>
+    mayByRole(rule, caller, wanted) ? kind.find({ id, ...reachOf(platform, rule, caller, wanted) }) : null
+  const record = findFor(action)
+  if (!record) throw action !== 'view' && findFor('view') ? forbidden() : notFound()
+  return { ...opened, record }
+}
 
-const readVoters = ({ upvotedBy }: AnyRecord): string[] =>
-  Array.isArray(upvotedBy) ? upvotedBy.map(String) : []
+/** Everybody who sees a record may vote for it, once. */
+function upvote(platform: Platform, request: EntityRequest) {
+  const { records, events } = platform
+  const { name, rule, caller, kind, record } = need(platform, request, 'view')
+  if (!rule.takesVotes) throw forbidden()
+  const voterId = cutText(bodyOf(request).needText('voterId', 'The vote names nobody.'), 320)
+  const voters = listOf(record.upvotedBy)
+  const vote = { recordId: record.id, userId: caller.user.id }
+  if (voters.includes(voterId) || records.of(VOTES).find(vote)) return record
+  const changed = records.together(() => {
+    records.of(VOTES).create({ ...vote, ownerId: record.ownerId })
+    return kind.update(record.id, { votes: numberOf(record.votes) + 1, upvotedBy: [...voters, voterId] })
+  })
+  events.announce('record.updated', record.ownerId ?? '', { kind: name, id: record.id })
+  return changed
+}
 
 function contentOf(request: FastifyRequest, stored?: AnyRecord): AnyRecord {
-  const content = settleBody(bodyOf(request).sent, stored)
-  for (const field of OWN_FIELDS) delete content[field]
-  return content
+  const fields = Object.entries(settleBody(bodyOf(request).sent, stored))
+  return Object.fromEntries(fields.filter(([key]) => !OWN_FIELD.test(key.replaceAll('_', '').toLowerCase())))
 }

@@ -1,14 +1,32 @@
+import type { AnyRecord } from '@protocol/fields'
+import { recordKind, type RecordKind } from '../../ground/storage/records'
+
+export type EntityAction = 'view' | 'change' | 'remove'
+
 /** Who sees the records of a kind, and who changes them. */
 export interface EntityRule {
   /** "account": the workspace they belong to; "person": one user alone; "everybody": all who are signed in. */
   seenBy: 'account' | 'person' | 'everybody'
   /** "platform": no request changes them, only what happens elsewhere. */
   changedBy: 'owner' | 'platform'
+  /** The team permission that a colleague needs for each action; absent for records of one person. */
+  needs?: Readonly<Record<EntityAction, string>>
+  /** Records that belong to no room are the whole team's to look at. */
+  isLibrary?: true
+  /** Whoever sees a record may vote for it. */
+  takesVotes?: true
 }
 
-const OF_ACCOUNT: EntityRule = { seenBy: 'account', changedBy: 'owner' }
+const ofAccount = (view: string, change = view, remove = change): EntityRule => ({
+  seenBy: 'account',
+  changedBy: 'owner',
+  needs: { view, change, remove },
+})
+
+const RUNS_ROOMS = 'studio.manageSession'
+const OF_SESSIONS = ofAccount(RUNS_ROOMS)
+const LIBRARY: EntityRule = { ...ofAccount('studio.manageElements'), isLibrary: true }
 const OF_PERSON: EntityRule = { seenBy: 'person', changedBy: 'owner' }
-const SHOWN_TO_ALL: EntityRule = { seenBy: 'everybody', changedBy: 'owner' }
 const CATALOG: EntityRule = { seenBy: 'everybody', changedBy: 'platform' }
 const LEDGER: EntityRule = { seenBy: 'person', changedBy: 'platform' }
 
@@ -17,26 +35,48 @@ const LEDGER: EntityRule = { seenBy: 'person', changedBy: 'platform' }
  * them adds its own routes: those come first.
  */
 export const ENTITY_RULES: ReadonlyMap<string, EntityRule> = new Map([
+  ...rows(LIBRARY, 'element element-folder shared-presentation webinar-scene'),
+  ...rows({ ...ofAccount(RUNS_ROOMS, 'brand_kits.edit', 'brand_kits.delete'), isLibrary: true }, 'brand-kit'),
+  ...rows({ ...ofAccount(RUNS_ROOMS, 'settings.edit'), isLibrary: true }, 'settings'),
+  ...rows(OF_SESSIONS, 'scheduled-meeting recurring-event-rule webinar-registration follow-up-campaign'),
+  ...rows(OF_SESSIONS, 'event event-folder event-share-link attribution-link'),
+  ...rows(OF_SESSIONS, 'auction-bid auction-participant auction-session contract lead-capture'),
+  ...rows({ ...OF_SESSIONS, takesVotes: true }, 'webinar-question'),
+  ...rows(ofAccount('recordings.view', 'recordings.control'), 'repurposed-clip shared-clip'),
+  ...rows(ofAccount(RUNS_ROOMS, 'rooms.settings'), 'co-host'),
+  ...rows(ofAccount('billing.view', 'billing.manage'), 'auction-payment'),
+  ...rows(ofAccount('analytics.view'), 'attribution event-attribution event-attribution-settings'),
+  ...rows(ofAccount('analytics.view'), 'event-link-click link-click'),
   ...rows(
-    OF_ACCOUNT,
-    'attribution attribution-link auction-bid auction-participant auction-payment auction-session',
+    { ...ofAccount(RUNS_ROOMS, 'templates.edit', 'templates.delete'), seenBy: 'everybody' },
+    'scene-template',
   ),
-  ...rows(OF_ACCOUNT, 'brand-kit co-host contract element element-folder event event-attribution'),
-  ...rows(
-    OF_ACCOUNT,
-    'event-attribution-settings event-folder event-link-click event-share-link follow-up-campaign',
-  ),
-  ...rows(
-    OF_ACCOUNT,
-    'lead-capture link-click recurring-event-rule repurposed-clip scheduled-meeting settings',
-  ),
-  ...rows(OF_ACCOUNT, 'shared-clip shared-presentation webinar-question webinar-registration webinar-scene'),
   ...rows(OF_PERSON, 'notification user-overlay'),
-  ...rows(SHOWN_TO_ALL, 'scene-template'),
   ...rows(CATALOG, 'overlay-pack overlay-template rewards-config'),
   ...rows(LEDGER, 'token-transaction user-token-balance'),
 ])
 
 function rows(rule: EntityRule, names: string): [string, EntityRule][] {
   return names.split(' ').map((name) => [name, rule])
+}
+
+type Searches = readonly (string | readonly string[])[]
+
+const OF_EVERY_ENTITY: Searches = ['roomId', ['ownerId', 'updatedAt']]
+
+/** What lists of an entity are matched or ordered by, besides room, owner and the times of creation and change. */
+const SEARCHES: Readonly<Record<string, Searches>> = {
+  'scheduled-meeting': [['ownerId', 'scheduledStart']],
+  'webinar-registration': ['webinarId', 'email'],
+  event: ['linkedMeetingId'],
+}
+
+const kinds = new Map<string, RecordKind<AnyRecord>>()
+
+/** The records of an entity, also for the families that read or write them on their own. */
+export function entityKind<T extends object = AnyRecord>(name: string): RecordKind<T> {
+  const kind =
+    kinds.get(name) ?? recordKind(`entity:${name}`, [...OF_EVERY_ENTITY, ...(SEARCHES[name] ?? [])])
+  kinds.set(name, kind)
+  return kind as RecordKind<T>
 }

@@ -3,6 +3,7 @@ import { setMaxListeners } from 'node:events'
 import { io } from 'socket.io-client'
 import { afterAll, afterEach, beforeAll, beforeEach, vi } from 'vitest'
 import { personUidFor } from '@protocol/mediaUids'
+import { getRegistrationDeviceId } from '../../credentials/registration/registrationDevice'
 import { socketHandshakeOptions } from '../../socket/handshake'
 import type { Connection } from '../../socket/HandoffSocket'
 import { createMeetingStateSource, type MeetingStateValue } from '../MeetingStateValue'
@@ -11,6 +12,8 @@ import type { RoomInputs } from '../RoomInputs'
 import { startTestPlatform, type TestPlatform } from '../../../../../local-platform/startTestPlatform'
 
 const PATIENCE_MS = 25_000
+
+type ReachablePlatform = Pick<TestPlatform, 'origin' | 'call'>
 
 interface PersonSettings extends Partial<RoomInputs> {
   room?: string
@@ -51,13 +54,13 @@ export class Person {
   grant: string | null = null
   /** How often this page asked the door, and joined. */
   readonly sent = { doors: 0, joins: 0 }
-  readonly #platform: () => TestPlatform
+  readonly #platform: () => ReachablePlatform
   readonly #settings: PersonSettings
   readonly #room: string
   readonly #source
   #letGo = () => {}
 
-  constructor(platform: () => TestPlatform, name: string, settings: PersonSettings) {
+  constructor(platform: () => ReachablePlatform, name: string, settings: PersonSettings) {
     count += 1
     const { room = 'demo', token = null, isDoubled, ...inputs } = settings
     this.#platform = platform
@@ -108,6 +111,7 @@ export class Person {
         uid: agoraUid,
         participantId,
         admissionGrant: this.grant ?? undefined,
+        registrationDevice: getRegistrationDeviceId(),
       },
     })
     if (answer.body.admissionGrant) this.grant = answer.body.admissionGrant
@@ -200,7 +204,7 @@ export class Person {
 }
 
 /** What the page around a room client offers in a browser. */
-function standInForBrowser() {
+export function standInForBrowser() {
   const page = Object.assign(new EventTarget(), {
     location: new URL('http://127.0.0.1:3000/Studio'),
     history: { state: null, replaceState: () => {} },

@@ -1,0 +1,16 @@
+/** The program of the process that `runApart` starts: it does one job, and is then ended. */
+import type { Job, JobOutcome } from './runApart'
+
+async function doJob({ module, name, values }: Job): Promise<JobOutcome> {
+  try {
+    const exported = (await import(module)) as Record<string, (...values: unknown[]) => unknown>
+    const work = exported[name]
+    return work ? { result: await work(...values) } : { failure: `${module} does not export "${name}".` }
+  } catch (error) {
+    return { failure: error instanceof Error ? error.message : String(error) }
+  }
+}
+
+process.on('message', (job: Job) => void doJob(job).then((outcome) => process.send?.(outcome)))
+// The platform has ended.
+process.on('disconnect', () => process.exit())

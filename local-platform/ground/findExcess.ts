@@ -1,0 +1,27 @@
+/** No honest record is nested deeper, and what is nested far deeper overflows the stack of whoever walks it. */
+const DEEPEST = 64
+
+/** What is wrong with a value from outside, if anything. It looks at no more than `largest` characters of it. */
+export function findExcess(value: unknown, largest = Infinity): 'too_deep' | 'too_large' | null {
+  let left = largest
+  const walk = (one: unknown, depth: number): ReturnType<typeof findExcess> => {
+    left -= weightOf(one)
+    if (left < 0) return 'too_large'
+    if (typeof one !== 'object' || one === null || ArrayBuffer.isView(one)) return null
+    if (depth > DEEPEST) return 'too_deep'
+    const keys = Array.isArray(one) ? [] : Object.keys(one)
+    for (const key of keys) left -= weightOf(key)
+    for (const inner of Array.isArray(one) ? one : Object.values(one)) {
+      const excess = walk(inner, depth + 1)
+      if (excess) return excess
+    }
+    return null
+  }
+  return walk(value, 1)
+}
+
+/** About what the value itself takes as JSON, without what it holds. */
+function weightOf(value: unknown): number {
+  if (typeof value === 'string') return value.length + 3
+  return ArrayBuffer.isView(value) ? value.byteLength : 4
+}

@@ -1,0 +1,25 @@
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
+import { startTestPlatform } from '../startTestPlatform'
+
+it('leaves each mail as a private page, and tells the terminal everything but the link', async () => {
+  const lines: string[] = []
+  const platform = await startTestPlatform({ controls: false, onMessage: (line) => lines.push(line) })
+  onTestFinished(() => platform.stop())
+  await platform.call('POST', '/api/auth/recovery', { body: { email: 'host@example.com' } })
+  const body = {
+    to: '../../x@example.com',
+    subject: 'Hi\u001b[2J',
+    html: '"></iframe><script>steal()</script>',
+  }
+  await platform.call('POST', '/api/integrations/send-email', { token: await platform.signIn(), body })
+
+  const [reset = '', hostile = ''] = lines.map((line) => line.split('\n  ')[1])
+  expect(lines[0]).toBe(`Mail to host@example.com: Set a new password for Halvo Studio\n  ${reset}`)
+  expect(readFileSync(reset, 'utf8')).toMatch(/\/ResetPassword\?.*#token=[\w-]{43}/)
+  expect(statSync(reset).mode & 0o777).toBe(0o600)
+  expect(readdirSync(join(platform.dataFolder, 'outbox'))).toHaveLength(2)
+  expect(lines[1]).not.toContain('\u001b')
+  expect(readFileSync(hostile, 'utf8')).not.toContain('<script>')
+})

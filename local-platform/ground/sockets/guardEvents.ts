@@ -1,0 +1,51 @@
+import { EVENT_SIZES, USUAL_EVENT_SIZE } from '@protocol/room/limits'
+import type { Namespace, Socket } from 'socket.io'
+import { findExcess } from '../findExcess'
+
+type Listener = (...values: unknown[]) => unknown
+
+const sizes = new Map(Object.entries(EVENT_SIZES))
+
+/** For every event of a namespace: one that is too large or too deep is refused, and no listener ends the process. */
+export function guardEvents(namespace: Namespace) {
+  namespace.use((socket, next) => {
+    socket.use(([event, ...values], pass) => {
+      const largest = sizes.get(event) ?? USUAL_EVENT_SIZE
+      const excess = [event, ...values].reduce<string | null>(
+        (found, value) => found ?? findExcess(value, largest),
+        values.length > MOST_VALUES ? 'too_large' : null,
+      )
+      if (excess) refuse(socket, values, excess, 'This is too large to be sent.')
+      else pass()
+    })
+    catchFailures(socket)
+    next()
+  })
+}
+
+/** An event carries a payload and a way to answer; a few carry some plain values instead. */
+const MOST_VALUES = 5
+
+/** The socket library calls listeners from the event loop, where nobody else could catch what they throw. */
+function catchFailures(socket: Socket) {
+  const listen = socket.on.bind(socket)
+  socket.on = ((event: string, listener: Listener) => {
+    const guarded = async (...values: unknown[]) => {
+      try {
+        await listener(...values)
+      } catch (error) {
+        console.error(`The socket event "${event}" failed:`, error)
+        refuse(socket, values, 'failed', 'Something went wrong on the platform. Please try again.')
+      }
+    }
+    // By `listener`, `off` finds it again.
+    return listen(event, Object.assign(guarded, { listener }))
+  }) as Socket['on']
+}
+
+function refuse(socket: Socket, values: unknown[], reason: string, error: string) {
+  const answer = values.at(-1)
+  const refusal = { reason, code: reason }
+  if (typeof answer !== 'function') socket.emit('meeting-state:action-denied', refusal)
+  else answer({ ok: false, success: false, allowed: false, ...refusal, error, message: error })
+}

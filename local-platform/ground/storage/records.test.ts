@@ -1,0 +1,83 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, it, vi } from 'vitest'
+import { Clock } from '../clock'
+import { containing, holding, type Match, noneOf, oneOf, sameText, within } from './conditions'
+import { openDatabase } from './database'
+import { type Listing, recordKind, Records, type Stored } from './records'
+
+interface Guest {
+  name: string
+  roomId: string
+  seat?: number
+  tags?: string[]
+  isPaid?: boolean
+}
+
+const GUESTS = recordKind<Guest>('guest', ['name', ['roomId', 'seat']])
+const folder = mkdtempSync(join(tmpdir(), 'halvo-records-'))
+const database = openDatabase(folder)
+const records = new Records(database, new Clock())
+const guests = records.of(GUESTS)
+guests.create({ ownerId: 'a', name: 'Émile', roomId: 'one', seat: 10, tags: ['vip'], isPaid: true })
+guests.create({ ownerId: 'a', name: 'bo', roomId: 'one', seat: 9 })
+guests.create({ ownerId: 'a', name: 'Cy [1]*', roomId: 'one' })
+guests.create({ ownerId: 'b', name: 'Al', roomId: 'ONE', seat: 1, isPaid: false })
+records.of(recordKind('other')).create({ ownerId: 'a', name: 'bo' })
+afterAll(() => {
+  database.close()
+  rmSync(folder, { recursive: true })
+})
+
+it.each<[Match<Stored<Guest>>, Listing<Guest>, string[]]>([
+  [{ roomId: 'one' }, {}, ['Émile', 'bo', 'Cy [1]*']],
+  [{ roomId: oneOf(['ONE', 'two']) }, {}, ['Al']],
+  [{ roomId: 'one' }, { orderBy: 'seat' }, ['bo', 'Émile', 'Cy [1]*']],
+  [{ roomId: 'one' }, { orderBy: 'seat', descending: true }, ['Émile', 'bo', 'Cy [1]*']],
+  [{}, { orderBy: 'name', skip: 1, limit: 2 }, ['bo', 'Cy [1]*']],
+  [{ ownerId: 'a', isPaid: noneOf([true]) }, { descending: true }, ['Cy [1]*', 'bo']],
+  [{ roomId: 'one', seat: null }, {}, ['Cy [1]*']],
+  [{ roomId: 'one', seat: within({ from: 9, before: 10 }) }, {}, ['bo']],
+  [{ name: sameText('BO') }, {}, ['bo']],
+  [{ name: containing('éMI') }, {}, ['Émile']],
+  [{ name: containing('[1]*') }, {}, ['Cy [1]*']],
+  [{ name: containing('?') }, {}, []],
+  [{ ownerId: 'a', anyOf: [{ tags: holding(['vip']) }, { seat: 9 }, { seat: 1 }] }, {}, ['Émile', 'bo']],
+  [{ ownerId: 'a', roomId: oneOf([]) }, {}, []],
+])('finds and orders records, case %#', (match, listing, names) => {
+  expect(guests.list(match, listing).map(({ name }) => name)).toEqual(names)
+  if (!listing.limit) expect(guests.count(match)).toBe(names.length)
+})
+
+it('reads pages and look-ups from an index, without sorting', () => {
+  const prepare = vi.spyOn(database, 'prepare')
+  const fresh = new Records(database, new Clock()).of(GUESTS)
+  fresh.find({ name: 'bo' })
+  fresh.list({ ownerId: 'a' }, { descending: true, limit: 50 })
+  fresh.list({ ownerId: 'a', roomId: 'one' }, { orderBy: 'seat', descending: true, limit: 50 })
+  const searches = prepare.mock.calls.map(([sql]) => sql)
+  expect(searches).toHaveLength(3)
+  for (const sql of searches) {
+    const plan = JSON.stringify(database.prepare(`EXPLAIN QUERY PLAN ${sql}`).all())
+    expect(plan).toMatch(/SEARCH records USING INDEX/)
+    expect(plan).not.toMatch(/TEMP B-TREE/)
+  }
+})
+
+it('refuses a search that would read everything, and anything from a request that could change the SQL', () => {
+  expect(() => guests.find({ isPaid: true })).toThrow(/"isPaid": declare it/)
+  expect(() => guests.list({}, { orderBy: "name') --" as never })).toThrow(/cannot name a field/)
+  expect(() => guests.find({ name: { toSql: () => ({ text: 'TRUE', values: [] }) } as never })).toThrow()
+  expect(() => guests.get({} as never)).toThrow()
+})
+
+it('takes a failed transaction back, and can search afterwards', () => {
+  const late = records.of(recordKind<Guest>('late-guest', ['name']))
+  const fail = () => {
+    late.create({ name: 'Lee', roomId: 'one' })
+    late.need(late.find({ name: 'Nobody' })?.id ?? '')
+  }
+  expect(() => records.together(fail)).toThrow()
+  expect(late.count({ name: 'Lee' })).toBe(0)
+})

@@ -1,0 +1,99 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../live/startLiveTest'
+import type { TestPage } from '../live/TestPage'
+import { ROOMS } from '../workspace/rooms/roomsFamily'
+
+const test = startLiveTest()
+
+it('gives a breakout room’s token to its members only, and not after a ban', async () => {
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  const outsider = await test.page('Mallory', { participantId: String(gus.uid) }).enter()
+  const plan = { name: 'One', participants: [{ odId: String(gus.uid), odName: 'Gus' }] }
+  const { rooms } = await hana.ask('breakout:add-rooms', { rooms: [plan] })
+  await hana.ask('breakout:open-rooms')
+  const enter = async ({ grant }: TestPage) => {
+    const body = {
+      channelName: `demo-breakout-${rooms[0].roomId}`,
+      parentChannelName: 'demo',
+      parentAdmissionGrant: grant,
+    }
+    return (await test.platform.call('POST', '/api/agora/rtc-token', { body })).status
+  }
+  expect([await enter(gus), await enter(outsider)]).toEqual([200, 403])
+  await hana.ask('meeting-state:ban', { participantId: gus.participantId })
+  expect(await enter(gus)).toBe(403)
+})
+
+it('lets one person in on one admission', async () => {
+  const room = 'lobby'
+  const hana = await test.host({ room }).enter()
+  const door = { email: 'gus@example.com', registrationDevice: 'browser-of-gus' }
+  const waiting = await test.page('Gus', { room }).connect()
+  const wait = async () => {
+    waiting.tell('join-waiting-room', { odId: door.email, ...door })
+    await waiting.next('waiting-room-join-complete')
+  }
+  await wait()
+  hana.tell('host-join', { authToken: hana.settings.token })
+  await hana.ask('admit-participant', { odId: door.email })
+
+  const statusOf = async (settings: object) =>
+    (await test.page('Guest', { room, ...settings }).askDoor()).status
+  expect(await statusOf({ participantId: door.email })).toBe(403)
+  const first = test.page('Gus', { room, door })
+  expect((await first.askDoor()).status).toBe(200)
+  expect([await statusOf({ door }), await statusOf({ door, participantId: door.email })]).toEqual([403, 403])
+
+  // Under the same id only the latest media uid holds.
+  expect(await statusOf({ door: { ...door, uid: 4711 }, participantId: first.participantId })).toBe(200)
+  const renewed = await test.platform.call('POST', '/api/agora/rtc-token/renew', {
+    body: { admissionGrant: first.grant },
+  })
+  expect(renewed.status).toBe(403)
+
+  // Whoever has lost the page on the way in can be let in anew.
+  await wait()
+  await hana.ask('admit-participant', { odId: door.email })
+  await test.page('Gus', { room, door }).enter()
+})
+
+it('judges ten guesses of a room’s password, however they name the room, and gives no hash away', async () => {
+  const guess = (name: string, password: string) =>
+    test.platform.call('POST', '/api/element/verify-room-password', { body: { name, password } })
+  const { accessToken } = (await guess('secret', 'open sesame')).body
+  expect(Buffer.from(accessToken.split('.')[0], 'base64url').toString()).not.toContain('scrypt')
+  const answers = await Promise.all(
+    Array.from({ length: 40 }, (_, at) => guess(`secret${' '.repeat(at)}`, `guess ${at}`)),
+  )
+  expect(answers.filter(({ status }) => status === 200)).toHaveLength(10)
+})
+
+it('shows visitors the named settings of a room and nothing else', async () => {
+  const rooms = test.platform.records.of(ROOMS)
+  const settings = {
+    waitingRoomTitle: 'Soon',
+    streamKey: 'for-hosts',
+    settings: { exit_url: '/bye', pin: 'for-hosts' },
+  }
+  rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, settings as object)
+  const { body } = await test.platform.call('GET', '/api/element/meeting-by-name?name=demo')
+  expect(body.meeting).toMatchObject({ name: 'demo', waitingRoomTitle: 'Soon', exitUrl: '/bye' })
+  expect(JSON.stringify(body)).not.toContain('for-hosts')
+})
+
+it('keeps a drawing from a guest who names another share, and only the known fields of a stroke', async () => {
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestAnnotate: true } })
+  const draw = (page: TestPage, id: string, shareId: string) =>
+    page.ask('meeting-state:annotation-start', {
+      shareId,
+      stroke: { id, tool: 'pen', extra: [[1]], points: [{ x: 0, y: 1 }] },
+    })
+  const strokes = async () => (await hana.snapshot()).body.snapshot.annotation.strokes
+  await draw(hana, 'first', 'slides')
+  expect(await draw(gus, 'wipe', 'other')).toMatchObject({ reason: 'not_allowed' })
+  await test.platform.restart({ port: 0 })
+  expect(await strokes()).toEqual([
+    { id: 'first', participantId: hana.participantId, tool: 'pen', points: [{ x: 0, y: 1 }] },
+  ])
+})

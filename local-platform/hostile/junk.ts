@@ -1,0 +1,59 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const PROJECT = join(import.meta.dirname, '../..')
+
+/** The source texts below a folder of the project, without its tests. */
+const sourcesIn = (folder: string): string[] =>
+  readdirSync(join(PROJECT, folder), { recursive: true, encoding: 'utf8' })
+    .filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'))
+    .map((file) => readFileSync(join(PROJECT, folder, file), 'utf8'))
+
+const findAll = (texts: string[], pattern: RegExp): string[] => [
+  ...new Set(texts.flatMap((text) => Array.from(text.matchAll(pattern), ([, found = '']) => found))),
+]
+
+/** Every field that some route reads from a body or a query. */
+export const routeFields = () => [
+  ...findAll(sourcesIn('local-platform'), /\.(?:text|needText|number|flag)\(\s*'(\w+)'/g),
+  ...'id ids ownerId accountId userId roomId roomIds settings data sort limit skip page'.split(' '),
+]
+
+/** Every event of the protocol's interfaces that are named `…Requests`, with the fields that its payload can have. */
+export function protocolEvents(): { name: string; fields: string[] }[] {
+  const sources = sourcesIn('protocol')
+  const blocks = findAll(sources, /^export interface \w+Requests\b[^\n]*\n(.*?)^\}/gms)
+  const fieldsOf = (declaration: string) => {
+    const named = findAll([declaration], /\b([A-Z]\w+)/g)
+    const shapes = named.flatMap((type) =>
+      findAll(sources, new RegExp(`(?:interface|type) ${type}\\b(.*?)\\n\\n`, 'gs')),
+    )
+    return findAll([declaration, ...shapes], /(\w+)\??:/g)
+  }
+  return blocks
+    .flatMap((block) => block.split(/^(?= {2}'?[\w:-]+'?: )/m))
+    .flatMap((entry) =>
+      findAll([entry], /^ {2}'?([\w:-]+?)'?: /g).map((name) => ({ name, fields: fieldsOf(entry) })),
+    )
+}
+
+/** What no page sends in place of a field. */
+export const JUNK_VALUES: readonly unknown[] = [
+  null,
+  true,
+  -1,
+  1e308,
+  '',
+  '__proto__',
+  `' OR "1"="1" --\u0000\ud800 ../../%`,
+  [],
+  [[null], {}],
+  { toString: 1, valueOf: 1, length: 1e9 },
+]
+
+/** A record in which every field has the same value. */
+export const filledWith = (fields: readonly string[], value: unknown) =>
+  Object.fromEntries(fields.map((field) => [field, value]))
+
+/** Lists in lists, as JSON text: nothing can turn a value of such a depth into text. */
+export const nestedText = (depth: number) => '['.repeat(depth) + ']'.repeat(depth)

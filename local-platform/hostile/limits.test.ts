@@ -1,0 +1,92 @@
+import { readFileSync } from 'node:fs'
+import { get } from 'node:http'
+import { join } from 'node:path'
+import { describe, expect, it } from 'vitest'
+import { settleBody } from '../ground/storage/spellings'
+import { startLiveTest } from '../live/startLiveTest'
+import { PASSWORD } from '../startTestPlatform'
+import { nestedText } from './junk'
+
+const test = startLiveTest()
+
+describe('what is too large or too deep', () => {
+  it('is refused by routes before it is saved', async () => {
+    const token = await test.platform.signIn()
+    const statusOf = async (method: string, path: string, body: string, caller?: string) =>
+      (await test.platform.call(method, `/api${path}`, { token: caller, body })).status
+    const large = JSON.stringify({ name: 'x'.repeat(200_000) })
+    expect(await statusOf('PATCH', '/auth/profile', `{"studioSettings":${nestedText(64)}}`, token)).toBe(400)
+    expect(await statusOf('PATCH', '/auth/profile', `{"studioSettings":${nestedText(63)}}`, token)).toBe(200)
+    expect(await statusOf('POST', '/auth/login', large)).toBe(413)
+    expect(await statusOf('POST', '/entities/element', large, token)).toBe(201)
+    // Small, but each level stands under both spellings once it is settled.
+    const doubling = `${'{"a_b":0,"aB":'.repeat(60)}1${'}'.repeat(60)}`
+    expect(await statusOf('POST', '/entities/element', doubling, token)).toBe(413)
+    const schema = {
+      type: 'array',
+      minItems: 1e9,
+      items: { type: 'array', minItems: 1e9, items: { type: 'string' } },
+    }
+    const question = JSON.stringify({ prompt: 'Fill', response_json_schema: schema })
+    expect(await statusOf('POST', '/integrations/invoke-llm', question, token)).toBe(200)
+  })
+
+  it('is refused by the room, which echoes only what it has checked', async () => {
+    const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+    const report = (reason: unknown) =>
+      gus.ask('meeting-state:report', { participantId: hana.participantId, reason })
+    expect(await report('x'.repeat(40_000))).toMatchObject({ ok: false, reason: 'too_large' })
+    expect(await report(JSON.parse(nestedText(70)))).toMatchObject({ ok: false, reason: 'too_deep' })
+    gus.tell('halvo:ping', { t0: ['not a time'] })
+    expect(await gus.next('halvo:pong')).toMatchObject({ t0: null })
+  })
+
+  it('is compared with a stored record in a time that grows only as the records do', () => {
+    const keys = (start: string) =>
+      Object.fromEntries(Array.from({ length: 10_000 }, (_, at) => [`${start}Key${at}`, at]))
+    const deep = () => JSON.parse(`${'{"a":'.repeat(60)}1${'}'.repeat(60)}`)
+    const items = () => Array.from({ length: 20_000 }, (_, id) => ({ id }))
+    const startedAt = process.cpuUsage()
+    settleBody(
+      { ...keys('new'), deep: deep(), items: items() },
+      { ...keys('old'), deep: deep(), items: items() },
+    )
+    expect(process.cpuUsage(startedAt).user / 1000).toBeLessThan(2_000)
+  })
+})
+
+it('opens the test controls to no other site and no other name', async () => {
+  const { call, origin } = test.platform
+  const reset = await call('POST', '/local/reset', { headers: { Origin: 'https://elsewhere.example.com' } })
+  const read = (path: string) =>
+    new Promise((done) =>
+      get(origin + path, { headers: { Host: 'rebound.example.com' } }, (answer) =>
+        done(answer.resume().statusCode),
+      ),
+    )
+  expect([reset.status, await read('/local/outbox'), await read('/%6cocal/outbox')]).toEqual([403, 403, 403])
+})
+
+it('gives the answer under a request key to nobody else, not for ever, and keeps no session', async () => {
+  const { call, dataFolder } = test.platform
+  const headers = { 'Idempotency-Key': 'shared-key' }
+  const signIn = (password: string) =>
+    call('POST', '/api/auth/login', {
+      headers,
+      body: { email: 'host@example.com', password, remember: true },
+    })
+  const { token } = (await signIn(PASSWORD)).body
+  expect((await signIn('a guess')).status).toBe(400)
+  expect((await signIn(PASSWORD)).body.token).not.toBe(token)
+
+  const create = async () =>
+    (await call('POST', '/api/entities/element', { token, headers, body: {} })).body.id
+  const first = await create()
+  expect(await create()).toBe(first)
+  await test.moveClock(25 * 3_600_000)
+  expect(await create()).not.toBe(first)
+  const stored = ['platform.db', 'platform.db-wal']
+    .map((file) => readFileSync(join(dataFolder, file), 'latin1'))
+    .join()
+  for (const secret of [token, 'shared-key']) expect(stored.includes(secret)).toBe(false)
+})

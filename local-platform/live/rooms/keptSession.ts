@@ -1,0 +1,99 @@
+import { type AnyRecord, recordOf } from '@protocol/fields'
+import type { SessionParts } from '../../ground/storage/sessionParts'
+import type { LiveRoom } from './liveRoom'
+import type { KeptMessage, RoomState } from './roomState'
+
+/** A piece of a session that is stored by itself. */
+interface Part {
+  /** Its kind and, after a blank, which one of that kind. */
+  name: string
+  value: unknown
+  /** While this stays the same, so does the value: large parts are not even turned into text again. */
+  version?: unknown
+}
+
+function partsOf({ messages, stages, ...fields }: RoomState): Part[] {
+  return [
+    ...Object.entries(fields).map(([name, value]) => ({ name: `field ${name}`, value })),
+    ...messages.map((message) => ({ name: `message ${message.serverTs}`, value: message, version: message })),
+    ...Object.entries(stages).flatMap(([scope, { elements, annotation, ...surface }]) => [
+      { name: `stage ${scope}`, value: surface },
+      {
+        name: `stage-elements ${scope}`,
+        value: { elements },
+        version: `${fields.sessionId} ${surface.revision}`,
+      },
+      {
+        name: `stage-drawing ${scope}`,
+        value: { annotation },
+        version: `${annotation.shareId} ${annotation.strokes.map(({ id, points }) => `${id} ${points.length}`).join()}`,
+      },
+    ]),
+  ]
+}
+
+/** The stored copy of one room's session. Each save writes only what differs, so it can come before every answer. */
+export class KeptSession {
+  readonly #room: LiveRoom
+  readonly #store: SessionParts
+  /** The version, or else the text, of each part as it is stored. */
+  #stored = new Map<string, unknown>()
+
+  constructor(room: LiveRoom, store: SessionParts) {
+    this.#room = room
+    this.#store = store
+  }
+
+  save() {
+    const state = this.#room.record()
+    if (state) return this.#saveChanges(state)
+    if (this.#stored.size > 0) this.#store.remove(this.#room.id)
+    this.#stored.clear()
+  }
+
+  /** Gives the room its stored session back; false when it has none. */
+  restore(): boolean {
+    const room = this.#room
+    const messages: KeptMessage[] = []
+    const stages: AnyRecord = {}
+    const fields: AnyRecord = {}
+    for (const { name, body } of this.#store.read(room.id)) {
+      const [, kind = '', key = ''] = /^(\S+) (.*)$/s.exec(name) ?? []
+      const value: unknown = JSON.parse(body)
+      const receipts = room.receipts.get(kind)
+      if (receipts) receipts.restore(JSON.parse(key) as string, value)
+      else if (kind === 'field') fields[key] = value
+      else if (kind === 'message') messages.push(value as KeptMessage)
+      else stages[key] = { ...recordOf(stages[key]), ...recordOf(value) }
+      if (!receipts) this.#stored.set(name, body)
+    }
+    if (this.#stored.size === 0) return false
+    messages.sort((one, other) => one.serverTs - other.serverTs)
+    room.state = { ...fields, messages, stages } as unknown as RoomState
+    for (const place of room.state.places) {
+      room.places.set(place.person.agoraUid, { ...place, socket: null, stay: null })
+    }
+    return true
+  }
+
+  #saveChanges(state: RoomState) {
+    const { id, receipts } = this.#room
+    const current = new Map<string, unknown>()
+    const changes: [string, string | null][] = []
+    for (const { name, value, version } of partsOf(state)) {
+      if (value === undefined) continue
+      const mark = version ?? JSON.stringify(value)
+      current.set(name, mark)
+      if (this.#stored.get(name) !== mark) changes.push([name, JSON.stringify(value)])
+    }
+    for (const name of this.#stored.keys()) if (!current.has(name)) changes.push([name, null])
+    for (const [kind, kept] of receipts) {
+      for (const [key, value] of kept.unsaved()) {
+        changes.push([`${kind} ${JSON.stringify(key)}`, value === undefined ? null : JSON.stringify(value)])
+      }
+    }
+    if (changes.length > 0) this.#store.write(id, changes)
+    this.#stored = current
+    for (const kept of receipts.values()) kept.markSaved()
+  }
+}

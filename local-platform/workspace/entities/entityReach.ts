@@ -1,0 +1,89 @@
+import { type AnyRecord, idText } from '@protocol/fields'
+import { hasTeamPermission } from '@protocol/teamRoles'
+import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
+import { notFound } from '../../ground/refusal'
+import { type Match, oneOf } from '../../ground/storage/conditions'
+import { readField } from '../../ground/storage/spellings'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
+import type { Platform } from '../../platform'
+import { ROOMS } from '../rooms/roomsFamily'
+import { ENTITY_RULES, type EntityAction, entityKind, type EntityRule } from './entityRules'
+
+type Ground = Pick<Platform, 'records'>
+
+/** The fields by which a record belongs to a scheduled session or its landing page, and so to that one's room. */
+const EVENT_LINKS = ['webinarId', 'scheduledMeetingId', 'linkedMeetingId', 'eventId']
+const EVENT_KINDS = ['scheduled-meeting', 'event']
+const EMPTY = oneOf([null, ''])
+
+/** Whose records the caller works with. */
+export const ownerFor = (rule: EntityRule, { user, accountId }: Caller) =>
+  rule.seenBy === 'person' ? user.id : accountId
+
+/** Whether the caller's team role allows an action at all; `reachOf` says on which records. */
+export const mayByRole = ({ needs, changedBy }: EntityRule, { member }: Caller, action: EntityAction) =>
+  (action === 'view' || changedBy === 'owner') &&
+  (!member || !needs || hasTeamPermission(member, needs[action]))
+
+/** The records that an action of the caller can reach. A colleague with some rooms gets what belongs to those. */
+export function reachOf(
+  ground: Ground,
+  rule: EntityRule,
+  caller: Caller,
+  action: EntityAction,
+): Match<AnyRecord> {
+  if (action === 'view' && rule.seenBy === 'everybody') return {}
+  const ownerId = ownerFor(rule, caller)
+  if (!rule.needs || !isRoomScoped(caller)) return { ownerId }
+  const { roomId, eventId } = placesOf(ground, caller)
+  const ofNoRoom = Object.fromEntries(['roomId', ...EVENT_LINKS].map((field) => [field, EMPTY]))
+  const anyOf = [
+    { roomId },
+    ...EVENT_LINKS.map((field) => ({ [field]: eventId })),
+    action === 'view' && rule.isLibrary ? ofNoRoom : { ...ofNoRoom, createdBy: caller.user.id },
+  ]
+  return { ownerId, anyOf }
+}
+
+/** Conditions for "one of the colleague's rooms", by id or path, and for "one of the events in them". */
+function placesOf({ records }: Ground, { accountId: ownerId, member }: Caller) {
+  const rooms = records.of(ROOMS).list({ ownerId, id: oneOf(member?.roomIds ?? []) })
+  const roomId = oneOf(rooms.flatMap(({ id, roomPermalink }) => [id, roomPermalink || id]))
+  const idsOf = (name: string, match: Match<AnyRecord>) =>
+    records
+      .of(entityKind(name))
+      .list({ ownerId, ...match })
+      .map(({ id }) => id)
+  const sessionIds = idsOf('scheduled-meeting', { roomId })
+  const pageIds = idsOf('event', { anyOf: [{ roomId }, { linkedMeetingId: oneOf(sessionIds) }] })
+  return { roomId, eventId: oneOf([...sessionIds, ...pageIds]) }
+}
+
+/** Refuses content that ties a record to a room or event of another account, or to one outside the caller's rooms. */
+export function needOwnLinks(
+  ground: Ground,
+  rule: EntityRule,
+  caller: Caller,
+  content: AnyRecord,
+  stored: AnyRecord = {},
+) {
+  if (!rule.needs) return
+  for (const field of ['roomId', ...EVENT_LINKS]) {
+    const named = idText(readField(content, field))
+    if (!named || named === idText(readField(stored, field))) continue
+    if (!mayLinkTo(ground, caller, named)) throw notFound('This room or event does not exist.')
+  }
+}
+
+/** Older records name a room where an event is meant, so either is looked for. */
+function mayLinkTo(ground: Ground, caller: Caller, name: string): boolean {
+  const room = findRoomRecord(ground, name)
+  if (room) return room.ownerId === caller.accountId && mayActInRoom(caller, room.id)
+  for (const kind of EVENT_KINDS) {
+    const events = ground.records.of(entityKind(kind))
+    const rule = ENTITY_RULES.get(kind)
+    if (rule && events.get(name))
+      return events.count({ id: name, ...reachOf(ground, rule, caller, 'change') }) > 0
+  }
+  return !isRoomScoped(caller)
+}
