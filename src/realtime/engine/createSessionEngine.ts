@@ -2,6 +2,7 @@ import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { createEngine, toEngineInputs } from './core/createEngine'
 import type { Engine, EngineInputs } from './core/Engine'
 import { MainClient } from './core/MainClient'
+import { installDevices } from './devices/installDevices'
 import { Joining } from './joining/Joining'
 import { Leaving } from './joining/Leaving'
 import { Receiving } from './receiving/Receiving'
@@ -29,6 +30,7 @@ export interface SessionEngine {
 export function createSessionEngine(options: RealtimeSessionOptions): SessionEngine {
   const inputs = createLiveRecord(toEngineInputs(options))
   const engine = createEngine(inputs)
+  installDevices(engine)
   const receiving = new Receiving(engine)
   engine.reconcileRemoteUsers = receiving.reconcileRemoteUsers
   engine.events.clientBound.subscribe((binding) => startWatchdogs(engine, receiving, binding))
@@ -75,8 +77,8 @@ function createChannelModules(engine: Engine): ChannelModules {
 function followInitialWishes({ inputs, events, microphone, camera }: Engine) {
   let applied = ''
   const apply = () => {
-    const { initialMicOn, initialCameraOn, microphoneAllowed } = inputs.get()
-    const wishes = [initialMicOn, initialCameraOn, microphoneAllowed].join()
+    const { initialMicOn, initialCameraOn, microphoneAllowed, role } = inputs.get()
+    const wishes = [initialMicOn, initialCameraOn, microphoneAllowed, role].join()
     if (wishes === applied) return
     applied = wishes
     microphone.setWish(initialMicOn && microphoneAllowed)

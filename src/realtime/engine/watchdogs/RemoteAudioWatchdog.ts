@@ -33,8 +33,8 @@ import {
 const TAG = '[Agora] Remote-audio watchdog:'
 const HEALTHY_RESET_MS = 60_000
 const OUTPUT_SAMPLE_GAP_MS = 30_000
-/** Of the network's scale, which ends at 32767. */
-const AUDIBLE_RECEIVE_LEVEL = 500
+/** Of 100. */
+const AUDIBLE_RECEIVE_LEVEL = 5
 
 interface Watched extends AudioTrouble {
   healthySince?: number | undefined
