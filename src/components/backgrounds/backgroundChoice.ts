@@ -2,6 +2,7 @@ import { text } from '@/lib/language/translate'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
+import { isUnderDomain, readHostList } from '@/lib/settings/hostLists'
 
 /** What stands behind a person on camera: a colour, a picture or a looping clip. Null is no background. */
 export interface BackgroundChoice {
@@ -39,11 +40,9 @@ export const backgroundKey = (choice: BackgroundChoice | null | undefined): stri
 /** The object storage does not let a canvas use its pictures, so they come through the API. */
 export function toProxiedBackgroundUrl(address: string): string {
   const url = parseUrl(address)
-  const storageHost = BUILD_ENV.BACKGROUND_STORAGE_HOST
   const isStored =
-    !!storageHost &&
     url?.protocol === 'https:' &&
-    `.${url.hostname}`.endsWith(`.${storageHost}`) &&
+    readHostList(BUILD_ENV.IMAGE_STORAGE_DOMAINS).some((domain) => isUnderDomain(url.hostname, domain)) &&
     url.pathname.includes('/virtual-backgrounds/')
   return isStored ? `${API_BASE_URL}/virtual-backgrounds/image?url=${encodeURIComponent(address)}` : address
 }

@@ -1,45 +1,17 @@
 import { DoorOpen } from 'lucide-react'
-import { AppLogo, logoRadius } from '@/components/branding/AppLogo'
 import type { OwnerBrand } from '@/lib/branding/ownerBrand'
-import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { useTranslation } from '@/lib/language/translate'
-
-const LOGO_SIZE = 36
-
-function Logo({ ownerBrand, isNamed }: { ownerBrand: OwnerBrand | null; isNamed: boolean }) {
-  const t = useTranslation()
-  if (!ownerBrand?.isCustom) return <AppLogo size={LOGO_SIZE} ariaHidden />
-  if (!ownerBrand.hasCustomLogo) return null
-  return (
-    <img
-      src={ownerBrand.logoUrl}
-      alt={isNamed ? '' : t('Host')}
-      width={LOGO_SIZE}
-      height={LOGO_SIZE}
-      className="size-9 shrink-0 object-contain"
-      style={{ borderRadius: logoRadius(LOGO_SIZE) }}
-    />
-  )
-}
+import { OwnerHeader } from '../../OwnerHeader'
 
 /** Whose room it is, and where the guest stands. */
 export function WaitingRoomHeader({ ownerBrand }: { ownerBrand: OwnerBrand | null }) {
   const t = useTranslation()
-  const isNamed = !ownerBrand?.isCustom || ownerBrand.hasCustomName
   return (
-    <header className="flex items-center justify-between gap-4 px-4 py-3 sm:px-8 sm:py-5">
-      <span className="flex min-w-0 items-center gap-3">
-        <Logo ownerBrand={ownerBrand} isNamed={isNamed} />
-        {isNamed && (
-          <span className="truncate text-base font-semibold tracking-tight">
-            {ownerBrand?.name || PRODUCT_NAME}
-          </span>
-        )}
-      </span>
+    <OwnerHeader ownerBrand={ownerBrand}>
       <span className="flex shrink-0 items-center gap-2 text-sm text-muted-foreground">
         <DoorOpen aria-hidden className="size-4" />
         {t('Waiting room')}
       </span>
-    </header>
+    </OwnerHeader>
   )
 }

@@ -1,0 +1,118 @@
+import { Check, Copy, Phone } from 'lucide-react'
+import { useEffect, useState, type ReactNode } from 'react'
+import { Button } from '@/components/ui/Button'
+import { Spinner } from '@/components/ui/Spinner'
+import { formatPhoneNumber } from '@/lib/forms/fieldChecks'
+import { text, useTranslation } from '@/lib/language/translate'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { isDialInAvailable, requestPhoneCode, type DialInCaller, type PhoneCode } from './dialInRequests'
+
+function CallDetails({ phoneCode, onCopyFailed }: { phoneCode: PhoneCode; onCopyFailed: () => void }) {
+  const t = useTranslation()
+  const [isExpired, setIsExpired] = useState(false)
+  const [isCopied, setIsCopied] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(setIsExpired, phoneCode.expiresIn, true)
+    return () => clearTimeout(timer)
+  }, [phoneCode])
+  if (isExpired)
+    return (
+      <p className="text-center text-sm text-warning">{t('Your code expired. Get a fresh code to join.')}</p>
+    )
+
+  const { code } = phoneCode
+  const number = formatPhoneNumber(phoneCode.number)
+  const copy = async () => {
+    if (await copyTextWithFallback(t('{number}, code {code}#', { number, code }))) setIsCopied(true)
+    else onCopyFailed()
+  }
+  const values: Record<string, ReactNode> = {
+    '{number}': (
+      <a
+        key="number"
+        href={`tel:${phoneCode.number.replaceAll(/[^\d+]/g, '')}`}
+        className="focus-ring rounded-sm font-semibold whitespace-nowrap underline underline-offset-4"
+      >
+        {number}
+      </a>
+    ),
+    '{code}': (
+      <strong key="code" className="font-mono tracking-wider">
+        {code}#
+      </strong>
+    ),
+  }
+  return (
+    <div className="flex animate-rise flex-col items-start gap-3 rounded-xl border bg-card p-4">
+      <p>
+        {t('Call {number}, then enter {code}.')
+          .split(/(\{\w+\})/)
+          .map((piece) => values[piece] ?? piece)}
+      </p>
+      <p className="text-xs text-muted-foreground">
+        {t(
+          "Your code works for 10 minutes. When you call, you'll join just like any other guest: if the host is admitting guests, you'll wait for them to let you in. Press *6 to mute or unmute when allowed.",
+        )}
+      </p>
+      <Button type="button" variant="outline" size="sm" onClick={copy}>
+        {isCopied ? <Check /> : <Copy />}
+        {isCopied ? t('Copied') : t('Copy phone details')}
+      </Button>
+    </div>
+  )
+}
+
+function DialInOffer(caller: DialInCaller) {
+  const t = useTranslation()
+  const [isAvailable, setIsAvailable] = useState(false)
+  const [issued, setIssued] = useState<{ phoneCode: PhoneCode; at: number } | null>(null)
+  const [isBusy, setIsBusy] = useState(false)
+  const [error, setError] = useState('')
+  const { channelName, webinarId } = caller
+  useEffect(() => {
+    const asking = new AbortController()
+    void isDialInAvailable(channelName, webinarId, asking.signal).then((is) => is && setIsAvailable(true))
+    return () => asking.abort()
+  }, [channelName, webinarId])
+  if (!isAvailable) return null
+
+  const name = caller.name.trim()
+  const getCode = async () => {
+    setIsBusy(true)
+    setError('')
+    const answer = await requestPhoneCode({ ...caller, name })
+    setIsBusy(false)
+    if ('code' in answer) return setIssued({ phoneCode: answer.code, at: performance.now() })
+    setError(answer.error)
+    if (!answer.keepsEarlierCode) setIssued(null)
+  }
+  const onCopyFailed = () => setError(text('Copy is unavailable. The number and code are shown above.'))
+  return (
+    <div className="flex flex-col gap-1">
+      <Button type="button" variant="ghost" disabled={isBusy || !name} aria-busy={isBusy} onClick={getCode}>
+        {isBusy ? <Spinner /> : <Phone />}
+        {issued ? t('Get a fresh phone code') : t('Join by phone instead')}
+      </Button>
+      {!name && (
+        <p className="text-center text-xs text-muted-foreground">
+          {t('Enter your name above to get a phone code.')}
+        </p>
+      )}
+      <div aria-live="polite">
+        {issued && <CallDetails key={issued.at} phoneCode={issued.phoneCode} onCopyFailed={onCopyFailed} />}
+      </div>
+      {error && (
+        <p role="alert" className="text-center text-sm text-destructive">
+          {t(error)}
+        </p>
+      )}
+    </div>
+  )
+}
+
+/** Offers a phone number and a code, where the room takes calls. Another room starts afresh. */
+export function PhoneDialInPanel(caller: DialInCaller) {
+  return caller.channelName ? (
+    <DialInOffer key={`${caller.channelName}:${caller.webinarId}`} {...caller} />
+  ) : null
+}

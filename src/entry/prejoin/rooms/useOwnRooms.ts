@@ -1,0 +1,30 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { getUserId, type User } from '@/lib/session/user'
+import { readAccountDevices } from '@/realtime/local-media/devices/memory/accountDevices'
+import { fetchOwnRooms, toPickedRoom } from './fetchOwnRooms'
+
+/** The rooms that a host can pick from, and the one picked: at first their default room. Asks nothing without a user. */
+export function useOwnRooms(user: User | null) {
+  const [pickedId, pick] = useState('')
+  const query = useQuery({
+    queryKey: ['prejoin-rooms', getUserId(user)],
+    queryFn: async ({ signal }) =>
+      (await fetchOwnRooms({ signal })).rooms.flatMap((room) => toPickedRoom(room) ?? []),
+    enabled: user !== null,
+    gcTime: 0,
+  })
+  const rooms = query.data ?? []
+  const wantedId = pickedId || readAccountDevices(user).defaultRoomId
+  const picked = rooms.find(({ id }) => id === wantedId) ?? rooms[0] ?? null
+  return {
+    rooms,
+    picked,
+    pick,
+    isLoading: query.isPending,
+    error: query.error,
+    reload: () => void query.refetch(),
+  }
+}
+
+export type OwnRooms = ReturnType<typeof useOwnRooms>

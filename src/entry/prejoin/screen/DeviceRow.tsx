@@ -1,0 +1,111 @@
+import { Mic, Video, Volume2, type LucideIcon } from 'lucide-react'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
+import { isMobileRuntime } from '@/lib/platform/device'
+import { isPhoneDevice } from '@/lib/platform/phoneLayout'
+import { AudioLevelMeter } from '@/realtime/local-media/devices/controls/AudioLevelMeter'
+import { AudioRoutePicker } from '@/realtime/local-media/devices/controls/AudioRoutePicker'
+import { DeviceSelect } from '@/realtime/local-media/devices/controls/DeviceSelect'
+import { useSpeakerTest } from '@/realtime/local-media/devices/controls/useSpeakerTest'
+import { chooseSpeaker, chosenSpeaker } from '@/realtime/local-media/devices/memory/speaker'
+import type { PrejoinPreview } from '../preview/PrejoinPreview'
+import { resolveDeviceState, type PrejoinDeviceState, type PreviewDevice } from '../preview/previewState'
+
+const TEST_VOLUME = 0.25
+
+const DOT_COLORS: Record<PrejoinDeviceState, string> = {
+  granted: 'bg-success',
+  off: 'bg-stage-muted',
+  pending: 'bg-warning',
+  unavailable: 'bg-warning',
+  denied: 'bg-destructive',
+}
+
+function DeviceIcon({ Icon, device }: { Icon: LucideIcon; device?: PreviewDevice }) {
+  return (
+    <span aria-hidden className="relative shrink-0">
+      <Icon className="size-4 text-muted-foreground" />
+      {device && (
+        <span
+          className={cn(
+            'absolute -top-1 -right-1 size-1.5 rounded-full',
+            DOT_COLORS[resolveDeviceState(device)],
+          )}
+        />
+      )}
+    </span>
+  )
+}
+
+/** Plays a tone, and shows it while it plays. */
+export function SpeakerTestButton({ className }: { className?: string }) {
+  const t = useTranslation()
+  const { level, isPlaying, play } = useSpeakerTest(TEST_VOLUME)
+  return (
+    <Button type="button" variant="outline" className={cn('font-normal', className)} onClick={play}>
+      {isPlaying ? (
+        <AudioLevelMeter level={level} label={t('Speaker level')} bars={4} className="size-4 gap-px" />
+      ) : (
+        <Volume2 className="text-muted-foreground" />
+      )}
+      {t('Test speaker')}
+    </Button>
+  )
+}
+
+/** Which microphone, camera and speaker; on a phone, whether the phone itself or a headset. */
+export function DeviceRow({ preview, disabled }: { preview: PrejoinPreview; disabled: boolean }) {
+  const { camera, microphone, cameras, microphones, speakers } = useLive(preview.state)
+  const speakerId = useLive(chosenSpeaker)
+  const selectMicrophone = (id: string) => preview.select('microphone', id)
+  const cameraSelect = (
+    <DeviceSelect
+      noun="Camera"
+      devices={cameras}
+      value={camera.deviceId}
+      onChange={(id) => preview.select('camera', id)}
+      icon={<DeviceIcon Icon={Video} device={camera} />}
+      disabled={disabled}
+    />
+  )
+  if (isPhoneDevice() && isMobileRuntime())
+    return (
+      <div className="flex flex-col gap-2 border-t pt-5 [grid-area:devices]">
+        <AudioRoutePicker
+          devices={microphones}
+          selectedId={microphone.deviceId}
+          connectedThisSession={preview.arrivals.connectedThisSession}
+          onSelect={selectMicrophone}
+          disabled={disabled}
+        />
+        <div className="grid grid-cols-[minmax(0,1fr)_auto] gap-2">
+          {cameraSelect}
+          <SpeakerTestButton />
+        </div>
+      </div>
+    )
+  return (
+    <div className="grid content-start gap-2 [grid-area:devices] max-lg:border-t max-lg:pt-5 sm:grid-cols-[repeat(3,minmax(0,1fr))_auto]">
+      <DeviceSelect
+        noun="Microphone"
+        devices={microphones}
+        value={microphone.deviceId}
+        onChange={selectMicrophone}
+        icon={<DeviceIcon Icon={Mic} device={microphone} />}
+        disabled={disabled}
+      />
+      {cameraSelect}
+      <DeviceSelect
+        noun="Speaker"
+        devices={speakers}
+        value={speakerId}
+        onChange={chooseSpeaker}
+        icon={<DeviceIcon Icon={Volume2} />}
+        disabled={disabled}
+      />
+      <SpeakerTestButton />
+    </div>
+  )
+}

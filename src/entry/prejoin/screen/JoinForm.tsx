@@ -1,0 +1,89 @@
+import { ArrowRight } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { cutText } from '@protocol/fields'
+import { Button } from '@/components/ui/Button'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { Spinner } from '@/components/ui/Spinner'
+import { useTranslation } from '@/lib/language/translate'
+import { hasCoarsePointer } from '@/lib/look/mediaQueries'
+import { PhoneDialInPanel } from '../dial-in/PhoneDialInPanel'
+import { PREJOIN_NAME_MAX_LENGTH, type PreJoinScreenProps } from '../prejoinChoice'
+import { OwnRoomField } from '../rooms/OwnRoomField'
+import type { DeviceChoice, JoinFormState } from '../useJoinForm'
+
+interface JoinFormProps {
+  screen: PreJoinScreenProps
+  form: JoinFormState
+  handOver: () => Promise<DeviceChoice>
+  /** Notices, under the button. */
+  children?: ReactNode
+}
+
+/** On a phone the keyboard would cover the picture. */
+const focusWithKeyboard = (input: HTMLInputElement | null) => {
+  if (!hasCoarsePointer()) input?.focus({ preventScroll: true })
+}
+
+/** The name, the room where it is not known yet, and the button. */
+export function JoinForm({ screen, form, handOver, children }: JoinFormProps) {
+  const t = useTranslation()
+  const { sessionType, registrationToken, webinarId } = screen
+  const { name, channelName, isJoining } = form
+  return (
+    <form
+      className="flex min-w-0 flex-col gap-4 self-start [grid-area:form]"
+      onSubmit={(event) => {
+        event.preventDefault()
+        form.join(handOver)
+      }}
+    >
+      <Field label={t('Your name')}>
+        {(field) => (
+          <Input
+            {...field}
+            ref={focusWithKeyboard}
+            autoComplete="name"
+            enterKeyHint="go"
+            placeholder={t('How others will see you')}
+            className="h-11 md:text-base"
+            readOnly={isJoining}
+            value={name}
+            onChange={({ target }) =>
+              form.setName(cutText(target.value.trimStart(), PREJOIN_NAME_MAX_LENGTH))
+            }
+          />
+        )}
+      </Field>
+      {screen.showRoomIdInput && (
+        <Field label={t('Room ID')} help={t('You find it in your invitation.')}>
+          {(field) => (
+            <Input
+              {...field}
+              autoCapitalize="none"
+              spellCheck={false}
+              className="h-11"
+              readOnly={isJoining}
+              value={form.typedRoomId}
+              onChange={({ target }) => form.setRoomId(target.value)}
+            />
+          )}
+        </Field>
+      )}
+      {screen.mustPickRoom && <OwnRoomField own={form.ownRooms} />}
+      <Button
+        type="submit"
+        size="lg"
+        className="h-12"
+        disabled={!form.canJoin || isJoining}
+        aria-busy={isJoining}
+      >
+        {isJoining && <Spinner />}
+        {isJoining ? t('Joining…') : t('Join')}
+        {!isJoining && <ArrowRight />}
+      </Button>
+      {children}
+      <PhoneDialInPanel {...{ channelName, name, sessionType, registrationToken, webinarId }} />
+    </form>
+  )
+}
