@@ -3,13 +3,12 @@ import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import { isMobileRuntime } from '@/lib/platform/device'
-import { isPhoneDevice } from '@/lib/platform/phoneLayout'
 import { AudioLevelMeter } from '@/realtime/local-media/devices/controls/AudioLevelMeter'
 import { AudioRoutePicker } from '@/realtime/local-media/devices/controls/AudioRoutePicker'
 import { DeviceSelect } from '@/realtime/local-media/devices/controls/DeviceSelect'
 import { useSpeakerTest } from '@/realtime/local-media/devices/controls/useSpeakerTest'
 import { chooseSpeaker, chosenSpeaker } from '@/realtime/local-media/devices/memory/speaker'
+import { choosesAudioRoute } from '@/realtime/local-media/devices/microphoneChoice'
 import type { PrejoinPreview } from '../preview/PrejoinPreview'
 import { resolveDeviceState, type PrejoinDeviceState, type PreviewDevice } from '../preview/previewState'
 
@@ -70,7 +69,7 @@ export function DeviceRow({ preview, disabled }: { preview: PrejoinPreview; disa
       disabled={disabled}
     />
   )
-  if (isPhoneDevice() && isMobileRuntime())
+  if (choosesAudioRoute())
     return (
       <div className="flex flex-col gap-2 border-t pt-5 [grid-area:devices]">
         <AudioRoutePicker

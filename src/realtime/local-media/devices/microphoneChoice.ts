@@ -1,4 +1,5 @@
-import { getNativePlatform, isIosDevice, isNativeApp } from '@/lib/platform/device'
+import { getNativePlatform, isIosDevice, isMobileRuntime, isNativeApp } from '@/lib/platform/device'
+import { isPhoneDevice } from '@/lib/platform/phoneLayout'
 import {
   audioInputsOf,
   findDevice,
@@ -20,6 +21,9 @@ export const platformPicksMicrophone = (): boolean => isNativeApp() && getNative
 
 /** A browser on iOS can choose a microphone and no output, so it is not offered "phone or headset". */
 export const offersMicrophonesOnly = (): boolean => isIosDevice() && !isNativeApp()
+
+/** Whether this device is offered "phone or headset" in place of lists. */
+export const choosesAudioRoute = (): boolean => isPhoneDevice() && isMobileRuntime()
 
 const isLent = ({ label }: DeviceEntry) => isContinuityMicLabel(label)
 const isUnsuitable = (entry: DeviceEntry) => isLent(entry) || isEarpieceDevice(entry)

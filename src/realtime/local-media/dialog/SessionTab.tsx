@@ -1,0 +1,84 @@
+import { Bell, Users } from 'lucide-react'
+import { useState } from 'react'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { text, useTranslation } from '@/lib/language/translate'
+import { showToast } from '@/lib/toasts/showToast'
+import type { HostFacts } from './dialogProps'
+import { SettingsSection, SettingSwitch, SwitchRow } from './SettingsRow'
+
+function GuestScreenShareSwitch({ host }: { host: HostFacts }) {
+  const t = useTranslation()
+  const [isSaving, setIsSaving] = useState(false)
+  const isLoaded = host.controls.__roomSettingsInitialized === true
+  const save = async (isAllowed: boolean) => {
+    setIsSaving(true)
+    try {
+      if (host.onToggleGuestScreenShare) await host.onToggleGuestScreenShare(isAllowed)
+      else await host.onChange({ allowGuestScreenShare: isAllowed })
+    } catch {
+      showToast({
+        variant: 'destructive',
+        title: t('Could not update guest screen sharing'),
+        description: t('Please try again.'),
+      })
+    }
+    setIsSaving(false)
+  }
+  return (
+    <SwitchRow
+      label={t('Guest screen sharing')}
+      help={t('Guests can share their screen without asking.')}
+      checked={isLoaded && host.controls.allowGuestScreenShare !== false}
+      onChange={isLoaded && !isSaving && !host.isSavingGuestScreenShare ? save : undefined}
+    />
+  )
+}
+
+function TranscriptionSwitch({ host }: { host: HostFacts }) {
+  const t = useTranslation()
+  const isOn = host.controls.transcriptionOff !== true
+  const turnOff = async () => {
+    const isSure = await confirmDialog({
+      title: text('Turn transcription off?'),
+      description: text(
+        'The transcript and live captions stop for the rest of this session, and it cannot be turned back on.',
+      ),
+      badge: text('Live transcription'),
+      confirmLabel: text('Turn off transcription'),
+      cancelLabel: text('Keep transcribing'),
+      tone: 'warning',
+      icon: 'mic',
+    })
+    if (isSure) host.onChange({ transcriptionOff: true })
+  }
+  return (
+    <SwitchRow
+      label={t('Live transcription')}
+      help={isOn ? t('Needed for the transcript and live captions.') : t('Off for the rest of this session.')}
+      checked={isOn}
+      onChange={isOn ? turnOff : undefined}
+    />
+  )
+}
+
+export function SessionTab({ host }: { host: HostFacts }) {
+  const t = useTranslation()
+  return (
+    <>
+      <SettingsSection icon={Users} title={t('For everyone in this session')}>
+        {host.showGuestScreenShareControl !== false && <GuestScreenShareSwitch host={host} />}
+        <TranscriptionSwitch host={host} />
+      </SettingsSection>
+      <SettingsSection icon={Bell} title={t('Sounds')}>
+        <SettingSwitch
+          name="waitingRoomJoinSound"
+          label={t('Play a sound when a guest enters the waiting room')}
+        />
+        <SettingSwitch
+          name="muteNotificationSoundsWhileRecording"
+          label={t('Mute notification sounds while recording')}
+        />
+      </SettingsSection>
+    </>
+  )
+}

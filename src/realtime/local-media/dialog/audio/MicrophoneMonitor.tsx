@@ -1,0 +1,91 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { text, useTranslation } from '@/lib/language/translate'
+import { createLive } from '@/lib/live/Live'
+import { logger } from '@/lib/logging/logger'
+import { isDeviceNotFoundError, isPermissionDeniedError } from '@/realtime/media/mediaErrors'
+import { forDevice } from '../../devices/cameraConstraints'
+import { AudioLevelMeter } from '../../devices/controls/AudioLevelMeter'
+import {
+  canMeasureSound,
+  followCaptureLevel,
+  followLevel,
+  type OnLevel,
+} from '../../devices/controls/audioLevels'
+import { getMediaDevices, stopTracks } from '../../devices/enumerateDevices'
+import { describeDeviceError } from '../../publishing/deviceErrors'
+import type { MicrophoneFacts } from '../dialogProps'
+import { SettingsRow } from '../SettingsRow'
+import { useAppReturns } from '../useAppReturns'
+
+const MUTED = text('You are muted.')
+const NO_ACCESS = text('Unable to access microphone')
+
+async function followOwnCapture(deviceId: string, onLevel: OnLevel, signal: AbortSignal) {
+  const stream = await getMediaDevices()?.getUserMedia({ audio: forDevice({}, deviceId) })
+  const [capture] = stream?.getAudioTracks() ?? []
+  if (!capture || signal.aborted) return stopTracks(stream)
+  signal.addEventListener('abort', () => stopTracks(stream))
+  followCaptureLevel(capture, onLevel, signal)
+}
+
+function describeFailure(error: unknown): string {
+  logger.warn('Mic monitor unavailable:', error)
+  if (isPermissionDeniedError(error)) return text('Microphone permission denied')
+  const { description } = describeDeviceError(error, { device: 'microphone' })
+  return isDeviceNotFoundError(error) && typeof description === 'string' ? description : NO_ACCESS
+}
+
+/** Shows how loud the microphone is: the session's when it is live, else a capture that only this meter hears. */
+export function MicrophoneMonitor({
+  microphone,
+  deviceId,
+}: {
+  microphone: MicrophoneFacts
+  deviceId: string
+}) {
+  const t = useTranslation()
+  const [level] = useState(() => createLive(0))
+  const [status, setStatus] = useState('')
+  /** Counts the starts; null while stopped. */
+  const [run, setRun] = useState<number | null>(0)
+  const track = microphone.isLive ? microphone.track : null
+  const isNative = !!microphone.getNativeLevel
+  useAppReturns(() => status && setRun((run ?? 0) + 1))
+
+  const readNative = useEffectEvent(() => {
+    const reading = microphone.getNativeLevel?.() ?? 'unavailable'
+    setStatus(typeof reading === 'number' ? '' : reading === 'muted' ? MUTED : NO_ACCESS)
+    return typeof reading === 'number' ? reading : 0
+  })
+  useEffect(() => {
+    if (run === null) return
+    const listening = new AbortController()
+    const { signal } = listening
+    if (isNative) followLevel(() => readNative(), level.set, signal)
+    else if (track) followLevel(() => track.getVolumeLevel() * 100, level.set, signal)
+    else if (canMeasureSound())
+      followOwnCapture(deviceId, level.set, signal).catch(
+        (error: unknown) => signal.aborted || setStatus(describeFailure(error)),
+      )
+    return () => {
+      listening.abort()
+      level.set(0)
+      setStatus('')
+    }
+  }, [run, isNative, track, deviceId, level])
+
+  const problem =
+    isNative || track || canMeasureSound() ? status : text('Audio not supported in this browser')
+  const hint = microphone.isLive
+    ? text('Speak to see your level.')
+    : text('You are muted: only this meter hears you.')
+  return (
+    <SettingsRow label={t('Input level')} help={run === null ? undefined : t(problem || hint)}>
+      <AudioLevelMeter level={level} label={t('Audio level')} bars={20} className="flex-1" />
+      <Button variant="outline" size="sm" className="w-20" onClick={() => setRun(run === null ? 0 : null)}>
+        {run === null ? t('Start') : t('Stop')}
+      </Button>
+    </SettingsRow>
+  )
+}

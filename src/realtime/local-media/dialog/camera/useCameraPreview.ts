@@ -1,0 +1,79 @@
+import { useEffect, useRef, useState } from 'react'
+import { wait } from '@/lib/async/wait'
+import { logger } from '@/lib/logging/logger'
+import { isPermissionDeniedError } from '@/realtime/media/mediaErrors'
+import type { LocalVideoTrack } from '@/realtime/media/tracks'
+import { forDevice, standardCameraConstraints } from '../../devices/cameraConstraints'
+import { registerCameraPreviewHolder } from '../../devices/cameraPreviewHolders'
+import { getMediaDevices, stopTracks } from '../../devices/enumerateDevices'
+import { disposeCustomCameraTrack } from '../../effects/customCameraTrack'
+import { captureError, startCaptureWithTimeout } from '../../publishing/boundedCapture'
+import { getSdkMediaStreamTrack } from '../../surfaces/trackTools'
+
+const RETRY_AFTER_MS = 350
+const OUTPUT_CHECK_MS = 100
+
+/** What the session's camera puts out now. An effect replaces that track, and no event says so. */
+export function useLiveOutput(camera: LocalVideoTrack | null | undefined): MediaStreamTrack | null {
+  const [output, setOutput] = useState(() => getSdkMediaStreamTrack(camera))
+  useEffect(() => {
+    const timer = setInterval(() => setOutput(getSdkMediaStreamTrack(camera)), OUTPUT_CHECK_MS)
+    return () => clearInterval(timer)
+  }, [camera])
+  return camera && output?.readyState === 'live' ? output : null
+}
+
+async function openCamera(deviceId: string, signal: AbortSignal): Promise<MediaStreamTrack | null> {
+  const devices = getMediaDevices()
+  if (!devices) throw captureError('NOT_SUPPORTED', 'Camera access not supported in this browser')
+  const start = () => devices.getUserMedia({ video: forDevice(standardCameraConstraints(), deviceId) })
+  const open = () => startCaptureWithTimeout(['camera'], start, stopTracks)
+  const stream = await open().catch(async (error: unknown) => {
+    if (isPermissionDeniedError(error) || !(await wait(RETRY_AFTER_MS, signal))) throw error
+    return open()
+  })
+  const [track] = stream.getVideoTracks()
+  if (!track || signal.aborted) {
+    stopTracks(stream)
+    return null
+  }
+  signal.addEventListener('abort', () => disposeCustomCameraTrack(track))
+  return track
+}
+
+/** A capture of the dialog's own, while it is wanted and the session has not asked for the camera. */
+export function useOwnCamera(deviceId: string, isWanted: boolean) {
+  const [outcome, setOutcome] = useState<{ track?: MediaStreamTrack | null; error?: unknown }>({})
+  const [isReleased, setIsReleased] = useState(false)
+  const [attempt, setAttempt] = useState(0)
+  const letGo = useRef<() => Promise<unknown> | void>(() => {})
+
+  useEffect(() => {
+    const release = () => {
+      setIsReleased(true)
+      return letGo.current()
+    }
+    return registerCameraPreviewHolder({ release, resume: () => setIsReleased(false) })
+  }, [])
+
+  useEffect(() => {
+    if (!isWanted || isReleased) return
+    const run = new AbortController()
+    const opening = openCamera(deviceId, run.signal).then(
+      (track) => run.signal.aborted || setOutcome({ track }),
+      (error: unknown) => {
+        logger.warn('Camera preview unavailable:', error)
+        if (!run.signal.aborted) setOutcome({ error })
+      },
+    )
+    const stop = () => {
+      run.abort()
+      setOutcome({})
+      return opening
+    }
+    letGo.current = stop
+    return () => void stop()
+  }, [deviceId, isWanted, isReleased, attempt])
+
+  return { track: outcome.track ?? null, error: outcome.error, retry: () => setAttempt(attempt + 1) }
+}

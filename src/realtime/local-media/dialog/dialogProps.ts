@@ -1,0 +1,71 @@
+import type { RoomBackground } from '@/components/backgrounds/useRoomBackground'
+import type { MediaClient } from '@/realtime/media/MediaClient'
+import type { NetworkQuality } from '@/realtime/media/statistics'
+import type { LocalAudioTrack, LocalVideoTrack } from '@/realtime/media/tracks'
+import type { NativeAudioRoute } from '../devices/controls/AudioRoutePicker'
+import type { DevicePicker } from '../devices/picker/DevicePicker'
+
+export type SettingsTab = 'general' | 'session' | 'camera' | 'audio' | 'shortcuts' | 'stats'
+
+export interface CameraFacts {
+  track: LocalVideoTrack | null | undefined
+  /** False is off in the call: the dialog does not open the camera then. */
+  isOn?: boolean
+  onToggle?: (() => void) | undefined
+  background?: RoomBackground
+  backgroundStatus?: { pending?: boolean; error?: string }
+  canUploadBackground?: boolean
+}
+
+export interface MicrophoneFacts {
+  track: LocalAudioTrack | null | undefined
+  isLive: boolean
+  onFixChoppyAudio?: () => void
+  isFixingChoppyAudio?: boolean
+  /** Why the host's lock allows no change, translated; none while there is no lock. */
+  lockedReason?: string | null
+  /** From the phone app's own engine. Its level is a number from 0 to 100, or why there is none. */
+  nativeRoute?: NativeAudioRoute | null
+  onNativeRouteChange?: (kind: string) => Promise<boolean>
+  getNativeLevel?: () => number | 'unavailable' | 'muted'
+}
+
+export interface ViewFacts {
+  hideSelfView: boolean
+  onToggleHideSelfView: () => void
+  hideNoVideoParticipants: boolean
+  onToggleHideNoVideoParticipants: () => void
+}
+
+export interface ConnectionFacts {
+  client: MediaClient | null | undefined
+  /** By media uid. */
+  networkQuality?: Readonly<Record<string, Partial<NetworkQuality> | undefined>>
+  state: string
+}
+
+export interface HostFacts {
+  controls: {
+    allowGuestScreenShare?: unknown
+    transcriptionOff?: unknown
+    __roomSettingsInitialized?: unknown
+  }
+  onChange: (changes: { allowGuestScreenShare: boolean } | { transcriptionOff: true }) => unknown
+  showGuestScreenShareControl?: boolean
+  isSavingGuestScreenShare?: boolean
+  onToggleGuestScreenShare?: (isAllowed: boolean) => unknown
+}
+
+/** The settings themselves are no property: the dialog writes their store, and whoever applies one subscribes. */
+export interface DeviceSettingsDialogProps {
+  isOpen: boolean
+  onClose: () => void
+  initialTab?: SettingsTab
+  picker: DevicePicker
+  camera: CameraFacts
+  microphone: MicrophoneFacts
+  view?: ViewFacts
+  connection: ConnectionFacts
+  /** Only for those who manage the session. */
+  host?: HostFacts | undefined
+}
