@@ -1,0 +1,108 @@
+import { OWN_UID, startTestSession } from '../testing/startTestSession'
+import { expect, it, vi } from 'vitest'
+import type { RealtimeSessionOptions } from '../session/RealtimeSessionOptions'
+
+const BEN = 1_000_002
+const CARL = 1_000_003
+
+async function meeting(options: Partial<RealtimeSessionOptions> = {}) {
+  const anna = startTestSession({ onTokenExpiring: () => 'fresh', ...options })
+  await anna.meets([BEN])
+  return anna
+}
+
+it('keeps devices and tiles through a lost network, and is back as soon as the network is', async () => {
+  const anna = await meeting()
+  const { localUser } = anna.session()
+  await anna.losesNetwork()
+  await anna.waits(20_000)
+  expect(anna.calls('join')).toHaveLength(1 + 4)
+  expect([anna.session().isConnectionRecovering, anna.tile(BEN)?.videoTrack]).toEqual([true, null])
+
+  await anna.regainsNetwork()
+  expect(anna.calls('join').at(-1)).toBe('join room fresh')
+  expect(anna.session()).toMatchObject({ isConnectionRecovering: false, localUser })
+  expect([anna.sends(), anna.sees(), anna.hears()]).toEqual([['audio', 'video'], [BEN], [BEN]])
+})
+
+it('closes the devices after a minute away, and opens again only those that were on', async () => {
+  const anna = await meeting()
+  await anna.session().toggleMute()
+  await anna.losesNetwork()
+  await anna.waits(61_000)
+  expect([anna.openDevices(), anna.session().mediaConnectionLost]).toEqual([0, true])
+  await anna.waits(40_000)
+  await anna.regainsNetwork()
+  expect([anna.sends(), anna.sees(), anna.session().mediaConnectionLost]).toEqual([['video'], [BEN], false])
+})
+
+it('leaves a reconnecting client alone for a while, then rejoins', async () => {
+  const anna = await meeting()
+  anna.client().moveTo('RECONNECTING')
+  await anna.waits(19_000)
+  anna.client().moveTo('CONNECTED')
+  anna.client().moveTo('RECONNECTING')
+  await anna.waits(19_000)
+  expect(anna.calls('join')).toHaveLength(1)
+  await anna.waits(3_000)
+  expect([anna.calls('join').length, anna.sees()]).toEqual([2, [BEN]])
+})
+
+it.each([
+  ['the seat is still its own', { holder: true }, { joined: true, error: null }],
+  ['another screen holds it', { holder: false, reason: 'moved' }, { joined: false, error: null }],
+  [
+    'the meeting has ended',
+    { holder: false, reason: 'ended' },
+    { error: 'You were disconnected from the room.' },
+  ],
+  ['there is no room to ask', null, { joined: false, error: 'You were disconnected from the room.' }],
+])('when pushed out and %s', async (_case, answer, outcome) => {
+  const anna = await meeting({ confirmMediaSeat: answer && (() => answer) })
+  anna.client().moveTo('DISCONNECTED', 'UID_BANNED')
+  await anna.waits(40_000)
+  expect(anna.session()).toMatchObject(outcome)
+  expect([anna.calls('join').length, anna.openDevices()]).toEqual(answer?.holder ? [2, 2] : [1, 0])
+})
+
+it('renews a token without a break, and rejoins when renewing fails four times', async () => {
+  const onTokenExpiring = vi.fn<() => string | null>().mockReturnValueOnce(null).mockReturnValue('second')
+  const anna = await meeting({ onTokenExpiring })
+  anna.client().events.tell('token-privilege-will-expire')
+  await anna.waits(1_000)
+  await anna.isTold({ token: 'presenter' })
+  expect(anna.calls('renewToken')).toEqual(['renewToken second', 'renewToken presenter'])
+  expect(anna.calls('join')).toHaveLength(1)
+
+  anna.network.faults.renewToken = new Error('Refused.')
+  anna.client().events.tell('token-privilege-will-expire')
+  await anna.waits(12_000)
+  expect(anna.calls('join')).toEqual(['join room first', 'join room second'])
+  expect([anna.sends(), anna.sees(), anna.session().isConnectionRecovering]).toEqual([
+    ['audio', 'video'],
+    [BEN],
+    false,
+  ])
+})
+
+it('rejoins once, with a new client, when a call hangs for half a minute', async () => {
+  const anna = await meeting()
+  anna.network.faults.subscribe = 'hangs'
+  await anna.meets([CARL])
+  anna.network.faults.subscribe = undefined
+  await anna.waits(30_000)
+  expect([anna.sees(), anna.clients.length]).toEqual([[BEN], 1])
+  await anna.waits(60_000)
+  expect([anna.sees(), anna.sends(), anna.clients.length]).toEqual([[BEN, CARL], ['audio', 'video'], 2])
+})
+
+it('publishes a stalled camera again, once for a run of warnings', async () => {
+  const anna = await meeting()
+  const publishes = () => anna.calls('publish').length
+  const before = publishes()
+  for (const code of [1002, 1001, 1001]) {
+    anna.client().events.tell('exception', { code, msg: 'slow', uid: OWN_UID })
+    await anna.waits(2_000)
+  }
+  expect(publishes()).toBe(before + 1)
+})
