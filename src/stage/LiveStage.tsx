@@ -1,0 +1,144 @@
+import { useCallback, useEffect, useMemo } from 'react'
+import { useLive } from '@/lib/live/useLive'
+import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
+import { useRealtimeSession } from '@/realtime/engine/useRealtimeSession'
+import { chosenSpeaker, sinkIdOf } from '@/realtime/local-media/devices/memory/speaker'
+import { getSdkMediaStreamTrack } from '@/realtime/local-media/surfaces/trackTools'
+import { removeAutoplayButton } from '@/realtime/playback/autoplayButton'
+import { installAudioResumeOnFocus, installGestureAudioUnlock } from '@/realtime/playback/stageAudio'
+import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import { displayNameOrFallback } from '@/realtime/room/records/participants/displayNames'
+import { useMeetingState } from '@/realtime/room/useMeetingState'
+import { studioSettings } from '@/realtime/settings/studioSettingsStore'
+import { AuxAudioNotice } from './audio/AuxAudioNotice'
+import { RemoteAudioPlayers } from './audio/RemoteAudioPlayers'
+import type { RoomSounds } from './audio/remoteSounds'
+import { MainStage, type MainStageProps } from './main/MainStage'
+import { withAnnouncedScreenShare } from './main/resolveStage'
+import { mergeTileMarks } from './rules/tiles/tileMarks'
+import { StageErrorBoundary } from './tile/StageErrorBoundary'
+
+/** What the page decides. Whatever else it gives holds over what the session and the room say. */
+export interface LiveStageProps
+  extends Partial<MainStageProps>, Pick<RoomSounds, 'duckedSpeakerIds' | 'originalSpeechVolume'> {
+  layout: string
+  localIsHost?: boolean
+  speakerMuted?: boolean
+}
+
+const selectMedia = (session: RealtimeSession) => ({
+  tiles: session.participants,
+  localUid: session.localUser?.uid ?? null,
+  isCameraStarting: session.cameraStarting,
+  isCameraReconnecting: session.cameraRestoring,
+  ownScreen: session.isScreenSharing ? getSdkMediaStreamTrack(session.screenTrack) : null,
+  activeSpeakerId: session.activeSpeakerId,
+  speakerLevels: session.speakerLevels,
+  subscriptionBudget: session.subscriptionBudget,
+  onVisibleVideoUidsChange: session.setDesiredVideoUids,
+})
+
+const selectRoom = (room: MeetingStateValue) => ({
+  participantId: room.participantId,
+  sharedRaisedHands: room.raisedHands,
+  brbParticipants: room.brbParticipants,
+  spotlightedParticipants: room.spotlightedParticipants,
+  hostAgoraUid: room.snapshot?.hostAgoraUid,
+  hostParticipantId: room.currentHostId,
+  share: room.screenShareState,
+  branding: room.liveBrandKit,
+  sceneCanvasItems: room.activeSceneCanvasItems,
+  rename: room.emitParticipantRename,
+})
+
+/** What the stage needs of the media session and the room. */
+function useStageInputs(localIsHost?: boolean): Omit<MainStageProps, 'layout'> {
+  const { tiles, localUid, isCameraStarting, isCameraReconnecting, ownScreen, ...media } =
+    useRealtimeSession(selectMedia)
+  const {
+    participantId,
+    share,
+    rename,
+    hostAgoraUid,
+    hostParticipantId,
+    branding,
+    sceneCanvasItems,
+    ...marks
+  } = useMeetingState(selectRoom)
+  const mirrorVideo = useLive(studioSettings, (settings) => settings.mirrorVideo)
+  const screenStream = useMemo(() => ownScreen && new MediaStream([ownScreen]), [ownScreen])
+  const onRenameSelfParticipant = useCallback(
+    (name: string) => (participantId ? rename({ participantId, agoraUid: localUid }, name) : false),
+    [rename, participantId, localUid],
+  )
+
+  const isCameraBusy = isCameraStarting || isCameraReconnecting
+  const own = tiles.map((tile) =>
+    tile.isLocal && isCameraBusy ? { ...tile, isCameraStarting, isCameraReconnecting } : tile,
+  )
+  const marked = mergeTileMarks(own, {
+    ...marks,
+    localParticipantIds: [participantId],
+    meetingParticipantId: participantId,
+  })
+  const awaitsPicture = share.isSharing && !share.audioOnly && share.presenterAgoraUid !== String(localUid)
+  return {
+    ...media,
+    participants: awaitsPicture ? withAnnouncedScreenShare(marked, share) : marked,
+    isScreenSharing: !!screenStream,
+    screenStream,
+    isSharePaused: share.isPaused,
+    sharerName: displayNameOrFallback(share.presenterName),
+    branding,
+    sceneCanvasItems,
+    brandHost: {
+      hostAgoraUid,
+      hostParticipantId,
+      localIsHost: localIsHost ?? (!!participantId && participantId === hostParticipantId),
+    },
+    settings: { mirrorVideo },
+    onRenameSelfParticipant,
+  }
+}
+
+/** The sound lies outside of the stage's error boundary: the meeting stays audible whatever happens to the picture. */
+function RoomSound({ speakerMuted, duckedSpeakerIds, originalSpeechVolume }: LiveStageProps) {
+  const speakerId = useLive(chosenSpeaker, sinkIdOf)
+  const sounds = useRealtimeSession(({ participants, remoteAuxAudio, participantPlaybackVolumes }) => ({
+    participants,
+    auxAudio: remoteAuxAudio,
+    participantPlaybackVolumes,
+  }))
+  useEffect(() => {
+    installGestureAudioUnlock()
+    const stopResuming = installAudioResumeOnFocus()
+    return () => {
+      stopResuming()
+      removeAutoplayButton()
+    }
+  }, [])
+  return (
+    <>
+      <RemoteAudioPlayers
+        {...sounds}
+        {...{ speakerId, speakerMuted, duckedSpeakerIds, originalSpeechVolume }}
+      />
+      <AuxAudioNotice {...sounds} />
+    </>
+  )
+}
+
+/** The stage of the room that the page is in, with its sound. It fills the positioned box around it. */
+export function LiveStage(props: LiveStageProps) {
+  const given = Object.fromEntries(Object.entries(props).filter(([, value]) => value !== undefined))
+  const inputs = { ...useStageInputs(props.localIsHost), ...given, layout: props.layout }
+  const resetKey = [inputs.layout, inputs.isScreenSharing, ...inputs.participants.map(({ id }) => id)].join()
+  return (
+    <>
+      <StageErrorBoundary resetKey={resetKey}>
+        <MainStage {...inputs} />
+      </StageErrorBoundary>
+      <RoomSound {...props} />
+    </>
+  )
+}

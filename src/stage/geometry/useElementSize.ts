@@ -1,0 +1,20 @@
+import { useLayoutEffect, useState } from 'react'
+import type { Size } from './boxes'
+
+/** The size of the element that gets the answered ref, kept current; nothing by nothing until it is there. */
+export function useElementSize(): [Size, (element: HTMLElement | null) => void] {
+  const [element, setElement] = useState<HTMLElement | null>(null)
+  const [size, setSize] = useState<Size>({ width: 0, height: 0 })
+  useLayoutEffect(() => {
+    if (!element) return undefined
+    const measure = () => {
+      const { clientWidth: width, clientHeight: height } = element
+      setSize((before) => (before.width === width && before.height === height ? before : { width, height }))
+    }
+    const observer = new ResizeObserver(measure)
+    measure()
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [element])
+  return [size, setElement]
+}

@@ -1,0 +1,146 @@
+import { type ReactNode, useMemo, useState } from 'react'
+import type { SubscriptionBudget } from '@/realtime/engine/subscriptions/budget'
+import { SINGLE_TILE_MARK } from '../chrome'
+import { DEFAULT_TILE_ASPECT } from '../geometry/boxes'
+import { useElementSize } from '../geometry/useElementSize'
+import type { SceneCanvasItem } from '../rules/scenes/sceneCanvas'
+import type { StageParticipant } from '../tile/StageSurroundings'
+import type { StageScreen } from './arrangement/Arrangement'
+import { arrangeStage } from './arrangement/arrangeStage'
+import { tilesInView } from './arrangement/tilesInView'
+import { useTileAspects } from './arrangement/useTileAspects'
+import { GalleryPager } from './gallery/GalleryPager'
+import { GalleryPageViewport } from './gallery/GalleryPageViewport'
+import { PANE_RATIO, PaneSeparator } from './plane/PaneSeparator'
+import { PlacedTiles } from './plane/PlacedTiles'
+import { SceneBox } from './plane/SceneBox'
+import { Slot } from './plane/Slot'
+import { StagePlane } from './plane/StagePlane'
+import type { StageResolution } from './resolveStage'
+import { listVisibleVideos, type ReportVisibleVideos, useVisibleVideoReport } from './visibleVideos'
+
+const PAGE_SIZE = { phone: 6, other: 25 }
+
+interface ArrangedStageProps {
+  resolution: StageResolution
+  participants: readonly StageParticipant[]
+  screen: StageScreen
+  sceneItems: readonly SceneCanvasItem[]
+  /** The share, whiteboard, medium or panel that this kind of stage shows. */
+  content: ReactNode
+  budget: SubscriptionBudget
+  pinnedId: string | null
+  paneRatioResetToken: number
+  onPin: (tileId: string) => void
+  onVisibleVideoUidsChange?: ReportVisibleVideos
+}
+
+/** Arranges a resolved stage for its size, and keeps what the viewer sets by hand: page, scroll and pane width. */
+function useArrangement({
+  resolution,
+  screen,
+  sceneItems,
+  content,
+  budget,
+  paneRatioResetToken,
+}: ArrangedStageProps) {
+  const [size, stageRef] = useElementSize()
+  const [aspects, measureAspect] = useTileAspects()
+  const [page, setPage] = useState(0)
+  const [scrolledPx, setScrolledPx] = useState(0)
+  const [pane, setPane] = useState({ ratio: PANE_RATIO.usual, token: paneRatioResetToken })
+  const [rowsKey, setRowsKey] = useState<string>()
+  const paneRatio = pane.token === paneRatioResetToken ? pane.ratio : PANE_RATIO.usual
+  const pageSize = Math.min(budget.VISIBLE_VIDEO_MAX, screen.isPhoneStage ? PAGE_SIZE.phone : PAGE_SIZE.other)
+  const hasContent = !!content
+
+  const arrangement = useMemo(() => {
+    const aspectOf = ({ id }: StageParticipant) => aspects.get(id) ?? DEFAULT_TILE_ASPECT
+    const facts = {
+      size,
+      aspectOf,
+      hasContent,
+      sceneItems,
+      page,
+      pageSize,
+      paneRatio,
+      previousRowsKey: rowsKey,
+    }
+    return arrangeStage({ ...resolution, ...screen, ...facts })
+  }, [resolution, screen, size, aspects, hasContent, sceneItems, page, pageSize, paneRatio, rowsKey])
+  if (arrangement.rowsKey !== rowsKey) setRowsKey(arrangement.rowsKey)
+  const inView = useMemo(() => tilesInView(arrangement, size, scrolledPx), [arrangement, size, scrolledPx])
+  const setPaneRatio = (ratio: number) => setPane({ ratio, token: paneRatioResetToken })
+  return {
+    arrangement,
+    inView,
+    size,
+    stageRef,
+    measureAspect,
+    setPage,
+    setScrolledPx,
+    paneRatio,
+    setPaneRatio,
+  }
+}
+
+/** Draws a resolved stage, and tells the media engine which pictures that takes. */
+export function ArrangedStage(props: ArrangedStageProps) {
+  const { resolution, screen, pinnedId } = props
+  const { arrangement, inView, size, stageRef, ...view } = useArrangement(props)
+  const { content, separator, pages } = arrangement
+  const shown = {
+    ...resolution,
+    inView,
+    pinnedId,
+    neighbours: pages?.neighbours ?? [],
+    warmMax: props.budget.WARM_VIDEO_MAX,
+  }
+  const canReport = size.width > 0 && !resolution.resolutionError
+  useVisibleVideoReport(canReport ? listVisibleVideos(shown) : null, props.onVisibleVideoUidsChange)
+
+  const paging = { page: pages?.page ?? 0, pageCount: pages?.pageCount ?? 1, onPageChange: view.setPage }
+  return (
+    <div
+      ref={stageRef}
+      className="absolute inset-0"
+      {...{ [SINGLE_TILE_MARK]: inView.length === 1 ? '' : undefined }}
+    >
+      <GalleryPageViewport {...paging}>
+        <StagePlane strip={arrangement.strip} onScrolled={view.setScrolledPx}>
+          {arrangement.sceneBoxes?.map(({ item, box }, index) => (
+            <Slot
+              key={`${item.id}:${index}`}
+              box={box}
+              stage={size}
+              z={Math.round(item.z)}
+              className="[container-type:size]"
+            >
+              <SceneBox item={item} />
+            </Slot>
+          ))}
+          {content && (
+            <Slot {...content} stage={size} className="hv-stage-content">
+              {props.content}
+            </Slot>
+          )}
+          {separator && (
+            <Slot box={separator} stage={size}>
+              <PaneSeparator ratio={view.paneRatio} stageWidth={size.width} onChange={view.setPaneRatio} />
+            </Slot>
+          )}
+          <PlacedTiles
+            placed={inView}
+            participants={props.participants}
+            stage={size}
+            isAnimated={!screen.isRecorderMode}
+            pinnedId={pinnedId}
+            onPin={props.onPin}
+            onSourceAspectChange={view.measureAspect}
+          />
+        </StagePlane>
+      </GalleryPageViewport>
+      {pages && <GalleryPager {...paging} isUpright={screen.isCompactPhone} />}
+    </div>
+  )
+}

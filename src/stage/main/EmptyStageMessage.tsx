@@ -1,0 +1,31 @@
+import { Users } from 'lucide-react'
+import { useTranslation } from '@/lib/language/translate'
+import { useMeetingState } from '@/realtime/room/useMeetingState'
+
+/** The stage while nobody is on it. */
+export function EmptyStageMessage() {
+  const t = useTranslation()
+  const room = useMeetingState(({ breakoutChannel }) => breakoutChannel?.roomName)
+  return (
+    <div
+      role="status"
+      className="absolute inset-0 flex flex-col items-center justify-center gap-3 p-6 text-center"
+    >
+      <div className="grid size-14 place-items-center rounded-2xl border bg-white/5 text-white/60">
+        {room ? (
+          <span className="size-3 rounded-full bg-stage-success motion-safe:animate-breathe" />
+        ) : (
+          <Users aria-hidden className="size-6" />
+        )}
+      </div>
+      <p className="max-w-full text-base font-medium">
+        {room ? t("You're in {room}", { room }) : t('Nobody is on stage yet')}
+      </p>
+      {room && (
+        <p className="max-w-xs text-sm text-muted-foreground">
+          {t("Nobody here is on camera yet. You'll see them as soon as they are.")}
+        </p>
+      )}
+    </div>
+  )
+}

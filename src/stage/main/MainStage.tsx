@@ -1,0 +1,161 @@
+import { type ReactNode, useCallback, useMemo, useState } from 'react'
+import { useMediaQuery } from '@/lib/look/mediaQueries'
+import { getSubscriptionBudget, type SubscriptionBudget } from '@/realtime/engine/subscriptions/budget'
+import { readLiveBranding } from '../rules/branding/liveBranding'
+import { normalizeSceneCanvasItems } from '../rules/scenes/sceneCanvas'
+import { type HostIdentity, resolveHostTileInfo } from '../rules/tiles/hostTile'
+import { ShareView, type ShareViewOptions } from '../sharing/ShareView'
+import { brandVariables, type StageSurroundings, StageSurroundingsContext } from '../tile/StageSurroundings'
+import { ArrangedStage } from './ArrangedStage'
+import type { StageScreen } from './arrangement/Arrangement'
+import { EmptyStageMessage } from './EmptyStageMessage'
+import { resolveStage, type StageFacts, type StageResolution } from './resolveStage'
+import './stage.css'
+import type { ReportVisibleVideos } from './visibleVideos'
+
+type Resolved = 'participants' | 'layout' | 'activeSpeakerId' | 'isScreenSharing' | 'isAudienceOnly'
+type Hidden = 'hideSelfView' | 'hideNoVideoParticipants'
+type HandedToTiles = 'speakerLevels' | 'onRenameSelfParticipant' | 'renderTileOverlay'
+
+export interface MainStageProps
+  extends Pick<StageFacts, Resolved | Hidden>, Pick<StageSurroundings, HandedToTiles>, ShareViewOptions {
+  /** The room's brand and the active scene's boxes, as the room sent them. */
+  branding?: unknown
+  sceneCanvasItems?: unknown
+  brandHost?: HostIdentity
+  settings?: { mirrorVideo?: boolean }
+  /** The own camera before it is published; not shown while the settings preview has it. */
+  localStream?: MediaStream | null
+  settingsPreviewOwnsTrack?: boolean
+  isRecorderMode?: boolean
+  subscriptionBudget?: SubscriptionBudget
+  onVisibleVideoUidsChange?: ReportVisibleVideos
+  /** Each change puts the side pane back to its usual width. */
+  paneRatioResetToken?: number
+  /** The open whiteboard. */
+  whiteboardSurface?: ReactNode
+  /** What the layouts with a medium or a panel show. Without it they show the host alone. */
+  mediaSurface?: ReactNode
+  ctaPanel?: ReactNode
+  commentPanel?: ReactNode
+  /** Laid over the whole stage. */
+  children?: ReactNode
+}
+
+function useStageScreen(isRecorderMode: boolean): StageScreen {
+  const isNarrow = useMediaQuery('(max-width: 767px)')
+  const isLow = useMediaQuery('(max-height: 479px) and (orientation: landscape)')
+  const isStacked = useMediaQuery('(max-width: 1023px)')
+  return useMemo(
+    () => ({
+      isPhoneStage: isNarrow || isLow,
+      isCompactPhone: isLow && !isRecorderMode,
+      isStacked,
+      isRecorderMode,
+    }),
+    [isNarrow, isLow, isStacked, isRecorderMode],
+  )
+}
+
+function useSurroundings(
+  props: MainStageProps,
+  { isPhoneStage, isCompactPhone, isRecorderMode }: StageScreen,
+) {
+  const { speakerLevels, onRenameSelfParticipant, renderTileOverlay } = props
+  const branding = useMemo(() => readLiveBranding(props.branding), [props.branding])
+  const { hostAgoraUid, hostParticipantId, localIsHost } = resolveHostTileInfo(
+    props.participants,
+    props.brandHost,
+  )
+  const host = useMemo(
+    () => ({ hostAgoraUid, hostParticipantId, localIsHost }),
+    [hostAgoraUid, hostParticipantId, localIsHost],
+  )
+  const mirrorVideo = props.settings?.mirrorVideo !== false
+  const localPreview = props.settingsPreviewOwnsTrack ? null : props.localStream?.getVideoTracks()[0]
+  return useMemo((): StageSurroundings => {
+    const screen = { isPhoneStage, isCompactPhone, isRecorderMode }
+    return {
+      ...screen,
+      branding,
+      host,
+      mirrorVideo,
+      localPreview,
+      speakerLevels,
+      onRenameSelfParticipant,
+      renderTileOverlay,
+    }
+  }, [
+    isPhoneStage,
+    isCompactPhone,
+    isRecorderMode,
+    branding,
+    host,
+    mirrorVideo,
+    localPreview,
+    speakerLevels,
+    onRenameSelfParticipant,
+    renderTileOverlay,
+  ])
+}
+
+function contentOf(
+  { stageKind, config, shareParticipant }: StageResolution,
+  props: MainStageProps,
+): ReactNode {
+  if (shareParticipant) return <ShareView {...props} share={shareParticipant} />
+  if (stageKind === 'WHITEBOARD') return props.whiteboardSurface
+  if (stageKind === 'CTA_PANEL') return props.ctaPanel
+  if (stageKind === 'COMMENT_PANEL') return props.commentPanel
+  return config.media && stageKind !== 'SCENE' ? props.mediaSurface : null
+}
+
+/** The stage of a room: people, a shared screen, a scene or the whiteboard, in the layout in force. It fills its box. */
+export function MainStage({ children, ...props }: MainStageProps) {
+  const { participants, activeSpeakerId = null } = props
+  const screen = useStageScreen(!!props.isRecorderMode)
+  const surroundings = useSurroundings(props, screen)
+  const sceneItems = useMemo(
+    () => normalizeSceneCanvasItems(props.sceneCanvasItems),
+    [props.sceneCanvasItems],
+  )
+  const [pinnedId, setPinnedId] = useState<string | null>(null)
+  const togglePin = useCallback((id: string) => setPinnedId((pinned) => (pinned === id ? null : id)), [])
+  const [lastSpeakerId, setLastSpeakerId] = useState(activeSpeakerId)
+  if (activeSpeakerId && activeSpeakerId !== lastSpeakerId) setLastSpeakerId(activeSpeakerId)
+
+  const resolution = resolveStage({
+    ...props,
+    host: surroundings.host,
+    sceneItems,
+    pinnedId,
+    lastSpeakerId,
+    whiteboardActive: !!props.whiteboardSurface,
+    isLivePhone: screen.isPhoneStage && !screen.isRecorderMode,
+  })
+  return (
+    <div
+      data-stage-kind={resolution.stageKind}
+      data-still={screen.isRecorderMode ? '' : undefined}
+      className="dark absolute inset-0 isolate overflow-hidden text-white"
+      style={brandVariables(surroundings.branding)}
+    >
+      <StageSurroundingsContext value={surroundings}>
+        <ArrangedStage
+          resolution={resolution}
+          participants={participants}
+          screen={screen}
+          sceneItems={sceneItems}
+          content={contentOf(resolution, props)}
+          budget={props.subscriptionBudget ?? getSubscriptionBudget()}
+          pinnedId={pinnedId}
+          paneRatioResetToken={props.paneRatioResetToken ?? 0}
+          onPin={togglePin}
+          onVisibleVideoUidsChange={props.onVisibleVideoUidsChange}
+        />
+        {resolution.stageKind === 'EMPTY' && <EmptyStageMessage />}
+        {children}
+      </StageSurroundingsContext>
+    </div>
+  )
+}

@@ -1,0 +1,46 @@
+import { Image, type LucideIcon, Monitor, User } from 'lucide-react'
+import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import type { SceneCanvasItem } from '../../rules/scenes/sceneCanvas'
+
+const EmptyBox = ({ Icon, className }: { Icon: LucideIcon; className?: string }) => (
+  <div className={cn('hv-scene-box items-center border-dashed bg-white/4 text-white/35', className)}>
+    <Icon aria-hidden className="size-[clamp(1rem,24cqmin,3rem)]" />
+  </div>
+)
+
+/** A box of a scene that holds no live picture: words, a background, or the empty place of a camera or share. */
+export function SceneBox({ item }: { item: SceneCanvasItem }) {
+  const t = useTranslation()
+  const words = item.text || item.label
+  switch (item.type) {
+    case 'background':
+      return <div className="hv-scene-box bg-linear-135 from-stage to-violet-950" />
+    case 'camera':
+      return <EmptyBox Icon={User} />
+    case 'screen_share':
+      return <EmptyBox Icon={Monitor} />
+    case 'image':
+      return <EmptyBox Icon={Image} className="bg-stage-success/10 text-stage-success" />
+    case 'lower_third':
+      return (
+        <div className="hv-scene-box bg-brand-purple">
+          <p className="truncate font-bold">{words}</p>
+          {item.title && <p className="truncate text-[0.75em] text-white/80">{t(item.title)}</p>}
+        </div>
+      )
+    case 'cta':
+      return <div className="hv-scene-box bg-pink-600 text-center font-bold">{words}</div>
+    case 'qa':
+      return (
+        <div className="hv-scene-box bg-stage-tile">
+          <p className="text-[0.65em] font-semibold tracking-widest text-white/60 uppercase">
+            {t('Question')}
+          </p>
+          <p className="line-clamp-3 font-medium">{words}</p>
+        </div>
+      )
+    default:
+      return <div className="hv-scene-box bg-black/55 text-center font-medium">{words}</div>
+  }
+}

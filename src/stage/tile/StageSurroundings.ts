@@ -1,0 +1,54 @@
+import { createContext, type CSSProperties, type ReactNode, use } from 'react'
+import type { Live } from '@/lib/live/Live'
+import type { PlayableVideo } from '../players/NativeVideoHost'
+import { readLiveBranding, type StageBranding } from '../rules/branding/liveBranding'
+import type { HostIdentity } from '../rules/tiles/hostTile'
+import type { TileFacts } from '../rules/tiles/TileFacts'
+
+/** A tile as the stage draws it. */
+export interface StageParticipant extends TileFacts {
+  videoTrack?: PlayableVideo | null
+}
+
+/** How a tile is drawn: in a gallery, featured, as a thumbnail, or in a side pane of one column. */
+export type TileDensity = 'normal' | 'large' | 'small' | 'sidePanel'
+
+/** `false` or `ok: false` refuses the name. */
+export type RenameOutcome = void | boolean | { ok?: boolean; error?: string | null }
+
+/** What all tiles of a stage share. It changes seldom, since every tile is drawn again when it does. */
+export interface StageSurroundings {
+  branding: StageBranding
+  host: HostIdentity
+  isRecorderMode: boolean
+  isPhoneStage: boolean
+  /** A phone held sideways. */
+  isCompactPhone: boolean
+  mirrorVideo: boolean
+  /** The own camera before it is published. */
+  localPreview?: MediaStreamTrack | null
+  /** Levels from 0 to 100 by media uid. */
+  speakerLevels?: Live<ReadonlyMap<string, number>>
+  onRenameSelfParticipant?: (name: string) => RenameOutcome | Promise<RenameOutcome>
+  /** Draws something over one person's tile, such as their reaction. */
+  renderTileOverlay?: (tile: StageParticipant) => ReactNode
+}
+
+export const StageSurroundingsContext = createContext<StageSurroundings>({
+  branding: readLiveBranding(null),
+  host: {},
+  isRecorderMode: false,
+  isPhoneStage: false,
+  isCompactPhone: false,
+  mirrorVideo: true,
+})
+
+export const useStageSurroundings = () => use(StageSurroundingsContext)
+
+/** Hands the brand's colours and font to the covers and name tags inside an element. */
+export const brandVariables = ({ primaryColor, accentColor, font }: StageBranding) =>
+  ({
+    '--hv-brand-primary': primaryColor,
+    '--hv-brand-accent': accentColor,
+    '--hv-brand-font': font,
+  }) as CSSProperties
