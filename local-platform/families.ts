@@ -1,3 +1,4 @@
+import { accountFamily } from './workspace/account/accountFamily'
 import { accountsFamily } from './accounts/users/accountsFamily'
 import { announcementsFamily } from './staff/announcements/announcementsFamily'
 import { backgroundsFamily } from './workspace/backgrounds/backgroundsFamily'
@@ -11,10 +12,12 @@ import { integrationsFamily } from './services/integrations/integrationsFamily'
 import { invitesFamily } from './accounts/invites/invitesFamily'
 import { liveFamily } from './live/liveFamily'
 import { mediaFamily } from './live/media/mediaFamily'
+import { notificationsFamily } from './workspace/notifications/notificationsFamily'
 import { oauthFamily } from './accounts/oauth/oauthFamily'
 import { passwordResetFamily } from './accounts/password-reset/passwordResetFamily'
 import { phoneAppsFamily } from './services/phone-apps/phoneAppsFamily'
 import type { Family } from './platform'
+import { presetsFamily } from './workspace/presets/presetsFamily'
 import { referralsFamily } from './partners/referrals/referralsFamily'
 import { roomsFamily } from './workspace/rooms/roomsFamily'
 import { secondFactorFamily } from './accounts/second-factor/secondFactorFamily'
@@ -28,7 +31,10 @@ export const FAMILIES: readonly Family[] = [
   signUpFamily,
   passwordResetFamily,
   announcementsFamily,
+  accountFamily,
   roomsFamily,
+  presetsFamily,
+  notificationsFamily,
   invitesFamily,
   oauthFamily,
   brandingFamily,

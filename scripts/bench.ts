@@ -6,6 +6,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   store: async () => (await import('../local-platform/ground/storage/measureStore')).measureStore(),
   room: async () => (await import('../local-platform/live/measureRoom')).measureRoom(),
   media: async () => (await import('./bench/measureMedia')).measureMedia(),
+  console: async () => (await import('./bench/measureConsole')).measureConsole(),
   pages: async () => (await import('./bench/measurePages')).measurePages(),
 }
 

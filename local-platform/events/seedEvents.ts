@@ -1,5 +1,5 @@
 import type { Platform } from '../platform'
-import { ROOMS } from '../workspace/rooms/roomsFamily'
+import { ROOMS } from '../workspace/rooms/roomRecord'
 import { sessionsIn } from './eventRecords'
 import { mailPersonalLink, registrationsIn } from './registrations'
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../live/startLiveTest'
 import type { TestPage } from '../live/TestPage'
-import { ROOMS } from '../workspace/rooms/roomsFamily'
+import { ROOMS } from '../workspace/rooms/roomRecord'
 
 const test = startLiveTest()
 

@@ -37,7 +37,7 @@ it.each([
 it('opens an account with a workspace, one for each address', async () => {
   const { headers, body } = await register(open)
   expect(body).toMatchObject({
-    redirectTo: '/Dashboard',
+    redirectTo: '/Onboarding',
     user: { name: 'Noor New', email: 'noor@example.com' },
   })
   expect(headers.get('set-cookie')).toContain(body.token)

@@ -25,7 +25,7 @@ export const signUpFamily: Family = {
         acceptedTermsAt: platform.clock.isoNow(),
         ...(referredBy && { referredBy }),
       })
-      const redirectTo = '/Dashboard'
+      const redirectTo = '/Onboarding'
       return letIn(platform, request, reply, { user, method: 'sign-up', isRemembered: true, redirectTo })
     })
   },

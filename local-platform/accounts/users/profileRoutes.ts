@@ -71,7 +71,7 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     const { role, member } = callers.need(request)
     if (role === null) return { success: true, data: null }
     const rooms = member
-      ? { all_rooms: member.allRooms, room_ids: member.roomIds }
+      ? { all_rooms: member.allRooms, room_ids: member.roomIds, telehealthRole: member.telehealthRole }
       : { all_rooms: true, room_ids: [] }
     return { success: true, data: { role, ...rooms, room_scoped: !rooms.all_rooms } }
   })

@@ -30,6 +30,8 @@ export interface TeamMember {
   status: 'active' | 'pending' | 'expired' | 'suspended' | 'removed' | 'cancelled'
   allRooms: boolean
   roomIds: string[]
+  /** In the team of a clinic. */
+  telehealthRole?: 'clinician' | 'sales'
 }
 
 export const TEAM_MEMBERS = recordKind<TeamMember>('team-member', ['userId', 'email'])

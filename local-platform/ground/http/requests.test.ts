@@ -11,9 +11,9 @@ afterEach(() => platform.call('DELETE', '/local/faults'))
 afterAll(() => platform.stop())
 
 const ask = (faults: unknown) => platform.call('POST', '/local/faults', { body: faults })
-const folders = async () => (await platform.call('GET', '/api/entities/event-folder', { token })).body
+const folders = async () => (await platform.call('GET', '/api/entities/element-folder', { token })).body
 const createFolder = (name: string, key?: string) =>
-  platform.call('POST', '/api/entities/event-folder', {
+  platform.call('POST', '/api/entities/element-folder', {
     token,
     body: { name },
     headers: key ? { 'Idempotency-Key': key } : {},
@@ -21,7 +21,7 @@ const createFolder = (name: string, key?: string) =>
 
 describe('requests with a key', () => {
   it('run once, also when the first answer was lost or two come at once', async () => {
-    await ask({ on: 'POST /entities/event-folder', loseAnswer: 'cut', times: 1 })
+    await ask({ on: 'POST /entities/element-folder', loseAnswer: 'cut', times: 1 })
     await expect(createFolder('Once', 'k1')).rejects.toThrow()
     const [second, third] = await Promise.all([createFolder('Once', 'k1'), createFolder('Other text', 'k1')])
     expect(second).toMatchObject({ status: 201, body: { name: 'Once' } })
@@ -31,14 +31,14 @@ describe('requests with a key', () => {
   })
 
   it('can try again after a refusal, and are no way into the answers of others', async () => {
-    const refused = await platform.call('POST', '/api/entities/event-folder', {
+    const refused = await platform.call('POST', '/api/entities/element-folder', {
       token,
       body: [],
       headers: { 'Idempotency-Key': 'k3' },
     })
     expect(refused.status).toBe(400)
     expect((await createFolder('After refusal', 'k3')).status).toBe(201)
-    const stranger = await platform.call('POST', '/api/entities/event-folder', {
+    const stranger = await platform.call('POST', '/api/entities/element-folder', {
       body: { name: 'x' },
       headers: { 'Idempotency-Key': 'k3' },
     })

@@ -1,6 +1,6 @@
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import type { Room } from '../../workspace/rooms/roomsFamily'
+import type { Room } from '../../workspace/rooms/roomRecord'
 import { KeptSession } from './keptSession'
 import { LiveRoom } from './liveRoom'
 import { findRoomRecord, roomKeyOf } from './roomRecords'

@@ -1,7 +1,7 @@
 import { type Caller, mayActInRoom } from '../../accounts/users/callers'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
-import { type Room, ROOMS } from '../../workspace/rooms/roomsFamily'
+import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
 import { sameText } from '../../ground/storage/conditions'
 
@@ -14,7 +14,9 @@ export function findRoomRecord({ records }: Pick<Platform, 'records'>, name: str
   if (!wanted) return null
   const rooms = records.of(ROOMS)
   return (
-    rooms.get(wanted) ?? rooms.find({ roomPermalink: wanted }) ?? rooms.find({ name: sameText(name.trim()) })
+    rooms.get(wanted) ??
+    rooms.find({ roomPermalink: wanted }) ??
+    rooms.find({ name: sameText(name.trim()), isStudioRoom: null })
   )
 }
 

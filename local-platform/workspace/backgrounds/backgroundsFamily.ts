@@ -7,7 +7,7 @@ import { bodyOf } from '../../ground/http/fields'
 import { drawPicture } from '../../services/integrations/drawPicture'
 import { findRoomRecord, standingOf } from '../../live/rooms/roomRecords'
 import type { Family, Platform } from '../../platform'
-import type { Room } from '../rooms/roomsFamily'
+import type { Room } from '../rooms/roomRecord'
 import { type Stored, recordKind } from '../../ground/storage/records'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 

@@ -56,9 +56,10 @@ describe('records', () => {
   })
 
   it('deletes on a request that says it is JSON and holds nothing', async () => {
-    const { id } = await create('event-folder', { name: 'Old' })
+    const { id } = await create('element-folder', { name: 'Old' })
     const headers = { 'Content-Type': 'application/json' }
-    const remove = () => platform.call('DELETE', `/api/entities/event-folder/${id}`, { token: host, headers })
+    const remove = () =>
+      platform.call('DELETE', `/api/entities/element-folder/${id}`, { token: host, headers })
     expect([(await remove()).status, (await remove()).status]).toEqual([200, 404])
   })
 

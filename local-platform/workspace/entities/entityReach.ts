@@ -6,7 +6,7 @@ import { type Match, oneOf } from '../../ground/storage/conditions'
 import { readField } from '../../ground/storage/spellings'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
-import { ROOMS } from '../rooms/roomsFamily'
+import { ROOMS } from '../rooms/roomRecord'
 import { ENTITY_RULES, type EntityAction, entityKind, type EntityRule } from './entityRules'
 
 type Ground = Pick<Platform, 'records'>

@@ -39,7 +39,7 @@ export const ENTITY_RULES: ReadonlyMap<string, EntityRule> = new Map([
   ...rows({ ...ofAccount(RUNS_ROOMS, 'brand_kits.edit', 'brand_kits.delete'), isLibrary: true }, 'brand-kit'),
   ...rows({ ...ofAccount(RUNS_ROOMS, 'settings.edit'), isLibrary: true }, 'settings'),
   ...rows(OF_SESSIONS, 'scheduled-meeting recurring-event-rule webinar-registration follow-up-campaign'),
-  ...rows(OF_SESSIONS, 'event event-folder event-share-link attribution-link'),
+  ...rows(OF_SESSIONS, 'event event-share-link attribution-link'),
   ...rows(OF_SESSIONS, 'auction-bid auction-participant auction-session contract lead-capture'),
   ...rows({ ...OF_SESSIONS, takesVotes: true }, 'webinar-question'),
   ...rows(ofAccount('recordings.view', 'recordings.control'), 'repurposed-clip shared-clip'),

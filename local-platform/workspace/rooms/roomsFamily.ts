@@ -1,30 +1,34 @@
-import { hashPassword } from '../../accounts/users/passwords'
-import type { Family } from '../../platform'
-import { recordKind } from '../../ground/storage/records'
+import { textOf } from '@protocol/fields'
+import type { Family, Platform } from '../../platform'
+import { ROOMS } from './roomRecord'
+import { roomRoutes } from './roomRoutes'
+import { seedRooms } from './seedRooms'
+import { studioRoomRoutes } from './studioRoomRoutes'
 
-export interface Room {
-  name: string
-  /** The first path segment that leads into the room. */
-  roomPermalink: string
-  kind?: string
-  sessionType?: string
-  requirePassword?: boolean
-  passwordHash?: string | null
-  waitingRoomEnabled?: boolean
-  autoAdmitRegistered?: boolean
+/** Counts each room's sessions and the people in them; somebody who comes back to a session counts once. */
+function countUse({ events, records }: Platform) {
+  const rooms = records.of(ROOMS)
+  const counted = new Map<string, Set<unknown>>()
+  events.on('room.started', ({ data, at }) => {
+    const room = rooms.get(textOf(data.roomId))
+    if (room) rooms.update(room.id, { lastLaunchedAt: at, launchCount: (room.launchCount ?? 0) + 1 })
+  })
+  events.on('participant.joined', ({ data }) => {
+    const room = rooms.get(textOf(data.roomId))
+    if (!room || counted.get(room.id)?.has(data.participantId)) return
+    counted.set(room.id, (counted.get(room.id) ?? new Set()).add(data.participantId))
+    rooms.update(room.id, { participantCount: (room.participantCount ?? 0) + 1 })
+  })
+  events.on('room.ended', ({ data }) => counted.delete(textOf(data.roomId)))
+  events.on('platform.reset', () => counted.clear())
 }
 
-export const ROOMS = recordKind<Room>('room', ['roomPermalink', 'name'])
-
+/** Rooms as records: made, changed, listed and deleted in the console. */
 export const roomsFamily: Family = {
-  async seed({ records }, { hostId, isForChecks }) {
-    const rooms = records.of(ROOMS)
-    const add = (name: string, more: Partial<Room> = {}) =>
-      rooms.create({ ownerId: hostId, name, roomPermalink: name, ...more })
-    add('demo')
-    if (!isForChecks) return
-    add('lobby', { waitingRoomEnabled: true })
-    add('secret', { requirePassword: true, passwordHash: await hashPassword('open sesame') })
-    add('show', { sessionType: 'webinar' })
+  routes(api, platform) {
+    roomRoutes(api, platform)
+    studioRoomRoutes(api, platform)
+    countUse(platform)
   },
+  seed: seedRooms,
 }

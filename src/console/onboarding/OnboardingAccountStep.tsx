@@ -9,6 +9,7 @@ import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { requestJson } from '@/lib/api/requestJson'
+import { refreshInterfaceLocale } from '@/lib/language/refreshInterfaceLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { ACCOUNT_QUERY } from '../data/account'
@@ -81,7 +82,8 @@ export function OnboardingAccountStep({
   const t = useTranslation()
   const cache = useQueryClient()
   const form = useForm({ firstFocus: 'company_name' })
-  const account = useQuery(ACCOUNT_QUERY)
+  // Under a key of its own: the interface follows the cached account, whose language is yet to be chosen here.
+  const account = useQuery({ ...ACCOUNT_QUERY, queryKey: ['onboarding', 'account'], gcTime: 0 })
   const [typed, setTyped] = useState<Partial<AccountValues>>({})
   const values = { ...startingAccountValues(account.data, useAuth().user), ...typed }
   const edit = (name: keyof AccountValues, value: string) => {
@@ -96,8 +98,7 @@ export function OnboardingAccountStep({
       body: values,
       fallbackText: text('Failed to save account details'),
     })
-    // The interface follows the account's language.
-    void cache.invalidateQueries({ queryKey: ACCOUNT_QUERY.queryKey })
+    refreshInterfaceLocale(cache).catch(() => {})
     onNext()
   }
 

@@ -1,4 +1,4 @@
-import { text } from '../language/translate'
+import { text } from '../language/text'
 
 export const ROOM_TYPE_LABELS = {
   meeting: text('Meeting'),

@@ -1,0 +1,104 @@
+import { cutText } from '@protocol/fields'
+import { resolveTimeZoneName } from '@/lib/time/timeZones'
+import type { Caller } from '../../accounts/users/callers'
+import { needEmail } from '../../accounts/users/newAccounts'
+import { seedPerson } from '../../accounts/users/seedPerson'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
+import { badRequest, forbidden } from '../../ground/refusal'
+import { recordKind } from '../../ground/storage/records'
+import type { Family, Platform } from '../../platform'
+
+/** The texts of a workspace, with the most characters that each may have. */
+const TEXTS = { companyName: 120, ownerName: 120, phone: 40, locale: 20 }
+
+/** What the owner has said about the workspace. The record's owner is the workspace's, whatever it holds. */
+interface WorkspaceDetails extends Partial<Record<keyof typeof TEXTS, string>> {
+  contactEmail?: string
+  timezone?: string
+}
+
+const WORKSPACES = recordKind<WorkspaceDetails>('workspace', [])
+
+/** The workspace in which the caller works. */
+export function showAccount({ records }: Platform, { accountId, role }: Caller) {
+  const owner = records.of(USERS).need(accountId)
+  const details: WorkspaceDetails = records.of(WORKSPACES).find({ ownerId: accountId }) ?? {}
+  return {
+    id: accountId,
+    company_name: details.companyName ?? '',
+    owner_name: details.ownerName || owner.name,
+    // Pages take whoever has this address for the owner, and somebody without a role owns nothing.
+    owner_email: role ? owner.email : '',
+    contact_email: details.contactEmail ?? '',
+    phone: details.phone ?? '',
+    timezone: details.timezone ?? 'UTC',
+    timezoneExplicit: details.timezone !== undefined,
+    locale: details.locale || owner.locale || null,
+    partnerProfile: owner.partnerProfile ?? null,
+  }
+}
+
+function readChanges(body: Fields, signInAddress: string): WorkspaceDetails {
+  const sent = Object.entries(TEXTS).filter(([field]) => field in body.all)
+  const changes: WorkspaceDetails = Object.fromEntries(
+    sent.map(([field, longest]) => [field, cutText(body.text(field).trim(), longest)]),
+  )
+  if ('ownerEmail' in body.all) {
+    const email = needEmail(normalizeEmail(body.text('ownerEmail')))
+    changes.contactEmail = email === signInAddress ? '' : email
+  }
+  if ('timezone' in body.all) {
+    changes.timezone = resolveTimeZoneName(body.text('timezone'))
+    if (!changes.timezone) throw badRequest('Choose a time zone from the list.')
+  }
+  return changes
+}
+
+function seedClinic(platform: Platform, hostId: string) {
+  const person = seedPerson(platform, hostId)
+  const partnerProfile = { kind: 'clinic-telehealth' }
+  const ownerId = person('Klara Clinic', { ownsWorkspace: true, partnerProfile }).id
+  platform.records.of(WORKSPACES).create({ ownerId, companyName: 'Riverside Clinic' })
+  for (const [name, telehealthRole] of [
+    ['Dorian Doctor', 'clinician'],
+    ['Silvia Specialist', 'sales'],
+  ] as const) {
+    const { id: userId, email } = person(name, { partnerProfile })
+    const place = { role: 'cohost', status: 'active', allRooms: false, telehealthRole } as const
+    platform.records.of(TEAM_MEMBERS).create({ ownerId, userId, email, name, roomIds: [], ...place })
+  }
+}
+
+/** The workspace's own details: every member reads them, the owner changes them. */
+export const accountFamily: Family = {
+  routes(api, platform) {
+    const { callers, records, events } = platform
+
+    api.get('/team/account', (request) => ({
+      success: true,
+      data: showAccount(platform, callers.need(request)),
+    }))
+
+    api.put('/team/account', (request) => {
+      const caller = callers.need(request)
+      if (caller.role !== 'owner') throw forbidden('Only the workspace owner can change these details.')
+      const changes = readChanges(bodyOf(request), caller.user.email)
+      const workspaces = records.of(WORKSPACES)
+      const ownerId = caller.accountId
+      const stored = workspaces.find({ ownerId })
+      if (stored) workspaces.update(stored.id, changes)
+      else workspaces.create({ ...changes, ownerId })
+      events.announce('record.updated', ownerId, { kind: 'workspace', id: ownerId })
+      return { success: true, data: showAccount(platform, caller) }
+    })
+  },
+
+  seed(platform, { hostId, isForChecks }) {
+    if (!isForChecks) return
+    platform.records
+      .of(WORKSPACES)
+      .create({ ownerId: hostId, companyName: 'Lumen Labs', timezone: 'Europe/Berlin' })
+    seedClinic(platform, hostId)
+  },
+}

@@ -1,0 +1,176 @@
+import { cutText, recordOf, textOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
+import type { FastifyRequest } from 'fastify'
+import { bodyOf } from '../../ground/http/fields'
+import { badRequest, notFound } from '../../ground/refusal'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import { readField } from '../../ground/storage/spellings'
+import type { Family, Platform } from '../../platform'
+import { needPermission } from '../rooms/roomAccess'
+import { ROOMS } from '../rooms/roomRecord'
+
+type PresetRequest = FastifyRequest<{ Params: { id: string } }>
+
+interface Preset {
+  /** As pages and preset files spell it. */
+  content: AnyRecord
+  isDefault?: boolean
+  launchCount?: number
+}
+
+const PRESETS = recordKind<Preset>('room-preset', [])
+
+/** The tables of a preset, and the types that their values may have. */
+const TABLES = {
+  core_features: ['boolean'],
+  commerce_features: ['boolean'],
+  permissions: ['string'],
+  advanced_settings: ['boolean', 'number'],
+}
+const MOST_ENTRIES = 40
+const KEY = /^[a-z][a-z\d_]{0,39}$/
+
+function readTable(sent: unknown, types: readonly string[]): AnyRecord {
+  const isUsable = ([key, value]: [string, unknown]) =>
+    KEY.test(key) && types.includes(typeof value) && (typeof value !== 'string' || KEY.test(value))
+  return Object.fromEntries(Object.entries(recordOf(sent)).filter(isUsable).slice(0, MOST_ENTRIES))
+}
+
+function readContent(sent: AnyRecord): AnyRecord {
+  const text = (field: string, longest: number) => cutText(trimmedTextOf(readField(sent, field)), longest)
+  if (!text('name', 100)) throw badRequest('Give the preset a name.')
+  return {
+    name: text('name', 100),
+    description: text('description', 1000),
+    category: text('category', 40) || 'custom',
+    layout: text('layout', 60) || 'gallery',
+    brand_kit_id: text('brand_kit_id', 64) || null,
+    ...Object.fromEntries(
+      Object.entries(TABLES).map(([table, types]) => [table, readTable(readField(sent, table), types)]),
+    ),
+  }
+}
+
+const showPreset = ({
+  id,
+  content,
+  isDefault = false,
+  launchCount = 0,
+  createdAt,
+  updatedAt,
+}: Stored<Preset>) => ({
+  ...content,
+  id,
+  is_default: isDefault,
+  launchCount,
+  createdAt,
+  updatedAt,
+})
+
+/** The presets of a workspace as pages get them. */
+export const listPresets = ({ records }: Platform, ownerId: string) =>
+  records.of(PRESETS).list({ ownerId }).map(showPreset)
+
+function open({ callers, records }: Platform, request: FastifyRequest, permission: string) {
+  const caller = callers.need(request)
+  needPermission(caller, permission)
+  const presets = records.of(PRESETS)
+  const ownerId = caller.accountId
+  function need(id: string): Stored<Preset> {
+    const preset = presets.find({ id, ownerId })
+    if (!preset) throw notFound('This preset does not exist.')
+    return preset
+  }
+  return { presets, ownerId, need }
+}
+
+const SEEDED: readonly Preset[] = [
+  {
+    isDefault: true,
+    launchCount: 48,
+    content: {
+      name: 'Team meeting',
+      description: 'Everybody talks, breakouts ready.',
+      category: 'meeting',
+      core_features: { breakout_rooms: true },
+    },
+  },
+  {
+    launchCount: 7,
+    content: {
+      name: 'Customer webinar',
+      description: 'Recorded, with questions and a lobby.',
+      category: 'webinar',
+      layout: 'focus',
+      core_features: { recording: true, waiting_room: true, q_and_a: true },
+      permissions: { who_can_unmute: 'host_only', who_can_share: 'host_only' },
+      advanced_settings: { max_participants: 1000, mute_on_entry: true, auto_record_on_start: true },
+    },
+  },
+  {
+    content: {
+      name: 'Product demo',
+      description: 'Show it, then sell it.',
+      category: 'sales',
+      layout: 'presenter_pip',
+      commerce_features: { product_showcase: true, checkout: true },
+    },
+  },
+]
+
+/** Room presets: how a session starts. Whoever runs a room reads them; owner and admins change them. */
+export const presetsFamily: Family = {
+  routes(api, platform) {
+    const { callers, records, events } = platform
+
+    api.get('/room-presets', (request) => ({
+      success: true,
+      data: listPresets(platform, callers.need(request).accountId),
+    }))
+
+    api.post('/room-presets', (request) => {
+      const { presets, ownerId, need } = open(platform, request, 'templates.edit')
+      const { sent } = bodyOf(request)
+      const id = textOf(sent.id)
+      const saved = id
+        ? presets.update(need(id).id, { content: readContent(sent) })
+        : presets.create({ ownerId, content: readContent(sent) })
+      events.announce(id ? 'record.updated' : 'record.created', ownerId, { kind: PRESETS.name, id: saved.id })
+      return { success: true, data: showPreset(saved) }
+    })
+
+    api.delete('/room-presets/:id', (request: PresetRequest) => {
+      const { presets, ownerId, need } = open(platform, request, 'templates.delete')
+      const { id } = need(request.params.id)
+      const rooms = records.of(ROOMS)
+      records.together(() => {
+        for (const room of rooms.list({ ownerId, defaultTemplateId: id }))
+          rooms.update(room.id, { defaultTemplateId: '' })
+        presets.remove(id)
+      })
+      events.announce('record.deleted', ownerId, { kind: PRESETS.name, id })
+      return { success: true }
+    })
+
+    api.post('/room-presets/:id/default', (request: PresetRequest) => {
+      const { presets, ownerId, need } = open(platform, request, 'templates.edit')
+      const { id } = need(request.params.id)
+      const saved = records.together(() => {
+        for (const former of presets.list({ ownerId, isDefault: true }))
+          presets.update(former.id, { isDefault: false })
+        return presets.update(id, { isDefault: true })
+      })
+      return { success: true, data: showPreset(saved) }
+    })
+
+    api.post('/room-presets/:id/launch', (request: PresetRequest) => {
+      const { presets, need } = open(platform, request, 'studio.manageSession')
+      const { id, launchCount = 0 } = need(request.params.id)
+      return { success: true, data: showPreset(presets.update(id, { launchCount: launchCount + 1 })) }
+    })
+  },
+
+  seed({ records }, { hostId, isForChecks }) {
+    for (const preset of isForChecks ? SEEDED : [])
+      records.of(PRESETS).create({ ...preset, content: readContent(preset.content), ownerId: hostId })
+  },
+}

@@ -1,0 +1,70 @@
+import { isTakenSegment } from '@protocol/addressBook'
+import { cutText, firstField, textOf, type AnyRecord } from '@protocol/fields'
+import { slugifyRoomName } from '@/lib/rooms/roomNames'
+import { roomTypeOfRecord } from '@/lib/rooms/roomTypes'
+import type { Fields } from '../../ground/http/fields'
+import { badRequest, Refusal } from '../../ground/refusal'
+import { sameText } from '../../ground/storage/conditions'
+import { isId } from '../../ground/storage/ids'
+import type { Platform } from '../../platform'
+import { type Room, ROOM_SWITCHES, ROOM_TEXTS, ROOMS } from './roomRecord'
+
+type Ground = Pick<Platform, 'records'>
+
+const LONGEST_NAME = 60
+const PERMALINK = /^[a-z\d][a-z\d-]{0,59}$/
+
+/** What a request may call a field instead. */
+const SENT_AS: Readonly<Record<string, string>> = {
+  waitingRoomEnabled: 'waitingRoom',
+  muteParticipantsOnEntry: 'muteParticipants',
+  meetingBackgroundType: 'backgroundType',
+  meetingBackgroundSolid: 'backgroundColor',
+}
+
+/** The settings that a request names, each with its own type and length. */
+export function readRoomSettings({ all }: Fields): Partial<Room> {
+  const sent = (field: string) => firstField(all, field, SENT_AS[field] ?? field)
+  const settings: AnyRecord = {}
+  for (const field of Object.keys(ROOM_SWITCHES))
+    if (typeof sent(field) === 'boolean') settings[field] = sent(field)
+  for (const [field, longest] of Object.entries(ROOM_TEXTS))
+    if (field in all || sent(field) !== undefined)
+      settings[field] = cutText(textOf(sent(field)).trim(), longest)
+  if (textOf(all.roomType)) settings.sessionType = roomTypeOfRecord({ roomType: all.roomType })
+  return settings
+}
+
+/** A name that no other room of the workspace has. */
+export function needFreeName({ records }: Ground, ownerId: string, typed: string, roomId?: string): string {
+  const name = cutText(typed.trim().replace(/\s+/g, ' '), LONGEST_NAME)
+  if (!name) throw badRequest('Give the room a name.', { code: 'ROOM_NAME_REQUIRED' })
+  const namesake = records.of(ROOMS).find({ ownerId, name: sameText(name) })
+  if (namesake && namesake.id !== roomId)
+    throw new Refusal(409, 'You already have a room with this name.', { code: 'ROOM_NAME_TAKEN' })
+  return name
+}
+
+/** Whether a room could get this address: no page and no room has it, and it cannot pass for a room's id. */
+export function isPermalinkFree({ records }: Ground, typed: string): boolean {
+  const roomPermalink = typed.toLowerCase()
+  const isUsable = PERMALINK.test(roomPermalink) && !isTakenSegment(roomPermalink) && !isId(roomPermalink)
+  return isUsable && !records.of(ROOMS).find({ roomPermalink })
+}
+
+/** The address that somebody asked for, unless it cannot be had. */
+export function needFreePermalink(ground: Ground, typed: string): string {
+  const permalink = typed.toLowerCase()
+  if (!PERMALINK.test(permalink)) throw badRequest('A room URL holds letters, digits and dashes only.')
+  if (!isPermalinkFree(ground, permalink))
+    throw new Refusal(409, 'This room URL is already taken.', { code: 'ROOM_URL_TAKEN' })
+  return permalink
+}
+
+/** An address made from the name, with a number when the plain one is taken. */
+export function proposePermalink(ground: Ground, name: string): string {
+  const plain = slugifyRoomName(name) || 'room'
+  let permalink = plain
+  for (let number = 2; !isPermalinkFree(ground, permalink); number++) permalink = `${plain}-${number}`
+  return permalink
+}

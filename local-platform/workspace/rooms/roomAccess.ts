@@ -1,0 +1,60 @@
+import { hasTeamPermission } from '@protocol/teamRoles'
+import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { forbidden, notFound } from '../../ground/refusal'
+import { type Match, oneOf } from '../../ground/storage/conditions'
+import type { Stored } from '../../ground/storage/records'
+import { liveOf } from '../../live/live'
+import { endSession } from '../../live/session/runSession'
+import type { Platform } from '../../platform'
+import { type Room, ROOMS } from './roomRecord'
+
+/** Refuses a caller whose team role lacks the permission. */
+export function needPermission({ member, role }: Caller, permission: string): void {
+  if (!hasTeamPermission(member ?? role, permission)) throw forbidden('Your workspace role may not do this.')
+}
+
+/** The rooms that the caller works in. */
+export const roomsInReach = (caller: Caller): Match<Stored<Room>> => ({
+  ownerId: caller.accountId,
+  ...(isRoomScoped(caller) && { id: oneOf(caller.member?.roomIds ?? []) }),
+})
+
+/** One of those rooms; any other does not exist for the caller. */
+export function needRoom({ records }: Platform, caller: Caller, id: string): Stored<Room> {
+  const room = records.of(ROOMS).get(id)
+  if (room?.ownerId !== caller.accountId || !mayActInRoom(caller, id))
+    throw notFound('This room does not exist.')
+  return room
+}
+
+/** Stores a new room. A colleague with some rooms works in the one they made as well. */
+export function addRoom(
+  { records, events }: Platform,
+  { accountId, user, member }: Caller,
+  fields: Room,
+): Stored<Room> {
+  const room = records.together(() => {
+    const made = records.of(ROOMS).create({ ...fields, ownerId: accountId, createdBy: user.id })
+    if (member && !member.allRooms)
+      records.of(TEAM_MEMBERS).update(member.id, { roomIds: [...member.roomIds, made.id] })
+    return made
+  })
+  events.announce('room.created', accountId, { roomId: room.id, name: room.name })
+  return room
+}
+
+/** Ends the room's session, takes the room from the colleagues it was assigned to, and deletes it. */
+export function removeRoom(platform: Platform, { id, ownerId }: Stored<Room>): void {
+  const { records, events } = platform
+  const live = liveOf(platform)
+  const open = live.rooms.byId(id)
+  if (open) endSession(live, open)
+  records.together(() => {
+    const members = records.of(TEAM_MEMBERS)
+    for (const { id: memberId, roomIds } of members.list({ ownerId }))
+      if (roomIds.includes(id)) members.update(memberId, { roomIds: roomIds.filter((other) => other !== id) })
+    records.of(ROOMS).remove(id)
+  })
+  events.announce('record.deleted', ownerId ?? '', { kind: 'room', id })
+}

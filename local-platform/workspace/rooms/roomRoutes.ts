@@ -1,0 +1,124 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { hashPassword } from '../../accounts/users/passwords'
+import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
+import { badRequest } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { entityKind } from '../entities/entityRules'
+import { listPresets } from '../presets/presetsFamily'
+import {
+  isPermalinkFree,
+  needFreeName,
+  needFreePermalink,
+  proposePermalink,
+  readRoomSettings,
+} from './readRoomChanges'
+import { addRoom, needPermission, needRoom, removeRoom, roomsInReach } from './roomAccess'
+import { type Room, ROOMS } from './roomRecord'
+import { roomViewFor } from './showRooms'
+
+type RoomRequest = FastifyRequest<{ Params: { id: string } }>
+
+const LARGEST_PAGE = 500
+const LONGEST_PASSWORD = 200
+
+/** An empty password leaves the stored one as it is. */
+async function readPassword(body: Fields): Promise<Pick<Room, 'passwordHash'>> {
+  const password = body.text('password')
+  if (password.length > LONGEST_PASSWORD) throw badRequest('This password is too long.')
+  return password ? { passwordHash: await hashPassword(password) } : {}
+}
+
+function needUsableProtection({ requirePassword, passwordHash }: Partial<Room>): void {
+  if (requirePassword && !passwordHash)
+    throw badRequest('A protected room needs a password.', { code: 'ROOM_PASSWORD_REQUIRED' })
+}
+
+function listRooms(platform: Platform, request: FastifyRequest) {
+  const caller = platform.callers.need(request)
+  const query = queryOf(request)
+  const wholeNumber = (name: string, fallback: number, most: number) =>
+    Math.min(Math.max(1, Math.trunc(query.number(name) ?? fallback)), most)
+  const limit = wholeNumber('limit', LARGEST_PAGE, LARGEST_PAGE)
+  const page = wholeNumber('page', 1, 1_000_000)
+  const rooms = platform.records.of(ROOMS)
+  const match = { ...roomsInReach(caller), isStudioRoom: null }
+  const total = rooms.count(match)
+  return {
+    success: true,
+    data: rooms.list(match, { limit, skip: (page - 1) * limit }).map(roomViewFor(platform, caller)),
+    totalOwnerRooms: caller.member ? 0 : total,
+    pagination: { page, limit, total, totalPages: Math.max(1, Math.ceil(total / limit)) },
+  }
+}
+
+async function createRoom(platform: Platform, request: FastifyRequest) {
+  needPermission(platform.callers.need(request), 'rooms.create')
+  const body = bodyOf(request)
+  const settings = { ...readRoomSettings(body), ...(await readPassword(body)) }
+  needUsableProtection(settings)
+  // From here on nothing waits, so two requests cannot both find a name free.
+  const caller = platform.callers.need(request)
+  const name = needFreeName(platform, caller.accountId, body.text('roomName'))
+  const wanted = body.text('roomPermalink').trim()
+  const roomPermalink = wanted ? needFreePermalink(platform, wanted) : proposePermalink(platform, name)
+  const room = addRoom(platform, caller, { ...settings, name, roomPermalink })
+  return { success: true, data: roomViewFor(platform, caller)(room) }
+}
+
+async function updateRoom(platform: Platform, request: RoomRequest) {
+  const { id } = request.params
+  const caller = platform.callers.need(request)
+  needRoom(platform, caller, id)
+  needPermission(caller, 'rooms.edit')
+  const body = bodyOf(request)
+  const changes: Partial<Room> = { ...readRoomSettings(body), ...(await readPassword(body)) }
+  const room = needRoom(platform, caller, id)
+  needUsableProtection({ ...room, ...changes })
+  if ('roomName' in body.all)
+    changes.name = needFreeName(platform, caller.accountId, body.text('roomName'), id)
+  const wanted = body.text('roomPermalink').trim().toLowerCase()
+  if (wanted && wanted !== room.roomPermalink) changes.roomPermalink = needFreePermalink(platform, wanted)
+  const changed = platform.records.of(ROOMS).update(id, { ...changes, editedAt: platform.clock.isoNow() })
+  platform.events.announce('record.updated', caller.accountId, { kind: 'room', id })
+  return { success: true, data: roomViewFor(platform, caller)(changed) }
+}
+
+/** The rooms of a workspace, for those who manage them. */
+export function roomRoutes(api: FastifyInstance, platform: Platform) {
+  const open = (request: RoomRequest) => {
+    const caller = platform.callers.need(request)
+    return { caller, room: needRoom(platform, caller, request.params.id) }
+  }
+
+  for (const path of ['/rooms', '/rooms/']) api.get(path, (request) => listRooms(platform, request))
+  api.post('/rooms', (request) => createRoom(platform, request))
+  api.post('/rooms/:id', (request: RoomRequest) => updateRoom(platform, request))
+
+  api.get('/rooms/:id', (request: RoomRequest) => {
+    const { caller, room } = open(request)
+    return { success: true, data: roomViewFor(platform, caller)(room) }
+  })
+
+  api.delete('/rooms/:id', (request: RoomRequest) => {
+    const { caller, room } = open(request)
+    needPermission(caller, 'rooms.delete')
+    removeRoom(platform, room)
+    return { success: true }
+  })
+
+  api.get('/rooms/:id/edit-plan', (request: RoomRequest) => {
+    const { caller } = open(request)
+    needPermission(caller, 'rooms.edit')
+    const { accountId } = caller
+    const brandKits = platform.records.of(entityKind('brand-kit')).list({ ownerId: accountId })
+    return { success: true, data: { accountId, templates: listPresets(platform, accountId), brandKits } }
+  })
+
+  api.get(
+    '/rooms/check-permalink/:permalink',
+    (request: FastifyRequest<{ Params: { permalink: string } }>) => {
+      platform.callers.need(request)
+      return { success: true, available: isPermalinkFree(platform, request.params.permalink) }
+    },
+  )
+}

@@ -1,0 +1,61 @@
+import { recordOf } from '@protocol/fields'
+import type { Caller } from '../../accounts/users/callers'
+import type { Stored } from '../../ground/storage/records'
+import { liveOf } from '../../live/live'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { roomKeyOf } from '../../live/rooms/roomRecords'
+import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
+import type { Platform } from '../../platform'
+import { showAccount } from '../account/accountFamily'
+import { type Room, ROOM_SWITCHES, ROOM_TEXTS } from './roomRecord'
+
+function settingsOf(room: Room) {
+  const stored = recordOf(room)
+  return Object.fromEntries([
+    ...Object.entries(ROOM_SWITCHES).map(([field, fallback]) => [field, stored[field] ?? fallback] as const),
+    ...Object.keys(ROOM_TEXTS).map((field) => [field, stored[field] ?? ''] as const),
+  ])
+}
+
+function activityOf(room: Room, open: LiveRoom | undefined) {
+  const waiting = open
+    ? [...waitingRoomOf(open).entries.values()].filter(({ decision }) => !decision).length
+    : 0
+  return {
+    currentStatus: open?.state ? 'live' : 'active',
+    liveStats: { attendees: open?.places.size ?? 0, waiting },
+    stats: { total_sessions: room.launchCount ?? 0, total_participants: room.participantCount ?? 0 },
+    lastLaunchedAt: room.lastLaunchedAt ?? null,
+  }
+}
+
+/** Answers how the caller is shown rooms of their workspace: every setting and what happens inside, no password. */
+export function roomViewFor(platform: Platform, caller: Caller) {
+  const openRooms = new Map(
+    liveOf(platform)
+      .rooms.all()
+      .map((open) => [open.id, open]),
+  )
+  const { owner_name: ownerName, company_name: company } = showAccount(platform, caller)
+  const role = caller.role === 'admin' ? 'admin' : 'moderator'
+  return (room: Stored<Room>) => ({
+    ...settingsOf(room),
+    ...activityOf(room, openRooms.get(room.id)),
+    id: room.id,
+    roomId: roomKeyOf(room),
+    name: room.name,
+    roomName: room.name,
+    roomPermalink: room.roomPermalink,
+    roomType: room.sessionType ?? 'meeting',
+    kind: room.kind ?? 'room',
+    waitingRoom: room.waitingRoomEnabled ?? false,
+    has_password: Boolean(room.passwordHash),
+    account_id: room.ownerId,
+    ownerId: room.ownerId,
+    ownerName,
+    createdBy: room.createdBy ?? room.ownerId,
+    createdAt: room.createdAt,
+    updatedAt: room.editedAt ?? room.createdAt,
+    ...(caller.member && { roomAccess: { role, workspaceName: company || ownerName } }),
+  })
+}

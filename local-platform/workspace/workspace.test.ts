@@ -1,0 +1,126 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
+
+let platform: TestPlatform
+const tokens = new Map<string, string>()
+
+beforeAll(async () => void (platform = await startTestPlatform({ seed: 'checks' })))
+afterAll(() => platform.stop())
+
+/** Asks as the seeded person with this first name. */
+async function ask(person: string, method: string, path: string, body?: object) {
+  const token = tokens.get(person) ?? (await platform.signIn(`${person}@example.com`))
+  tokens.set(person, token)
+  return platform.call(method, `/api${path}`, { token, body })
+}
+
+const listRooms = async (person: string): Promise<{ id: string; name: string }[]> =>
+  (await ask(person, 'GET', '/rooms')).body.data
+const roomPath = async (name: string) =>
+  `/rooms/${(await listRooms('host')).find((room) => room.name === name)?.id}`
+
+test('a contact address never changes who owns the workspace', async () => {
+  const saved = await ask('host', 'PUT', '/team/account', {
+    owner_email: 'cole@example.com',
+    timezone: 'Asia/Tokyo',
+  })
+  expect(saved.body.data).toMatchObject({
+    owner_email: 'host@example.com',
+    contact_email: 'cole@example.com',
+    company_name: 'Lumen Labs',
+    timezone: 'Asia/Tokyo',
+  })
+  expect((await ask('cole', 'GET', '/team/account')).body.data.owner_email).toBe('host@example.com')
+  expect((await ask('ada', 'PUT', '/team/account', { company_name: 'Mine' })).status).toBe(403)
+  expect((await ask('nora', 'GET', '/team/account')).body.data.owner_email).toBe('')
+})
+
+test('a new room has its address and its password at once, and an update keeps what it does not name', async () => {
+  const created = await ask('host', 'POST', '/rooms', {
+    roomName: 'Dashboard',
+    roomType: 'Sales Room',
+    requirePassword: true,
+    password: 'tulip garden',
+    waitingRoom: true,
+  })
+  const { id } = created.body.data
+  const updated = await ask('host', 'POST', `/rooms/${id}`, {
+    description: 'New',
+    password: '',
+    default_template_id: null,
+  })
+  expect(updated.body.data).toMatchObject({
+    roomPermalink: 'dashboard-2',
+    roomType: 'sales_room',
+    description: 'New',
+    waitingRoom: true,
+    has_password: true,
+  })
+  expect(JSON.stringify([created.body, updated.body])).not.toMatch(/tulip|scrypt/)
+  const door = await platform.call('POST', '/api/element/verify-room-password', {
+    body: { name: 'dashboard-2', password: 'tulip garden' },
+  })
+  expect(door.body.valid).toBe(true)
+})
+
+test.each([
+  [{ roomName: ' ' }, 'ROOM_NAME_REQUIRED'],
+  [{ roomName: 'team  STANDUP' }, 'ROOM_NAME_TAKEN'],
+  [{ roomName: 'A', roomPermalink: 'DEMO' }, 'ROOM_URL_TAKEN'],
+  [{ roomName: 'A', roomPermalink: 'login' }, 'ROOM_URL_TAKEN'],
+  [{ roomName: 'A', requirePassword: true }, 'ROOM_PASSWORD_REQUIRED'],
+])('the room %j is refused as %s', async (room, code) => {
+  expect((await ask('host', 'POST', '/rooms', room)).body.code).toBe(code)
+})
+
+test('colleagues see their own rooms and do what their role allows', async () => {
+  expect((await listRooms('cole')).map(({ name }) => name)).toEqual(['Team Standup'])
+  expect(await listRooms('other')).toEqual([])
+  const [standup, sales] = [await roomPath('Team Standup'), await roomPath('Sales Demos')]
+  const tries: [person: string, method: string, path: string, status: number][] = [
+    ['cole', 'POST', standup, 403],
+    ['cole', 'POST', '/rooms', 403],
+    ['nora', 'POST', '/rooms', 403],
+    ['rosa', 'POST', standup, 404],
+    ['rosa', 'POST', sales, 200],
+    ['ada', 'DELETE', sales, 403],
+    ['other', 'DELETE', sales, 404],
+    ['host', 'DELETE', sales, 200],
+    ['host', 'DELETE', sales, 404],
+  ]
+  for (const [person, method, path, status] of tries)
+    expect((await ask(person, method, path, {})).status, `${person} ${method}`).toBe(status)
+  expect((await ask('rosa', 'GET', '/team/me')).body.data.room_ids).toEqual([])
+})
+
+test('a quick room is made once, run by its maker, and found by its id alone', async () => {
+  const create = () =>
+    ask('cole', 'POST', '/entities/event-folder', { name: 'Quick Meeting', session_type: 'meeting' })
+  const answers = await Promise.all([create(), create()])
+  expect(answers.map(({ status }) => status)).toEqual(expect.arrayContaining([201, 409]))
+  const [{ id }] = (await ask('cole', 'GET', '/entities/event-folder')).body
+  expect((await ask('cole', 'GET', `/element/meeting-by-name?name=${id}`)).body.meeting.role).toBe('cohost')
+  expect((await platform.call('GET', '/api/element/meeting-by-name?name=Quick%20Meeting')).status).toBe(400)
+})
+
+test('a workspace has one default preset, and strangers cannot save over its presets', async () => {
+  const preset = {
+    name: 'Mine',
+    core_features: { q_and_a: true, chat: '<b>' },
+    is_default: true,
+    launchCount: 9,
+  }
+  const { data } = (await ask('host', 'POST', '/room-presets', preset)).body
+  expect([data.core_features, data.is_default, data.launchCount]).toEqual([{ q_and_a: true }, false, 0])
+  await ask('host', 'POST', `/room-presets/${data.id}/default`)
+  const listed: { name: string; is_default: boolean }[] = (await ask('cole', 'GET', '/room-presets')).body
+    .data
+  expect(listed.filter((one) => one.is_default)).toMatchObject([{ name: 'Mine' }])
+  expect((await ask('other', 'POST', '/room-presets', { id: data.id, name: 'Theirs' })).status).toBe(404)
+})
+
+test('notifications are the addressee’s alone, whatever the filter says', async () => {
+  const own = (await ask('host', 'GET', '/entities/notification?sort=-createdAt')).body
+  expect(own[0].title).toBe('A thousand guests')
+  expect((await ask('ada', 'GET', `/entities/notification?userId=${own[0].userId}`)).body).toEqual([])
+})
