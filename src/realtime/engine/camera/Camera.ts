@@ -2,7 +2,11 @@ import { createStillWanted } from '@/lib/async/stillWanted'
 import { TIMED_OUT, untilAborted, withDeadline } from '@/lib/async/withDeadline'
 import { logger } from '@/lib/logging/logger'
 import { showToast } from '@/lib/toasts/showToast'
-import { applyCameraResolution, configureCamera } from '@/realtime/local-media/camera/configureCamera'
+import {
+  applyCameraResolution,
+  configureCamera,
+  warnIfInactive,
+} from '@/realtime/local-media/camera/configureCamera'
 import { closeCameraTrack, type Facing } from '@/realtime/local-media/camera/createCameraTrack'
 import type { ThermalLevel } from '@/realtime/local-media/camera/thermalCaps'
 import { mergeTabDevices, readTabDevices } from '@/realtime/local-media/devices/memory/deviceMemory'
@@ -222,6 +226,7 @@ export class Camera implements CameraModule {
         signal,
       )
       if (!isTrackLive(track)) throw captureEndedError('Camera capture ended during configuration')
+      void warnIfInactive(media, track)
       return opened
     } catch (error) {
       closeCameraTrack(track)

@@ -54,7 +54,10 @@ export function createCameraActions(engine: Engine, camera: Camera, issues: Capt
     { deliberate = true, preferredId } = {},
   ) => {
     if (!deviceId) return false
-    if (!camera.isWanted()) return void mergeTabDevices({ camera: deviceId, cameraLabel: '' })
+    if (!camera.isWanted()) {
+      mergeTabDevices({ camera: deviceId, cameraLabel: '' })
+      return undefined
+    }
     if (!camera.running && isHealthy() && getTrackDeviceId(slot.track) === deviceId) {
       if (deliberate) issues.set('camera', null)
       return true
@@ -76,7 +79,10 @@ export function createCameraActions(engine: Engine, camera: Camera, issues: Capt
       await camera.turnOn()
       return isHealthy() ? undefined : 'failed'
     }
-    if (!missingId) return void issues.set('camera', null)
+    if (!missingId) {
+      issues.set('camera', null)
+      return undefined
+    }
     const deviceId = await findCameraId(missingId)
     if (!deviceId) return 'still-missing'
     if (!(await changeCamera(deviceId))) return 'failed'

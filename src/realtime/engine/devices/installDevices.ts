@@ -1,5 +1,8 @@
 import { createStillWanted } from '@/lib/async/stillWanted'
-import { releasePrejoinMicrophone } from '@/realtime/local-media/devices/prejoinHandOff'
+import {
+  releasePrejoinDevices,
+  releasePrejoinMicrophone,
+} from '@/realtime/local-media/devices/prejoinHandOff'
 import { cleanupAiDenoiserGlobals } from '@/realtime/local-media/microphone/denoiser/aiDenoiser'
 import { Camera } from '../camera/Camera'
 import type { Engine } from '../core/Engine'
@@ -29,6 +32,8 @@ export function installDevices(engine: Engine): void {
     if (joined === (stay !== null)) return
     stay = joined ? stays.begin() : null
     if (!stay) return stays.end()
+    if (engine.state.get().captureUnavailableReason)
+      for (const device of [microphone, camera]) device.setWish(false)
     if (!microphone.isWanted()) releasePrejoinMicrophone()
     followAudioSettings(microphone, stay)
     watchSilence(engine, microphone, stay)
@@ -48,7 +53,8 @@ export function installDevices(engine: Engine): void {
     if (camera.isBusy()) camera.release()
   })
 
-  engine.events.sessionEnded.subscribe(() => {
+  engine.events.sessionEnded.subscribe((cause) => {
+    if (cause !== 'changed') releasePrejoinDevices()
     microphone.release()
     camera.release()
     engine.state.patch({ micTrackDied: false, micPermissionDenied: false, micPermissionDeniedDeviceId: null })

@@ -1,14 +1,17 @@
 import { logger } from '@/lib/logging/logger'
 import { isMobileRuntime } from '@/lib/platform/device'
+import type { MediaEngine } from '@/realtime/media/MediaEngine'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
 import type { LocalVideoTrack } from '@/realtime/media/tracks'
 import { cameraLongEdge } from '@/realtime/settings/studioSettings'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 import { standardCameraConstraints } from '../devices/cameraConstraints'
 import { computeEncoderConfig } from '../surfaces/encoderSizing'
-import { getOriginMediaStreamTrack, getTrackDimensions } from '../surfaces/trackTools'
+import { getOriginMediaStreamTrack, getTrackDimensions, isTrackLive } from '../surfaces/trackTools'
 import { applyMobileCameraPolicy } from './phoneCameraPolicy'
 import type { ThermalLevel } from './thermalCaps'
+
+const FIRST_PICTURES_MS = 5_000
 
 const warn = (message: string) => (error: unknown) => logger.warn(message, errorMessageOf(error))
 
@@ -36,4 +39,13 @@ export async function applyCameraResolution(track: LocalVideoTrack): Promise<voi
     ?.applyConstraints(standardCameraConstraints())
     .catch(warn('[Agora] Failed to change the camera resolution:'))
   await sizeEncoder(track)
+}
+
+/** Notes in the log a camera that has opened and gives no pictures. */
+export async function warnIfInactive(media: MediaEngine, track: LocalVideoTrack): Promise<void> {
+  const isActive = await media
+    .checkVideoTrackIsActive?.(track, FIRST_PICTURES_MS)
+    .catch(warn('[Agora] Failed to validate camera activity:'))
+  if (isActive === false && isTrackLive(track))
+    logger.warn('[Agora] Local camera track appears inactive after initialization.')
 }

@@ -79,7 +79,7 @@ export function setTrackMutedSafely(
   { wait: isWaiting = true, timeoutMs = MUTE_TIMEOUT_MS, isCurrent = () => true }: MuteOptions = {},
 ): Promise<boolean> {
   if (muted) switchCapture(track, false)
-  const isLatest = () =>
+  const isLatest = (): boolean =>
     latestRequests.get(track) === request && isCurrent() && !isTrackClosed(track) && !isMuteStalled(track)
   const carryOut = async (before: Promise<boolean> | undefined) => {
     await before
