@@ -2,22 +2,20 @@ import { Film, Radio, Video } from 'lucide-react'
 import { themeOfSessionType } from '@/dashboard/sessions/sessionTypeThemes'
 import { cn } from '@/lib/look/classNames'
 
-const ICONS = new Map([
-  ['webinar', Film],
-  ['livestream', Radio],
-  ['live_stream', Radio],
-])
+function TypeIcon({ type }: { type: string }) {
+  if (type === 'webinar') return <Film />
+  return type === 'livestream' || type === 'live_stream' ? <Radio /> : <Video />
+}
 
 /** The icon of a type of session on its gradient. */
 export function SessionTypeTile({ type, className }: { type: string; className?: string }) {
-  const Icon = ICONS.get(type) ?? Video
   return (
     <span
       aria-hidden
-      className={cn('grid size-9 shrink-0 place-items-center rounded-lg text-white', className)}
+      className={cn('grid size-9 shrink-0 place-items-center rounded-lg text-white *:size-1/2', className)}
       style={{ background: themeOfSessionType(type).grad }}
     >
-      <Icon className="size-1/2" />
+      <TypeIcon type={type} />
     </span>
   )
 }

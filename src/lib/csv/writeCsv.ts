@@ -29,7 +29,10 @@ export const toCsv = (rows: readonly (readonly CsvValue[])[], options?: CsvOptio
 /** Hands a CSV text to the person as a file. */
 export async function saveCsv(csv: string, fileName: string): Promise<void> {
   const content = BYTE_ORDER_MARK + csv
-  if (isPhoneShellHost()) return void (await saveTextFile(content, fileName))
+  if (isPhoneShellHost()) {
+    await saveTextFile(content, fileName)
+    return
+  }
   const href = URL.createObjectURL(new Blob([content], { type: 'text/csv' }))
   Object.assign(document.createElement('a'), { href, download: fileName }).click()
   setTimeout(() => URL.revokeObjectURL(href), DOWNLOAD_START_MS)

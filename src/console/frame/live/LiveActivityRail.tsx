@@ -12,6 +12,9 @@ import { useActivity } from './useActivity'
 
 const close = () => frameState.patch({ isActivityOpen: false })
 
+/** The panel stands at the end of the page, far from the button that opened it. */
+const takeFocus = (button: HTMLElement | null) => button?.focus()
+
 function ActivityPanel() {
   const t = useTranslation()
   const items = useActivity()
@@ -29,7 +32,7 @@ function ActivityPanel() {
       <div className="flex items-center justify-between border-b py-2 pr-2 pl-4">
         <h2 className="font-semibold">{t('Live activity')}</h2>
         <Button
-          autoFocus
+          ref={takeFocus}
           variant="ghost"
           size="icon"
           aria-label={t('Close activity rail')}

@@ -1,0 +1,99 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './support/test'
+
+test.use({ platformOptions: { seed: 'checks' } })
+test.beforeEach(({ platform }) => platform.reset())
+
+const sections = (page: Page) =>
+  page.getByRole('navigation', { name: 'Admin navigation' }).getByRole('button')
+
+test('a new host takes the tour and stays the owner under another contact address', async ({ person }) => {
+  const olga = await person('Olga', { signedIn: 'other@example.com' })
+  await olga.opens('/Onboarding')
+  await olga.reads('Welcome to Halvo, Other!')
+  await olga.presses("Let's Get Started")
+  await olga.presses('Continue')
+  await olga.reads('Organization name is required')
+  await olga.fills('Organization Name', 'Harbor Yoga')
+  await olga.fills('Contact Email', 'hello@harbor.example')
+  await olga.presses('Continue')
+  await olga.presses('Camera')
+  await olga.reads('Camera Off')
+  await olga.presses('Next')
+  await olga.presses('Poll')
+  await olga.reads('You activated Poll!')
+  await olga.presses('Next')
+  await olga.presses('Get Started')
+
+  await olga.reads('Harbor Yoga')
+  await expect(olga.button('Monetize')).toBeVisible()
+  await olga.opens('/Onboarding')
+  await expect(olga.page).toHaveURL('/Dashboard')
+})
+
+test('the palette and the notifications lead through the console, and the way back to the room stays', async ({
+  person,
+}) => {
+  const hana = await person('Hana', { signedIn: true })
+  const { page } = hana
+  await hana.opens('/Dashboard?returnTo=/demo&returnLabel=meeting')
+  await hana.presses(/^Search sessions/)
+  await page.getByRole('combobox').fill('monet')
+  await hana.reads('1 match')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText('Monetize')
+  await expect(page.getByRole('link', { name: 'Back to Meeting' })).toBeVisible()
+
+  await hana.presses('Notifications')
+  await hana.reads('1–3 of 4')
+  await hana.presses('A thousand guests')
+  await expect(page).toHaveURL('/Dashboard?tab=rooms')
+  await expect(hana.button('Notifications')).toHaveAccessibleDescription('1 unread')
+  await hana.presses('Notifications')
+  await hana.button('Delete notification').first().click()
+  await hana.doesNotRead('A thousand guests')
+  await hana.presses('Mark all as read')
+  await expect(hana.button('Mark all as read')).toBeHidden()
+})
+
+test('the quick launch says why it cannot enter a room, and goes live in a room of its own', async ({
+  person,
+}) => {
+  const hana = await person('Hana', { signedIn: true })
+  const { page } = hana
+  await hana.opens('/Dashboard')
+  await expect(hana.button('Go Live')).toBeVisible()
+  await page.keyboard.press('g')
+  await hana.field('Room name or link').pressSequentially('nowhere-ml')
+  await page.keyboard.press('Enter')
+  await hana.reads(/No room called “nowhere-ml”/)
+  await hana.button(/^Start a meeting/).focus()
+  await page.keyboard.press('l')
+  await expect(page).toHaveURL(/\/Studio\?roomId=[\da-f]{24}&type=livestream.*configureStreaming=1/)
+})
+
+test('a co-host is shown their own sections and, on a phone, their own room', async ({ person }) => {
+  const cole = await person('Cole', { signedIn: 'cole@example.com', phone: true })
+  await cole.opens('/Dashboard?tab=orders')
+  await cole.reads("Your workspace role can't open this section. Ask your workspace owner for access.")
+  await cole.presses('Open admin navigation')
+  await expect(sections(cole.page)).toHaveText([
+    'Dashboard',
+    'Rooms',
+    'Referrals & Rewards',
+    'Settings',
+    'Support',
+  ])
+  await cole.presses('Support')
+  await cole.presses('Open room selection')
+  await expect(cole.page.getByRole('dialog').getByRole('link')).toHaveText([/^Team Standup/])
+})
+
+test('a workspace that could not be loaded is asked for again', async ({ person, platform }) => {
+  await platform.fault({ on: 'GET /team/account', status: 500, times: 2 })
+  const ada = await person('Ada', { signedIn: 'ada@example.com' })
+  await ada.opens('/Dashboard')
+  await ada.reads("Couldn't verify your workspace access")
+  await ada.page.getByRole('main').getByRole('button', { name: 'Try again' }).click()
+  await expect(ada.button('Monetize')).toBeVisible()
+})

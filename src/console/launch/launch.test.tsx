@@ -1,0 +1,89 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { translate } from '@/lib/language/translate'
+import { fakeApi } from '@/lib/testing/fakeApi'
+import { describeAccess } from '../access/consoleAccess'
+import { decideLaunch, decidePhoneMeeting, type LaunchFacts, type LaunchMode } from './decideLaunch'
+import { applyGuestIntent, findRoomPath } from './findRoomPath'
+
+afterEach(() => void vi.useRealTimers())
+
+const as = (member: object | null) => ({
+  access: describeAccess({
+    user: { id: 'u' },
+    account: { id: 'a' },
+    membership: member && { role: 'cohost', all_rooms: false, room_ids: [], ...member },
+  }),
+})
+const live = (room_id: string, session_type = 'meeting') => ({ room_id, session_type })
+const OWNER: LaunchFacts = {
+  ...as({ role: 'owner' }),
+  isLoading: false,
+  rooms: [],
+  liveSessions: [],
+  webinarAlerts: [],
+  upcomingWebinars: [],
+}
+
+test.each<[string, LaunchMode, Partial<LaunchFacts>, object]>([
+  ['nothing is live', 'meeting', {}, { path: '/Studio?type=meeting' }],
+  [
+    'one room is live',
+    'meeting',
+    { liveSessions: [live('a'), live('a'), live('b', 'webinar')] },
+    { path: '/Studio?roomId=a&type=meeting' },
+  ],
+  [
+    'two rooms are live',
+    'meeting',
+    { liveSessions: [live('a'), live('b')] },
+    { do: 'turnAway', tab: 'rooms' },
+  ],
+  ['rooms still load', 'meeting', { isLoading: true }, { do: 'stay', kind: 'error' }],
+  ['rooms still load', 'livestream', { isLoading: true }, { do: 'quickRoom' }],
+  [
+    'a co-host has a room',
+    'meeting',
+    as({ room_ids: ['mine'] }),
+    { path: '/Studio?roomId=mine&type=meeting' },
+  ],
+  ['a co-host has none', 'meeting', as({}), { do: 'quickRoom' }],
+  ['a clinician asks', 'meeting', as({ telehealthRole: 'clinician' }), { tab: 'other-rooms' }],
+  [
+    'a specialist asks',
+    'meeting',
+    as({ telehealthRole: 'sales' }),
+    { notice: expect.stringContaining('Claim this call') },
+  ],
+  ['none is planned', 'webinar', {}, { tab: 'schedule' }],
+  [
+    'the nearest has no link',
+    'webinar',
+    {
+      webinarAlerts: [{ startUrl: '' }],
+      upcomingWebinars: [{ startUrl: 'https://app.example/Studio?roomId=w' }],
+    },
+    { path: '/Studio?roomId=w' },
+  ],
+])('when %s, a %s', (_case, mode, facts, step) =>
+  expect(decideLaunch(mode, { ...OWNER, ...facts })).toMatchObject(step),
+)
+
+test('nobody launches without a role, and a phone never enters a room that is switched off', () => {
+  expect(decideLaunch('livestream', { ...OWNER, ...as(null) })).toBeNull()
+  const facts = { ...OWNER, ...as({ room_ids: ['mine'] }), rooms: [{ id: 'mine', isActive: false }] }
+  expect(decidePhoneMeeting(facts)).toMatchObject({ do: 'turnAway', tab: 'rooms' })
+})
+
+test.each([
+  ['/demo?a=1#top', true, '/demo?a=1&guest=true&guestIntent=self#top'],
+  ['/demo?guest=true#top', false, '/demo#top'],
+  ['/demo?name=A%20B', false, '/demo?name=A%20B'],
+])('%s as a guest: %s', (link, asGuest, path) => expect(applyGuestIntent(link, asGuest)).toBe(path))
+
+test('a lookup that never answers ends after ten seconds', async () => {
+  vi.useFakeTimers()
+  fakeApi({ 'GET /element/meeting-by-name': () => new Promise(() => {}) })
+  const lookup = findRoomPath('nilo', new AbortController().signal, translate)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect((await lookup).error).toBe('That took too long to check. Please try again.')
+})
