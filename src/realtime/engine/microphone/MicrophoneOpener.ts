@@ -129,10 +129,11 @@ export class MicrophoneOpener {
     const capture = cause === 'recovery' ? captureMicrophoneWithRecoveryTimeout : captureMicrophoneTrack
     const { track, usedFallback } = await capture(media, deviceId, signal).finally(releasePrejoinMicrophone)
     await slot.replace(track, CAUSES[cause].label, signal, () => this.#muteUnlessWanted(track))
-    // A fresh microphone settles whatever waited for one.
-    if (!this.#waiting?.deviceId) this.#waiting = null
 
     const liveId = getTrackDeviceId(track) ?? (usedFallback ? null : deviceId)
+    // A fresh microphone settles whatever waited for one, or for this very one.
+    const next = this.#waiting
+    if (!next?.deviceId || (next.cause === 'switch' && next.deviceId === liveId)) this.#waiting = null
     const deliberate = cause === 'switch' && !usedFallback
     if (!this.#waiting) rememberMicrophoneDevice(liveId, { deliberate })
     if (usedFallback || cause !== 'refresh')
