@@ -25,7 +25,7 @@ export const PAGES = {
   CoHostDashboard: comingPage('CoHostDashboard'),
   ConversionTracking: comingPage('ConversionTracking'),
   EventLanding: comingPage('EventLanding'),
-  ExitPage: __DEV_PAGES__ ? lazyPage(() => import('@/entry/lab/LabExitPage')) : comingPage('ExitPage'),
+  ExitPage: lazyPage(() => import('@/attendee/exit/ExitPage'), { pageEntry: true }),
   Home: lazyPage(() => import('@/console/redirects/HomeRedirect'), { pageEntry: true }),
   Landing: comingPage('Landing'),
   MeetingNotes: comingPage('MeetingNotes'),
@@ -38,7 +38,7 @@ export const PAGES = {
   Setup: lazyPage(() => import('@/console/redirects/SetupRedirect'), { pageEntry: true }),
   SharedClip: comingPage('SharedClip'),
   SharedPresentation: comingPage('SharedPresentation'),
-  Studio: comingPage('Studio'),
+  Studio: lazyPage(() => import('@/studio/gate/StudioRouteGate'), { pageEntry: true }),
   UserEvents: comingPage('UserEvents'),
   Viewer: __DEV_PAGES__ ? lazyPage(() => import('@/entry/lab/LabViewerPage')) : comingPage('Viewer'),
   WaitingRoom: comingPage('WaitingRoom'),
@@ -88,6 +88,5 @@ export const DEV_PAGES: readonly { path: string; Page: ComponentType }[] = __DEV
   ? [
       { path: '/__kit', Page: lazyPage(() => import('@/kit/KitPage')) },
       { path: '/__room', Page: lazyPage(() => import('@/realtime/room/lab/RoomLabPage')) },
-      { path: '/__media', Page: lazyPage(() => import('@/realtime/media/lab/MediaLabPage')) },
     ]
   : []

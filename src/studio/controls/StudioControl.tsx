@@ -1,5 +1,11 @@
-import type { LucideIcon } from 'lucide-react'
-import { createContext, use, type ComponentProps, type MouseEvent, type ReactNode } from 'react'
+import {
+  createContext,
+  use,
+  type ComponentProps,
+  type ComponentType,
+  type MouseEvent,
+  type ReactNode,
+} from 'react'
 import { Spinner } from '@/components/ui/Spinner'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@/components/ui/Tooltip'
 import { cn } from '@/lib/look/classNames'
@@ -36,7 +42,7 @@ const LOOKS = {
 } as const
 
 export interface StudioControlProps extends Omit<ComponentProps<'button'>, 'children'> {
-  icon: LucideIcon
+  icon: ComponentType<{ className?: string }>
   /** The word beside or under the icon. */
   caption: string
   /** The accessible name and the tooltip; the caption when absent. */

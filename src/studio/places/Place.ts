@@ -1,4 +1,3 @@
-import type { LucideIcon } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { Live } from '@/lib/live/Live'
 import type { Studio } from '../state/Studio'
@@ -44,7 +43,7 @@ export interface PanelEntry extends PlaceEntry {
   id: PanelId
   label: string
   help: string
-  Icon: LucideIcon | ComponentType<{ className?: string }>
+  Icon: ComponentType<{ className?: string }>
   /** Must answer the same live value for the same page: make it with `studioPart`. */
   tabStateOf?: (studio: Studio) => Live<PanelTabState>
 }

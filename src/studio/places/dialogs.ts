@@ -1,5 +1,15 @@
+import { lazyPage } from '@/lib/lazy/lazyPage'
+
 /**
  * The page's dialogs, opened with `studio.panels.openDialog(name, props)`. Each takes `DialogProps` besides its own,
  * and is loaded when it is first opened.
  */
-export const DIALOGS = {}
+export const DIALOGS = {
+  settings: lazyPage(() => import('../dialogs/StudioSettingsDialog')),
+  more: lazyPage(() => import('../toolbar/MoreSheet')),
+  endSession: lazyPage(() => import('../dialogs/EndSessionConfirmDialog')),
+  hostTransfer: lazyPage(() => import('../dialogs/HostTransferDialog')),
+  waitingRoomOff: lazyPage(() => import('../dialogs/WaitingRoomOffDialog')),
+  startWithGuests: lazyPage(() => import('../dialogs/StartWithGuestsDialog')),
+  stillOnAir: lazyPage(() => import('../dialogs/StillOnAirNotice')),
+}

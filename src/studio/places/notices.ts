@@ -1,7 +1,12 @@
+import { CaptureDeviceNotice } from '../notices/CaptureDeviceNotice'
+import { ConnectionNotice } from '../notices/ConnectionNotice'
 import type { PlaceEntry } from './Place'
 
 /** Cards in a centred column under the top bar; `StudioNotice` draws one. Never for the recorder. */
-export const TOP_NOTICES: readonly PlaceEntry[] = []
+export const TOP_NOTICES: readonly PlaceEntry[] = [
+  { id: 'connection', Part: ConnectionNotice },
+  { id: 'capture-device', Part: CaptureDeviceNotice },
+]
 
 /**
  * What floats over the whole live page and decides by itself when to draw: announcements, effects, raised hands,

@@ -1,7 +1,31 @@
+import { followMediaAccess } from '../media/access/followMediaAccess'
+import { reportVisitReady } from '../media/access/reportVisitReady'
+import { StudioDevices } from '../media/devices/StudioDevices'
+import { followDevices } from '../media/followDevices'
+import { followPushToTalk } from '../media/pushToTalk'
+import { ColorMode } from '../page/ColorMode'
+import { hintAtAndroidVolume, keepPageLive } from '../page/keepPageLive'
+import { followWaitingRoom } from '../session/admission/admission'
+import { followSessionEnd } from '../session/routing/followSessionEnd'
+import { followArrivals } from '../side-panel/arrivals/followArrivals'
+import { forManagers, forPeople, forSenders } from './audiences'
+import { service } from './service'
 import type { PlaceEntry } from './Place'
 
 /**
  * What runs in the background as long as the page stands, also behind its full-page screens and for the recorder.
  * A part draws nothing: `service(follow)` makes one of a plain function.
  */
-export const SERVICES: readonly PlaceEntry[] = []
+export const SERVICES: readonly PlaceEntry[] = [
+  { id: 'live-page', Part: service(keepPageLive) },
+  { id: 'media-access', Part: service(followMediaAccess) },
+  { id: 'session-end', Part: service(followSessionEnd), isShown: forPeople },
+  { id: 'device-choices', Part: StudioDevices, isShown: forPeople },
+  { id: 'devices', Part: service(followDevices), isShown: forPeople },
+  { id: 'push-to-talk', Part: service(followPushToTalk), isShown: forSenders },
+  { id: 'android-volume', Part: service(hintAtAndroidVolume), isShown: forSenders },
+  { id: 'color-mode', Part: ColorMode, isShown: forPeople },
+  { id: 'waiting-room', Part: service(followWaitingRoom), isShown: forManagers },
+  { id: 'arrivals', Part: service(followArrivals), isShown: forManagers },
+  { id: 'visit', Part: service(reportVisitReady), isShown: (role) => role.isVisitRoom && forPeople(role) },
+]

@@ -1,4 +1,15 @@
+import { CameraButton, MicrophoneButton } from '../media/devices/DeviceButtons'
+import { LayoutControl } from '../stage/LayoutControl'
+import { SettingsControl } from '../toolbar/SettingsControl'
+import { SpeakerControl } from '../top-bar/controls/DeviceControls'
+import { forSenders } from './audiences'
 import type { ControlEntry } from './Place'
 
 /** What a person does for themselves, under the stage: microphone, camera, share, reactions, hand, layout, settings. */
-export const TOOLBAR: readonly ControlEntry[] = []
+export const TOOLBAR: readonly ControlEntry[] = [
+  { id: 'microphone', Part: MicrophoneButton, isShown: forSenders, staysOnPhone: true },
+  { id: 'camera', Part: CameraButton, isShown: forSenders, staysOnPhone: true },
+  { id: 'speaker', Part: SpeakerControl },
+  { id: 'layout', Part: LayoutControl, isShown: forSenders },
+  { id: 'settings', Part: SettingsControl },
+]

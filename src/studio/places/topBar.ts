@@ -1,7 +1,28 @@
+import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { isMobileRuntime } from '@/lib/platform/device'
+import { LobbyControl, LockControl } from '../top-bar/controls/AdmissionControls'
+import { DashboardControl } from '../top-bar/controls/DashboardControl'
+import { FlipCameraControl } from '../top-bar/controls/DeviceControls'
+import { ClinicRoomBadge, RecordingMark } from '../top-bar/marks/sessionMarks'
+import { forManagers } from './audiences'
 import type { ControlEntry, PlaceEntry } from './Place'
 
 /** Small marks beside the session's title: recording, live, captions, the phone's audio. */
-export const TOP_BAR_STATUS: readonly PlaceEntry[] = []
+export const TOP_BAR_STATUS: readonly PlaceEntry[] = [
+  { id: 'recording', Part: RecordingMark },
+  { id: 'clinic', Part: ClinicRoomBadge, isShown: ({ isVisitRoom }) => isVisitRoom },
+]
 
 /** What concerns the whole room, at the right of the top bar: rewards, recording, going live, webinar, lobby, lock. */
-export const TOP_BAR_CONTROLS: readonly ControlEntry[] = []
+export const TOP_BAR_CONTROLS: readonly ControlEntry[] = [
+  {
+    id: 'webinar',
+    Part: lazyExtra(() => import('../top-bar/controls/WebinarControl')),
+    isShown: ({ canManage, isWebinarLike }) => canManage && isWebinarLike,
+    staysOnPhone: true,
+  },
+  { id: 'lobby', Part: LobbyControl, isShown: forManagers },
+  { id: 'lock', Part: LockControl, isShown: forManagers },
+  { id: 'flip-camera', Part: FlipCameraControl, isShown: isMobileRuntime, staysOnPhone: true },
+  { id: 'dashboard', Part: DashboardControl, isShown: ({ canManage, isGuest }) => canManage && !isGuest },
+]

@@ -1,6 +1,10 @@
 import { WaitingRoomHost } from '@/entry/waiting-room/host/WaitingRoomHost'
 import { createLive, createLiveRecord, type Live, type LiveRecord, type WritableLive } from '@/lib/live/Live'
+import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
+import type { RealtimeSessionOptions } from '@/realtime/engine/session/RealtimeSessionOptions'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import type { LiveStageProps } from '@/stage/LiveStage'
+import { deriveLive } from './deriveLive'
 import type { MediaAccess } from './MediaAccess'
 import type { StudioEntry, StudioGate } from './StudioEntry'
 import { StudioPanels } from './StudioPanels'
@@ -31,6 +35,8 @@ export interface Studio {
   readonly gate: StudioGate
   /** The same value as `useMeetingState` shows. */
   readonly room: Live<MeetingStateValue>
+  /** The same value as `useRealtimeSession` shows. */
+  readonly media: Live<RealtimeSession>
   readonly role: Live<StudioRole>
   readonly mediaAccess: WritableLive<MediaAccess>
   readonly session: LiveRecord<StudioSession>
@@ -38,25 +44,18 @@ export interface Studio {
   readonly panels: StudioPanels
   /** The hosts' side of the waiting room; it is connected while this person manages the room. */
   readonly waitingRoom: WaitingRoomHost
-}
-
-/** The role as a live value that keeps its record until one of its facts changes. */
-function deriveRole(entry: Live<StudioEntry>, room: Live<MeetingStateValue>): Live<StudioRole> {
-  const role = createLiveRecord(readStudioRole(entry.get(), room.get()))
-  return {
-    get() {
-      role.patch(readStudioRole(entry.get(), room.get()))
-      return role.get()
-    },
-    subscribe(onChange) {
-      const ends = [entry.subscribe(onChange), room.subscribe(onChange)]
-      return () => ends.forEach((end) => end())
-    },
-  }
+  /** What features hand to the media engine and to the stage, laid over what the page hands them itself. */
+  readonly engineInputs: LiveRecord<Partial<RealtimeSessionOptions>>
+  readonly stageInputs: LiveRecord<Partial<LiveStageProps>>
 }
 
 /** Makes the store. Nothing connects yet: the page's services do that. */
-export function createStudio({ entry, gate, room }: Pick<Studio, 'entry' | 'gate' | 'room'>): Studio {
+export function createStudio({
+  entry,
+  gate,
+  room,
+  media,
+}: Pick<Studio, 'entry' | 'gate' | 'room' | 'media'>): Studio {
   const {
     participantId,
     room: { key },
@@ -65,7 +64,10 @@ export function createStudio({ entry, gate, room }: Pick<Studio, 'entry' | 'gate
     entry,
     gate,
     room,
-    role: deriveRole(entry, room),
+    media,
+    engineInputs: createLiveRecord({}),
+    stageInputs: createLiveRecord({}),
+    role: deriveLive([entry, room], () => readStudioRole(entry.get(), room.get())),
     mediaAccess: createLive<MediaAccess>({ at: 'asking' }),
     session: createLiveRecord<StudioSession>({
       hasBeenInside: false,

@@ -74,6 +74,8 @@ export interface StudioGate {
   onRoomPasswordRequired: () => void
   onRoomDeleted: () => void
   renewGuestIdentity: () => void
+  /** The room has given this person another media uid than the one they asked for. */
+  adoptMediaUid: (uid: number) => void
   /** Moves to an address of this application or of another site. */
   navigate: (address: string) => void | Promise<void>
 }

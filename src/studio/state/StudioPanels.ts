@@ -53,5 +53,11 @@ export class StudioPanels implements Live<PanelsState> {
     if (dialog?.isOpen) this.#state.patch({ dialogs: { ...dialogs, [name]: { ...dialog, isOpen: false } } })
   }
 
+  /** Takes a dialog off the page at once, with all its state. */
+  readonly forgetDialog = (name: DialogName): void => {
+    const { [name]: _, ...dialogs } = this.get().dialogs
+    this.#state.patch({ dialogs })
+  }
+
   readonly isDialogOpen = (name: DialogName): boolean => this.get().dialogs[name]?.isOpen === true
 }

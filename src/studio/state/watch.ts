@@ -1,4 +1,4 @@
-import type { Live } from '@/lib/live/Live'
+import { createLiveRecord, type Live } from '@/lib/live/Live'
 
 /** Calls back now, and whenever the selection of a live value is another one, until the signal aborts. */
 export function watch<Value, Selected>(
@@ -17,4 +17,20 @@ export function watch<Value, Selected>(
   })
   signal.addEventListener('abort', unsubscribe, { once: true })
   onChange(last)
+}
+
+/** The same for a record that is read from several live values: calls back when one of its members is another. */
+export function watchAll<Facts extends object>(
+  sources: readonly Live<unknown>[],
+  read: () => Facts,
+  onChange: (facts: Facts) => void,
+  signal: AbortSignal,
+): void {
+  if (signal.aborted) return
+  const facts = createLiveRecord(read())
+  for (const source of sources) {
+    const unsubscribe = source.subscribe(() => facts.patch(read()))
+    signal.addEventListener('abort', unsubscribe, { once: true })
+  }
+  watch(facts, (all) => all, onChange, signal)
 }

@@ -1,0 +1,75 @@
+import { KeyRound } from 'lucide-react'
+import { useId, useState, type FormEvent } from 'react'
+import { useForm } from '@/components/forms/useForm'
+import { Button } from '@/components/ui/Button'
+import { FieldErrorText } from '@/components/ui/FieldErrorText'
+import { Input } from '@/components/ui/Input'
+import { Spinner } from '@/components/ui/Spinner'
+import { BrandLine, StatusBadge, StatusPage, StatusWords } from '@/entry/status-screens/StatusPage'
+import { PRODUCT_NAME } from '@/lib/branding/productBrand'
+import { useTranslation } from '@/lib/language/translate'
+import { verifyRoomPassword } from './verifyRoomPassword'
+
+export interface RoomPasswordGateProps {
+  roomName: string
+  onVerified: (accessToken: string) => void
+  brandName?: string
+}
+
+/** Stands in front of a room that has a password, and hands the page the token that opens it. */
+export function RoomPasswordGate({ roomName, onVerified, brandName = PRODUCT_NAME }: RoomPasswordGateProps) {
+  const t = useTranslation()
+  const errorId = useId()
+  const { ref, isBusy, errorOf, report, run, handleInput } = useForm({ firstFocus: 'password' })
+  const [password, setPassword] = useState('')
+  const error = errorOf('password')
+  const isEmpty = password.trim() === ''
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (isEmpty) return
+    void run(async () => {
+      const verdict = await verifyRoomPassword(roomName, password)
+      if ('refusal' in verdict) report({ field: 'password', message: verdict.refusal })
+      else onVerified(verdict.accessToken)
+    })
+  }
+
+  return (
+    <StatusPage className="px-4">
+      <div className="flex w-full max-w-md flex-col items-center gap-6 rounded-2xl border bg-card p-6 shadow-float sm:p-8">
+        <BrandLine>{brandName}</BrandLine>
+        <StatusBadge>
+          <KeyRound />
+        </StatusBadge>
+        <StatusWords title={t('This room is password protected')}>
+          {t('Enter the password the host shared with you to continue.')}
+        </StatusWords>
+        <form
+          ref={ref}
+          onSubmit={submit}
+          onInput={handleInput}
+          className="flex w-full flex-col gap-3 text-left"
+        >
+          <Input
+            name="password"
+            type="password"
+            autoComplete="off"
+            aria-label={t('Room password')}
+            placeholder={t('Room password')}
+            aria-invalid={error !== ''}
+            aria-describedby={error ? errorId : undefined}
+            className="h-11 text-base"
+            value={password}
+            onChange={(event) => setPassword(event.target.value)}
+          />
+          {error && <FieldErrorText id={errorId}>{error}</FieldErrorText>}
+          <Button type="submit" size="lg" disabled={isBusy || isEmpty} aria-busy={isBusy}>
+            {isBusy && <Spinner />}
+            {isBusy ? t('Checking…') : t('Join room')}
+          </Button>
+        </form>
+      </div>
+    </StatusPage>
+  )
+}

@@ -1,0 +1,26 @@
+import { textOf } from '@protocol/fields'
+import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { text } from '@/lib/language/translate'
+
+const WRONG = text('Incorrect room password')
+const NOT_CHECKED = text('Could not verify password. Please try again.')
+
+export type PasswordVerdict = { accessToken: string } | { refusal: string }
+
+const isServerInTrouble = (status: number) => [0, 408, 429].includes(status) || status >= 500
+
+/** Asks whether a password opens a room. It is sent exactly as typed: blanks may belong to it. */
+export async function verifyRoomPassword(name: string, password: string): Promise<PasswordVerdict> {
+  try {
+    const request = { method: 'POST', body: { name, password }, token: null, failsOn: 'status' } as const
+    const answer = await requestJson('/element/verify-room-password', request)
+    return answer.valid === true
+      ? { accessToken: textOf(answer.accessToken) }
+      : { refusal: textOf(answer.message) || WRONG }
+  } catch (error) {
+    if (!(error instanceof RequestError)) throw error
+    return {
+      refusal: textOf(error.payload.message) || (isServerInTrouble(error.status) ? NOT_CHECKED : WRONG),
+    }
+  }
+}

@@ -1,0 +1,23 @@
+interface RoomPlacement {
+  /** The room is the address's path, as in a short room link. */
+  roomInPath?: boolean
+  roomParam?: string
+}
+
+/** An absolute address led on to a webinar's own room; all that does not name the room stays as it is. */
+export function buildWebinarRoomLink(
+  address: string,
+  { roomId, webinarId }: { roomId: string; webinarId: string },
+  { roomInPath = false, roomParam = 'roomId' }: RoomPlacement = {},
+): string {
+  const url = new URL(address)
+  const query = url.searchParams
+  if (roomInPath) url.pathname = `/${encodeURIComponent(roomId)}`
+  else {
+    for (const name of ['room', 'roomId', 'meeting']) query.delete(name)
+    query.set(roomParam, roomId)
+  }
+  for (const name of ['roomKey', 'pick']) query.delete(name)
+  query.set('webinarId', webinarId)
+  return url.href
+}

@@ -1,0 +1,97 @@
+import { firstField, isRecord, listOf, textOf, type AnyRecord } from '@protocol/fields'
+import { text } from '@/lib/language/text'
+import { readStorageItem } from '@/lib/platform/storage'
+
+export const SOUND_TYPES = { AMBIENT: 'ambient', TRIGGER: 'trigger' } as const
+export type SoundType = (typeof SOUND_TYPES)[keyof typeof SOUND_TYPES]
+
+/** Sent on the window after each change of the generated sounds. */
+export const GENERATED_SOUNDS_EVENT = 'halvo:generated-sounds-updated'
+const GENERATED_SOUNDS_KEY = 'halvo.generatedSounds'
+
+export const BUILT_IN_AMBIENT_SOUNDS = [
+  {
+    id: 'rain',
+    name: text('Rain'),
+    description: text('Loopable ambience for a calm scene bed.'),
+    sound_type: SOUND_TYPES.AMBIENT,
+    category: 'ambient',
+    duration: 30,
+    playback: { autoplay: true, loop: true, volume: 70, fade_in: 1, fade_out: 1 },
+  },
+] as const
+
+const trigger = (id: string, name: string, description: string, duration: number) => ({
+  id,
+  name,
+  description,
+  duration,
+  sound_type: SOUND_TYPES.TRIGGER,
+  category: 'sound_effect',
+  playback: {
+    autoplay: true,
+    loop: false,
+    volume: 80,
+    start_at: 0,
+    end_at: null,
+    fade_in: 0,
+    fade_out: 0,
+    ducking: false,
+  },
+})
+
+export const BUILT_IN_TRIGGER_SOUNDS = [
+  trigger('cash-register', text('Cash Register'), text('A short sale or purchase sting.'), 2),
+  trigger('drum-roll', text('Drum Roll'), text('Build anticipation before a reveal.'), 4),
+  trigger('celebration', text('Celebration'), text('A quick win or announcement flourish.'), 3),
+  trigger('notification', text('Notification'), text('A concise alert chime.'), 1),
+  trigger('swoosh', text('Swoosh'), text('A transition or movement cue.'), 1),
+] as const
+
+export const normalizeSoundType = (type: unknown): SoundType => (type === 'trigger' ? 'trigger' : 'ambient')
+
+/** Where a sound's file is, whichever field names it; empty when none does. */
+export const soundUrlOf = (sound: AnyRecord): string =>
+  [sound.url, sound.file_url, sound.fileUrl, sound.src].map(textOf).find(Boolean) ?? ''
+
+/** The sounds that were generated on this device, newest first. */
+export function readGeneratedSounds(): AnyRecord[] {
+  try {
+    return listOf(JSON.parse(readStorageItem('localStorage', GENERATED_SOUNDS_KEY) ?? '')).filter(isRecord)
+  } catch {
+    return []
+  }
+}
+
+/** Throws when the browser refuses: a sound that was paid for must not vanish in silence. */
+export function writeGeneratedSounds(sounds: readonly AnyRecord[]): void {
+  window.localStorage.setItem(GENERATED_SOUNDS_KEY, JSON.stringify(sounds))
+  window.dispatchEvent(new Event(GENERATED_SOUNDS_EVENT))
+}
+
+export const generatedSoundsOfType = (type: unknown): AnyRecord[] =>
+  readGeneratedSounds().filter(
+    ({ sound_type }) => normalizeSoundType(sound_type) === normalizeSoundType(type),
+  )
+
+const othersThan = (id: unknown) => readGeneratedSounds().filter((sound) => sound.id !== id)
+
+/** Puts a sound at the front of the list, in place of one with its id. Null for one without a file. */
+export function saveGeneratedSound(sound: AnyRecord): AnyRecord | null {
+  const url = soundUrlOf(sound)
+  if (!url) return null
+  const type = normalizeSoundType(sound.sound_type)
+  const saved = {
+    ...sound,
+    id: sound.id || `ai-sound-${Date.now()}`,
+    name: textOf(sound.name) || 'Generated Sound',
+    url,
+    file_url: textOf(firstField(sound, 'file_url', 'fileUrl')) || url,
+    sound_type: type,
+    category: type === 'trigger' ? 'sound_effect' : 'ambient',
+  }
+  writeGeneratedSounds([saved, ...othersThan(saved.id)])
+  return saved
+}
+
+export const removeGeneratedSound = (id: unknown): void => writeGeneratedSounds(othersThan(id))

@@ -1,0 +1,73 @@
+import { use, useEffect, useState } from 'react'
+import { createLive } from '@/lib/live/Live'
+import { getUserId } from '@/lib/session/user'
+import { createSessionEngine } from '@/realtime/engine/createSessionEngine'
+import { RealtimeSessionContext } from '@/realtime/engine/useRealtimeSession'
+import { ChatComposerProvider } from '@/realtime/room/ChatComposerProvider'
+import { MeetingStateContext, MeetingStateProvider } from '@/realtime/room/MeetingStateProvider'
+import { followEngineOptions } from './media/engineOptions'
+import { StudioScreen } from './page/StudioScreen'
+import { PlaceParts } from './places/PlaceParts'
+import { SERVICES } from './places/services'
+import { createStudio } from './state/Studio'
+import type { StudioEntry, StudioGate } from './state/StudioEntry'
+import { StudioContext } from './state/useStudio'
+
+interface StudioPageProps {
+  /** Read once: another person or room is another page. */
+  entry: StudioEntry
+  gate: StudioGate
+}
+
+function StudioInRoom({ entry, gate }: StudioPageProps) {
+  const room = use(MeetingStateContext)
+  const [engine] = useState(() => createSessionEngine({ enabled: false, channelName: null, appId: null }))
+  const [studio] = useState(() =>
+    createStudio({ entry: createLive(entry), gate, room, media: engine.session }),
+  )
+  useEffect(() => {
+    const mounted = new AbortController()
+    followEngineOptions(studio, engine.setOptions, mounted.signal)
+    return () => mounted.abort()
+  }, [studio, engine])
+  useEffect(() => engine.start(), [engine])
+
+  return (
+    <StudioContext value={studio}>
+      <RealtimeSessionContext value={studio.media}>
+        <ChatComposerProvider>
+          <PlaceParts of={SERVICES} />
+          <StudioScreen />
+        </ChatComposerProvider>
+      </RealtimeSessionContext>
+    </StudioContext>
+  )
+}
+
+/** The live page of a room. It joins room, media engine and store; all that it shows and does is a line in `places/`. */
+export default function StudioPage({ entry, gate }: StudioPageProps) {
+  const { room, webinarId } = entry
+  const isHost = room.standing !== null
+  return (
+    <MeetingStateProvider
+      meetingId={room.key}
+      participantId={entry.participantId}
+      agoraUid={entry.mediaUid}
+      participantName={entry.name}
+      participantEmail={entry.email || null}
+      accountUserId={getUserId(entry.user) || null}
+      registrationToken={entry.registrationToken || null}
+      recorderReadyToken={entry.recorder?.readyToken ?? ''}
+      displayNameRoomKey={entry.requestedRoom}
+      isHost={isHost}
+      sessionName={entry.sessionName}
+      sessionType={entry.sessionType}
+      eventType={entry.sessionType}
+      scheduledMeetingId={webinarId || null}
+      launchScheduledMeetingId={(isHost && webinarId) || null}
+      onWaitingRoomRequired={gate.onWaitingRoomRequired}
+    >
+      <StudioInRoom entry={entry} gate={gate} />
+    </MeetingStateProvider>
+  )
+}

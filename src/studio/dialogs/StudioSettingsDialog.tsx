@@ -1,0 +1,91 @@
+import { useState } from 'react'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { showToast } from '@/lib/toasts/toast'
+import { DeviceSettingsDialog } from '@/realtime/local-media/dialog/DeviceSettingsDialog'
+import type { SettingsTab } from '@/realtime/local-media/dialog/dialogProps'
+import { CHOPPY_AUDIO_FIX } from '@/realtime/settings/studioSettings'
+import { updateStudioSettings } from '@/realtime/settings/studioSettingsStore'
+import { devicesOf } from '../media/devices/StudioDevices'
+import { toggleStudioCamera } from '../media/toggleCamera'
+import type { DialogProps } from '../places/Place'
+import { changeHostControls } from '../session/admission/admission'
+import { ownViewOf } from '../stage/shownLayout'
+import { useStudio, useStudioRole } from '../state/useStudio'
+
+function useChoppyAudioFix() {
+  const t = useTranslation()
+  const { media } = useStudio()
+  const [isFixingChoppyAudio, setIsFixing] = useState(false)
+  const fix = async () => {
+    setIsFixing(true)
+    updateStudioSettings(CHOPPY_AUDIO_FIX)
+    const isApplied = await media
+      .get()
+      .refreshAudioProcessing()
+      .catch(() => false)
+    setIsFixing(false)
+    showToast({
+      title: isApplied
+        ? t('Audio settings applied')
+        : t('Audio settings apply when your microphone next starts'),
+    })
+  }
+  return { isFixingChoppyAudio, onFixChoppyAudio: () => void fix() }
+}
+
+/** The settings dialog with the session's tracks, this person's view, and for managers the room's switches. */
+export default function StudioSettingsDialog(dialog: DialogProps & { initialTab?: SettingsTab }) {
+  const t = useTranslation()
+  const studio = useStudio()
+  const { canManage, canPublish, areControlsLocked, isGuest } = useStudioRole()
+  const devices = useLive(devicesOf(studio))
+  const view = ownViewOf(studio)
+  const { hideSelfView, hideNoVideoParticipants } = useLive(view)
+  const controls = useLive(studio.room, ({ hostControls }) => hostControls)
+  const { localUser, isCameraOn, isMuted, backgroundStatus, rtcClient, networkQualities, connectionState } =
+    useLive(studio.media)
+  const choppyAudioFix = useChoppyAudioFix()
+  if (!devices) return null
+  return (
+    <DeviceSettingsDialog
+      {...dialog}
+      picker={devices.picker}
+      camera={{
+        track: localUser?.videoTrack,
+        isOn: isCameraOn,
+        onToggle: canPublish ? () => void toggleStudioCamera(studio) : undefined,
+        background: devices.background,
+        backgroundStatus,
+        canUploadBackground: !isGuest,
+      }}
+      microphone={{
+        track: localUser?.audioTrack,
+        isLive: !isMuted,
+        lockedReason: areControlsLocked ? t('Host locked your controls') : null,
+        ...choppyAudioFix,
+      }}
+      view={{
+        hideSelfView,
+        hideNoVideoParticipants,
+        onToggleHideSelfView: () => view.patch({ hideSelfView: !hideSelfView }),
+        onToggleHideNoVideoParticipants: () =>
+          view.patch({ hideNoVideoParticipants: !hideNoVideoParticipants }),
+      }}
+      connection={{
+        client: rtcClient,
+        networkQuality: Object.fromEntries(networkQualities),
+        state: connectionState,
+      }}
+      host={
+        canManage
+          ? {
+              controls,
+              onChange: (changes) => changeHostControls(studio, changes),
+              showGuestScreenShareControl: true,
+            }
+          : undefined
+      }
+    />
+  )
+}

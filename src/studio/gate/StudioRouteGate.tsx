@@ -1,0 +1,123 @@
+import { Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { useLocation, useNavigate, useParams } from 'react-router'
+import { RoomPasswordGate } from '@/audience/password/RoomPasswordGate'
+import { EventJoinLifecycleGate } from '@/entry/event-gate/EventJoinLifecycleGate'
+import { useEndedWebinarId } from '@/entry/event-gate/endedWebinar'
+import { isGuestEntry } from '@/entry/prejoin/entryRules'
+import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
+import { lazyPage } from '@/lib/lazy/lazyPage'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { useAuth } from '@/lib/session/AuthProvider'
+import type { User } from '@/lib/session/user'
+import { describeEntry } from './describeEntry'
+import { ClosedGateScreen, LinkChoiceScreen } from './screens/ClosedGateScreen'
+import { PendingScreen } from './screens/PendingScreen'
+import { StudioPrejoin } from './screens/StudioPrejoin'
+import { readStudioAddress, type StudioAddress } from './studioAddress'
+import { useEntryWay, type EntryWay } from './useEntryWay'
+
+const importStudioPage = () => import('../StudioPage')
+const StudioPage = lazyPage(importStudioPage, { pageEntry: true })
+const StudioWaitingRoom = lazyPage(() => import('./screens/StudioWaitingRoom'), { pageEntry: true })
+
+/** Moves on in place of this page, so that Back does not lead into the room again. */
+function useLeavePage(): (address: string) => void | Promise<void> {
+  const navigate = useNavigate()
+  return (address) =>
+    address.startsWith('/') ? navigate(address, { replace: true }) : window.location.replace(address)
+}
+
+/** Where the link leads instead of into the Studio; empty when it leads here. */
+function useDetour({ lookup, room }: EntryWay): string {
+  const endedWebinarId = useEndedWebinarId()
+  if (lookup?.to === 'elsewhere') return lookup.address
+  const missesWebinar = endedWebinarId !== '' && lookup?.to === 'room' && !room.standing
+  return missesWebinar
+    ? `${createPageUrl('PostEventReplay')}?webinar_id=${encodeURIComponent(endedWebinarId)}`
+    : ''
+}
+
+function Entrance({ address, account }: { address: StudioAddress; account: User | null }) {
+  // Who entered stays who they are, also when their sign-in lapses during the meeting.
+  const [user] = useState(account)
+  const way = useEntryWay(address, user)
+  const { step, steps, lookup } = way
+  const entry = describeEntry(way, user)
+  const brand = { brandName: entry.ownerBrand.name, loaderBrand: entry.loaderBrand }
+  useOwnerBrandTitle(entry.ownerBrand, { pending: step.at === 'pending' })
+
+  const navigate = useLeavePage()
+  const detour = useDetour(way)
+  const takeDetour = useEffectEvent(navigate)
+  useEffect(() => void (detour && takeDetour(detour)), [detour])
+
+  const pending = <PendingScreen awaits="room" {...brand} />
+  if (detour) return pending
+  switch (step.at) {
+    case 'pending':
+      return <PendingScreen awaits={user && address.asksAsHost ? 'host-access' : 'room'} />
+    case 'closed': {
+      const onWaitForNext = entry.registrationToken ? undefined : steps.waitForNext
+      return (
+        <ClosedGateScreen
+          state={step.state}
+          webinarId={entry.webinarId}
+          onWaitForNext={onWaitForNext}
+          {...brand}
+        />
+      )
+    }
+    case 'choice':
+      return <LinkChoiceScreen choices={lookup?.to === 'choice' ? lookup.choices : []} onPick={steps.pick} />
+    case 'password':
+      return (
+        <RoomPasswordGate
+          roomName={entry.room.key}
+          brandName={brand.brandName}
+          onVerified={steps.passPassword}
+        />
+      )
+    case 'prejoin':
+      return <StudioPrejoin way={way} entry={entry} preload={importStudioPage} />
+    case 'waiting-room':
+      return (
+        <Suspense fallback={pending}>
+          <StudioWaitingRoom
+            entry={entry}
+            sessionTitle={way.registration?.meeting?.title}
+            onAdmitted={steps.admit}
+          />
+        </Suspense>
+      )
+    case 'live':
+      return (
+        <Suspense fallback={pending}>
+          <StudioPage
+            key={`${entry.participantId}:${entry.mediaUid}`}
+            entry={entry}
+            gate={{ ...steps, navigate }}
+          />
+        </Suspense>
+      )
+  }
+}
+
+function IdentityGate({ address }: { address: StudioAddress }) {
+  const { user: currentUser, isLoadingAuth } = useAuth()
+  const [authChecked, setAuthChecked] = useState(!isLoadingAuth)
+  if (!isLoadingAuth && !authChecked) setAuthChecked(true)
+  const isGuest = isGuestEntry({ isGuestParam: address.asksAsGuest, authChecked, currentUser })
+  const needsNoAccount = isGuest || address.recorder !== null
+  if (!authChecked && !needsNoAccount) return <PendingScreen awaits="identity" />
+  return <Entrance address={address} account={needsNoAccount ? null : currentUser} />
+}
+
+/** The page behind every room link: it takes somebody from the address to the live Studio. */
+export default function StudioRouteGate() {
+  const address = readStudioAddress(useLocation().search, useParams().roomId)
+  return (
+    <EventJoinLifecycleGate managersMayReopen>
+      <IdentityGate key={`${address.requestedRoom}:${address.webinarId}`} address={address} />
+    </EventJoinLifecycleGate>
+  )
+}

@@ -1,0 +1,51 @@
+import {
+  registrationLinkRefusal,
+  type RegistrationLinkReply,
+} from '@/entry/links/registration/useRegistrationLink'
+
+/** Why the gate stays shut before anybody has asked at the room's door. */
+export type EntryGateState =
+  | 'deleted'
+  | 'ended'
+  | 'registration-pending'
+  | 'registration-waitlisted'
+  | 'event-cancelled'
+  | 'registration-cancelled'
+  | 'not-approved'
+  | 'link-invalid'
+  | 'registration-unavailable'
+
+export type Registration = RegistrationLinkReply & { canceled?: boolean; status?: string }
+
+interface EntryFacts {
+  roomDeleted: boolean
+  roomEnded: boolean
+  isManager: boolean
+  /** Null without a personal link, and while its lookup has no answer: the door decides then. */
+  registration: Registration | null
+}
+
+function registrationState(registration: Registration): EntryGateState | null {
+  const { status = '', canceled, cancelled, rejected, success, meeting } = registration
+  if (registration.pending) return 'registration-pending'
+  if (registration.waitlisted) return 'registration-waitlisted'
+  const refusal = registrationLinkRefusal({ code: registration.code })
+  if (refusal === 'event-cancelled') return refusal
+  if (cancelled || canceled || ['cancelled', 'canceled'].includes(status)) return 'registration-cancelled'
+  if (rejected || ['rejected', 'removed'].includes(status)) return 'not-approved'
+  if (refusal === 'link-invalid') return refusal
+  if (success === false) return 'registration-unavailable'
+  return success && meeting?.meetingEnded ? 'ended' : null
+}
+
+/** Null when the way is free. */
+export function entryGateState({
+  roomDeleted,
+  roomEnded,
+  isManager,
+  registration,
+}: EntryFacts): EntryGateState | null {
+  if (roomDeleted) return 'deleted'
+  if (roomEnded) return 'ended'
+  return isManager || !registration ? null : registrationState(registration)
+}

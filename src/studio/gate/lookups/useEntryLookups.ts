@@ -1,0 +1,53 @@
+import { useQuery } from '@tanstack/react-query'
+import { useRegistrationLinkQuery } from '@/entry/links/registration/useRegistrationLink'
+import { getAuthToken } from '@/lib/session/tokenStore'
+import { API_BASE_URL } from '@/lib/settings/appParams'
+import { putVisitInviteInHash, takeVisitInviteToken } from '@/realtime/room/credentials/clinic/visitInvite'
+import type { StudioAddress } from '../studioAddress'
+import { askLookup, LOOKUP_POLICY, LookupError } from './askLookup'
+import { lookUpRoom } from './lookUpRoom'
+
+async function isVisitInviteValid(roomKey: string, invite: string | null, signal: AbortSignal) {
+  const status = await askLookup(`/telehealth/visits/${encodeURIComponent(roomKey)}/invite-status`, {
+    signal,
+    headers: invite ? { 'X-Halvo-Visit-Invite': invite } : {},
+    failure: 'Visit link unavailable',
+  })
+  const applies = status.applies === true
+  putVisitInviteInHash(roomKey, invite, { applies, valid: status.valid === true })
+  return applies
+}
+
+/** All that is looked up before somebody enters: the room, the registration behind a personal link, a clinic's invite. */
+export function useEntryLookups(address: StudioAddress, userId: string) {
+  const { requestedRoom, webinarId, registrationToken, pick, recorder } = address
+  const isRoomNamed = requestedRoom !== '' || webinarId !== ''
+  const room = useQuery({
+    ...LOOKUP_POLICY,
+    queryKey: ['studio-room', requestedRoom, webinarId, registrationToken, pick, userId],
+    enabled: isRoomNamed && !recorder,
+    queryFn: ({ signal }) => lookUpRoom(address, userId ? getAuthToken() : null, signal),
+  })
+  const found = room.data?.to === 'room' ? room.data.room : null
+  const registration = useRegistrationLinkQuery({
+    apiBase: API_BASE_URL,
+    roomId: requestedRoom,
+    webinarId,
+    token: registrationToken,
+  })
+  const visit = useQuery({
+    ...LOOKUP_POLICY,
+    queryKey: ['studio-visit-invite', found?.key],
+    enabled: !!found && (found.kind === 'visit' || takeVisitInviteToken(found.key) !== null),
+    queryFn: ({ signal }) =>
+      isVisitInviteValid(found?.key ?? '', takeVisitInviteToken(found?.key ?? ''), signal),
+  })
+  return {
+    /** Null while it is unknown, also after a failure. */
+    lookup: room.data ?? null,
+    isPending: room.isLoading || registration.isLoading || visit.isLoading,
+    isRoomMissing: room.error instanceof LookupError && room.error.permanent,
+    registration: registration.data ?? null,
+    isVisitRoom: visit.data === true || found?.kind === 'visit',
+  }
+}

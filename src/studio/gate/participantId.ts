@@ -1,0 +1,30 @@
+import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
+
+const KEY_PREFIX = 'studio-meeting-participant:'
+
+/** For a browser that refuses its storage. */
+const unstored = new Map<string, string>()
+
+const keyOf = (roomKey: string, userId: string) => `${KEY_PREFIX}${roomKey}:${userId || 'guest'}`
+
+function makeId(userId: string): string {
+  // Pages without a secure connection have no UUIDs.
+  const random = 'randomUUID' in crypto ? crypto.randomUUID() : Math.random().toString(36).slice(2, 10)
+  return userId ? `user-${userId}-${random}` : `guest-${random}`
+}
+
+function keep(key: string, id: string): string {
+  if (!writeStorageItem('sessionStorage', key, id)) unstored.set(key, id)
+  return id
+}
+
+/** The id by which a room knows this account or guest in this tab, also after a reload; empty without a room. */
+export function getMeetingParticipantId(roomKey: string, userId = ''): string {
+  if (!roomKey) return ''
+  const key = keyOf(roomKey, userId)
+  const known = unstored.get(key) ?? readStorageItem('sessionStorage', key)
+  return known || keep(key, readStorageItem('sessionStorage', KEY_PREFIX + roomKey) || makeId(userId))
+}
+
+/** Gives a guest another id: a duplicated tab brings along one that is in the room already. */
+export const renewGuestParticipantId = (roomKey: string): string => keep(keyOf(roomKey, ''), makeId(''))

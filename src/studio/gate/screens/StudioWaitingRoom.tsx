@@ -1,0 +1,41 @@
+import { textOf } from '@protocol/fields'
+import { useEffect } from 'react'
+import { GuestWaitingRoom } from '@/entry/waiting-room/screen/GuestWaitingRoom'
+import { releasePrejoinDevices } from '@/realtime/local-media/devices/prejoinHandOff'
+import { getWarmHandoffCredentials } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
+import type { StudioEntry } from '../../state/StudioEntry'
+
+interface StudioWaitingRoomProps {
+  entry: StudioEntry
+  /** The title of the event that the person registered for. */
+  sessionTitle?: string
+  onAdmitted: () => void
+}
+
+/** The waiting room with what its host has written for it. */
+export default function StudioWaitingRoom({ entry, sessionTitle, onAdmitted }: StudioWaitingRoomProps) {
+  const { key, name, record } = entry.room
+  // Nobody should sit before a lit camera that shows them nothing.
+  useEffect(releasePrejoinDevices, [])
+  return (
+    <GuestWaitingRoom
+      meetingId={key}
+      odId={entry.participantId}
+      odName={entry.name}
+      odEmail={entry.email}
+      cameraOn={entry.isCameraOn}
+      micOn={entry.isMicOn}
+      webinarId={entry.webinarId}
+      registrationToken={entry.registrationToken}
+      sessionTitle={sessionTitle}
+      warmHandoff={getWarmHandoffCredentials(key)}
+      clinicVisit={entry.isVisitRoom}
+      welcomeMessage={textOf(record.waitingRoomMessage)}
+      subText={textOf(record.waitingRoomSubText)}
+      title={textOf(record.waitingRoomTitle) || sessionTitle || name}
+      coverImage={textOf(record.waitingRoomCoverImage)}
+      ownerBrand={entry.ownerBrand}
+      onAdmitted={onAdmitted}
+    />
+  )
+}

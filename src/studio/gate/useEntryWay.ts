@@ -1,0 +1,136 @@
+import { useState } from 'react'
+import { initialMicOnForEntry } from '@/entry/prejoin/entryRules'
+import type { PrejoinChoice } from '@/entry/prejoin/prejoinChoice'
+import { getUserId, type User } from '@/lib/session/user'
+import { rememberRoomDisplayName } from '@/realtime/room/client/people/roomDisplayName'
+import { clearRoomAdmissionGrants, getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
+import { getWarmHandoffCredentials } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
+import {
+  forgetRoomPasswordToken,
+  readRoomPasswordToken,
+  storeRoomPasswordToken,
+} from '@/realtime/room/credentials/roomPassword'
+import type { StudioRoom } from '../state/StudioEntry'
+import { gateStep } from './gateStep'
+import { entryGateState } from './lookups/entryGateState'
+import { readStudioRoom } from './lookups/lookUpRoom'
+import { useEntryLookups } from './lookups/useEntryLookups'
+import { renewGuestParticipantId } from './participantId'
+import * as memory from './prejoinMemory'
+import { noteInAddress, type StudioAddress } from './studioAddress'
+
+/** How far somebody has come on the way in. */
+interface Progress {
+  /** The address, with what the person has picked since. */
+  address: StudioAddress
+  choices: memory.EntryChoices | null
+  isExplicit: boolean
+  returnsAfterHostEnd: boolean
+  /** Where the room's door has sent the page, or that it is inside. */
+  place: 'outside' | 'inside' | 'password' | 'waiting-room' | 'deleted'
+  isAdmitted: boolean
+  identityEpoch: number
+  givenMediaUid: number | null
+}
+
+const scopeOf = ({ requestedRoom, webinarId, registrationToken }: StudioAddress) => ({
+  roomScope: requestedRoom || webinarId,
+  registrationToken,
+  webinarId,
+})
+
+function begin(address: StudioAddress): Progress {
+  const choices = memory.recallPrejoin(scopeOf(address))
+  const returnsAfterHostEnd = choices !== null && memory.readPrejoinCompletion().returnsAfterHostEnd === true
+  const untouched = { place: 'outside', isAdmitted: false, identityEpoch: 0, givenMediaUid: null } as const
+  return { address, choices, isExplicit: returnsAfterHostEnd, returnsAfterHostEnd, ...untouched }
+}
+
+/** Whether the waiting room holds somebody before the door has said so: there they learn at once when the host comes. */
+function isHeldByRoom({ key, standing, record }: StudioRoom): boolean {
+  if (memory.wasAdmitted(key)) return false
+  if (getWarmHandoffCredentials(key)) return true
+  return record.waitingRoomEnabled === true && !standing && !getLiveAdmissionGrant(key)
+}
+
+/** The way from a link into its room: where the person stands on it, and the steps that lead on. */
+export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
+  const [progress, setProgress] = useState(() => begin(firstAddress))
+  const advance = (changes: Partial<Progress>) => setProgress((before) => ({ ...before, ...changes }))
+  const { address, choices, place } = progress
+  const { lookup, isPending, isRoomMissing, registration, isVisitRoom } = useEntryLookups(
+    address,
+    getUserId(user),
+  )
+  const found = lookup?.to === 'room' ? lookup : null
+  const room = found?.room ?? readStudioRoom(address.requestedRoom || address.webinarId)
+  const isManager = room.standing !== null
+  const isMicOnByRule = initialMicOnForEntry({ isGuest: user === null, room: found?.room.record })
+
+  const step = gateStep({
+    isRecorder: address.recorder !== null,
+    isInside: place === 'inside',
+    isLookupPending: isPending,
+    isRoomMissing,
+    leadsTo: lookup?.to ?? null,
+    closedBecause: entryGateState({
+      roomDeleted: place === 'deleted',
+      roomEnded: found?.hasEnded === true && !isManager && !progress.isExplicit,
+      isManager,
+      registration,
+    }),
+    needsPassword:
+      place === 'password' ||
+      (room.requiresPassword && !isManager && !progress.isExplicit && !readRoomPasswordToken(room.key)),
+    isPrejoinComplete: choices !== null,
+    mustWait: place === 'waiting-room' || (!progress.isAdmitted && isHeldByRoom(room)),
+  })
+  if (step.at === 'live' && place !== 'inside') advance({ place: 'inside' })
+
+  const join = ({ name, isCameraOn, isMicOn, selectedRoom, roomId }: PrejoinChoice) => {
+    const picked = room.key ? '' : selectedRoom?.channelName || roomId
+    const chosenAddress = picked ? { ...address, requestedRoom: picked, isRoomId: true } : address
+    const scope = scopeOf(chosenAddress)
+    const chosen = { name, isCameraOn, isMicOn }
+    memory.rememberPrejoin(chosen, {
+      ...scope,
+      isGuest: user === null,
+      waitingForSession: found?.isNotStarted === true,
+    })
+    rememberRoomDisplayName(scope.roomScope, name, getUserId(user) || null)
+    if (picked) noteInAddress('roomId', picked)
+    if (user === null) noteInAddress('guest', 'true')
+    advance({ address: chosenAddress, choices: chosen, isExplicit: true })
+  }
+
+  const steps = {
+    join,
+    pick: (pick: string) => advance({ address: { ...address, pick } }),
+    waitForNext: () => advance({ choices: null, isExplicit: true }),
+    passPassword(token: string) {
+      storeRoomPasswordToken(room.key, token)
+      advance({ place: 'outside', isExplicit: true })
+    },
+    admit() {
+      memory.rememberAdmission(room.key, scopeOf(address))
+      // Somebody who was sent out of the room comes back with the devices as they last were.
+      const latest = memory.recallPrejoin(scopeOf(address)) ?? choices
+      advance({ place: 'outside', isAdmitted: true, isExplicit: true, choices: latest })
+    },
+    onWaitingRoomRequired: () => advance({ place: 'waiting-room' }),
+    onRoomDeleted: () => advance({ place: 'deleted' }),
+    onRoomPasswordRequired() {
+      forgetRoomPasswordToken(room.key)
+      advance({ place: 'password' })
+    },
+    renewGuestIdentity() {
+      renewGuestParticipantId(room.key)
+      clearRoomAdmissionGrants(room.key)
+      advance({ identityEpoch: 1, givenMediaUid: null, isExplicit: true })
+    },
+    adoptMediaUid: (givenMediaUid: number) => advance({ givenMediaUid }),
+  }
+  return { ...progress, step, steps, room, lookup, registration, isVisitRoom, isMicOnByRule }
+}
+
+export type EntryWay = ReturnType<typeof useEntryWay>

@@ -1,0 +1,120 @@
+import { telehealthRefusalTitle } from '@/entry/links/refusals/telehealthRefusals'
+import { wait } from '@/lib/async/wait'
+import { text, translate } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import { showToast } from '@/lib/toasts/toast'
+import { fetchRtcToken } from '@/realtime/room/credentials/tokens/fetchRtcToken'
+import type { MediaToken, MediaTokenResult } from '@/realtime/room/credentials/tokens/MediaTokenResult'
+import { isRoomDoorFinishing } from '@/realtime/room/credentials/tokens/roomDoor'
+import { forgetPrejoin } from '../../gate/prejoinMemory'
+import { refusalExitUrl } from '../../session/routing/exitAddresses'
+import type { MediaRefusal } from '../../state/MediaAccess'
+import type { Studio } from '../../state/Studio'
+import { routeRefusal, type RefusalRoute } from './routeRefusal'
+import { tokenOptionsOf } from './tokenRequests'
+
+const ATTEMPT_DELAYS_MS = [0, 800, 1_800, 3_000]
+const ORDINARY_ATTEMPTS = 3
+const DEADLINE_MS = 45_000
+/** What a request takes beyond this does not count towards the deadline. */
+const SLOW_ATTEMPT_MS = 15_000
+/** The request itself asks for ever while the API is down. */
+const ATTEMPT_LIMIT_MS = 45_000
+
+async function askOnce(studio: Studio, channel: string, signal: AbortSignal): Promise<MediaTokenResult> {
+  const { room, mediaUid, isExplicit, returnsAfterHostEnd } = studio.entry.get()
+  const { hasBeenInside } = studio.session.get()
+  const isMainRoom = channel === room.key
+  const freshRoomEntry = isExplicit && !hasBeenInside && isMainRoom
+  const attempt = new AbortController()
+  const limit = setInterval(() => isRoomDoorFinishing(channel) || attempt.abort(), ATTEMPT_LIMIT_MS)
+  signal.addEventListener('abort', () => attempt.abort(), { signal: attempt.signal })
+  const answer = await fetchRtcToken(channel, mediaUid, {
+    ...tokenOptionsOf(studio, channel),
+    freshRoomEntry,
+    reuseRetiredAdmission: freshRoomEntry && returnsAfterHostEnd,
+    preserveEndedAdmission: returnsAfterHostEnd && hasBeenInside && isMainRoom,
+    signal: attempt.signal,
+  })
+  clearInterval(limit)
+  attempt.abort()
+  return answer
+}
+
+function accept(studio: Studio, requestedChannel: string, answer: MediaToken): void {
+  const { token, appId, mediaChannel, admissionSessionId } = answer
+  const uid = Number(answer.uid)
+  if (uid !== studio.entry.get().mediaUid) return studio.gate.adoptMediaUid(uid)
+  if (admissionSessionId) studio.room.get().confirmRtcEntry(admissionSessionId)
+  studio.session.patch({ hasBeenInside: true })
+  studio.mediaAccess.set({ at: 'granted', pass: { requestedChannel, channel: mediaChannel, token, appId } })
+}
+
+function showRefusal(studio: Studio, refusal: MediaRefusal): void {
+  studio.mediaAccess.set({ at: 'refused', refusal })
+  if (!refusal.isClinicWall) return
+  logger.warn('[Agora] Telehealth wall refused this room:', refusal.code)
+  const title = translate(telehealthRefusalTitle(refusal.code) ?? text('You do not have access to this room'))
+  showToast({ title, description: translate(refusal.message), variant: 'destructive' })
+}
+
+function follow(studio: Studio, route: RefusalRoute): void {
+  const { gate } = studio
+  if (route.to === 'screen') showRefusal(studio, route.refusal)
+  else if (route.to === 'ended') studio.session.patch({ isEnded: true })
+  else if (route.to === 'waiting-room') gate.onWaitingRoomRequired()
+  else if (route.to === 'password') gate.onRoomPasswordRequired()
+  else if (route.to === 'deleted') gate.onRoomDeleted()
+  else if (route.to === 'new-identity') {
+    logger.warn('[Agora] Guest identity collision — re-minting with a fresh participant identity')
+    gate.renewGuestIdentity()
+  } else if (route.to === 'exit') {
+    logger.warn('[Agora] The room refused this join:', route.reason)
+    forgetPrejoin()
+    void gate.navigate(refusalExitUrl(studio, route.reason))
+  }
+}
+
+function giveUp(studio: Studio, lastError: string): void {
+  logger.error('[Agora] Token fetch failed:', lastError)
+  const message = text('We could not connect you to the meeting media. Please retry the connection.')
+  studio.mediaAccess.set({ at: 'refused', refusal: { message } })
+  showToast({
+    title: translate('Could not connect to the meeting'),
+    description: translate('The media token request failed. Try again in a moment.'),
+    variant: 'destructive',
+  })
+}
+
+/** Stands at a channel's door until it opens, says no, or has failed too often. An aborted run changes nothing. */
+export async function askForMediaToken(studio: Studio, channel: string, signal: AbortSignal): Promise<void> {
+  let deadline = Date.now() + DEADLINE_MS
+  let failures = 0
+  let lastError = ''
+  while (await wait(ATTEMPT_DELAYS_MS[Math.min(failures, ORDINARY_ATTEMPTS)] ?? 0, signal)) {
+    if (Date.now() > deadline) return giveUp(studio, lastError)
+    const askedAt = Date.now()
+    const answer = await askOnce(studio, channel, signal)
+    if (signal.aborted) return
+    if (answer.token !== null) return accept(studio, channel, answer)
+    deadline += Math.max(0, Date.now() - askedAt - SLOW_ATTEMPT_MS)
+
+    const { room, user, identityEpoch } = studio.entry.get()
+    const route = routeRefusal(answer, {
+      isFirstEntry: channel === room.key && !studio.session.get().hasBeenInside,
+      canRenewIdentity: user === null && identityEpoch === 0,
+    })
+    if (route.to === 'wait') {
+      studio.mediaAccess.set(route.shown)
+      await wait(route.ms, signal)
+      deadline = Date.now() + DEADLINE_MS
+      failures = 0
+    } else if (route.to === 'another-attempt') {
+      failures += 1
+      lastError = answer.err || 'Unable to fetch the meeting token'
+      logger.warn('[Agora] Token fetch attempt failed:', { attempt: failures, error: lastError })
+      if (failures >= ORDINARY_ATTEMPTS && answer.code !== 'visit_presence_pending')
+        return giveUp(studio, lastError)
+    } else return follow(studio, route)
+  }
+}

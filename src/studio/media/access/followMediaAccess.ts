@@ -1,0 +1,54 @@
+import { createStillWanted } from '@/lib/async/stillWanted'
+import { createLive } from '@/lib/live/Live'
+import { logger } from '@/lib/logging/logger'
+import { answerAskDoor } from '@/realtime/room/client/connection/answerAskDoor'
+import { isLeaving, type Studio } from '../../state/Studio'
+import { studioPart } from '../../state/studioPart'
+import { watchAll } from '../../state/watch'
+import { askForMediaToken } from './askForMediaToken'
+import { tokenOptionsOf } from './tokenRequests'
+
+const retriesOf = studioPart(() => createLive(0))
+
+/** Asks at the door again, from the first attempt. */
+export const retryMediaAccess = (studio: Studio): void => retriesOf(studio).update((count) => count + 1)
+
+/** Keeps the page supplied with a token for the channel it belongs in, and for the part it has there. */
+export function followMediaAccess(studio: Studio, signal: AbortSignal): void {
+  const { entry, session, role, mediaAccess, leaving } = studio
+  const { room, mediaUid, recorder } = entry.get()
+  if (recorder?.token) {
+    const { token, channel, appId } = recorder
+    const pass = { requestedChannel: room.key, channel: channel || room.key, token, appId: appId || null }
+    return mediaAccess.set({ at: 'granted', pass })
+  }
+  const runs = createStillWanted(signal)
+  const retries = retriesOf(studio)
+  const readInputs = () => ({
+    channel: session.get().breakoutChannel ?? room.key,
+    isOver: session.get().isEnded || isLeaving(studio),
+    canPublish: role.get().canPublish,
+    retryKey: retries.get(),
+  })
+  watchAll(
+    [session, role, leaving, retries],
+    readInputs,
+    ({ channel, isOver, canPublish, retryKey }) => {
+      if (isOver) return runs.end()
+      logger.debug(
+        `token-effect channel=${channel} uid=${mediaUid} canPublish=${canPublish} retryKey=${retryKey}`,
+      )
+      // With a new role the person stays in the channel: the old pass serves until the new one is there.
+      const held = mediaAccess.get()
+      if (held.at !== 'granted' || held.pass.requestedChannel !== channel) mediaAccess.set({ at: 'asking' })
+      void askForMediaToken(studio, channel, runs.begin())
+    },
+    signal,
+  )
+  const stopAnswering = answerAskDoor({
+    meetingId: room.key,
+    agoraUid: mediaUid,
+    ...tokenOptionsOf(studio, room.key),
+  })
+  signal.addEventListener('abort', stopAnswering)
+}

@@ -1,0 +1,45 @@
+import type { MediaUid } from '@protocol/mediaUids'
+import { translate } from '@/lib/language/translate'
+import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
+import { renewRtcToken } from '@/realtime/room/credentials/tokens/renewRtcToken'
+import type { Studio } from '../../state/Studio'
+
+const RENEWAL_TIMEOUT_MS = 8_000
+
+/** Who asks for a channel's token, as every request at the room's door says it. */
+export function tokenOptionsOf(studio: Studio, channel: string) {
+  const { room, participantId, user, email, sessionType, registrationToken, webinarId } = studio.entry.get()
+  return {
+    participantId,
+    sessionType,
+    omitAuth: user === null,
+    email: email || undefined,
+    registrationToken: registrationToken || undefined,
+    webinarId: webinarId || undefined,
+    ...(channel !== room.key && {
+      parentChannelName: room.key,
+      parentAdmissionGrant: getLiveAdmissionGrant(room.key),
+    }),
+  }
+}
+
+/** Fetches a fresh token for a channel that the engine holds, for the person or for their screen share. */
+export async function renewMediaToken(
+  studio: Studio,
+  channel: string,
+  uid: MediaUid | null,
+): Promise<string | null> {
+  const { recorder, mediaUid } = studio.entry.get()
+  if (recorder?.token) return recorder.token
+  const access = studio.mediaAccess.get()
+  const asked =
+    access.at === 'granted' && access.pass.channel === channel ? access.pass.requestedChannel : channel
+  const signal = AbortSignal.timeout(RENEWAL_TIMEOUT_MS)
+  const answer = await renewRtcToken(asked, uid ?? mediaUid, { ...tokenOptionsOf(studio, asked), signal })
+  if (answer.token !== null) return answer.mediaChannel === channel ? answer.token : null
+  const { code, reason, err } = answer
+  if (code !== 'SCREEN_SHARE_BLOCKED' && reason !== 'demoted_from_admin') return null
+  throw Object.assign(new Error(err || translate('Screen sharing is disabled for you in this session')), {
+    shareRejection: { reason: reason ?? 'demoted_from_admin', code: code ?? 'SCREEN_SHARE_BLOCKED' },
+  })
+}

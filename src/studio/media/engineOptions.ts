@@ -1,0 +1,57 @@
+import type { RealtimeSessionOptions } from '@/realtime/engine/session/RealtimeSessionOptions'
+import type { Studio } from '../state/Studio'
+import { watchAll } from '../state/watch'
+import { captureHealthOf } from './access/reportVisitReady'
+import { renewMediaToken } from './access/tokenRequests'
+import { deviceWishesOf } from './deviceWishes'
+import { peopleOnStageReader } from './peopleOnStage'
+
+/** Tells the media engine, now and after every change, where to be and what to send. */
+export function followEngineOptions(
+  studio: Studio,
+  setOptions: (options: RealtimeSessionOptions) => void,
+  signal: AbortSignal,
+): void {
+  const { entry, room, role, mediaAccess, session, engineInputs } = studio
+  const wishes = deviceWishesOf(studio)
+  const health = captureHealthOf(studio)
+  const readPeopleOnStage = peopleOnStageReader()
+  const onTokenExpiring: RealtimeSessionOptions['onTokenExpiring'] = (channel, uid) =>
+    renewMediaToken(studio, channel, uid)
+
+  const readOptions = (): RealtimeSessionOptions => {
+    const access = mediaAccess.get()
+    const pass = access.at === 'granted' ? access.pass : null
+    const {
+      mediaUid,
+      name,
+      user,
+      room: { key },
+    } = entry.get()
+    const { snapshot, confirmMediaSeat, greenRoomParticipants } = room.get()
+    const { canPublish, canManage, isMicrophoneBarred, isCameraBarred, isRecorder } = role.get()
+    return {
+      enabled: pass !== null && !session.get().isEnded && health.get() !== 'off',
+      channelName: pass?.channel ?? null,
+      appId: pass?.appId ?? null,
+      token: pass?.token ?? null,
+      uid: mediaUid,
+      mode: 'live',
+      role: canPublish ? 'host' : 'audience',
+      onTokenExpiring,
+      confirmMediaSeat: isRecorder ? null : confirmMediaSeat,
+      meetingId: key,
+      initialMicOn: wishes.get().isMicOn && !isMicrophoneBarred,
+      initialCameraOn: wishes.get().isCameraOn && !isCameraBarred,
+      microphoneAllowed: canPublish,
+      participants: snapshot?.participants,
+      presenceByUid: readPeopleOnStage(room.get(), pass?.requestedChannel ?? key),
+      localDisplayName: snapshot?.participants[mediaUid]?.displayName || name,
+      localAvatar: user?.avatar_url ?? null,
+      greenRoomParticipants,
+      runsRoom: canManage,
+      ...engineInputs.get(),
+    }
+  }
+  watchAll([entry, room, mediaAccess, session, engineInputs, wishes, health], readOptions, setOptions, signal)
+}

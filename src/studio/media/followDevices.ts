@@ -1,0 +1,73 @@
+import { logger } from '@/lib/logging/logger'
+import { rememberCameraChoice, rememberMicrophoneChoice } from '../gate/prejoinMemory'
+import { isLeaving, type Studio } from '../state/Studio'
+import { watch, watchAll } from '../state/watch'
+import { deviceWishesOf } from './deviceWishes'
+
+const logFailure = (error: unknown) =>
+  logger.warn('[Studio] A choice from before the join was not applied:', error)
+
+/** The engine takes the wishes when its join begins. A button pressed between then and the join is applied here. */
+function applyLateWishes(studio: Studio, signal: AbortSignal): void {
+  const { media, role, session } = studio
+  const wishes = deviceWishesOf(studio)
+  let taken = wishes.get()
+  watch(
+    session,
+    ({ hasBeenInside }) => hasBeenInside,
+    () => (taken = wishes.get()),
+    signal,
+  )
+  watch(
+    media,
+    ({ joined }) => joined,
+    (isJoined) => {
+      const before = taken
+      taken = wishes.get()
+      if (!isJoined) return
+      const { toggleMute, toggleCamera, forceDisableCamera, isCameraOn, cameraStarting } = media.get()
+      if (taken.isMicOn && !before.isMicOn && !role.get().isMicrophoneBarred)
+        toggleMute({ muted: false }).catch(logFailure)
+      if (taken.isCameraOn === before.isCameraOn) return
+      if (!taken.isCameraOn) forceDisableCamera().catch(logFailure)
+      else if (!isCameraOn && !cameraStarting) toggleCamera().catch(logFailure)
+    },
+    signal,
+  )
+}
+
+/** What a host or the system switches off stays off after a reload. */
+function rememberWhatWentOff(studio: Studio, signal: AbortSignal): void {
+  const { media } = studio
+  const isLive = () => media.get().joined && !isLeaving(studio)
+  let last = media.get()
+  const remember = (now: typeof last) => {
+    if (isLive() && last.joined && now.microphoneMutedByUser && !last.microphoneMutedByUser)
+      rememberMicrophoneChoice(false)
+    if (isLive() && last.joined && !now.isCameraOn && last.isCameraOn && !now.cameraTrackDied)
+      rememberCameraChoice(false)
+    last = now
+  }
+  watch(media, (session) => session, remember, signal)
+}
+
+/** Tells the room what this page sends, for the marks on its tile and in the list of people. */
+function reportMediaState({ media, room }: Studio, signal: AbortSignal): void {
+  const read = () => {
+    const { joined, isMuted, isCameraOn } = media.get()
+    return { isInRoom: joined && room.get().isRoomJoinConfirmed, micMuted: isMuted, cameraOn: isCameraOn }
+  }
+  watchAll(
+    [media, room],
+    read,
+    ({ isInRoom, ...state }) => isInRoom && room.get().emitMediaState(state),
+    signal,
+  )
+}
+
+/** Keeps the session's microphone and camera, the person's choices and the room's knowledge of them in step. */
+export function followDevices(studio: Studio, signal: AbortSignal): void {
+  applyLateWishes(studio, signal)
+  rememberWhatWentOff(studio, signal)
+  reportMediaState(studio, signal)
+}

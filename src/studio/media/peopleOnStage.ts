@@ -1,0 +1,33 @@
+import type { RoomParticipant } from '@protocol/room/records'
+import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+
+type People = Readonly<Record<string, RoomParticipant>>
+type RoomFacts = Pick<MeetingStateValue, 'snapshot' | 'breakoutSession' | 'meetingId'>
+
+function findPeopleOnStage({ snapshot, breakoutSession, meetingId }: RoomFacts, channel: string): People {
+  const rooms =
+    breakoutSession?.status === 'active' ? breakoutSession.rooms.filter((room) => room.isActive) : []
+  const channelOf = (uid: string) => {
+    const breakout = rooms.find(({ participants }) => participants.some(({ odId }) => odId === uid))
+    return breakout ? `${meetingId}-breakout-${breakout.roomId}` : meetingId
+  }
+  const people = Object.entries(snapshot?.participants ?? {})
+  return Object.fromEntries(
+    people.filter(([uid, { role }]) => role !== 'viewer' && channelOf(uid) === channel),
+  )
+}
+
+/**
+ * Says who has a tile even before their media arrives: neither the audience nor those in another breakout room. The
+ * answer stays the same object until its sources change.
+ */
+export function peopleOnStageReader(): (room: RoomFacts, channel: string) => People {
+  let last: { sources: unknown[]; people: People } | null = null
+  return (room, channel) => {
+    const sources = [room.snapshot?.participants, room.breakoutSession, channel]
+    if (!last?.sources.every((source, index) => source === sources[index])) {
+      last = { sources, people: findPeopleOnStage(room, channel) }
+    }
+    return last.people
+  }
+}

@@ -1,0 +1,54 @@
+import { translate } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import { showToast } from '@/lib/toasts/toast'
+import { releaseCameraPreviews } from '@/realtime/local-media/devices/cameraPreviewHolders'
+import { describeDeviceError } from '@/realtime/local-media/publishing/deviceErrors'
+import { rememberCameraChoice } from '../gate/prejoinMemory'
+import type { Studio } from '../state/Studio'
+import { studioPart } from '../state/studioPart'
+import { deviceWishesOf } from './deviceWishes'
+
+const changesOf = studioPart((): { running: { on: boolean } | null } => ({ running: null }))
+
+function isCameraOn(studio: Studio): boolean {
+  const session = studio.media.get()
+  return session.joined ? session.isCameraOn : deviceWishesOf(studio).get().isCameraOn
+}
+
+/** Whether the host lets this person switch the camera on; says why not. */
+function mayShowCamera({ role }: Studio): boolean {
+  const { areControlsLocked, isCameraBarred } = role.get()
+  if (isCameraBarred) {
+    showToast({
+      title: translate('Cameras are turned off'),
+      description: translate('The host turned off cameras. You can turn yours on when the host allows it.'),
+    })
+  }
+  return !areControlsLocked && !isCameraBarred
+}
+
+/** The camera button. Answers false when the change failed. */
+export async function toggleStudioCamera(studio: Studio): Promise<boolean> {
+  const changes = changesOf(studio)
+  const change = { on: !isCameraOn(studio) }
+  // A camera that shows a picture already may be switched off while its start still finishes.
+  if (changes.running && !(changes.running.on && !change.on)) return true
+  if (change.on && !mayShowCamera(studio)) return true
+  changes.running = change
+  const resumePreviews = change.on ? await releaseCameraPreviews() : null
+  try {
+    if (change.on && (changes.running !== change || isCameraOn(studio) || !mayShowCamera(studio))) return true
+    rememberCameraChoice(change.on)
+    deviceWishesOf(studio).patch({ isCameraOn: change.on })
+    const { joined, toggleCamera } = studio.media.get()
+    if (joined) await toggleCamera()
+    return true
+  } catch (error) {
+    logger.warn('[Studio] toggleCamera rejected:', error)
+    showToast(describeDeviceError(error, { device: 'camera' }))
+    return false
+  } finally {
+    if (changes.running === change) changes.running = null
+    resumePreviews?.()
+  }
+}

@@ -1,0 +1,65 @@
+import { ShieldAlert, WifiOff } from 'lucide-react'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { useHasLasted } from '@/lib/time/useHasLasted'
+import { StudioNotice } from '../controls/StudioNotice'
+import { useStudio } from '../state/useStudio'
+
+/** Most cuts heal sooner, and a notice would only make them look worse. */
+const WORTH_A_WORD_MS = 2_000
+
+/** Says when the page has lost its room or its media, and what is being done about it. */
+export function ConnectionNotice() {
+  const t = useTranslation()
+  const { room, media, mediaAccess } = useStudio()
+  const link = useLive(
+    room,
+    ({ isReconnecting, roomServiceUnavailable, admissionBlockedReason, roomFinishing }) => ({
+      isAway: isReconnecting || roomServiceUnavailable,
+      isBlocked: admissionBlockedReason !== null,
+      isFinishing: roomFinishing,
+    }),
+  )
+  const session = useLive(
+    media,
+    ({ joined, connectionState, isConnectionRecovering, mediaConnectionLost }) => ({
+      isJoined: joined,
+      isAway: connectionState === 'RECONNECTING' || isConnectionRecovering,
+      isLost: mediaConnectionLost && !isConnectionRecovering,
+    }),
+  )
+  const isAsking = useLive(mediaAccess, ({ at }) => at === 'asking')
+  const isAway = useHasLasted(link.isAway || session.isAway, WORTH_A_WORD_MS)
+  const isSlowToJoin = useHasLasted(isAsking || !session.isJoined, WORTH_A_WORD_MS)
+
+  if (link.isBlocked)
+    return (
+      <StudioNotice
+        icon={ShieldAlert}
+        severity="warning"
+        title={t('The room has not taken you in yet')}
+        message={t('Close other tabs of this meeting, or reload this one.')}
+      >
+        <Button size="sm" variant="outline" onClick={() => window.location.reload()}>
+          {t('Reload')}
+        </Button>
+      </StudioNotice>
+    )
+  if (session.isLost)
+    return (
+      <StudioNotice
+        icon={WifiOff}
+        severity="error"
+        title={t('Sound and picture are disconnected')}
+        message={t('Others cannot see or hear you right now.')}
+      >
+        <Button size="sm" onClick={() => void media.get().rejoinFromTerminal()}>
+          {t('Reconnect')}
+        </Button>
+      </StudioNotice>
+    )
+  if (link.isFinishing) return <StudioNotice title={t('The last session in this room is still closing…')} />
+  if (isAway) return <StudioNotice severity="warning" title={t('Reconnecting…')} />
+  return isSlowToJoin ? <StudioNotice title={t('Connecting…')} /> : null
+}

@@ -1,0 +1,90 @@
+import { useEffect, useState } from 'react'
+import { LeavingSessionOverlay } from '@/entry/status-screens/LeavingSessionOverlay'
+import { TabWakeRejoinOverlay } from '@/entry/status-screens/TabWakeRejoinOverlay'
+import { useLive } from '@/lib/live/useLive'
+import { useHasLasted } from '@/lib/time/useHasLasted'
+import { releasePrejoinDevices } from '@/realtime/local-media/devices/prejoinHandOff'
+import { captureHealthOf } from '../media/access/reportVisitReady'
+import { CaptureTroubleScreen } from '../screens/CaptureTroubleScreen'
+import { EndScreen } from '../screens/EndScreen'
+import { RefusalScreen } from '../screens/RefusalScreen'
+import { WaitingForHostScreen } from '../screens/WaitingForHostScreen'
+import { LEAVE_NAVIGATION_TIMEOUT_MS } from '../session/leaving/leaveStudio'
+import { useStudio, useStudioRole } from '../state/useStudio'
+import { chooseScreen, type StudioScreenName } from './chooseScreen'
+import { LiveStudio } from './LiveStudio'
+
+/** By then the leave's own watchdog should have moved on. */
+const LEAVE_STUCK_AFTER_MS = LEAVE_NAVIGATION_TIMEOUT_MS + 3_000
+
+function useScreenName(): StudioScreenName {
+  const studio = useStudio()
+  const { isRecorder, canManage } = useStudioRole()
+  const access = useLive(studio.mediaAccess, ({ at }) => at)
+  return chooseScreen({
+    isRecorder,
+    access,
+    ...useLive(studio.media, ({ joined, mediaConnectionLost, error }) => ({
+      isJoined: joined,
+      lostMediaError: mediaConnectionLost ? error : null,
+    })),
+    ...useLive(studio.room, ({ isMeetingNotStarted, isForceDisconnected }) => ({
+      // Whoever runs the room starts it by coming in, and the door knows before the room's state does.
+      isMeetingNotStarted: isMeetingNotStarted && !canManage && access === 'granted',
+      isForceDisconnected,
+    })),
+    isLeaving: useLive(studio.leaving, ({ at }) => at === 'leaving'),
+    hasCaptureTrouble: useLive(captureHealthOf(studio)) !== 'fine',
+    isEnded: useLive(studio.session, ({ isEnded }) => isEnded),
+  })
+}
+
+function LeavingScreen() {
+  const studio = useStudio()
+  const leaving = useLive(studio.leaving)
+  const isStuck = useHasLasted(true, LEAVE_STUCK_AFTER_MS)
+  if (leaving.at !== 'leaving') return null
+  return (
+    <LeavingSessionOverlay
+      stuck={isStuck}
+      endedByHost={leaving.endedByHost}
+      loaderBrand={studio.entry.get().loaderBrand}
+      onRetryNavigation={() => window.location.assign(leaving.destination)}
+    />
+  )
+}
+
+/** Covers the page until a tab that the browser had discarded is back in its meeting. */
+function WakingCover() {
+  const { entry, media } = useStudio()
+  const [isWaking, setIsWaking] = useState(
+    () => Reflect.get(document, 'wasDiscarded') === true && !entry.get().isExplicit,
+  )
+  const isJoined = useLive(media, ({ joined }) => joined)
+  if (isWaking && isJoined) setIsWaking(false)
+  return isWaking ? <TabWakeRejoinOverlay loaderBrand={entry.get().loaderBrand} /> : null
+}
+
+const SCREENS = {
+  refusal: RefusalScreen,
+  'waiting-for-host': WaitingForHostScreen,
+  leaving: LeavingScreen,
+  'capture-trouble': CaptureTroubleScreen,
+  ended: EndScreen,
+  live: LiveStudio,
+}
+
+/** The live Studio, or the one screen that says why it is not shown. */
+export function StudioScreen() {
+  const name = useScreenName()
+  const Screen = SCREENS[name]
+  useEffect(() => {
+    if (name !== 'live') releasePrejoinDevices()
+  }, [name])
+  return (
+    <>
+      <Screen />
+      {name === 'live' && <WakingCover />}
+    </>
+  )
+}

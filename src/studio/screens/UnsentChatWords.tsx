@@ -1,0 +1,44 @@
+import { Check, Copy } from 'lucide-react'
+import { useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
+
+interface UnsentLine {
+  id: string
+  message: string
+  _waiting?: boolean
+}
+
+/** Keeps on the screen what somebody wrote in the chat and the room has not confirmed. */
+export function UnsentChatWords({ lines = [] }: { lines?: readonly UnsentLine[] }) {
+  const t = useTranslation()
+  const [isCopied, setIsCopied] = useState(false)
+  if (lines.length === 0) return null
+  const copy = async () => {
+    if (await copyTextWithFallback(lines.map(({ message }) => message).join('\n'))) setIsCopied(true)
+  }
+  return (
+    <section
+      data-testid="unsent-chat-words"
+      className="flex w-full max-w-md flex-col items-start gap-3 rounded-xl border bg-card p-4 text-left"
+    >
+      <h2 className="text-xs text-muted-foreground">
+        {lines.every((line) => line._waiting)
+          ? t(
+              'Not sent yet: these words go the moment you are let in. They are kept here so nothing is lost.',
+            )
+          : t('These words may not have reached the room. They are kept here so nothing is lost.')}
+      </h2>
+      <ul className="flex max-h-48 flex-col gap-2 overflow-y-auto whitespace-pre-wrap wrap-anywhere">
+        {lines.map(({ id, message }) => (
+          <li key={id}>{message}</li>
+        ))}
+      </ul>
+      <Button variant="outline" size="sm" onClick={() => void copy()}>
+        {isCopied ? <Check aria-hidden /> : <Copy aria-hidden />}
+        {isCopied ? t('Copied') : t('Copy')}
+      </Button>
+    </section>
+  )
+}

@@ -1,0 +1,72 @@
+import type { HostControlChanges } from '@protocol/room/records'
+import { isWaitingGuestPending } from '@/entry/waiting-room/host/waitingList'
+import { translate } from '@/lib/language/translate'
+import { createLiveRecord } from '@/lib/live/Live'
+import { showToast } from '@/lib/toasts/toast'
+import { studioSettings } from '@/realtime/settings/studioSettingsStore'
+import type { Studio } from '../../state/Studio'
+import { studioPart } from '../../state/studioPart'
+import { watch } from '../../state/watch'
+
+type Switch = 'waitingRoomEnabled' | 'meetingLocked'
+
+/** Which of the two switches is being saved. */
+export const savingSwitchesOf = studioPart(() =>
+  createLiveRecord({ waitingRoomEnabled: false, meetingLocked: false }),
+)
+
+/** Changes the room's host controls, and says so when the room did not take it. */
+export async function changeHostControls({ room }: Studio, changes: HostControlChanges): Promise<boolean> {
+  const { ok, error, superseded } = await room.get().emitHostControlsUpdate(changes)
+  if (!ok && !superseded)
+    showToast({ title: translate('The change was not saved'), description: error, variant: 'destructive' })
+  return ok === true
+}
+
+async function setSwitch(
+  studio: Studio,
+  name: Switch,
+  isOn: boolean,
+): Promise<{ ok: boolean; reason?: string }> {
+  const saving = savingSwitchesOf(studio)
+  if (saving.get()[name]) return { ok: false, reason: 'busy' }
+  if (!studio.room.get().hostControlsSnapshotReady) {
+    showToast({ title: translate('Room controls are reconnecting. Try again in a moment.') })
+    return { ok: false, reason: 'loading' }
+  }
+  saving.patch({ [name]: true })
+  const ok = await changeHostControls(studio, { [name]: isOn }).finally(() => saving.patch({ [name]: false }))
+  return ok ? { ok } : { ok, reason: 'not_saved' }
+}
+
+/** Switches the waiting room. When it is not saved, `reason` is "busy", "loading" or "not_saved". */
+export const setWaitingRoom = (studio: Studio, isOn: boolean) => setSwitch(studio, 'waitingRoomEnabled', isOn)
+
+/** Locks the room for newcomers, or opens it; answers as `setWaitingRoom` does. */
+export const setMeetingLocked = (studio: Studio, isLocked: boolean) =>
+  setSwitch(studio, 'meetingLocked', isLocked)
+
+/** The lobby's button. Switching it off lets in whoever waits, so that is asked first. */
+export function toggleWaitingRoom(studio: Studio): void {
+  const isOn = studio.room.get().hostControls.waitingRoomEnabled
+  const hasGuests = studio.waitingRoom.store.get().waitingParticipants.some(isWaitingGuestPending)
+  if (isOn && hasGuests) studio.panels.openDialog('waitingRoomOff')
+  else void setWaitingRoom(studio, !isOn)
+}
+
+/** Keeps a manager connected to the waiting room, from the moment the room has taken them in. */
+export function followWaitingRoom({ waitingRoom, room }: Studio, signal: AbortSignal): void {
+  let hasEntered = false
+  const enter = (isInRoom: boolean) => {
+    if (!isInRoom || hasEntered) return
+    hasEntered = true
+    signal.addEventListener('abort', waitingRoom.enter())
+  }
+  watch(room, ({ isRoomJoinConfirmed }) => isRoomJoinConfirmed, enter, signal)
+  watch(
+    studioSettings,
+    ({ waitingRoomJoinSound }) => waitingRoomJoinSound,
+    (isOn) => waitingRoom.setArrivalSound(isOn),
+    signal,
+  )
+}

@@ -1,0 +1,91 @@
+import { RequestError } from '@/lib/api/requestJson'
+import { text, translate } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import { showToast } from '@/lib/toasts/toast'
+import { isLeaving, type Studio } from '../../state/Studio'
+import { studioPart } from '../../state/studioPart'
+import { finishTranscript } from '../leaving/finishTranscript'
+import { leaveStudio } from '../leaving/leaveStudio'
+import { studioExitUrl } from '../routing/exitAddresses'
+import { requestForceEnd } from './requestForceEnd'
+
+const END_FOR_ALL_NAVIGATION_TIMEOUT_MS = 4_000
+const HURRIED = { useExitUrl: true, navigationTimeoutMs: END_FOR_ALL_NAVIGATION_TIMEOUT_MS }
+
+const endingOf = studioPart(() => ({ isRunning: false }))
+
+/** Whether this page is ending the meeting right now. */
+export const isEndingForAll = (studio: Studio): boolean => endingOf(studio).isRunning
+
+type Outcome = { is: 'ended' | 'another-run' } | { is: 'failed'; message: string; isForbidden: boolean }
+
+async function endOverSocket(
+  studio: Studio,
+  launchedAt: number | null,
+  failure?: RequestError,
+): Promise<Outcome> {
+  const answer = await studio.room
+    .get()
+    .emitMeetingEnd(launchedAt)
+    .catch(() => null)
+  if ((answer?.ok && answer.ended) || isLeaving(studio)) return { is: 'ended' }
+  const message = answer?.error || failure?.message || text('Please try again.')
+  return { is: 'failed', message, isForbidden: failure?.status === 403 }
+}
+
+async function end(studio: Studio, launchedAt: number | null): Promise<Outcome> {
+  const sessionId = studio.room.get().liveSessionId || undefined
+  await finishTranscript(studio, launchedAt)
+  if (studio.entry.get().isSpecialist) return endOverSocket(studio, launchedAt)
+  try {
+    await requestForceEnd(studio, { sessionId, launchedAt }, text('Failed to end the meeting for everyone.'))
+    return { is: 'ended' }
+  } catch (error) {
+    if (!(error instanceof RequestError)) throw error
+    // The answer was lost, but the room has said that it is over.
+    if (error.status === 0 && studio.session.get().isEnded) return { is: 'ended' }
+    if (error.code === 'end_for_another_run') return { is: 'another-run' }
+    logger.warn('Failed to end meeting for all:', error)
+    return endOverSocket(studio, launchedAt, error)
+  }
+}
+
+async function conclude(studio: Studio, outcome: Outcome): Promise<void> {
+  if (outcome.is === 'failed') {
+    const title = translate('Unable to end the meeting for everyone')
+    showToast({ title, description: translate(outcome.message), variant: 'destructive' })
+    if (outcome.isForbidden) await leaveStudio(studio, 'Error leaving after refused end-for-all:', HURRIED)
+  } else if (outcome.is === 'another-run') {
+    showToast({
+      title: translate('Nothing was ended'),
+      description: translate(
+        'A new webinar started in this room after you pressed End, so nothing was ended. Press End again if you want to end it.',
+      ),
+    })
+  } else {
+    const destination = studioExitUrl(studio, 'ended')
+    await leaveStudio(studio, 'Error ending meeting for everyone:', { ...HURRIED, destination })
+  }
+}
+
+/** Puts everybody out and closes the room. `launchShown` is the run of a webinar that the host saw when pressing End. */
+export async function endMeetingForAll(
+  studio: Studio,
+  {
+    launchShown = studio.room.get().snapshot?.webinarLaunchedAt ?? null,
+  }: { launchShown?: number | null } = {},
+): Promise<void> {
+  const ending = endingOf(studio)
+  if (isLeaving(studio) || ending.isRunning) return
+  ending.isRunning = true
+  const progress = showToast({
+    title: translate('Ending meeting for everyone…'),
+    description: translate('Removing all participants from the room.'),
+    duration: 30_000,
+  })
+  try {
+    await conclude(studio, await end(studio, launchShown).finally(progress.dismiss))
+  } finally {
+    ending.isRunning = false
+  }
+}

@@ -1,0 +1,84 @@
+import { RequestError } from '@/lib/api/requestJson'
+import { text, translate } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import { showToast, type ShowToastOptions } from '@/lib/toasts/toast'
+import { isLeaving, type Studio } from '../../state/Studio'
+import { requestForceEnd } from './requestForceEnd'
+
+function describeEnd({
+  alreadyEnded,
+  completionPending,
+}: Awaited<ReturnType<typeof requestForceEnd>>): ShowToastOptions {
+  if (alreadyEnded) {
+    return {
+      title:
+        alreadyEnded === 'ending'
+          ? translate('This webinar is already ending')
+          : translate('This webinar had already ended'),
+      description: translate('Someone else ended it first. Nothing else was stopped.'),
+    }
+  }
+  const title = translate('Webinar ended')
+  if (!completionPending)
+    return {
+      title,
+      description: translate('Attendees were removed. You and your co-hosts are still in the room.'),
+    }
+  const description = translate(
+    'Attendees have left, but some webinar details could not be saved. Ending the meeting for everyone will retry saving and close the room, including co-hosts.',
+  )
+  return { title, description, variant: 'destructive', duration: 15_000 }
+}
+
+function describeFailure(error: unknown): string {
+  if (!(error instanceof RequestError)) return translate('Please try again.')
+  return [401, 403].includes(error.status)
+    ? translate(
+        'The room did not accept this as a host request. Reload the page and try again, or ask the owner to end it.',
+      )
+    : translate(error.message)
+}
+
+/**
+ * Ends the webinar for its audience; hosts stay. True when it ended, false when it did not, nothing when somebody else
+ * had ended it. Every request names the run that is meant, also the one after a failure.
+ */
+export async function endWebinar(
+  studio: Studio,
+  {
+    launchShown = studio.room.get().snapshot?.webinarLaunchedAt ?? null,
+  }: { launchShown?: number | null } = {},
+): Promise<boolean | undefined> {
+  const { webinarChange, isRecordingStarting } = studio.session.get()
+  if (isLeaving(studio) || webinarChange === 'ending') return false
+  if (isRecordingStarting || webinarChange === 'starting') {
+    const title = isRecordingStarting
+      ? translate('Recording is starting…')
+      : translate('The webinar is still starting')
+    showToast({ title, description: translate('Please try End again in a moment.') })
+    return false
+  }
+  studio.session.patch({ webinarChange: 'ending' })
+  const progress = showToast({
+    title: translate('Ending webinar…'),
+    description: translate('Stopping the recording and removing attendees.'),
+    duration: 15_000,
+  })
+  try {
+    const what = { webinarEnd: true, launchedAt: launchShown ?? undefined } as const
+    const answer = await requestForceEnd(studio, what, text('Failed to end the webinar.'))
+    showToast(describeEnd(answer))
+    return answer.alreadyEnded ? undefined : true
+  } catch (error) {
+    logger.warn('Failed to end webinar:', error)
+    showToast({
+      title: translate('Unable to end the webinar'),
+      description: describeFailure(error),
+      variant: 'destructive',
+    })
+    return false
+  } finally {
+    progress.remove()
+    studio.session.patch({ webinarChange: null })
+  }
+}

@@ -1,0 +1,144 @@
+import { rememberExitFeedbackName } from '@/entry/links/exit/exitFeedbackName'
+import { rememberMeetingJoin } from '@/entry/links/exit/rejoinMemory'
+import { releaseMeetingWakeLock } from '@/lib/platform/wakeLock'
+import { forgetAdmission, forgetPrejoin } from '../../gate/prejoinMemory'
+import { leaveStepsOf, type LeaveStage } from '../../state/leaveSteps'
+import type { Studio } from '../../state/Studio'
+import { studioPart } from '../../state/studioPart'
+import { HANDOFF_THANKS_PATH, roomExitUrl, roomLocationOf, studioExitUrl } from '../routing/exitAddresses'
+import { attempt, finishTranscript } from './finishTranscript'
+import { saveSession } from './saveSession'
+
+export const LEAVE_NAVIGATION_TIMEOUT_MS = 10_000
+const LEAVE_CHANNEL_TIMEOUT_MS = 3_000
+const LEAVE_SOCKET_TIMEOUT_MS = 2_000
+
+export interface LeaveOptions {
+  /** Wins over every other rule. */
+  destination?: string | null
+  /** Go to the room's own exit address, if it has one. */
+  useExitUrl?: boolean
+  /** Wait for the last captions and close the transcript. */
+  finalizeSharedSession?: boolean
+  /** After this time the page moves on, whatever step still hangs. */
+  navigationTimeoutMs?: number
+  leftOnPurpose?: boolean
+  endedByHost?: boolean
+  revokeWaitingRoomAdmission?: boolean
+  /** The session goes on elsewhere: nothing is saved, stopped or forgotten. */
+  movedScreens?: boolean
+  /** A later call does not change where this one leads. */
+  keepDestination?: boolean
+}
+
+function destinationOf(studio: Studio, { destination, useExitUrl }: LeaveOptions): string {
+  const { isSpecialist, room } = studio.entry.get()
+  if (destination) return destination
+  if (isSpecialist) return HANDOFF_THANKS_PATH
+  return (useExitUrl && roomExitUrl(room.record)) || '/'
+}
+
+function timeoutOf({ navigationTimeoutMs: ms = LEAVE_NAVIGATION_TIMEOUT_MS }: LeaveOptions): number {
+  return Number.isFinite(ms) && ms >= 0 ? ms : LEAVE_NAVIGATION_TIMEOUT_MS
+}
+
+/** The page's one way out: its steps run in order, and a watchdog moves on when one of them hangs. */
+class Leave {
+  readonly #studio: Studio
+  readonly #options: LeaveOptions
+  #destination: string
+  #watchdog: { deadline: number; timer: ReturnType<typeof setTimeout> } | null = null
+  #navigation: Promise<void> | null = null
+
+  constructor(studio: Studio, options: LeaveOptions) {
+    this.#studio = studio
+    this.#options = options
+    this.#destination = destinationOf(studio, options)
+  }
+
+  async run(label: string): Promise<void> {
+    const studio = this.#studio
+    const { endedByHost = false, finalizeSharedSession = false, movedScreens } = this.#options
+    this.#arm(timeoutOf(this.#options))
+    studio.leaving.set({ at: 'leaving', endedByHost, destination: this.#destination })
+    // Off the air first: saving may take seconds.
+    void attempt(label, studio.media.get().beginTeardown)
+    void this.#runSteps('capture')
+    void attempt(label, () => this.#closeEntry())
+
+    if (!movedScreens)
+      await attempt(label, () => saveSession(studio, { awaitsCaptions: finalizeSharedSession }))
+    if (finalizeSharedSession) await attempt(label, () => finishTranscript(studio))
+    if (!movedScreens) await this.#runSteps('streams')
+    await this.#runSteps('release')
+    await attempt('agora leaveChannel failed', studio.media.get().leaveChannel, LEAVE_CHANNEL_TIMEOUT_MS)
+    await this.#navigate()
+  }
+
+  /** A second call starts nothing, but may ask for less patience. */
+  hurry(options: LeaveOptions): void {
+    const timeoutMs = timeoutOf(options)
+    if (!this.#watchdog || timeoutMs >= LEAVE_NAVIGATION_TIMEOUT_MS) return
+    const { keepDestination, leftOnPurpose } = this.#options
+    if (!keepDestination && !leftOnPurpose) this.#destination = destinationOf(this.#studio, options)
+    this.#arm(Math.min(timeoutMs, this.#watchdog.deadline - Date.now()))
+  }
+
+  #arm(delayMs: number): void {
+    clearTimeout(this.#watchdog?.timer)
+    this.#watchdog = {
+      deadline: Date.now() + delayMs,
+      timer: setTimeout(() => void this.#navigate(), delayMs),
+    }
+  }
+
+  async #runSteps(stage: LeaveStage): Promise<void> {
+    const steps = [...leaveStepsOf(this.#studio)].filter((step) => step.stage === stage)
+    await Promise.all(steps.map(({ failure, run }) => attempt(failure, run)))
+  }
+
+  /** Settles what this tab remembers of the room, for the exit page and the way back. */
+  #closeEntry(): void {
+    const { leftOnPurpose, endedByHost, revokeWaitingRoomAdmission, movedScreens } = this.#options
+    const { room, requestedRoom, name, search } = this.#studio.entry.get()
+    const rooms = [room.key, requestedRoom, room.documentId].filter(Boolean)
+    if (leftOnPurpose) this.#studio.room.get().beginDeliberateLeave()
+    releaseMeetingWakeLock()
+    rememberMeetingJoin({ ...roomLocationOf(this.#studio), credentialSearch: search, name })
+    rememberExitFeedbackName(room.key, name)
+    if (!movedScreens) forgetPrejoin({ returnsTo: endedByHost ? rooms : [] })
+    if (leftOnPurpose || revokeWaitingRoomAdmission || endedByHost) forgetAdmission(rooms)
+  }
+
+  #navigate(): Promise<void> {
+    return (this.#navigation ??= this.#sayGoodbyeAndGo())
+  }
+
+  async #sayGoodbyeAndGo(): Promise<void> {
+    const { room, gate } = this.#studio
+    const leaveSocket = () =>
+      room.get().leaveMeetingStateSocket({ leftOnPurpose: this.#options.leftOnPurpose })
+    await attempt('[Leave] Room socket leave failed:', leaveSocket, LEAVE_SOCKET_TIMEOUT_MS)
+    clearTimeout(this.#watchdog?.timer)
+    this.#watchdog = null
+    const destination = this.#destination
+    if (await attempt('Navigation failed during leave flow:', () => gate.navigate(destination))) return
+    await attempt('Navigation fallback failed during leave flow:', () => window.location.assign(destination))
+  }
+}
+
+const leaveOf = studioPart((): { running: Leave | null } => ({ running: null }))
+
+/** Takes this person out of the room and on to the next page. `label` heads the log of a step that fails. Never rejects. */
+export async function leaveStudio(studio: Studio, label: string, options: LeaveOptions = {}): Promise<void> {
+  const leave = leaveOf(studio)
+  if (leave.running) return leave.running.hurry(options)
+  leave.running = new Leave(studio, options)
+  await leave.running.run(label)
+}
+
+/** The person pressed Leave. */
+export function leaveOnPurpose(studio: Studio, label = 'Error leaving the session:'): Promise<void> {
+  const destination = studio.entry.get().isSpecialist ? null : studioExitUrl(studio, 'left')
+  return leaveStudio(studio, label, { leftOnPurpose: true, destination })
+}

@@ -1,0 +1,56 @@
+import { firstField, recordOf, trimmedTextOf } from '@protocol/fields'
+import { buildExitPageUrl } from '@/entry/links/exit/exitPageUrl'
+import { buildSeatInUseExitUrl } from '@/entry/links/registration/seatInUseExitUrl'
+import { parseUrl } from '@/lib/links/parseUrl'
+import type { Studio } from '../../state/Studio'
+
+export const HANDOFF_THANKS_PATH = '/handoff/thanks'
+
+/** The page to which a room's owner sends people afterwards; empty when there is none, or it is no web address. */
+export function roomExitUrl(room: Readonly<Record<string, unknown>>): string {
+  const settings = recordOf(room.settings)
+  const isEnabled = firstField(room, 'exitUrlEnabled', 'exit_url_enabled') ?? settings.exit_url_enabled
+  const url = parseUrl(trimmedTextOf(firstField(room, 'exitUrl', 'exit_url') ?? settings.exit_url))
+  const isOn = isEnabled === true || isEnabled === 'true' || isEnabled === 1
+  return isOn && url && ['http:', 'https:'].includes(url.protocol) ? url.href : ''
+}
+
+/** Where this page is, as the exit page and the way back know it. */
+export function roomLocationOf(studio: Studio) {
+  const { room, user } = studio.entry.get()
+  const { pathname, search } = window.location
+  return { pathname, search, roomKey: room.key, isGuest: user === null }
+}
+
+/** The exit page for this room and session. */
+export function studioExitUrl(studio: Studio, reason: string): string {
+  const { room, webinarId } = studio.entry.get()
+  const { liveSessionId, snapshot, meetingStartedAt } = studio.room.get()
+  return buildExitPageUrl({
+    ...roomLocationOf(studio),
+    reason,
+    meetingId: webinarId,
+    roomDocumentId: room.documentId,
+    sessionId: liveSessionId || snapshot?.sessionId,
+    runStartMs: snapshot?.webinarLaunchedAt ?? meetingStartedAt,
+  })
+}
+
+/** Where those go for whom the host has ended the session. */
+export function afterEndUrl(studio: Studio, reason: 'ended' | 'webinar-ended' = 'ended'): string {
+  const { isSpecialist, room } = studio.entry.get()
+  return isSpecialist ? HANDOFF_THANKS_PATH : roomExitUrl(room.record) || studioExitUrl(studio, reason)
+}
+
+/** The exit page for somebody whom the room does not let in. */
+export function refusalExitUrl(studio: Studio, reason: string): string {
+  const { room, webinarId } = studio.entry.get()
+  const roomId = room.key || room.documentId
+  if (reason === 'seat-in-use') return buildSeatInUseExitUrl({ roomId })
+  return buildSeatInUseExitUrl({
+    roomId,
+    reason,
+    webinarId,
+    isMeeting: studio.role.get().sessionType !== 'webinar',
+  })
+}

@@ -1,0 +1,107 @@
+import { logger } from '@/lib/logging/logger'
+import { writeStorageItem } from '@/lib/platform/storage'
+import type { ForcedLeave } from '@/realtime/room/client/state/RoomState'
+import { forgetAdmission } from '../../gate/prejoinMemory'
+import type { Studio } from '../../state/Studio'
+import { watch } from '../../state/watch'
+import { isEndingForAll } from '../ending/endMeetingForAll'
+import { leaveStudio, type LeaveOptions } from '../leaving/leaveStudio'
+import { afterEndUrl, refusalExitUrl, studioExitUrl } from './exitAddresses'
+import { isOwnScreenReason, routeForcedLeave } from './routeForcedLeave'
+
+const FORCED_LABEL = 'Error handling forced disconnect:'
+
+/** Hands an attendee for whom there is no interactive seat to the Viewer, past its prejoin screen. */
+function handOverToViewer(studio: Studio, room: string): string {
+  const { registrationToken, webinarId, sessionType, name, participantId } = studio.entry.get()
+  writeStorageItem('sessionStorage', `halvo-viewer-prejoin-complete:${room}`, 'true')
+  if (name) writeStorageItem('sessionStorage', `halvo-viewer-prejoin-name:${room}`, name)
+  const filled = (values: Record<string, string>) =>
+    new URLSearchParams(Object.entries(values).filter(([, value]) => value))
+  const query = filled({ room, r: registrationToken, webinarId, type: sessionType, name })
+  return `/Viewer?${query}#${filled({ viewerSession: participantId, viewerName: name })}`
+}
+
+/** Takes camera and microphone off the air and stays on the page, whose screen says why. */
+function stopInPlace(studio: Studio, keepSocket: boolean): void {
+  const { beginTeardown, leaveChannel } = studio.media.get()
+  beginTeardown()
+  leaveChannel().catch((error: unknown) => logger.warn('agora leaveChannel failed', error))
+  if (!keepSocket) void studio.room.get().leaveMeetingStateSocket()
+}
+
+function exitOptions(studio: Studio, exitReason: string, { reason }: ForcedLeave): LeaveOptions {
+  return {
+    destination:
+      exitReason === 'webinar-ended' ? afterEndUrl(studio, exitReason) : studioExitUrl(studio, exitReason),
+    revokeWaitingRoomAdmission: exitReason === 'removed' || exitReason === 'banned',
+    keepDestination: isOwnScreenReason(reason),
+    movedScreens: exitReason === 'opened-elsewhere',
+  }
+}
+
+function obey(studio: Studio, details: ForcedLeave): void {
+  const { room, webinarId, registrationToken } = studio.entry.get()
+  const route = routeForcedLeave(details, {
+    canManage: studio.role.get().canManage,
+    holdsEntry: !studio.media.get().joined && studio.mediaAccess.get().at === 'refused',
+    roomKey: room.key,
+    webinarId,
+    hasRegistrationToken: registrationToken !== '',
+  })
+  const leave = (label: string, options?: LeaveOptions) => void leaveStudio(studio, label, options)
+  switch (route.to) {
+    case 'stay':
+      return
+    case 'stop':
+      return stopInPlace(studio, route.keepSocket)
+    case 'waiting-room':
+      forgetAdmission([room.key])
+      return studio.gate.onWaitingRoomRequired()
+    case 'viewer':
+      return leave('Error switching overflow attendee to view-only:', {
+        destination: handOverToViewer(studio, route.room),
+      })
+    case 'address':
+      return leave('Error leaving after a registration check:', { destination: route.address })
+    case 'refusal':
+      return leave('Error leaving after an entry refusal:', {
+        destination: refusalExitUrl(studio, route.screen),
+      })
+    case 'exit':
+      return leave(FORCED_LABEL, exitOptions(studio, route.reason, details))
+    case 'home':
+      return leave(FORCED_LABEL)
+  }
+}
+
+/** Takes the page out when its part in the session is over: the host ended it, or the room put this person out. */
+export function followSessionEnd(studio: Studio, signal: AbortSignal): void {
+  const { room, session } = studio
+  watch(
+    room,
+    (state) => state.forceDisconnectDetails,
+    (details) => details && obey(studio, details),
+    signal,
+  )
+  watch(
+    room,
+    (state) => state.isMeetingEnded,
+    // To somebody who still waits at the door, the end of an earlier meeting is no news.
+    (isEnded) => isEnded && session.get().hasBeenInside && session.patch({ isEnded }),
+    signal,
+  )
+  watch(
+    session,
+    ({ isEnded }) => isEnded,
+    (isEnded) => {
+      if (!isEnded) return
+      const isOwnEnd = isEndingForAll(studio)
+      void leaveStudio(studio, 'Error leaving an ended meeting:', {
+        endedByHost: !isOwnEnd,
+        destination: isOwnEnd ? studioExitUrl(studio, 'ended') : afterEndUrl(studio),
+      })
+    },
+    signal,
+  )
+}

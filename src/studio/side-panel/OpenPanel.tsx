@@ -1,0 +1,173 @@
+import { ArrowLeft, Info, PanelRightClose } from 'lucide-react'
+import { useEffect, useRef, type KeyboardEvent } from 'react'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { Button } from '@/components/ui/Button'
+import { NoticePanel } from '@/components/ui/NoticePanel'
+import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
+import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { CountBadge } from '../controls/CountBadge'
+import { TOP_NOTICES } from '../places/notices'
+import type { PanelId } from '../places/Place'
+import { PartBoundary, PlaceParts } from '../places/PlaceParts'
+import { useStudio } from '../state/useStudio'
+import { nameOfTab, type PanelTab } from './usePanelTabs'
+import { WaitingRoomWarning } from './WaitingRoomWarning'
+
+interface OpenPanelProps {
+  tabs: readonly PanelTab[]
+  chosen: PanelTab
+  /** It covers the whole page. */
+  isPhone: boolean
+}
+
+function PanelHeader({ chosen, isPhone }: Omit<OpenPanelProps, 'tabs'>) {
+  const t = useTranslation()
+  const { closePanel } = useStudio().panels
+  const backName = isPhone ? t('Back to meeting') : t('Close right sidebar')
+  return (
+    <header
+      data-testid="right-sidebar-header"
+      className="flex h-12 shrink-0 items-center gap-0.5 border-b pr-2 pl-4"
+    >
+      <h2 className="truncate text-base font-semibold tracking-tight">{t(chosen.label)}</h2>
+      <Popover>
+        <PopoverTrigger asChild>
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-label={t('About this panel')}
+            className="size-8 text-muted-foreground"
+          >
+            <Info aria-hidden />
+          </Button>
+        </PopoverTrigger>
+        <PopoverContent side={isPhone ? 'bottom' : 'left'} align="start" className="z-100 w-64 text-sm">
+          {t(chosen.help)}
+        </PopoverContent>
+      </Popover>
+      <Button
+        data-testid="right-sidebar-back-button"
+        variant="ghost"
+        size={isPhone ? 'default' : 'icon'}
+        aria-label={backName}
+        title={backName}
+        className="ml-auto text-muted-foreground"
+        onClick={closePanel}
+      >
+        {isPhone ? <ArrowLeft aria-hidden /> : <PanelRightClose aria-hidden className="size-5" />}
+        {isPhone && t('Back')}
+      </Button>
+    </header>
+  )
+}
+
+const TAB_CLASSES = [
+  'relative h-14 min-w-16 flex-1 flex-col gap-1 rounded-none px-2 text-xs pointer-coarse:h-14',
+  'data-[state=active]:bg-transparent data-[state=active]:text-primary data-[state=active]:shadow-none dark:data-[state=active]:bg-transparent',
+  'after:absolute after:bottom-0 after:h-0.5 after:w-8 after:rounded-full data-[state=active]:after:bg-primary',
+].join(' ')
+
+function PanelTabBar({ tabs, chosen }: Omit<OpenPanelProps, 'isPhone'>) {
+  const t = useTranslation()
+  const bar = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const list = bar.current
+    if (!list) return undefined
+    // An observer reports once at its start, so this also follows a new choice.
+    const observer = new ResizeObserver(() =>
+      list.querySelector('[data-state=active]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
+    )
+    observer.observe(list)
+    return () => observer.disconnect()
+  }, [chosen.id, tabs.length])
+  return (
+    <TabsList
+      ref={bar}
+      data-testid="right-sidebar-tab-bar"
+      aria-label={t('Meeting panels')}
+      className="flex shrink-0 gap-0 rounded-none border-t bg-transparent p-0 pb-[env(safe-area-inset-bottom)]"
+    >
+      {tabs.map((tab) => {
+        const unread = tab.id === chosen.id ? 0 : (tab.unread ?? 0)
+        return (
+          <TabsTrigger
+            key={tab.id}
+            value={tab.id}
+            aria-label={nameOfTab({ ...tab, unread }, t)}
+            className={TAB_CLASSES}
+          >
+            <span className="relative">
+              <tab.Icon aria-hidden className="size-4.5" />
+              <CountBadge count={unread} className="absolute -top-1.5 left-3" />
+            </span>
+            <span className="flex h-4 items-center gap-1">
+              {t(tab.label)}
+              <CountBadge isQuiet count={tab.headCount ?? 0} />
+            </span>
+          </TabsTrigger>
+        )
+      })}
+    </TabsList>
+  )
+}
+
+/** Keyboards go on from the panel that they opened. */
+const takeFocus = (panel: HTMLElement | null) => panel?.focus({ preventScroll: true })
+
+/** The side panel unfolded: the chosen tab's panel between its header and the row of tabs. */
+export function OpenPanel({ tabs, chosen, isPhone }: OpenPanelProps) {
+  const t = useTranslation()
+  const { panels } = useStudio()
+  const closeOnEscape = ({ key, defaultPrevented, target, currentTarget }: KeyboardEvent) => {
+    if (key === 'Escape' && !defaultPrevented && currentTarget.contains(target as Node)) panels.closePanel()
+  }
+  return (
+    <Tabs
+      asChild
+      value={chosen.id}
+      activationMode="manual"
+      onValueChange={(id) => panels.openPanel(id as PanelId)}
+      onKeyDown={closeOnEscape}
+    >
+      <aside
+        ref={takeFocus}
+        tabIndex={-1}
+        aria-label={t(chosen.label)}
+        className={cn(
+          'flex min-h-0 flex-col bg-sidebar outline-none motion-safe:animate-fade-in',
+          isPhone
+            ? 'absolute inset-0 z-40 pt-(--studio-top-inset) pr-[env(safe-area-inset-right)] pl-[env(safe-area-inset-left)]'
+            : 'w-80 border-l [grid-area:panel] lg:w-96',
+        )}
+      >
+        <PanelHeader chosen={chosen} isPhone={isPhone} />
+        {isPhone && (
+          <div
+            data-studio-top-notice
+            className="flex max-h-[30dvh] shrink-0 flex-col gap-2 overflow-y-auto p-2 empty:hidden"
+          >
+            <PlaceParts of={TOP_NOTICES} />
+          </div>
+        )}
+        <WaitingRoomWarning />
+        <TabsContent
+          value={chosen.id}
+          tabIndex={-1}
+          className="mt-0 flex min-h-0 flex-1 flex-col rounded-none"
+        >
+          <PartBoundary
+            key={chosen.id}
+            id={chosen.id}
+            pending={<LoaderScene variant="compact" className="m-auto" />}
+            failed={<NoticePanel title={t('Something went wrong. Please try again.')} className="m-auto" />}
+          >
+            <chosen.Part />
+          </PartBoundary>
+        </TabsContent>
+        <PanelTabBar tabs={tabs} chosen={chosen} />
+      </aside>
+    </Tabs>
+  )
+}

@@ -1,0 +1,21 @@
+import { UserCheck } from 'lucide-react'
+import { useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { Spinner } from '@/components/ui/Spinner'
+import { useTranslation } from '@/lib/language/translate'
+
+/** The button on a toast about waiting guests. A press while it works does nothing. */
+export function GuestAdmitButton({ label, onAct }: { label: string; onAct: () => Promise<void> }) {
+  const t = useTranslation()
+  const [isBusy, setIsBusy] = useState(false)
+  const act = () => {
+    setIsBusy(true)
+    void onAct().finally(() => setIsBusy(false))
+  }
+  return (
+    <Button size="sm" className="ml-auto" disabled={isBusy} aria-busy={isBusy} onClick={act}>
+      {isBusy ? <Spinner /> : <UserCheck aria-hidden />}
+      {isBusy ? t('Admitting...') : label}
+    </Button>
+  )
+}

@@ -1,0 +1,107 @@
+import type { WaitingRoomArrival } from '@/entry/waiting-room/host/Arrivals'
+import type { HostCommandResult } from '@/entry/waiting-room/host/sendHostCommand'
+import { getWaitingEntryId, isWaitingGuestPending } from '@/entry/waiting-room/host/waitingList'
+import { translate } from '@/lib/language/translate'
+import { showToast, type ShowToastOptions, type ToastHandle } from '@/lib/toasts/toast'
+import type { Studio } from '../../state/Studio'
+import { watch } from '../../state/watch'
+import { admitArrivals, hasAlreadyLeft } from './admitArrivals'
+import { GuestAdmitButton } from './GuestAdmitButton'
+
+const SHOWN_MS = 12_000
+
+function wordsFor(guests: readonly WaitingRoomArrival[]) {
+  const count = guests.length
+  const name = guests[0]?.odName
+  return count === 1
+    ? {
+        title: translate('Guest waiting'),
+        description: translate('{name} is waiting to join.', { name }),
+        admit: translate('Admit'),
+        stillWaiting: translate('{name} is still waiting', { name }),
+        failed: translate('Could not admit guest'),
+        left: {
+          title: translate('Guest already left'),
+          description: translate('{name} left the waiting room before you admitted them.', { name }),
+        },
+      }
+    : {
+        title: translate('{count} guests waiting', { count }),
+        description: translate('Admit all {count}, or open Attendees to choose individually.', { count }),
+        admit: translate('Admit all'),
+        stillWaiting: translate('Guests still waiting'),
+        failed: translate('Could not admit guests'),
+        left: {
+          title: translate('Guests already left'),
+          description: translate('Those guests left the waiting room before you admitted them.'),
+        },
+      }
+}
+
+const describeFailure = ({ message, messageVars }: HostCommandResult): ShowToastOptions => ({
+  variant: 'destructive',
+  description: message
+    ? translate(message, messageVars)
+    : translate('Something went wrong. Open Attendees to admit manually.'),
+})
+
+/** Whether the list of those who wait covers the page, as it does on a phone: a toast would only lie over it. */
+const isListInFront = ({ panels }: Studio): boolean =>
+  panels.get().isPanelOpen &&
+  panels.get().tab === 'participants' &&
+  !document.querySelector('[data-studio-layout="desk"]')
+
+/** Raises a toast for each wave of guests that arrives in the waiting room, from which the host lets them in. */
+export function followArrivals(studio: Studio, signal: AbortSignal): void {
+  const { store, admitParticipant, consumeWaitingRoomArrivals } = studio.waitingRoom
+  /** The open toasts, each with its guests. */
+  const open = new Map<ToastHandle, readonly string[]>()
+  const isPending = (id: string) =>
+    store
+      .get()
+      .waitingParticipants.some((guest) => getWaitingEntryId(guest) === id && isWaitingGuestPending(guest))
+
+  const announce = (guests: readonly WaitingRoomArrival[]) => {
+    const ids = guests.map(({ odId }) => odId)
+    const { title, description, ...words } = wordsFor(guests)
+    const admit = async () => {
+      toast.update({ duration: Infinity })
+      const result = await admitArrivals(ids, isPending, admitParticipant)
+      const hasLeft = hasAlreadyLeft(result)
+      if (result.ok !== false || hasLeft) toast.dismiss()
+      if (hasLeft) showToast(words.left)
+      if (result.ok !== false || hasLeft) return
+      if (!open.has(toast)) showToast({ ...describeFailure(result), title: words.failed, duration: 8_000 })
+      else
+        toast.update({
+          ...describeFailure(result),
+          title: result.code === 'unconfirmed' ? title : words.stillWaiting,
+        })
+    }
+    const action = <GuestAdmitButton label={words.admit} onAct={admit} />
+    const toast = showToast({
+      title,
+      description,
+      action,
+      duration: SHOWN_MS,
+      onDismiss: () => open.delete(toast),
+    })
+    open.set(toast, ids)
+  }
+  const takeArrivals = (arrivals: readonly WaitingRoomArrival[]) => {
+    if (arrivals.length === 0) return
+    const guests = consumeWaitingRoomArrivals().filter(({ isHandoffClaimant }) => !isHandoffClaimant)
+    if (guests.length > 0 && !isListInFront(studio)) announce(guests)
+  }
+  const dismissSettled = () => open.forEach((ids, toast) => ids.some(isPending) || toast.dismiss())
+
+  watch(store, ({ waitingRoomArrivals }) => waitingRoomArrivals, takeArrivals, signal)
+  watch(store, ({ waitingParticipants }) => waitingParticipants, dismissSettled, signal)
+  watch(
+    studio.panels,
+    () => isListInFront(studio),
+    (isInFront) => isInFront && open.forEach((_, toast) => toast.remove()),
+    signal,
+  )
+  signal.addEventListener('abort', () => open.forEach((_, toast) => toast.dismiss()))
+}

@@ -1,0 +1,19 @@
+import { isPersonParticipant, isServiceUid } from '@protocol/mediaUids'
+import { isWaitingGuestPending } from '@/entry/waiting-room/host/waitingList'
+import { deriveLive } from '../state/deriveLive'
+import { studioPart } from '../state/studioPart'
+
+/** How many are in the room, whether the room or only the media channel knows them, and how many wait to come in. */
+export const attendeesTabStateOf = studioPart(({ media, room, waitingRoom: { store } }) =>
+  deriveLive([media, room, store], () => {
+    const inChannel = media
+      .get()
+      .participants.filter(isPersonParticipant)
+      .map(({ rawUid }) => rawUid)
+    const inRoom = Object.keys(room.get().snapshot?.participants ?? {}).filter((uid) => !isServiceUid(uid))
+    return {
+      headCount: new Set([...inChannel, ...inRoom]).size,
+      unread: store.get().waitingParticipants.filter(isWaitingGuestPending).length,
+    }
+  }),
+)

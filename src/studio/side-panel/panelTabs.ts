@@ -1,0 +1,81 @@
+import {
+  ChartNoAxesCombined,
+  FileSignature,
+  MessageCircleQuestion,
+  MessageSquare,
+  Palette,
+  Sparkles,
+  Users,
+  Wallet,
+  Wrench,
+} from 'lucide-react'
+import { text } from '@/lib/language/translate'
+import { BUILD_FEATURES } from '@/lib/settings/features'
+import type { PanelEntry, PanelId } from '../places/Place'
+import { attendeesTabStateOf } from './attendeesTabState'
+
+/** What each tab is called and who sees it. A panel's line is `{ ...PANEL_TABS.chat, Part }`. */
+export const PANEL_TABS: Record<PanelId, Omit<PanelEntry, 'Part'>> = {
+  wallet: {
+    id: 'wallet',
+    Icon: Wallet,
+    label: text('Wallet'),
+    help: text('View your digital rewards balance, earn rewards, and manage withdrawals.'),
+    isShown: ({ isHost }) => BUILD_FEATURES.TOKEN_REWARDS && isHost,
+  },
+  chat: {
+    id: 'chat',
+    Icon: MessageSquare,
+    label: text('Chat'),
+    help: text(
+      'Live chat with your attendees. Feature comments, moderate messages, and engage your audience.',
+    ),
+  },
+  oxa: {
+    id: 'oxa',
+    Icon: Sparkles,
+    label: text('Oxa'),
+    help: text('Your AI teammate. Invite her, see what she makes, and ask her for anything.'),
+  },
+  participants: {
+    id: 'participants',
+    Icon: Users,
+    label: text('Attendees'),
+    help: text('See who is in the room, manage permissions, and send broadcasts to all attendees.'),
+    tabStateOf: attendeesTabStateOf,
+  },
+  qa: {
+    id: 'qa',
+    Icon: MessageCircleQuestion,
+    label: text('Q&A'),
+    help: text(
+      'Audience questions. Hosts can display, answer, or email back. Attendees can submit and upvote.',
+    ),
+  },
+  contracts: {
+    id: 'contracts',
+    Icon: FileSignature,
+    label: text('Contracts'),
+    help: text('Your live contracts'),
+  },
+  branding: {
+    id: 'branding',
+    Icon: Palette,
+    label: text('Branding'),
+    help: text('Customize colors, logos, and visual style for your session.'),
+    isShown: ({ isHost }) => isHost,
+  },
+  tools: {
+    id: 'tools',
+    Icon: Wrench,
+    label: text('Tools'),
+    help: text('Access whiteboards, breakouts, and other collaboration tools.'),
+  },
+  impact: {
+    id: 'impact',
+    Icon: ChartNoAxesCombined,
+    label: text('Impact'),
+    help: text('Track live engagement score, top participants, and reaction activity in real time.'),
+    isShown: ({ canManage }) => BUILD_FEATURES.IMPACT_TAB && canManage,
+  },
+}

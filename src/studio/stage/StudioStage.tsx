@@ -1,0 +1,60 @@
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
+import { studioSettings } from '@/realtime/settings/studioSettingsStore'
+import { STAGE_CANVAS_MARK } from '@/stage/chrome'
+import { LiveStage } from '@/stage/LiveStage'
+import { usePrejoinPreview } from '../media/devices/usePrejoinPreview'
+import { PlaceParts } from '../places/PlaceParts'
+import { BELOW_STAGE, STAGE_OVERLAYS } from '../places/stage'
+import { useStudio, useStudioRole } from '../state/useStudio'
+import { ownViewOf, shownLayout } from './shownLayout'
+import { useLayoutFacts } from './useLayoutFacts'
+
+function Tiles() {
+  const studio = useStudio()
+  const { isHost, isRecorder, canPublish, isWebinarLike } = useStudioRole()
+  const { hideSelfView, hideNoVideoParticipants } = useLive(ownViewOf(studio))
+  return (
+    <LiveStage
+      layout={shownLayout(useLayoutFacts())}
+      localIsHost={isHost}
+      settings={useLive(studioSettings)}
+      hideSelfView={hideSelfView}
+      hideNoVideoParticipants={hideNoVideoParticipants}
+      localStream={usePrejoinPreview()}
+      isRecorderMode={isRecorder}
+      isAudienceOnly={isWebinarLike && !canPublish}
+      {...useLive(studio.stageInputs)}
+    />
+  )
+}
+
+/** The stage with all that lies over it, and what stands under it. It is dark in every colour mode. */
+export function StudioStage({ isBare = false }: { isBare?: boolean }) {
+  const t = useTranslation()
+  return (
+    <main
+      aria-label={t('Stage')}
+      tabIndex={-1}
+      data-studio-video-area
+      data-visit-call-focus
+      className={cn(
+        'flex min-h-0 min-w-0 flex-col outline-none [grid-area:stage]',
+        !isBare && 'p-1.5 md:px-3 md:pt-3 md:pb-0',
+      )}
+    >
+      <div
+        {...STAGE_CANVAS_MARK}
+        className={cn(
+          'dark relative isolate min-h-0 flex-1 overflow-hidden bg-stage text-foreground',
+          !isBare && 'rounded-2xl',
+        )}
+      >
+        <Tiles />
+        <PlaceParts of={STAGE_OVERLAYS} />
+      </div>
+      <PlaceParts of={BELOW_STAGE} />
+    </main>
+  )
+}

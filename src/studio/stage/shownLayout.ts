@@ -1,0 +1,57 @@
+import type { SharedStageLayout, StageLayoutId } from '@protocol/room/records'
+import { createLiveRecord } from '@/lib/live/Live'
+import { normalizeStudioLayoutId } from '@/lib/studio/normalizeStudioLayoutId'
+import { DEFAULT_SHARE_LAYOUT, isShareLayout } from '@/stage/rules/layouts/shareLayouts'
+import { studioPart } from '../state/studioPart'
+
+/** How this person wants to see the stage. */
+export interface OwnView {
+  /** The layout they picked, and which version of the room's shared layout they picked it over. */
+  choice: { layoutId: StageLayoutId; overVersion: number } | null
+  shareLayout: string | null
+  hideSelfView: boolean
+  hideNoVideoParticipants: boolean
+}
+
+export const ownViewOf = studioPart(() =>
+  createLiveRecord<OwnView>({
+    choice: null,
+    shareLayout: null,
+    hideSelfView: false,
+    hideNoVideoParticipants: false,
+  }),
+)
+
+export interface LayoutFacts extends Pick<OwnView, 'choice' | 'shareLayout'> {
+  /** What the recorder is told to show. */
+  recorderLayout?: string
+  hasScene: boolean
+  /** The scene's layout, else the one that the session's type starts with. */
+  activeLayout: string
+  shared: Pick<SharedStageLayout, 'layoutId' | 'version'>
+  isShareActive: boolean
+}
+
+/** The layout for the people: a scene's, else the later of the host's choice for all and this person's own. */
+export function peopleLayout({
+  recorderLayout,
+  hasScene,
+  activeLayout,
+  shared,
+  choice,
+}: LayoutFacts): string {
+  if (hasScene) return activeLayout
+  const isOwnLater = choice !== null && (!shared.layoutId || choice.overVersion >= shared.version)
+  return (
+    (isOwnLater ? choice.layoutId : shared.layoutId) ??
+    normalizeStudioLayoutId(recorderLayout) ??
+    activeLayout
+  )
+}
+
+/** The layout that the stage shows. A shared screen stays in view, and the earlier layout is back when it ends. */
+export function shownLayout(facts: LayoutFacts): string {
+  const layout = peopleLayout(facts)
+  if (!facts.isShareActive) return layout
+  return facts.shareLayout ?? (isShareLayout(layout) ? layout : DEFAULT_SHARE_LAYOUT)
+}

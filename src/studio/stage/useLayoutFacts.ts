@@ -1,0 +1,20 @@
+import { useLive } from '@/lib/live/useLive'
+import { useStudio } from '../state/useStudio'
+import { ownViewOf, type LayoutFacts } from './shownLayout'
+
+/** All that decides which layout this page shows. */
+export function useLayoutFacts(): LayoutFacts {
+  const studio = useStudio()
+  const { choice, shareLayout } = useLive(ownViewOf(studio))
+  const room = useLive(studio.room, ({ activeSceneId, activeLayout, stageLayout }) => ({
+    hasScene: activeSceneId !== null,
+    activeLayout,
+    shared: stageLayout,
+  }))
+  const isShareActive = useLive(
+    studio.media,
+    ({ screenTrack, participants }) =>
+      screenTrack !== null || participants.some(({ isScreenShare }) => isScreenShare),
+  )
+  return { ...room, choice, shareLayout, isShareActive, recorderLayout: studio.entry.get().recorder?.layout }
+}

@@ -1,0 +1,31 @@
+import { Drawer, DrawerContent, DrawerTitle } from '@/components/ui/Drawer'
+import { useTranslation } from '@/lib/language/translate'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { isNativeApp } from '@/lib/platform/device'
+import { ControlPlace } from '../controls/StudioControl'
+import type { DialogProps } from '../places/Place'
+import { PartBoundary, PlaceParts } from '../places/PlaceParts'
+import { TOOLBAR } from '../places/toolbar'
+import { TOP_BAR_CONTROLS } from '../places/topBar'
+
+const PhoneAppStatus = lazyExtra(() => import('../top-bar/marks/PhoneAppStatus'))
+
+const MOVED_CONTROLS = [...TOOLBAR, ...TOP_BAR_CONTROLS].filter(({ staysOnPhone }) => !staysOnPhone)
+
+/** The controls for which a phone's bars have no room. */
+export default function MoreSheet({ isOpen, onClose }: DialogProps) {
+  const t = useTranslation()
+  return (
+    <Drawer autoFocus open={isOpen} onOpenChange={(isStillOpen) => isStillOpen || onClose()}>
+      <DrawerContent aria-describedby={undefined}>
+        <DrawerTitle className="sr-only">{t('More')}</DrawerTitle>
+        <div className="mx-auto grid w-full max-w-2xl grid-cols-[repeat(auto-fill,minmax(5rem,1fr))] gap-2 px-3 pt-1 pb-5">
+          <ControlPlace value={{ place: 'sheet', onUsed: onClose }}>
+            <PlaceParts of={MOVED_CONTROLS} />
+          </ControlPlace>
+        </div>
+        <PartBoundary id="phone-app-status">{isNativeApp() && <PhoneAppStatus />}</PartBoundary>
+      </DrawerContent>
+    </Drawer>
+  )
+}

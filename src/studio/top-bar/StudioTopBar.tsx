@@ -1,0 +1,88 @@
+import { permissionRoleLabel } from '@protocol/roles'
+import { AppLogo } from '@/components/branding/AppLogo'
+import { ProfilePhoto } from '@/components/ui/ProfilePhoto'
+import { useUiLocale } from '@/lib/language/LocaleScope'
+import { text, useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { initialsOf } from '@/stage/rules/tiles/initialsOf'
+import { ControlPlace } from '../controls/StudioControl'
+import { useStudioLayoutKind } from '../page/studioLayout'
+import { PlaceParts } from '../places/PlaceParts'
+import { TOP_BAR_CONTROLS, TOP_BAR_STATUS } from '../places/topBar'
+import { useStudio, useStudioRole } from '../state/useStudio'
+import { MeetingClock } from './MeetingClock'
+import { RoomCustomButtonLink } from './RoomCustomButtonLink'
+import { SessionTitle } from './SessionTitle'
+import { sessionTypeCaption } from './topBarWords'
+import { useCrowdedBar } from './useCrowdedBar'
+
+const PHONE_CONTROLS = TOP_BAR_CONTROLS.filter(({ staysOnPhone }) => staysOnPhone)
+
+function BrandMark() {
+  const { hasCustomLogo, isCustom, logoUrl, name } = useStudio().entry.get().ownerBrand
+  if (!isCustom) return <AppLogo size={32} />
+  return hasCustomLogo ? (
+    <img src={logoUrl} alt={name} className="size-8 shrink-0 rounded-lg object-contain" />
+  ) : null
+}
+
+function useRoleCaption(): string {
+  const t = useTranslation()
+  const isEnglish = useUiLocale() === 'en'
+  const { role } = useStudioRole()
+  if (role === 'admin' && !isEnglish) return t('Administrator')
+  return t(role === 'attendee' ? text('Participant') : permissionRoleLabel(role))
+}
+
+function UserChip() {
+  const t = useTranslation()
+  const { entry, room } = useStudio()
+  const { name: enteredAs, user, mediaUid } = entry.get()
+  const name =
+    useLive(room, ({ snapshot }) => snapshot?.participants[mediaUid]?.displayName) || enteredAs || t('Guest')
+  return (
+    <div className="flex shrink-0 items-center gap-2.5">
+      <div className="hidden max-w-40 text-right lg:block">
+        <p className="truncate text-sm font-medium">{name}</p>
+        <p className="text-xs text-muted-foreground">{useRoleCaption()}</p>
+      </div>
+      <ProfilePhoto src={user?.avatar_url} fallback={initialsOf(name)} className="size-8" />
+    </div>
+  )
+}
+
+/** Says who and where one is, and carries the controls that concern the whole room. */
+export function StudioTopBar() {
+  const t = useTranslation()
+  const { room, entry } = useStudio()
+  const { sessionType } = useStudioRole()
+  const isDesk = useStudioLayoutKind() === 'desk'
+  const { ref, isCrowded } = useCrowdedBar()
+  const customButton =
+    useLive(room, ({ roomCustomButton }) => roomCustomButton) ?? entry.get().room.record.custom_button
+  return (
+    <header className="flex min-w-0 items-center gap-3 border-b bg-sidebar pt-(--studio-top-inset) pr-1 pl-3 [grid-area:top] md:px-4">
+      <BrandMark />
+      <div className="min-w-20 shrink-[20]">
+        <SessionTitle />
+        <p className="flex gap-1.5 text-xs whitespace-nowrap text-muted-foreground">
+          {t(sessionTypeCaption(sessionType))}
+          <span aria-hidden>·</span>
+          <MeetingClock />
+        </p>
+      </div>
+      <div data-studio-status-slot className="mr-auto flex shrink-0 items-center gap-2">
+        <PlaceParts of={TOP_BAR_STATUS} />
+      </div>
+      <div ref={ref} className="flex min-w-0 self-stretch overflow-x-auto [scrollbar-width:none]">
+        <div className="flex w-max items-center gap-1 px-1 md:gap-2">
+          <RoomCustomButtonLink button={customButton} inActionLane />
+          <ControlPlace value={{ place: 'top-bar', hidesCaptions: isCrowded || !isDesk }}>
+            <PlaceParts of={isDesk ? TOP_BAR_CONTROLS : PHONE_CONTROLS} />
+          </ControlPlace>
+        </div>
+      </div>
+      {isDesk && <UserChip />}
+    </header>
+  )
+}

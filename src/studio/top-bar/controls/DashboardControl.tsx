@@ -1,0 +1,52 @@
+import { LayoutDashboard } from 'lucide-react'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { text, useTranslation } from '@/lib/language/translate'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { isMobileOrTabletBrowser, isMobileRuntime, isNativeApp } from '@/lib/platform/device'
+import { openLinkInNewTab } from '@/lib/studio/openLinkInNewTab'
+import { StudioControl } from '../../controls/StudioControl'
+import { leaveStudio } from '../../session/leaving/leaveStudio'
+import type { Studio } from '../../state/Studio'
+import { useStudio } from '../../state/useStudio'
+
+/** A tab of the console, with the way back. A clinic's invite stands in the fragment, so no new tab could come back. */
+function dashboardAddress(sessionType: string, tab: string): string {
+  const { pathname, search, hash } = window.location
+  const canReturn = isMobileRuntime() || !new URLSearchParams(hash.slice(1)).has('visitInvite')
+  const query = new URLSearchParams({
+    ...(canReturn && {
+      returnTo: pathname + search,
+      returnLabel: sessionType.trim().toLowerCase() || 'session',
+    }),
+    ...(tab !== 'dashboard' && { tab }),
+  })
+  return createPageUrl('Dashboard') + (query.size > 0 ? `?${query}` : '')
+}
+
+async function leaveFor(studio: Studio, destination: string): Promise<void> {
+  const question = {
+    title: text('Leave the session to open the dashboard?'),
+    confirmLabel: text('Leave'),
+    tone: 'warning',
+  } as const
+  if (await confirmDialog(question))
+    await leaveStudio(studio, 'Error leaving for the dashboard:', { destination })
+}
+
+/** Opens the console beside the meeting; a phone has to leave the meeting for it. */
+export function openDashboard(studio: Studio, tab = 'dashboard'): void {
+  openLinkInNewTab({
+    url: dashboardAddress(studio.role.get().sessionType, tab),
+    isMobile: isMobileOrTabletBrowser(),
+    isNative: isNativeApp(),
+    onNavigateAway: (url) => void leaveFor(studio, url),
+  })
+}
+
+export function DashboardControl() {
+  const t = useTranslation()
+  const studio = useStudio()
+  return (
+    <StudioControl icon={LayoutDashboard} caption={t('Dashboard')} onClick={() => openDashboard(studio)} />
+  )
+}

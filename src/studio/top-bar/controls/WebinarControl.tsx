@@ -1,0 +1,49 @@
+import { CircleCheck, Play, Radio, UserCheck } from 'lucide-react'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { StudioControl } from '../../controls/StudioControl'
+import { askToEnd, isWebinarRunning } from '../../session/ending/askToEnd'
+import { admitAllWaiting, askToStartWebinar } from '../../session/webinar/startWebinar'
+import type { Studio } from '../../state/Studio'
+import { useStudio } from '../../state/useStudio'
+import { describeWebinarButton } from '../topBarWords'
+
+const DEEDS = {
+  start: { icon: Play, tone: 'on', run: askToStartWebinar },
+  admit: { icon: UserCheck, tone: 'on', run: admitAllWaiting },
+  end: { icon: Radio, tone: 'danger', run: (studio: Studio) => askToEnd(studio, 'webinar') },
+  wait: { icon: Radio, tone: 'plain', run: null },
+  nothing: { icon: CircleCheck, tone: 'plain', run: null },
+} as const
+
+/** The webinar's one button: it starts the webinar, admits its audience, and says how it stands. */
+export default function WebinarControl() {
+  const t = useTranslation()
+  const studio = useStudio()
+  const {
+    caption,
+    label,
+    tooltip = label,
+    does,
+  } = describeWebinarButton({
+    change: useLive(studio.session, ({ webinarChange }) => webinarChange),
+    ...useLive(studio.room, (room) => ({
+      isLaunchPending: !room.rosterIncludesSelf,
+      isStarted: isWebinarRunning(room),
+      hasEnded: !!room.snapshot?.webinarEndedAt,
+      hasWaitingRoom: room.hostControls.waitingRoomEnabled,
+    })),
+  })
+  const { icon, tone, run } = DEEDS[does]
+  return (
+    <StudioControl
+      {...{ icon, tone }}
+      caption={t(caption)}
+      label={t(label)}
+      tooltip={t(tooltip)}
+      isBusy={does === 'wait'}
+      unavailableReason={run ? null : t(tooltip)}
+      onClick={() => void run?.(studio)}
+    />
+  )
+}
