@@ -15,6 +15,7 @@ import { listHandlers } from './people/listHandlers'
 import { presenceHandlers } from './people/presenceHandlers'
 import { removalHandlers } from './people/removalHandlers'
 import { roleHandlers } from './people/roleHandlers'
+import { answerRecapWatchers, recapRoutes } from './recap/recapRoutes'
 import { installRoomSwitches } from './roomSwitches'
 import { sessionHandlers } from './session/sessionHandlers'
 import { annotationHandlers } from './stage/annotationHandlers'
@@ -59,6 +60,7 @@ export const liveFamily: Family = {
     snapshotRoute(api, live)
     endMeetingRoute(api, live)
     attachmentRoute(api, live)
+    recapRoutes(api, live)
     setMediaRules(live)
     installRoomSwitches(live)
 
@@ -79,6 +81,7 @@ export const liveFamily: Family = {
       answerRoomRequests(live, socket, HANDLERS)
       answerWaitingGuests(live, socket)
       answerWaitingRoomManagers(live, socket)
+      answerRecapWatchers(live, socket)
     })
   },
 }

@@ -76,6 +76,7 @@ export const chatHandlers: Handlers = {
     room.chatLimit.failed(id)
     const kept = readMessage(sent, seat)
     state.messages = [...state.messages, kept].slice(-KEPT_MESSAGES)
+    state.messageCount += 1
     room.acceptedMessages.set(`${id} ${messageId}`, kept.serverTs)
     tellMessage(room, kept, 'meeting-state:chat-message-broadcast')
     room.changed()

@@ -28,7 +28,7 @@ export function endMeetingRoute(api: FastifyInstance, live: Live) {
     }
     try {
       const end = body.flag('webinarEnd') ? endWebinar : endMeeting
-      end(live, room, { launchedAt: body.number('launchedAt') })
+      end(live, room, { launchedAt: body.number('launchedAt'), byUserId: caller?.user.id ?? null })
     } catch (error) {
       if (error instanceof Denied) throw new Refusal(409, error.message, { code: error.reason })
       throw error

@@ -101,6 +101,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   shareReservations: Record<string, ShareReservation>
   /** A changed message takes the place of the old one: that is how the store notices it. */
   messages: readonly Readonly<KeptMessage>[]
+  /** How many were ever written in this session; only the latest are kept. */
+  messageCount: number
   featuredMessageId: string | null
   prompter: Record<string, unknown> | null
   breakouts: BreakoutSession | null
@@ -179,6 +181,7 @@ export function newRoomState(start: SessionStart): RoomState {
     stages: {},
     shareReservations: {},
     messages: [],
+    messageCount: 0,
     featuredMessageId: null,
     featuredCommentUpdatedAt: 0,
     recording: {

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { HostControls, MeetingType } from '@protocol/room/records'
 import type { Live } from '../live'
+import { finishRun, listRunning } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { newRoomState } from '../rooms/roomState'
 
@@ -28,9 +29,11 @@ export function startSession(
 }
 
 /** Ends the session for everybody. Pages that were inside learn it at once, others when they ask the door. */
-export function endSession({ platform }: Live, room: LiveRoom) {
+export function endSession(live: Live, room: LiveRoom, byUserId: string | null = null) {
+  const { platform } = live
   const { state } = room
   if (!state) return
+  for (const startedAt of listRunning(state)) finishRun(live, room, startedAt, byUserId)
   room.tell('meeting-state:ended', undefined)
   const people = [...room.places.values()].map(({ person }) => person)
   room.forget()

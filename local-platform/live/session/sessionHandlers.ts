@@ -71,7 +71,7 @@ export const sessionHandlers: Handlers = {
 
   'meeting-state:end': ({ launchedAt }, seat) => {
     needManager(seat)
-    return endMeeting(seat.live, seat.room, { launchedAt })
+    return endMeeting(seat.live, seat.room, { launchedAt, byUserId: seat.state.identities[seat.id] ?? null })
   },
 
   'meeting-state:recording-update': (changes, seat) => {

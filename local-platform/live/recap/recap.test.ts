@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../startLiveTest'
+
+const test = startLiveTest()
+
+async function meet() {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const { sessionId, meetingStartedAt } = await gus.ask('meeting-state:request-live-session-state')
+  const run = { roomKey: 'demo', sessionId, runStartMs: meetingStartedAt }
+  const ask = (token?: string, other = {}) =>
+    test.platform.call('GET', `/api/meeting/session-recap?${new URLSearchParams({ ...run, ...other })}`, {
+      token,
+    })
+  return { hana, gus, run, ask }
+}
+
+it('tells a watcher of the end of a run, and the totals to its host alone', async () => {
+  const { hana, gus, run, ask } = await meet()
+  await gus.ask('meeting-state:chat-message', { message: { id: 'm1', message: 'Hello', text: 'Hello' } })
+  await test.moveClock(125 * 60_000)
+  expect((await ask()).body.recap).toMatchObject({ status: 'live', liveSinceMs: run.runStartMs })
+  const exitPage = await test.page('Ida').connect()
+  expect(await exitPage.ask('session-recap:watch', run)).toEqual({ ok: true })
+
+  await hana.ask('meeting-state:end')
+
+  expect(await exitPage.next('session-recap:ended')).toEqual({ runStartMs: run.runStartMs })
+  const forGuests = { status: 'ready', liveSinceMs: run.runStartMs, durationMinutes: 125, endedByYou: false }
+  expect((await ask()).body.recap).toEqual(forGuests)
+  expect((await ask(await test.platform.signIn())).body.recap).toMatchObject({
+    endedByYou: true,
+    audience: 2,
+    chatMessages: 1,
+  })
+  expect((await ask(undefined, { sessionId: 'demo-guessed' })).status).toBe(404)
+})
+
+it('names the next webinar of a room to guests, and a private meeting only to its host', async () => {
+  const token = await test.platform.signIn()
+  const plan = (title: string, session_type: string, inHours: number) =>
+    test.platform.call('POST', '/api/entities/scheduled-meeting', {
+      token,
+      body: {
+        title,
+        session_type,
+        room_id: 'demo',
+        status: 'scheduled',
+        scheduled_start: new Date(Date.now() + inHours * 3_600_000),
+      },
+    })
+  await Promise.all([plan('Past', 'webinar', -30), plan('Board', 'meeting', 2), plan('Launch', 'webinar', 4)])
+  const ask = async (token?: string) =>
+    (await test.platform.call('GET', '/api/meeting/next-session?roomKey=demo', { token })).body
+
+  expect(await ask()).toMatchObject({ next: { title: 'Launch', signup: 'register' }, forHost: false })
+  expect(await ask(token)).toMatchObject({ next: { title: 'Board' }, forHost: true })
+})

@@ -1,0 +1,105 @@
+import { cutText, numberOrNull, recordOf, textOf } from '@protocol/fields'
+import type { FastifyInstance } from 'fastify'
+import type { Socket } from 'socket.io'
+import { bodyOf, queryOf } from '../../ground/http/fields'
+import { TryLimit } from '../../ground/http/tryLimit'
+import { badRequest, notFound, tooManyTries } from '../../ground/refusal'
+import { holding } from '../../ground/storage/conditions'
+import { recordKind } from '../../ground/storage/records'
+import { needRoom } from '../doors/tokenRoutes'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { findRoomRecord, standingOf } from '../rooms/roomRecords'
+import { findNextSession } from './findNextSession'
+import { listRunning, listSessionIds, RUNS, watchersOf } from './runs'
+
+/** What somebody said of a session on their way out. */
+interface Feedback {
+  roomId: string
+  name: string
+  comment: string
+  rating: number
+}
+
+export const FEEDBACK = recordKind<Feedback>('meeting-feedback', ['roomId'])
+
+/** The start of the run that still goes on under this session id; null when there is none. */
+function findRunning({ state }: LiveRoom, sessionId: string, startedAt: number | null): number | null {
+  if (!state || !listSessionIds(state).includes(sessionId)) return null
+  return listRunning(state).find((running) => startedAt === null || running === startedAt) ?? null
+}
+
+/** A session's id cannot be guessed: knowing it shows that somebody took part. */
+function findEnded({ platform }: Live, room: LiveRoom, sessionId: string, startedAt: number | null) {
+  const match = { roomId: room.id, sessionIds: holding([sessionId]) }
+  const runs = platform.records.of(RUNS).list(match, { orderBy: 'startedAt' })
+  return runs.find((run) => run.startedAt === startedAt) ?? runs[0] ?? null
+}
+
+/** What the exit page asks: the numbers of a run, the room's next session, and a place for feedback. */
+export function recapRoutes(api: FastifyInstance, live: Live) {
+  const { callers, clock, records, events } = live.platform
+  const feedbackLimit = new TryLimit(clock.now, { allowed: 2_000, windowMs: 3_600_000 })
+  events.on('platform.reset', () => feedbackLimit.clear())
+
+  api.get('/meeting/session-recap', (request) => {
+    const query = queryOf(request)
+    const { room, record } = needRoom(live, query.text('roomKey'))
+    const asked = [query.text('sessionId'), query.number('runStartMs')] as const
+    const liveSinceMs = findRunning(room, ...asked)
+    if (liveSinceMs !== null)
+      return {
+        recap: {
+          status: 'live',
+          liveSinceMs,
+          liveElapsedMs: clock.now() - liveSinceMs,
+          watchSupported: true,
+        },
+      }
+
+    const run = findEnded(live, room, ...asked)
+    if (!run) throw notFound('There is no such session.')
+    const caller = callers.find(request)
+    const { audience, chatMessages } = run
+    const recap = {
+      status: 'ready',
+      liveSinceMs: run.startedAt,
+      durationMinutes: Math.floor((run.endedAt - run.startedAt) / 60_000),
+      endedByYou: caller !== null && caller.user.id === run.endedByUserId,
+    }
+    return { recap: standingOf(caller, record) ? { ...recap, forHost: true, audience, chatMessages } : recap }
+  })
+
+  api.get('/meeting/next-session', (request) => {
+    const { record } = needRoom(live, queryOf(request).text('roomKey'))
+    const forHost = standingOf(callers.find(request), record) !== null
+    return { next: findNextSession(live.platform, record, forHost), forHost }
+  })
+
+  api.post('/meeting/submit-feedback', (request) => {
+    const body = bodyOf(request)
+    const { room } = needRoom(live, body.text('roomId'))
+    const rating = body.number('meetingExperience') ?? 0
+    if (![1, 2, 3, 4, 5].includes(rating)) throw badRequest('Choose a rating before submitting feedback.')
+    const waitSeconds = feedbackLimit.waitSeconds(room.id)
+    if (waitSeconds > 0) throw tooManyTries(waitSeconds, 'Feedback could not be saved.', 'RATE_LIMITED')
+    feedbackLimit.failed(room.id)
+    const said = { name: cutText(body.text('name'), 160), comment: cutText(body.text('feedback'), 2_000) }
+    records.of(FEEDBACK).create({ ownerId: room.ownerId, roomId: room.id, rating, ...said })
+    return { success: true }
+  })
+}
+
+/** Lets an exit page hear of the end of the run that its person has left. */
+export function answerRecapWatchers(live: Live, socket: Socket) {
+  socket.on('session-recap:watch', async (payload: unknown, answer: unknown) => {
+    const { roomKey, sessionId, runStartMs } = recordOf(payload)
+    const room = findRoomRecord(live.platform, textOf(roomKey)) && needRoom(live, textOf(roomKey)).room
+    const asked = [textOf(sessionId), numberOrNull(runStartMs)] as const
+    const running = room ? findRunning(room, ...asked) : null
+    if (room && running !== null) await socket.join(watchersOf(room.id, running))
+    // A run that has just ended is confirmed too: the page then asks for its numbers at once.
+    const ok = !!room && (running !== null || findEnded(live, room, ...asked) !== null)
+    if (typeof answer === 'function') answer({ ok })
+  })
+}

@@ -1,0 +1,52 @@
+import { recordKind } from '../../ground/storage/records'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { RoomState } from '../rooms/roomState'
+
+/** A meeting, or a webinar from its launch, that has ended. */
+export interface Run {
+  roomId: string
+  /** Every id that its session has had. */
+  sessionIds: string[]
+  startedAt: number
+  endedAt: number
+  /** The account that ended it; null when a guest did, or the room ran empty. */
+  endedByUserId: string | null
+  audience: number
+  chatMessages: number
+}
+
+export const RUNS = recordKind<Run>('run', [['roomId', 'startedAt']])
+
+/** The socket group of the exit pages that wait for the end of a run. */
+export const watchersOf = (roomId: string, startedAt: number) => `recap:${roomId}:${startedAt}`
+
+/** The starts of the runs that go on in a session: the webinar's first, when one is launched. */
+export const listRunning = ({ webinarLaunchedAt, meetingStartedAt }: RoomState): number[] =>
+  webinarLaunchedAt ? [webinarLaunchedAt, meetingStartedAt] : [meetingStartedAt]
+
+export const listSessionIds = (state: RoomState): string[] => [state.sessionId, ...state.formerSessionIds]
+
+/** Keeps the numbers of a run that ends now, and tells whoever waits for them. */
+export function finishRun(
+  { platform }: Live,
+  room: LiveRoom,
+  startedAt: number,
+  endedByUserId: string | null,
+) {
+  const { state } = room
+  if (!state) return
+  // An account is one person, on however many devices.
+  const people = new Set(Object.entries(state.identities).map(([id, userId]) => userId ?? id))
+  platform.records.of(RUNS).create({
+    ownerId: room.ownerId,
+    roomId: room.id,
+    sessionIds: listSessionIds(state),
+    startedAt,
+    endedAt: platform.clock.now(),
+    endedByUserId,
+    audience: people.size,
+    chatMessages: state.messageCount,
+  })
+  platform.sockets.to(watchersOf(room.id, startedAt)).emit('session-recap:ended', { runStartMs: startedAt })
+}

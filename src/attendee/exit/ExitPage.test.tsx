@@ -1,0 +1,85 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { MemoryRouter } from 'react-router'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import ExitPage from './ExitPage'
+
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null, isLoadingAuth: false }) }))
+afterEach(cleanup)
+
+const ID = 'a'.repeat(24)
+const OTHER_ID = 'b'.repeat(24)
+const room = (more = {}) => ({ meeting: { _id: ID, roomId: 'demo', source: 'room', ...more }, ...more })
+
+function open(query: Record<string, string>, routes: Parameters<typeof fakeApi>[0] = {}) {
+  const sent = fakeApi({ 'GET /element/meeting-by-name': () => room(), ...routes })
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MemoryRouter initialEntries={[`/ExitPage?${new URLSearchParams(query)}`]}>
+        <ExitPage />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  return sent
+}
+
+it.each([
+  ['', 'Thanks for joining'],
+  ['door-nonsense', 'Thanks for joining'],
+  ['ended', 'The host ended this meeting'],
+  ['webinar_ended', 'The host ended this webinar'],
+  ['removed', 'The host removed you'],
+  ['banned', 'You cannot join this webinar'],
+  ['door-banned', 'You cannot join this webinar'],
+  ['seat-moved', 'You moved to another device'],
+])('heads the reason %j with %j', (reason, heading) => {
+  open({ reason })
+  expect(screen.getByRole('heading', { level: 1 }).textContent).toContain(heading)
+})
+
+it.each([
+  ['its own room', '/demo', room(), 'Rejoin session'],
+  ['a room between two sessions', '/demo', room({ previousSessionEnded: true }), 'Return to room'],
+])('offers the way back into %s', async (_, inviteUrl, answer, label) => {
+  open({ reason: 'left', room: 'demo', inviteUrl }, { 'GET /element/meeting-by-name': () => answer })
+  expect((await screen.findByRole('link', { name: label })).getAttribute('href')).toBe('/demo')
+})
+
+it.each(['/other', `/Studio?room=${OTHER_ID}`, 'https://example.com/demo', '/Login', '/Viewer'])(
+  'offers no way to %s',
+  async (inviteUrl) => {
+    open(
+      { reason: 'left', room: ID, inviteUrl },
+      { 'GET /element/meeting-by-name': ({ path }) => room(path.includes(ID) ? {} : { _id: OTHER_ID }) },
+    )
+    await screen.findByText(/^The rejoin link for this session is not available/)
+    expect(screen.queryByRole('link', { name: 'Rejoin session' })).toBeNull()
+  },
+)
+
+it('promises no mail where the host has switched mails off', async () => {
+  open(
+    { reason: 'registration-pending', webinar: ID, inviteUrl: '/demo' },
+    { [`GET /auth/webinar/${ID}/public`]: () => ({ webinar: { registration_emails_enabled: false } }) },
+  )
+  await screen.findByText('The host has not approved it yet. Check again in a little while.')
+  expect(screen.getByRole('link', { name: 'Check again' }).getAttribute('href')).toBe('/demo')
+})
+
+it('keeps rating and comment when feedback is refused', async () => {
+  const answers = [refusal(200, { success: false, message: 'Not now' }), { success: true }]
+  const sent = open({ room: 'demo' }, { 'POST /meeting/submit-feedback': () => answers.shift() ?? null })
+  await userEvent.click(screen.getByRole('button', { name: 'Rate 4 stars' }))
+  await userEvent.type(screen.getByRole('textbox'), ' Clear sound {Enter}')
+  await screen.findByText('Not now')
+  await userEvent.click(screen.getByRole('button', { name: 'Submit feedback' }))
+  await screen.findByText('Your feedback was saved.')
+  expect(sent.at(-1)?.body).toEqual({
+    roomId: 'demo',
+    name: 'Guest',
+    feedback: 'Clear sound',
+    meetingExperience: '4',
+  })
+})

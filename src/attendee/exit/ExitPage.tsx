@@ -1,0 +1,75 @@
+import { useMemo } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { resolveRejoinUrl } from '@/entry/links/exit/resolveRejoinUrl'
+import {
+  isRegistrationLinkScreen,
+  parseDoorRefusalReason,
+  registerPageUrl,
+} from '@/entry/links/refusals/refusalScreens'
+import { restoreExitRegistrationToken } from '@/entry/links/registration/exitRegistrationToken'
+import { parseUrl } from '@/lib/links/parseUrl'
+import { beginRegistrationSwitchBack } from '@/realtime/room/credentials/registration/registrationSwitchBack'
+import { firstParam, readExitParams, type ExitParams } from './exitParams'
+import { ownRoomPath, rejoinOrWaitingRoomPath } from './rejoin/invitePaths'
+import { ExitRefusalScreen } from './screens/ExitRefusalScreen'
+import { SeatInUseScreen, SwitchedDeviceScreen } from './screens/SeatScreens'
+import { ExitSessionView } from './session/ExitSessionView'
+
+/** Refusals that may be over at the next try. */
+const EXIT_REGISTRATION_REASONS = [
+  'full',
+  'not-approved',
+  'registration-cancelled',
+  'registration-pending',
+  'registration-waitlisted',
+  'link-invalid',
+]
+
+/** The way to the door again, with the registration that was kept aside. */
+const retryPathOf = ({ roomId, inviteUrl }: ExitParams) =>
+  restoreExitRegistrationToken(roomId, rejoinOrWaitingRoomPath(inviteUrl))
+
+/** Where every live page sends somebody whose part in a session is over, or never began. */
+export default function ExitPage() {
+  const { search } = useLocation()
+  const params = useMemo(() => readExitParams(search), [search])
+  const { reason } = params
+  const doorKind = reason === 'banned' ? reason : parseDoorRefusalReason(reason)
+
+  if (reason === 'seat-in-use') return <SeatInUseScreen rejoinPath={retryPathOf(params)} />
+  if (reason === 'opened-elsewhere' || reason === 'seat-moved') return <SwitchedDevice params={params} />
+  if (doorKind) return <Refusal params={params} kind={doorKind} />
+  if (EXIT_REGISTRATION_REASONS.includes(reason))
+    return <Refusal params={params} kind={reason} retryHref={retryPathOf(params) ?? ''} />
+  return <ExitSessionView key={search} params={params} />
+}
+
+function SwitchedDevice({ params }: { params: ExitParams }) {
+  const navigate = useNavigate()
+  const { reason, roomId, inviteUrl } = params
+  const isSeat = reason === 'seat-moved'
+  const switchBack = (pressed: string) => {
+    const joined = isSeat ? pressed : resolveRejoinUrl({ reason, inviteUrl: pressed, roomId })
+    const path = restoreExitRegistrationToken(roomId, joined)
+    if (!path) return
+    beginRegistrationSwitchBack(path)
+    void navigate(path)
+  }
+  const path = isSeat ? rejoinOrWaitingRoomPath(inviteUrl) : ownRoomPath(params)
+  return <SwitchedDeviceScreen switchBackPath={path} onSwitchBack={switchBack} />
+}
+
+function Refusal({ params, kind, retryHref }: { params: ExitParams; kind: string; retryHref?: string }) {
+  const invite = parseUrl(params.inviteUrl, window.location.origin)?.searchParams
+  const webinarId = params.webinarId || (invite ? firstParam(invite, 'webinarId', 'webinar_id') : '')
+  return (
+    <ExitRefusalScreen
+      kind={kind}
+      webinarLookupId={webinarId || params.roomId}
+      isWebinar={params.isWebinar}
+      retryHref={retryHref}
+      registerHref={isRegistrationLinkScreen(kind) ? registerPageUrl(webinarId) : ''}
+      keepsChecking={false}
+    />
+  )
+}

@@ -1,0 +1,72 @@
+import { lookupMeetingByName, type RoomLookupResult } from '@/entry/links/room-lookup/lookupMeetingByName'
+import { limitSignal } from '@/lib/async/limitSignal'
+import { wait } from '@/lib/async/wait'
+import {
+  inviteNeedsIdentityProof,
+  isRecordId,
+  normalizeRecordId,
+  parseInvitePath,
+  type SessionIds,
+} from './invitePaths'
+
+const LOOKUP_TIMEOUT_MS = 6_000
+/** The waits between the three attempts. */
+const RETRY_WAITS_MS = [800, 1_600]
+
+/** Whether the invite leads to the session's room, and what that room is doing. */
+export interface RejoinCheckState {
+  identity: 'pending' | 'proven' | 'unproven'
+  lifecycle: 'checking' | 'live' | 'ended' | 'previous-ended' | 'stalled'
+}
+
+export const CHECKING: RejoinCheckState = { identity: 'pending', lifecycle: 'checking' }
+const NO_WAY_BACK: RejoinCheckState = { identity: 'unproven', lifecycle: 'checking' }
+
+function lifecycleOf({
+  meetingEnded,
+  previousSessionEnded,
+}: RoomLookupResult): RejoinCheckState['lifecycle'] {
+  if (meetingEnded) return 'ended'
+  return previousSessionEnded ? 'previous-ended' : 'live'
+}
+
+/** Looks the room up, which is given up after a while. */
+export const lookUpRoom = (name: string, stop: AbortSignal, webinarId = ''): Promise<RoomLookupResult> =>
+  lookupMeetingByName(name, { signal: limitSignal(stop, LOOKUP_TIMEOUT_MS), webinarId })
+
+/** One attempt; null when the server could not say. */
+async function askOnce(path: string, ids: SessionIds, stop: AbortSignal): Promise<RejoinCheckState | null> {
+  const { roomSelector, webinarSelector } = parseInvitePath(path)
+  const target = roomSelector || ids.roomId
+  const ownId = ids.roomDocumentId || ids.roomId || ids.meetingId
+  const needsProof = inviteNeedsIdentityProof(path, ids)
+  if (!target || (needsProof && !ownId)) return NO_WAY_BACK
+
+  const [invited, own] = await Promise.all([
+    lookUpRoom(target, stop, webinarSelector),
+    needsProof ? lookUpRoom(ownId, stop) : null,
+  ])
+  const failed = [invited, own].find((lookup) => lookup && lookup.status !== 'found')
+  if (failed) return failed.status === 'absent' ? NO_WAY_BACK : null
+
+  const documentId = normalizeRecordId(invited.documentId)
+  const isSameRoom = own
+    ? documentId === normalizeRecordId(own.documentId) && invited.documentKind === own.documentKind
+    : !isRecordId(target) || !!webinarSelector || documentId === normalizeRecordId(target)
+  return { identity: documentId && isSameRoom ? 'proven' : 'unproven', lifecycle: lifecycleOf(invited) }
+}
+
+/** Asks the server whether the way back into a room may be offered. */
+export async function checkRejoin(
+  path: string,
+  ids: SessionIds,
+  stop: AbortSignal,
+): Promise<RejoinCheckState> {
+  let state = await askOnce(path, ids, stop)
+  for (const waitMs of RETRY_WAITS_MS) {
+    if (!state && (await wait(waitMs, stop))) state = await askOnce(path, ids, stop)
+  }
+  return (
+    state ?? { identity: inviteNeedsIdentityProof(path, ids) ? 'unproven' : 'proven', lifecycle: 'stalled' }
+  )
+}

@@ -1,0 +1,31 @@
+import { useQuery } from '@tanstack/react-query'
+import { isRejoinableExitReason } from '@/entry/links/exit/exitReasons'
+import { ASKED_ONCE } from '../askedOnce'
+import type { ExitParams } from '../exitParams'
+import { checkRejoin, CHECKING } from './checkRejoin'
+import { ownRoomPath } from './invitePaths'
+
+/** The way back that the exit page offers. */
+export type WayBack =
+  | { at: 'none' | 'checking' | 'ended' }
+  | { at: 'live' | 'previous-ended'; path: string }
+  | { at: 'stalled'; checkAgain: () => void }
+
+/** Finds out whether somebody can go back into the room that they left. */
+export function useRejoinCheck(params: ExitParams): WayBack {
+  const path = isRejoinableExitReason(params.reason) ? ownRoomPath(params) : null
+  const { roomId, meetingId, roomDocumentId } = params
+  const ids = { roomId, meetingId, roomDocumentId }
+  const check = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['exit-rejoin', path, ids],
+    queryFn: ({ signal }) => checkRejoin(path ?? '', ids, signal),
+    enabled: path !== null,
+  })
+  if (path === null) return { at: 'none' }
+  const { identity, lifecycle } = (!check.isFetching && check.data) || CHECKING
+  if (identity === 'pending') return { at: 'checking' }
+  if (lifecycle === 'ended') return { at: 'ended' }
+  if (lifecycle === 'stalled') return { at: 'stalled', checkAgain: () => void check.refetch() }
+  return identity === 'proven' && lifecycle !== 'checking' ? { at: lifecycle, path } : { at: 'none' }
+}

@@ -1,0 +1,117 @@
+import { ArrowRight } from 'lucide-react'
+import { Link } from 'react-router'
+import { Badge } from '@/components/ui/Badge'
+import { Button } from '@/components/ui/Button'
+import { toExitReason } from '@/entry/links/exit/exitReasons'
+import { useTranslation } from '@/lib/language/translate'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { cn } from '@/lib/look/classNames'
+import { readStorageItem } from '@/lib/platform/storage'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { getUserId } from '@/lib/session/user'
+import type { ExitParams } from '../exitParams'
+import { NextSessionCard } from '../recap/NextSessionCard'
+import { LEFT_RECAP_WAIT_MS, RECAP_WAIT_MS, type SessionRecapState } from '../recap/RecapWatcher'
+import { SessionSummaryCard } from '../recap/SessionSummaryCard'
+import { useSessionRecapWatcher } from '../recap/useSessionRecapWatcher'
+import { useRejoinCheck } from '../rejoin/useRejoinCheck'
+import { describeExit, type ExitFacts, type ExitWords } from './describeExit'
+import { ExitFooter } from './ExitFooter'
+import { FeedbackCard } from './FeedbackCard'
+import { useExitBranding } from './useExitBranding'
+import { WayBackActions } from './WayBackActions'
+import '../exit.css'
+
+/** After these there is a session to sum up. */
+const SUMMED_UP_REASONS = ['ended', 'webinar-ended', 'left']
+
+/** `mayBeYou` is false for whoever cannot have ended the meeting, or will never be told so. */
+function whoEnded({ endedByYou, status }: SessionRecapState, mayBeYou: boolean): ExitFacts['endedBy'] {
+  if (endedByYou) return 'you'
+  return mayBeYou && endedByYou === null && status !== 'unavailable' ? 'unknown' : 'host'
+}
+
+/** The exit page of somebody who took part: what happened, the way back, the numbers, and what comes next. */
+export function ExitSessionView({ params }: { params: ExitParams }) {
+  const { roomId: roomKey, sessionId, runStartMs } = params
+  const reason = toExitReason(params.reason)
+  const { user, isLoadingAuth } = useAuth()
+  const viewer = { authReady: !isLoadingAuth, viewerId: isLoadingAuth ? '' : getUserId(user) }
+  const isSignedIn = viewer.viewerId !== ''
+  const isClinicVisit = readStorageItem('sessionStorage', `clinic-visit:${roomKey}`) !== null
+  const isSummedUp = SUMMED_UP_REASONS.includes(reason)
+  const hasRecap = isSummedUp && roomKey !== '' && sessionId !== ''
+
+  const waitMs = reason === 'left' ? LEFT_RECAP_WAIT_MS : RECAP_WAIT_MS
+  const recap = useSessionRecapWatcher({
+    roomKey,
+    sessionId,
+    runStartMs,
+    ...viewer,
+    enabled: hasRecap,
+    waitMs,
+  })
+  const wayBack = useRejoinCheck(params)
+  const branding = useExitBranding(roomKey)
+
+  const endedBy = whoEnded(recap, hasRecap && (isLoadingAuth || isSignedIn))
+  const hasNumbers = recap.status !== 'loading' && recap.status !== 'unavailable'
+  const invitesToHost =
+    !isClinicVisit && !isSignedIn && (branding.at === 'product' || branding.at === 'loading')
+  return (
+    <div className="exit-glow flex min-h-dvh flex-col gap-8 px-4 pt-12 pb-4 text-center">
+      <main className="m-auto flex w-full max-w-xl flex-col items-center gap-4">
+        <header className="mb-4 flex w-full flex-col items-center gap-5">
+          <Headline {...describeExit({ reason, wayBack: wayBack.at, isClinicVisit, endedBy })} />
+          <WayBackActions params={params} wayBack={wayBack} isSignedIn={isSignedIn} />
+        </header>
+        {hasRecap && (reason !== 'left' || hasNumbers) && <SessionSummaryCard state={recap} />}
+        <NextSessionCard
+          roomKey={roomKey}
+          sessionId={sessionId}
+          webinarId={params.webinarId || params.meetingId}
+          enabled={isSummedUp && !isClinicVisit}
+          {...viewer}
+        />
+        {reason !== 'removed' && <FeedbackCard params={params} />}
+        {invitesToHost && <HostYourOwn isHidden={isLoadingAuth || branding.at === 'loading'} />}
+      </main>
+      <ExitFooter branding={branding} />
+    </div>
+  )
+}
+
+function Headline({ badge, heading: [first, second], explanation, isWarning }: ExitWords) {
+  const t = useTranslation()
+  return (
+    <>
+      <Badge variant={isWarning ? 'warning' : 'outline'} className="h-7 px-3">
+        {t(badge)}
+      </Badge>
+      <h1 className="text-3xl/tight font-semibold tracking-tight text-balance sm:text-4xl/tight">
+        {t(first)} <span className="block text-muted-foreground">{t(second)}</span>
+      </h1>
+      <p
+        aria-hidden={explanation === null}
+        className={cn(
+          'min-h-6 max-w-md text-balance text-muted-foreground transition-opacity duration-500',
+          explanation === null && 'opacity-0',
+        )}
+      >
+        {explanation && t(explanation)}
+      </p>
+    </>
+  )
+}
+
+function HostYourOwn({ isHidden }: { isHidden: boolean }) {
+  const t = useTranslation()
+  return (
+    <Button asChild variant="ghost" size="lg" wrap className={cn(isHidden && 'invisible')}>
+      <Link to={createPageUrl('Studio')}>
+        {t('Host Your Own Halvo Event')}
+        <ArrowRight aria-hidden />
+      </Link>
+    </Button>
+  )
+}

@@ -1,0 +1,87 @@
+import { toExitReason } from '@/entry/links/exit/exitReasons'
+import { text } from '@/lib/language/translate'
+import type { WayBack } from '../rejoin/useRejoinCheck'
+
+export interface ExitFacts {
+  reason: string
+  wayBack: WayBack['at']
+  isClinicVisit: boolean
+  /** Who ended the meeting; "unknown" while the recap may still say. */
+  endedBy: 'you' | 'host' | 'unknown'
+}
+
+interface Headline {
+  badge: string
+  heading: readonly [string, string]
+  isWarning?: true
+}
+
+/** What the exit page says. A null explanation is not known yet. */
+export interface ExitWords extends Headline {
+  explanation: string | null
+}
+
+const SESSION_COMPLETE = text('Session complete')
+const ENDED_HEADINGS = {
+  you: text('You ended this meeting'),
+  host: text('The host ended this meeting'),
+  unknown: text('Meeting ended'),
+}
+const ENDED_EXPLANATIONS = {
+  you: text('You ended this session for everyone.'),
+  host: text('The host ended this session for everyone.'),
+  unknown: null,
+}
+const OWN_SENTENCES = new Map([
+  ['removed', text('If you think this was a mistake, contact the host.')],
+  ['handoff_changed', text('The request that brought you into this visit was changed or withdrawn.')],
+  ['session_state_unavailable', text('We lost contact with the session. It may still be running.')],
+  ['visit_state_recovering', text('The visit is being restored. Try again in a moment.')],
+])
+
+function headlineOf({ reason, wayBack, isClinicVisit, endedBy }: ExitFacts): Headline {
+  const says = (badge: string, ...heading: [string, string]) => ({ badge, heading })
+  if (reason === 'rate_limited' && wayBack !== 'previous-ended') {
+    const words = says(text('Connection Slowed'), text('Connection slowed'), text('You were disconnected'))
+    return { ...words, isWarning: true }
+  }
+  if (reason === 'removed')
+    return says(text('Removed by the host'), text('The host removed you'), text('from this session'))
+  if (reason === 'handoff_changed')
+    return says(text('Specialist request ended'), text('Specialist request ended'), SESSION_COMPLETE)
+  if (reason === 'webinar-ended')
+    return says(text('Webinar ended'), text('The host ended this webinar'), text('Thanks for coming'))
+  if (reason === 'ended' && !isClinicVisit)
+    return says(text('Meeting ended'), ENDED_HEADINGS[endedBy], text('See you next time'))
+  if (reason === 'left' && wayBack !== 'ended' && wayBack !== 'previous-ended')
+    return says(text('You Left'), text('You left the meeting'), text('Ready when you are'))
+  return says(text('Session Complete'), text('Thanks for joining'), SESSION_COMPLETE)
+}
+
+function explanationOf({ reason, wayBack, isClinicVisit, endedBy }: ExitFacts): string | null {
+  if (wayBack === 'ended') return text('This meeting has ended, so rejoining is no longer available.')
+  if (wayBack === 'previous-ended')
+    return text(
+      'This session has ended. You can return to the room to wait for the host to start the next one.',
+    )
+  if (reason === 'rate_limited')
+    return text(
+      'Your connection was sending too many requests and was disconnected to protect the session. You can rejoin using the same invite link.',
+    )
+  if (reason === 'left') {
+    if (wayBack === 'checking') return null
+    return wayBack === 'live'
+      ? text('Use the same link to rejoin.')
+      : text(
+          'The rejoin link for this session is not available, so head back when you are ready. Thank you for taking part.',
+        )
+  }
+  if (reason === 'ended') return isClinicVisit ? text('This visit has ended.') : ENDED_EXPLANATIONS[endedBy]
+  return OWN_SENTENCES.get(reason) ?? text('Thank you for taking part in this session.')
+}
+
+/** Badge, heading and sentence of the exit page, in English. */
+export function describeExit(given: ExitFacts): ExitWords {
+  const facts = { ...given, reason: toExitReason(given.reason) }
+  return { ...headlineOf(facts), explanation: explanationOf(facts) }
+}

@@ -1,0 +1,22 @@
+import { useQuery } from '@tanstack/react-query'
+import { resolveOwnerBranding, useOwnerBrandTitle, type OwnerBrand } from '@/lib/branding/ownerBrand'
+import { ASKED_ONCE } from '../askedOnce'
+import { lookUpRoom } from '../rejoin/checkRejoin'
+
+/** Whose name the exit page carries. Where the owner is unknown it carries none: the product's might not be welcome. */
+export type ExitBranding = { at: 'loading' | 'unknown' | 'product' } | { at: 'owner'; brand: OwnerBrand }
+
+/** Finds the brand of a room's owner, and names the tab after it. */
+export function useExitBranding(roomId: string): ExitBranding {
+  const { data: room, isLoading } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['exit-branding', roomId],
+    queryFn: ({ signal }) => lookUpRoom(roomId, signal),
+    enabled: roomId !== '',
+  })
+  const brand = resolveOwnerBranding({ ownerBrand: room?.ownerBrand })
+  useOwnerBrandTitle(brand, { pending: isLoading })
+  if (isLoading) return { at: 'loading' }
+  if (roomId && (!room || room.status === 'unknown')) return { at: 'unknown' }
+  return brand.isCustom ? { at: 'owner', brand } : { at: 'product' }
+}

@@ -1,0 +1,56 @@
+import type { ReactNode } from 'react'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
+import type { EmailSetting } from '../model/page/registrationEmails'
+import { chooseBody, registrationStateOf } from './registrationStates'
+import { StateCardPage } from './StateCardPage'
+
+export interface RegistrationStatePageProps {
+  /** A key of `REGISTRATION_STATE_KINDS`. */
+  kind: string
+  isWebinar?: boolean
+  retryHref?: string
+  registerHref?: string
+  /** Stands in place of the kind's own body. */
+  message?: string
+  /** Whether the page that shows this goes on asking by itself. */
+  keepsChecking?: boolean
+  emailSetting?: EmailSetting
+  children?: ReactNode
+}
+
+/** Tells a visitor why they are not in, or not yet, and what they can do. */
+export function RegistrationStatePage({
+  kind,
+  isWebinar = true,
+  retryHref = '',
+  registerHref = '',
+  message = '',
+  keepsChecking = true,
+  emailSetting = 'on',
+  children = null,
+}: RegistrationStatePageProps) {
+  const t = useTranslation()
+  const state = registrationStateOf(kind)
+  const hasStoppedChecking = !keepsChecking && state.retryBody !== undefined
+  const hasRetryButton = retryHref !== '' && (kind === 'full' || hasStoppedChecking)
+  return (
+    <StateCardPage
+      Icon={state.Icon}
+      title={t((!isWebinar && state.sessionTitle) || state.title)}
+      body={t(message || chooseBody(state, { emailSetting, hasStoppedChecking, hasRetryButton }))}
+    >
+      {hasRetryButton && (
+        <Button asChild size="lg">
+          <a href={retryHref}>{t(hasStoppedChecking ? 'Check again' : 'Try again')}</a>
+        </Button>
+      )}
+      {registerHref && (
+        <Button asChild size="lg" variant={hasRetryButton ? 'outline' : 'default'}>
+          <a href={registerHref}>{t('Register for this webinar')}</a>
+        </Button>
+      )}
+      {children}
+    </StateCardPage>
+  )
+}

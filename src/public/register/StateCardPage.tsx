@@ -1,0 +1,35 @@
+import type { LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Link } from 'react-router'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
+
+export interface StateCardPageProps {
+  Icon: LucideIcon
+  title: string
+  body: string
+  /** What can be done about it, the best first. */
+  children?: ReactNode
+}
+
+/** A whole page that says one thing to a visitor, under nobody's brand. */
+export function StateCardPage({ Icon, title, body, children }: StateCardPageProps) {
+  const t = useTranslation()
+  return (
+    <main className="grid min-h-dvh place-items-center p-4">
+      <div className="flex w-full max-w-md flex-col items-center gap-3 rounded-2xl border bg-card p-6 text-center shadow-float motion-safe:animate-rise sm:p-10">
+        <span className="mb-2 grid size-14 place-items-center rounded-2xl border bg-muted text-muted-foreground">
+          <Icon aria-hidden className="size-6" />
+        </span>
+        <h1 className="text-2xl font-semibold tracking-tight text-balance">{title}</h1>
+        <p className="text-pretty text-muted-foreground wrap-anywhere">{body}</p>
+        <div className="mt-4 flex w-full flex-col gap-2">
+          {children}
+          <Button asChild variant="ghost" size="lg">
+            <Link to="/">{t('Back to home')}</Link>
+          </Button>
+        </div>
+      </div>
+    </main>
+  )
+}
