@@ -11,7 +11,7 @@ const SECRET = 'said-inside-the-room'
 
 type ProtocolEvent = (typeof EVENTS)[number]
 
-/** Sends junk in place of the payload, of all its fields, and of each field while the others are plausible. */
+/** Sends junk in place of the payload, of all its fields, and of each field, alone and among plausible ones. */
 async function sendJunk(socket: Socket, { name, fields }: ProtocolEvent, room: string, plausible: string) {
   const heard: unknown[] = []
   socket.onAny((...notice) => heard.push(notice))
@@ -25,6 +25,7 @@ async function sendJunk(socket: Socket, { name, fields }: ProtocolEvent, room: s
       stageScope: '',
       [field]: strange,
     })),
+    ...fields.map((field) => ({ meetingId: room, [field]: strange })),
   ]
   socket.emit(name)
   for (const payload of payloads) socket.emit(name, payload, (answer: unknown) => heard.push(answer))

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import Database from 'libsql'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { USERS } from '../accounts/users/users'
 import type { ListedRoute } from '../ground/controls/listRoutes'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
@@ -100,9 +100,12 @@ async function send({ method }: ListedRoute, { path, body }: Attempt, token?: st
 /** What is wrong with a route, in sentences. */
 async function findFaults(route: ListedRoute, samples: Row[], token: string): Promise<string[]> {
   const before = new Map(hostRecords().map((row) => [row.id, row]))
+  const failures = vi.spyOn(console, 'error').mockImplementation(() => {})
+  failures.mockClear()
   const attempts = attemptsOn(route, samples)
   const asGuest = await Promise.all(attempts.map((attempt) => send(route, attempt)))
   const asStranger = await Promise.all(attempts.map((attempt) => send(route, attempt, token)))
+  const cause = String(failures.mock.calls[0]?.[1]?.stack).split('\n', 3).join(' ')
   const needsSession = asGuest.some(({ status }) => status === 401)
   const forbidden = [PRIVATE_MARK, 'scrypt$', ...(needsSession && !route.isOpenToVisitors ? [NAME_MARK] : [])]
   const faults = Object.entries({ 'a guest': asGuest, 'a stranger': asStranger }).flatMap(
@@ -110,7 +113,7 @@ async function findFaults(route: ListedRoute, samples: Row[], token: string): Pr
       const failed = answers.find(({ status }) => status === 500)
       const leaking = answers.find(({ text }) => forbidden.some((mark) => text.includes(mark)))
       return [
-        ...(failed ? [`answers 500 to ${who} who asks ${failed.asked}`] : []),
+        ...(failed ? [`answers 500 to ${who} who asks ${failed.asked}: ${cause}`] : []),
         ...(leaking ? [`shows ${who} a record of another account at ${leaking.asked}`] : []),
       ]
     },

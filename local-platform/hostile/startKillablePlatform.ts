@@ -20,7 +20,10 @@ export async function startKillablePlatform() {
     child = fork(join(import.meta.dirname, 'runPlatform.ts'), [JSON.stringify(options)], {
       execArgv: ['--import', 'tsx'],
     })
-    ;[origin] = (await once(child, 'message')) as [string]
+    origin = await new Promise<string>((resolve, reject) => {
+      child.once('message', resolve)
+      child.once('exit', () => reject(new Error('The platform did not start.')))
+    })
   }
   const kill = async () => {
     if (child.kill('SIGKILL')) await once(child, 'exit')

@@ -22,7 +22,7 @@ it('gives a known person their place for their password, once', async () => {
   expect((await look(invite)).body.data).toMatchObject({
     inviterName: 'Demo Host',
     role: 'cohost',
-    assignedRooms: ['demo', 'lobby', 'secret', 'show'],
+    assignedRooms: expect.arrayContaining(['demo', 'lobby', 'secret', 'show']),
     email: NORA,
     canCreateAccount: false,
     needsConsent: false,

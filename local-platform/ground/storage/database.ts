@@ -32,7 +32,7 @@ export function openDatabase(dataFolder: string): Connection {
     writeFileSync(file, '', { flag: 'a', mode: 0o600 })
     const database = new Database(file)
     database.exec(
-      `PRAGMA busy_timeout = 4000; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;${TABLES}`,
+      `PRAGMA busy_timeout = 4000; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA cache_size = -65536;${TABLES}`,
     )
     return database
   } catch (error) {

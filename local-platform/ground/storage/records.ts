@@ -66,9 +66,9 @@ export class Records {
     }
   }
 
-  /** The records of a kind. By its bare name a kind has no indexes: searches then read all of its records. */
-  of<T extends object = AnyRecord>(kind: RecordKind<T> | string): RecordsOf<T> {
-    const name = typeof kind === 'string' ? kind : kind.name
+  /** The records of a kind that `recordKind` has declared. */
+  of<T extends object = AnyRecord>(kind: RecordKind<T>): RecordsOf<T> {
+    const { name } = kind
     const read = (sql: string, values: readonly (string | number)[]) =>
       this.#sql.rows<{ body: string }>(sql, values).map(({ body }) => JSON.parse(body) as Stored<T>)
     const get = (id: string) =>
@@ -156,10 +156,8 @@ export class Records {
   }
 
   /** FROM and WHERE of a search. The kind stands in the text, for its indexes hold only its records. */
-  #from(kind: RecordKind<unknown> | string, match: object, orderBy = 'id') {
+  #from(kind: RecordKind<unknown>, match: object, orderBy = 'id') {
     const { text, values } = matchSql(match as AnyRecord)
-    if (typeof kind === 'string')
-      return { text: `FROM records WHERE kind = ? AND ${text}`, values: [kind, ...values] }
     if (!this.#indexed.has(kind)) {
       for (const statement of indexSql(kind)) this.#database.exec(statement)
       this.#indexed.add(kind)

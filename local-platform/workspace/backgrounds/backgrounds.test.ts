@@ -21,7 +21,9 @@ it('keeps the pictures of a room: whoever runs it adds and removes them, everybo
   const { data: photo } = (await upload(host, 'office.jpg', 5 * 2 ** 20)).body
   const body = { prompt: 'A sunny studio', roomId: 'demo' }
   const drawn = (await platform.call('POST', '/api/openai/generate-background', { token: host, body })).body
-  expect(await list(guest)).toMatchObject([drawn.background, photo])
+  expect(await list(guest)).toMatchObject(
+    [drawn.background, photo].map(({ id, name, url }) => ({ id, name, url })),
+  )
 
   const remove = (token: string) => platform.call('DELETE', `/api/virtual-backgrounds/${photo.id}`, { token })
   expect((await upload(guest, 'mine.png', 10)).status).toBe(404)

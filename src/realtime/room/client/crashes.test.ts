@@ -48,7 +48,8 @@ it(
       const isLocked = round % 2 === 0
       await hana.client.actions.emitHostControlsUpdate({ meetingLocked: isLocked })
 
-      say(100)
+      // The room takes 40 messages of one person in ten seconds: neither half of a round has more.
+      say(160)
       for (let at = 1; at < presses - 1; at += 1) expect(await press()).toMatchObject({ ok: true })
       const cut = { switch: 'room.close', abrupt: true, participantId: people[round + 1]!.participantId }
       // This press is carried out, but its answer is still due when the platform dies.
@@ -57,7 +58,7 @@ it(
       const repeated = press()
       say(60)
       await hana.until('her press', ({ stageLayout }) => stageLayout.version === pressed)
-      say(messages - 160)
+      say(messages - 220)
       await platform.kill()
       await platform.start()
       expect(await repeated).toMatchObject({ ok: true })
@@ -84,10 +85,11 @@ it(
           ({ stageLayout, hostControls }) =>
             stageLayout.version === pressed && hostControls.meetingLocked === isLocked,
         )
-        expect(person.readChat().slice(-messages)).toEqual(storedIds)
+        // A page leaves its own messages where they were written, so the room's order is that of their stamps.
+        const shown = person.sees.chatHistory.toSorted((a, b) => Number(a.serverTs) - Number(b.serverTs))
+        expect(shown.map(({ id }) => id).slice(-messages)).toEqual(storedIds)
         expect(person.readPeople()).toEqual(['Ben', 'Cleo', 'Dan', 'Eve', 'Hana'])
       }
-      // The room lets one person say only so much in ten seconds.
       await platform.call('POST', '/local/clock', { body: { aheadMs: 11_000 } })
     }
     expect(pressed).toBe(200)
