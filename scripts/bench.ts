@@ -6,7 +6,9 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   store: async () => (await import('../local-platform/ground/storage/measureStore')).measureStore(),
   room: async () => (await import('../local-platform/live/measureRoom')).measureRoom(),
   media: async () => (await import('./bench/measureMedia')).measureMedia(),
+  stage: async () => (await import('./bench/measureStage')).measureStage(),
   console: async () => (await import('./bench/measureConsole')).measureConsole(),
+  prejoin: async () => (await import('./bench/measurePrejoin')).measurePrejoin(),
   pages: async () => (await import('./bench/measurePages')).measurePages(),
 }
 

@@ -18,13 +18,15 @@ export interface PageSettings {
   join?: Partial<JoinPayload>
 }
 
+type Reachable = Pick<TestPlatform, 'origin' | 'call'>
+
 const PATIENCE_MS = 8_000
 
 let count = 0
 
 /** A page as it behaves towards the platform: it asks the door, connects, joins, sends and hears. */
 export class TestPage {
-  readonly platform: TestPlatform
+  readonly platform: Reachable
   readonly name: string
   readonly settings: PageSettings
   readonly participantId: string
@@ -37,7 +39,7 @@ export class TestPage {
   heard: { event: string; notice: Any }[] = []
   #socket: Socket | null = null
 
-  constructor(platform: TestPlatform, name: string, settings: PageSettings = {}) {
+  constructor(platform: Reachable, name: string, settings: PageSettings = {}) {
     count += 1
     this.platform = platform
     this.name = name

@@ -1,0 +1,138 @@
+import { describe, expect, it } from 'vitest'
+import type { Box } from '../geometry/boxes'
+import { STAGE_LAYOUT_CONFIGS } from '../rules/layouts/layoutConfigs'
+import { sceneCanvasTemplate } from '../rules/scenes/canvasTemplates'
+import type { StageParticipant } from '../tile/StageSurroundings'
+import type { ArrangementFacts } from './arrangement/Arrangement'
+import { arrangeStage } from './arrangement/arrangeStage'
+import { tilesInView } from './arrangement/tilesInView'
+import { dragOffset, pageAfterSwipe } from './gallery/swipe'
+import { resolveStage, type StageFacts, withAnnouncedScreenShare } from './resolveStage'
+import { listVisibleVideos } from './visibleVideos'
+
+const people = (count: number): StageParticipant[] =>
+  Array.from({ length: count }, (_, at) => ({ id: `${at}`, rawUid: `${at}`, isLocal: at === 0 }))
+
+const DESK = {
+  size: { width: 1400, height: 740 },
+  isPhoneStage: false,
+  isCompactPhone: false,
+  isStacked: false,
+  isRecorderMode: false,
+  pageSize: 25,
+}
+const PHONE = { ...DESK, size: { width: 378, height: 660 }, isPhoneStage: true, isStacked: true, pageSize: 6 }
+const SCREENS = {
+  desk: DESK,
+  recorder: { ...DESK, isRecorderMode: true },
+  phone: PHONE,
+  sideways: { ...PHONE, size: { width: 760, height: 320 }, isCompactPhone: true },
+}
+
+function draw(facts: Partial<StageFacts>, screen: typeof DESK & Partial<ArrangementFacts> = DESK) {
+  const resolution = resolveStage({ participants: people(3), layout: 'gallery', ...facts })
+  const view = { aspectOf: () => 16 / 9, hasContent: !!resolution.shareParticipant, page: 0, paneRatio: 0.2 }
+  return {
+    ...resolution,
+    ...arrangeStage({ ...resolution, ...view, sceneItems: facts.sceneItems ?? [], ...screen }),
+  }
+}
+
+it.each<[Partial<StageFacts>, string]>([
+  [{ participants: [] }, 'EMPTY'],
+  [{ whiteboardActive: true }, 'WHITEBOARD'],
+  [{ whiteboardActive: true, isScreenSharing: true }, 'SHARE'],
+  [{ sceneItems: sceneCanvasTemplate('demo'), isScreenSharing: true }, 'SCENE'],
+  [{ sceneItems: sceneCanvasTemplate('panel'), isScreenSharing: true }, 'SCENE_SHARE'],
+  [{ layout: 'speaker_top' }, 'FEATURED_FILMSTRIP'],
+  [{ layout: 'speaker_top', isLivePhone: true }, 'GRID'],
+  [{ layout: 'webinar' }, 'TERMINAL'],
+  [{ layout: 'webinar', isAudienceOnly: true }, 'GRID'],
+  [{ pinnedId: '2' }, 'TERMINAL'],
+  [{ pinnedId: 'somebody who left' }, 'GRID'],
+  [{ participants: [null as never] }, 'EMPTY'],
+])('%j draws %s', (facts, kind) => expect(draw(facts).stageKind).toBe(kind))
+
+it('features somebody else when the last speaker has left', () => {
+  expect(draw({ layout: 'focus', lastSpeakerId: 'gone' }).tiles[0]?.tile.id).toBe('1')
+})
+
+it('holds a place for an announced share, once', () => {
+  const announced = withAnnouncedScreenShare(people(1), { presenterAgoraUid: 12345 })
+  expect(withAnnouncedScreenShare(announced, { presenterAgoraUid: 12345 })).toHaveLength(2)
+  expect(draw({ participants: announced }).shareParticipant?.id).toBe('screen-999199189')
+})
+
+describe.each(Object.entries(SCREENS))('on the screen "%s"', (_, screen) => {
+  const overlap = (one: Box, other: Box) =>
+    Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x) > 0.5 &&
+    Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y) > 0.5
+
+  it.each([1, 2, 3, 5, 9, 25, 60])(
+    'no layout of %i people is empty, overlaps or leaves the stage',
+    (count) => {
+      for (const layout of STAGE_LAYOUT_CONFIGS.keys())
+        for (const isScreenSharing of [false, true]) {
+          const { tiles, content, strip, stageKind } = draw(
+            { participants: people(count), layout, isScreenSharing },
+            screen,
+          )
+          const boxes = [...tiles, ...(content && stageKind !== 'PIP' ? [content] : [])].map(({ box }) => box)
+          const end = {
+            x: screen.size.width,
+            y: screen.size.height,
+            ...(strip && { [strip.axis]: strip.end }),
+          }
+          const isWrong = (box: Box) =>
+            Math.min(box.x, box.y) < 0 ||
+            Math.min(box.width, box.height) < 30 ||
+            box.x + box.width > end.x ||
+            box.y + box.height > end.y ||
+            boxes.some((other) => other !== box && overlap(box, other))
+          expect({ layout, isEmpty: boxes.length === 0, wrong: boxes.filter(isWrong) }).toEqual({
+            layout,
+            isEmpty: false,
+            wrong: [],
+          })
+        }
+    },
+  )
+})
+
+describe('the pictures that are asked for', () => {
+  const wishes = (stage: ReturnType<typeof draw>, scrolledPx = 0) =>
+    listVisibleVideos({
+      ...stage,
+      inView: tilesInView(stage, DESK.size, scrolledPx),
+      neighbours: stage.pages?.neighbours ?? [],
+      warmMax: 4,
+      pinnedId: null,
+    })
+
+  it('are those of the page and the speaker; the next page is kept warm first', () => {
+    const stage = draw({ participants: people(12), activeSpeakerId: '11' }, { ...DESK, page: 1, pageSize: 3 })
+    expect(wishes(stage)).toMatchObject({
+      uids: ['3', '4', '5', '11'],
+      details: { highUids: ['11'], warmUids: ['6', '7', '8', '0'] },
+    })
+  })
+
+  it('follow a long strip as it is scrolled', () => {
+    const stage = draw({ participants: people(60), isScreenSharing: true })
+    expect(wishes(stage).uids.length).toBeLessThan(10)
+    expect(wishes(stage, 1e6).uids).toContain('59')
+    expect(wishes(stage, 1e6).uids).not.toContain('1')
+  })
+})
+
+it('turns the page for a swipe that is long and sideways, and resists at the ends', () => {
+  const first = { page: 0, pageCount: 3 }
+  const travels = [
+    { dx: -60, dy: 0 },
+    { dx: -40, dy: 0 },
+    { dx: -60, dy: 50 },
+    { dx: 200, dy: 0 },
+  ]
+  expect(travels.map((travel) => pageAfterSwipe(travel, first))).toEqual([1, 0, 0, 0])
+  expect([100, -100, -900].map((dx) => dragOffset(dx, first, 400))).toEqual([15, -100, -340])
+})

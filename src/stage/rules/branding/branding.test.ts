@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest'
+import { BRAND_KIT_DEFAULTS, normalizeBrandKit } from './brandKit'
+import { brandKitToLiveBranding, readLiveBranding } from './liveBranding'
+
+it.each([
+  [{ logos: { square_logo_url: 'a.png' } }, { logoUrl: 'a.png', showLogo: true }],
+  [{ frame_settings: { border_width: 0, shadow: false } }, { frameBorderWidth: 0, frameShadow: false }],
+  [
+    { frame_settings: { border_width: '3' }, colors: { primary: '#111111' } },
+    { frameBorderWidth: 2, frameColor: '#111111' },
+  ],
+  [{ lower_third: { background_color: '' } }, { showLowerThird: true, lowerThirdBackground: false }],
+  [{ fonts: { body: 'Lato' } }, { font: 'Inter', captionFont: 'Lato' }],
+  [{ overlay_defaults: { watermark_opacity: 0 } }, { watermarkOpacity: 0 }],
+])('a kit with %j goes live', (kit, live) => expect(brandKitToLiveBranding(kit)).toMatchObject(live))
+
+it('fills only what a stored kit lacks', () => {
+  expect(
+    normalizeBrandKit({
+      id: 'k',
+      name: 7,
+      colors: { text: '', success_color: '#0f0' },
+      overlay_defaults: null,
+    }),
+  ).toMatchObject({
+    id: 'k',
+    name: '',
+    colors: { text: '', accent: '#00c853' },
+    overlay_defaults: BRAND_KIT_DEFAULTS.overlay_defaults,
+    system_color_auto_flags: { success_color: false, error_color: true },
+  })
+})
+
+it('draws with whatever another page sent as the brand', () => {
+  expect(
+    readLiveBranding({ lowerThirdName: {}, logoSize: '9', font: '', showLowerThird: false }),
+  ).toMatchObject({
+    lowerThirdName: '',
+    logoSize: 56,
+    font: 'Inter',
+    showLowerThird: false,
+  })
+})

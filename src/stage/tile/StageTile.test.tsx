@@ -1,0 +1,55 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import type { PlayableVideo } from '../players/NativeVideoHost'
+import { ParticipantNameTag } from './ParticipantNameTag'
+import { StageErrorBoundary } from './StageErrorBoundary'
+import { StageTile } from './StageTile'
+
+afterEach(() => void vi.useRealTimers())
+
+it('sends a clean new name, and keeps the editor open when it is refused', async () => {
+  const onRename = vi.fn().mockResolvedValueOnce({ ok: false, error: 'That name is taken.' })
+  render(<ParticipantNameTag participant={{ id: '1', name: 'Ada' }} onRename={onRename} />)
+  fireEvent.click(screen.getByRole('button', { name: 'Rename Ada' }))
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: '  Ada   Cruz ' } })
+  fireEvent.submit(screen.getByRole('textbox'))
+  await screen.findByText('That name is taken.')
+  expect(onRename).toHaveBeenCalledWith('Ada Cruz')
+  fireEvent.submit(screen.getByRole('textbox'))
+  expect(await screen.findByRole('button', { name: 'Rename Ada' })).toBe(document.activeElement)
+})
+
+it('covers a picture that does not come, keeps trying to play it, and stops it at the end', () => {
+  vi.useFakeTimers()
+  const capture = { readyState: 'ended' }
+  const [play, stop] = [vi.fn(), vi.fn()]
+  const videoTrack = { getMediaStreamTrack: () => capture, play, stop } as unknown as PlayableVideo
+  const { unmount } = render(<StageTile tile={{ id: '1', name: 'Ada', videoTrack }} density="normal" />)
+  act(() => void vi.advanceTimersByTime(3000))
+  capture.readyState = 'live'
+  act(() => void vi.advanceTimersByTime(4000))
+  expect(play).toHaveBeenCalledOnce()
+  expect(screen.queryByText('Loading video')).not.toBeNull()
+  unmount()
+  expect(stop).toHaveBeenCalledOnce()
+})
+
+it('recovers from a failure by itself', () => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  let isBroken = true
+  const Stage = () => {
+    if (isBroken) throw new Error('glitch')
+    return 'the stage'
+  }
+  render(
+    <StageErrorBoundary>
+      <Stage />
+    </StageErrorBoundary>,
+  )
+  act(() => void vi.advanceTimersByTime(2000))
+  expect(screen.queryByText('Reconnecting the stage…')).not.toBeNull()
+  isBroken = false
+  act(() => void vi.advanceTimersByTime(5000))
+  expect(screen.queryByText('the stage')).not.toBeNull()
+})
