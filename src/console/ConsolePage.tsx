@@ -13,8 +13,13 @@ import { DockedSidebar } from './frame/sidebar/ConsoleSidebar'
 import { useConsoleKeys } from './frame/useConsoleKeys'
 import './frame/console.css'
 
-/** Nothing of it shows at first, so it loads beside the first screen. */
-const ConsoleOverlays = lazyExtra(() => import('./frame/ConsoleOverlays'))
+const firstSignOfLife = new Promise<void>((resolve) => {
+  for (const type of ['pointermove', 'pointerdown', 'keydown', 'click'])
+    window.addEventListener(type, () => resolve(), { once: true, capture: true })
+})
+
+/** Nothing of it shows until somebody asks, so it loads as soon as somebody is there to ask. */
+const ConsoleOverlays = lazyExtra(() => import('./frame/ConsoleOverlays'), firstSignOfLife)
 
 function ConsoleFrame() {
   const isPhone = useIsNarrowViewport()
