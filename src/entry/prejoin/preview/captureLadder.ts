@@ -15,7 +15,7 @@ import {
   pickNonEarpieceMicrophone,
   platformPicksMicrophone,
 } from '@/realtime/local-media/devices/microphoneChoice'
-import { resetCameraZoom } from '@/realtime/local-media/devices/resetCameraZoom'
+import { resetCaptureZoom } from '@/realtime/local-media/devices/resetCaptureZoom'
 import { CAPTURE_KINDS } from '@/realtime/local-media/devices/watchDevices'
 import {
   captureError,
@@ -54,7 +54,7 @@ async function capture(wish: CaptureWish): Promise<CaptureOutcome> {
     () => devices.getUserMedia(constraints),
     stopTracks,
   )
-  await resetCameraZoom(stream.getVideoTracks()[0])
+  await resetCaptureZoom(stream.getVideoTracks()[0])
   return Object.fromEntries(
     stream.getTracks().map((track) => [track.kind === 'video' ? 'camera' : 'microphone', { track }]),
   )

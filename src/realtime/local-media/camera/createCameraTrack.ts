@@ -11,7 +11,7 @@ import {
 import type { LocalVideoTrack } from '@/realtime/media/tracks'
 import { forDevice, standardCameraConstraints } from '../devices/cameraConstraints'
 import { takePrejoinCameraTrack } from '../devices/prejoinHandOff'
-import { resetCameraZoom } from '../devices/resetCameraZoom'
+import { resetCaptureZoom } from '../devices/resetCaptureZoom'
 import { closeCameraEffects } from '../effects/cameraEffects'
 import { disposeCustomCameraTrack, getCustomCameraTrack } from '../effects/customCameraTrack'
 import { captureEndedError, retryCaptureOnce } from '../publishing/boundedCapture'
@@ -52,7 +52,7 @@ function constraintLadder({ deviceId, facingMode }: CameraRequest): MediaTrackCo
 
 async function wrapCameraCapture(media: MediaEngine, capture: MediaStreamTrack, signal: AbortSignal) {
   try {
-    await untilAborted(resetCameraZoom(capture), signal)
+    await untilAborted(resetCaptureZoom(capture), signal)
     if (capture.readyState !== 'live')
       throw captureEndedError('Camera capture ended before Agora could use it')
     return markCameraTrack(getCustomCameraTrack(media, capture))
@@ -91,7 +91,7 @@ async function captureByNetwork(
     signal.throwIfAborted()
     return media.createCameraVideoTrack(options)
   })
-  await resetCameraZoom(getOriginMediaStreamTrack(track))
+  await resetCaptureZoom(getOriginMediaStreamTrack(track))
   return markCameraTrack(track)
 }
 

@@ -3,7 +3,7 @@ import { wait } from '@/lib/async/wait'
 const ZOOM_RESET_TIMEOUT_MS = 3000
 
 /** A fresh capture keeps the zoom and torch of the app before. A camera that does not obey is used as it is. */
-export async function resetCameraZoom(track: MediaStreamTrack | null | undefined): Promise<void> {
+export async function resetCaptureZoom(track: MediaStreamTrack | null | undefined): Promise<void> {
   try {
     const { zoom, torch } = (track?.getCapabilities() ?? {}) as { zoom?: unknown; torch?: unknown }
     if (!track || (!zoom && !torch)) return
