@@ -1,5 +1,4 @@
-import type { MediaLab } from '../src/realtime/media/lab/MediaLab'
-import { ANNA, BEN, CARL, PATIENTLY, test } from './support/mediaLab'
+import { ANNA, BEN, CARL, PATIENTLY, test } from './support/networkPeers'
 import { expect } from './support/test'
 
 // Sizes and effects need a full camera. Each of these meetings keeps several cores busy, so they take turns.
@@ -7,44 +6,54 @@ test.use({ equipment: 'full' })
 test.describe.configure({ mode: 'default', timeout: 120_000 })
 
 test('the small stream is small, and the full one comes back', async ({ join }) => {
-  const anna = await join(ANNA)
-  const ben = await join(BEN)
-  const carl = await join(CARL)
+  await join(ANNA)
+  const ben = await join(BEN, 'audience')
+  const carl = await join(CARL, 'audience')
   await ben.sees(ANNA)
-  const smallStream = ben.tile(ANNA).getByRole('switch', { name: 'Small stream' })
-  await smallStream.click()
-  await expect.poll(() => ben.receivedWidth(ANNA)).toBe(320)
-  await carl.sees(ANNA)
-  await expect.poll(() => carl.receivedWidth(ANNA)).toBeGreaterThan(320)
-  await smallStream.click()
-  await expect.poll(() => ben.receivedWidth(ANNA)).toBeGreaterThan(320)
-  await anna.sees(BEN)
+  await ben.does(({ client }, uid) => client.setRemoteVideoStreamType(uid, 1), ANNA)
+  await expect.poll(() => ben.receivedWidth(ANNA), PATIENTLY).toBe(320)
+  await expect.poll(() => carl.receivedWidth(ANNA), PATIENTLY).toBeGreaterThan(320)
+  await ben.does(({ client }, uid) => client.setRemoteVideoStreamType(uid, 0), ANNA)
+  await expect.poll(() => ben.receivedWidth(ANNA), PATIENTLY).toBeGreaterThan(320)
 })
 
 test('effects change what others get', async ({ join }) => {
   const anna = await join(ANNA)
-  const ben = await join(BEN)
+  const ben = await join(BEN, 'audience')
   await ben.sees(ANNA)
-  const brightness = async () => Math.max(...(await ben.colour(ben.tile(ANNA))))
+  const brightness = async () => Math.max(...(await ben.colour(ANNA)))
   const plain = await brightness()
+  const applyEffects = (wanted: ('touchUp' | 'background')[]) =>
+    anna.does(async ({ engine, camera }, names) => {
+      const touchUp = (await engine.loadTouchUp()).createProcessor()
+      const background = (await engine.loadVirtualBackground()).createProcessor()
+      await background.init()
+      touchUp.setOptions({ lighteningLevel: 0.6, smoothnessLevel: 0.6, rednessLevel: 0.2 })
+      background.setOptions({ type: 'color', color: '#334155' })
+      camera.unpipe()
+      camera.pipe(touchUp).pipe(background).pipe(camera.processorDestination)
+      for (const name of names) await { touchUp, background }[name].enable()
+    }, wanted)
 
-  await anna.flip('Touch-up')
+  await applyEffects(['touchUp'])
   await expect.poll(brightness).toBeGreaterThan(plain + 8)
-  await anna.flip('Background')
+  await applyEffects(['touchUp', 'background'])
   // Slate, where the fake camera is green.
   await expect
     .poll(async () => {
-      const [red = 0, green = 0, blue = 0] = await ben.colour(ben.tile(ANNA))
+      const [red = 0, green = 0, blue = 0] = await ben.colour(ANNA)
       return blue > green && green > red
     })
     .toBe(true)
-  await anna.flip('Touch-up')
-  await anna.flip('Background')
+  await applyEffects([])
   await expect.poll(async () => Math.abs((await brightness()) - plain)).toBeLessThan(8)
 
-  await anna.flip('Noise suppression')
+  await anna.does(async ({ engine, microphone }) => {
+    const noiseSuppression = (await engine.loadNoiseSuppression()).createProcessor()
+    microphone.pipe(noiseSuppression).pipe(microphone.processorDestination)
+    await noiseSuppression.enable()
+  })
   await ben.hears(ANNA)
-  await ben.sees(ANNA)
 })
 
 test('a chain of effects gives a new live picture at each switch, and none when an effect is stuck', async ({
@@ -52,12 +61,8 @@ test('a chain of effects gives a new live picture at each switch, and none when 
   platform,
 }) => {
   const anna = await join(ANNA)
-  await expect(anna.page.getByRole('switch', { name: 'Camera', exact: true })).toBeVisible(PATIENTLY)
   const tryChain = () =>
-    anna.page.evaluate(async () => {
-      const { engine, get } = (window as unknown as { mediaLab: MediaLab }).mediaLab
-      const { camera } = get()
-      if (!engine || !camera) throw new Error('Nobody has joined.')
+    anna.does(async ({ engine, camera }) => {
       const touchUp = (await engine.loadTouchUp()).createProcessor()
       const background = (await engine.loadVirtualBackground()).createProcessor()
       camera.unpipe()

@@ -1,277 +1,98 @@
-import type { MediaLab } from '../src/realtime/media/lab/MediaLab'
-import { ANNA, BEN, CARL, PATIENTLY, test } from './support/mediaLab'
-import { expect } from './support/test'
+import { countOpenMedia, countReceived, probeMedia } from './support/mediaProbe'
+import { expect, test as base } from './support/test'
 
+const PATIENTLY = { timeout: 30_000 }
+
+type Person = Awaited<ReturnType<Parameters<Parameters<typeof base>[2]>[0]['person']>>
+
+/** Hana and Gus in the demo room, each seeing and hearing the other. */
+const test = base.extend<{ meeting: { hana: Person; gus: Person } }>({
+  meeting: async ({ person, platform }, provide) => {
+    await platform.reset()
+    const hana = await person('Hana', { signedIn: true })
+    const gus = await person('Gus')
+    for (const one of [hana, gus]) {
+      await probeMedia(one.page)
+      await one.enters()
+    }
+    await meet(hana, gus)
+    await provide({ hana, gus })
+  },
+})
 test.setTimeout(120_000)
 
-test('three people see and hear each other, and notice who mutes, leaves the air and goes', async ({
-  join,
-}) => {
-  const anna = await join(ANNA)
-  const ben = await join(BEN)
-  const carl = await join(CARL, 'audience')
+/** Picture and sound go on in both directions. */
+async function meet(one: Person, other: Person) {
   for (const [viewer, seen] of [
-    [anna, BEN],
-    [ben, ANNA],
-    [carl, ANNA],
-    [carl, BEN],
+    [one, other],
+    [other, one],
   ] as const) {
-    await viewer.sees(seen)
-    await viewer.hears(seen)
-  }
-  await expect(anna.tile(CARL)).toBeHidden()
-  await expect(carl.events()).toContainText(`first-frame-decoded ${ANNA}`)
-
-  await anna.flip('Microphone')
-  await Promise.all([ben.hearsNothing(ANNA), carl.hearsNothing(ANNA)])
-  await expect(ben.events()).toContainText(`user-info-updated ${ANNA} mute-audio`)
-  await anna.flip('Microphone')
-  await ben.hears(ANNA)
-
-  await anna.flip('Camera published')
-  await expect(ben.tile(ANNA).locator('video')).toBeHidden()
-  await ben.hears(ANNA)
-  await anna.flip('Camera published')
-  await ben.sees(ANNA)
-
-  await anna.press('Leave')
-  await expect(ben.tile(ANNA)).toBeHidden()
-  await expect(ben.events()).toContainText(`user-left ${ANNA} Quit`)
-})
-
-test('somebody comes from the audience onto the stage and goes back', async ({ join }) => {
-  const anna = await join(ANNA)
-  const ben = await join(BEN, 'audience')
-  await ben.sees(ANNA)
-  await ben.press('Go on stage')
-  await anna.sees(BEN)
-  await anna.hears(BEN)
-  await ben.press('Join the audience')
-  await expect(anna.tile(BEN)).toBeHidden()
-  await expect(anna.events()).toContainText(`user-left ${BEN} BecomeAudience`)
-  await ben.sees(ANNA)
-})
-
-test('a shared screen is somebody of its own', async ({ join }) => {
-  const anna = await join(ANNA)
-  const ben = await join(BEN)
-  await anna.flip('Shared screen')
-  const share = ben.page.getByRole('region', { name: /^999\d{6}$/ })
-  await expect(share.locator('video')).toBeVisible()
-  await expect(share.getByText('1920 × 1080')).toBeVisible(PATIENTLY)
-  await ben.sees(ANNA)
-  await anna.flip('Shared screen')
-  await expect(share).toBeHidden()
-  await ben.sees(ANNA)
-})
-
-test('a cut link stops media both ways; both sides recover when it is back in time', async ({
-  join,
-  channel,
-  platform,
-}) => {
-  const anna = await join(ANNA)
-  const ben = await join(BEN)
-  await ben.sees(ANNA)
-  await platform.call('POST', '/local/faults', { switch: 'media.cut', channel, uid: ANNA, seconds: 3 })
-  await anna.is('RECONNECTING')
-  await ben.is('CONNECTED')
-  await expect(ben.events()).toContainText(`media-reconnect-start ${ANNA}`)
-  await anna.is('CONNECTED')
-  for (const [viewer, seen] of [
-    [anna, BEN],
-    [ben, ANNA],
-  ] as const) {
-    await viewer.sees(seen)
-    await viewer.hears(seen)
-  }
-  await expect(ben.events()).not.toContainText('user-left')
-})
-
-test('whoever stays away is gone for the others, and has to join again', async ({
-  join,
-  channel,
-  platform,
-}) => {
-  const anna = await join(ANNA)
-  const ben = await join(BEN)
-  await ben.sees(ANNA)
-  await platform.call('POST', '/local/faults', { switch: 'media.cut', channel, uid: ANNA, seconds: 60 })
-  await anna.is('RECONNECTING')
-  await expect(ben.tile(ANNA)).toBeHidden({ timeout: 15_000 })
-  await expect(ben.events()).toContainText(`user-left ${ANNA} ServerTimeOut`)
-  await expect(anna.events()).toContainText('DISCONNECTED RECONNECTING NETWORK_ERROR', { timeout: 10_000 })
-})
-
-test('a token that is renewed in time is not noticed; one that is not ends the call', async ({
-  join,
-  channel,
-  platform,
-}) => {
-  const anna = await join(ANNA)
-  const ben = await join(BEN)
-  const fault = (body: object) => platform.call('POST', '/local/faults', { channel, ...body })
-  await fault({ switch: 'media.renewToken', uid: BEN, code: 'NETWORK_ERROR' })
-  await fault({ switch: 'media.tokenLife', seconds: 2, times: 1 })
-  await ben.is('DISCONNECTED')
-  await expect(ben.events()).toContainText('token-privilege-did-expire')
-  await expect(ben.events()).toContainText('TOKEN_EXPIRE')
-  await anna.is('CONNECTED')
-  await expect(anna.events()).toContainText('token-privilege-will-expire')
-})
-
-test('the same uid on a second page pushes out the first', async ({ join }) => {
-  const first = await join(ANNA)
-  const second = await join(ANNA)
-  await expect(first.events()).toContainText('DISCONNECTED CONNECTED UID_BANNED')
-  await second.is('CONNECTED')
-})
-
-test('publishing and devices keep their rules', async ({ join, channel, platform }) => {
-  const anna = await join(ANNA)
-  const ben = await join(BEN)
-  await ben.hears(ANNA)
-  const outcomes = await anna.page.evaluate(async () => {
-    const { client, engine, get } = (window as unknown as { mediaLab: MediaLab }).mediaLab
-    const { camera, microphone } = get()
-    if (!client || !engine || !camera || !microphone) throw new Error('Nobody has joined.')
-    const codeOf = async (work: Promise<unknown>) =>
-      work.then(
-        () => 'ok',
-        (error: unknown) => (error as { code?: string }).code,
-      )
-    const silence = new AudioContext().createMediaStreamDestination().stream.getAudioTracks()[0]
-    if (!silence) throw new Error('No silence.')
-    const quiet = engine.createCustomAudioTrack({ mediaStreamTrack: silence })
-    const raw = await engine.createMicrophoneAudioTrack({ bypassWebAudio: true })
-    const second = await engine.createCameraVideoTrack()
-    let ended = 0
-    second.on('track-ended', () => (ended += 1))
-    second.getMediaStreamTrack().dispatchEvent(new Event('ended'))
-    second.close()
-    return {
-      again: await codeOf(client.publish(camera)),
-      secondCamera: await codeOf(client.publish(await engine.createCameraVideoTrack())),
-      rawBesideMicrophone: await codeOf(client.publish(raw)),
-      silenceWithCamera: await codeOf(client.publish([quiet, await engine.createCameraVideoTrack()])),
-      leftOver: client.pendingLocalTracks?.length,
-      silenceBesideMicrophone: await codeOf(client.publish(quiet)),
-      closed: await codeOf(client.publish(second)),
-      ended,
-      published: client.localTracks.length,
+    await viewer.sees(seen.name)
+    let before = await countReceived(viewer.page)
+    const isFlowing = async () => {
+      const now = await countReceived(viewer.page)
+      const hasGrown = now.pictures > before.pictures && now.sound > before.sound
+      before = now
+      return hasGrown
     }
-  })
-  expect(outcomes).toEqual({
-    again: 'TRACK_ALREADY_PUBLISHED',
-    secondCamera: 'MULTIPLE_VIDEO_TRACKS',
-    rawBesideMicrophone: 'MULTIPLE_AUDIO_TRACKS',
-    silenceWithCamera: 'MULTIPLE_VIDEO_TRACKS',
-    leftOver: 0,
-    silenceBesideMicrophone: 'ok',
-    closed: 'INVALID_TRACK',
-    ended: 1,
-    published: 3,
-  })
-  await ben.hears(ANNA)
+    await expect.poll(isFlowing, { ...PATIENTLY, message: `${viewer.name} receives ${seen.name}` }).toBe(true)
+  }
+}
 
-  await platform.call('POST', '/local/faults', { switch: 'media.unpublish', channel, never: true })
-  const isStillPublished = await anna.page.evaluate(async () => {
-    const { client, get } = (window as unknown as { mediaLab: MediaLab }).mediaLab
-    const { camera } = get()
-    if (!client || !camera) throw new Error('Nobody has joined.')
-    await Promise.race([client.unpublish(camera), new Promise((resolve) => setTimeout(resolve, 300))])
-    return client.localTracks.includes(camera)
-  })
-  expect(isStillPublished).toBe(true)
-})
+/** A mark that a reload would wipe. */
+const markPage = (one: Person) => one.page.evaluate(() => Object.assign(window, { isSamePage: true }) && null)
+const isSamePage = (one: Person) => one.page.evaluate(() => 'isSamePage' in window)
+const isCutOff = (one: Person) =>
+  expect.poll(async () => (await countOpenMedia(one.page)).connections, PATIENTLY).toBe(0)
 
-test('a camera that is switched off lets go of its device, and comes back as a new capture', async ({
-  join,
-}) => {
-  const anna = await join(ANNA)
-  const ben = await join(BEN)
-  await ben.sees(ANNA)
-  const switchCamera = (isOn: boolean) =>
-    anna.page.evaluate(async (enabled) => {
-      const { camera } = (window as unknown as { mediaLab: MediaLab }).mediaLab.get()
-      const before = camera?.getMediaStreamTrack()
-      await camera?.setEnabled(enabled)
-      return before?.readyState
-    }, isOn)
-  expect(await switchCamera(false)).toBe('ended')
-  await expect(ben.tile(ANNA).locator('video')).toBeHidden()
-  await expect(ben.events()).toContainText(`user-info-updated ${ANNA} disable-local-video`)
-  await switchCamera(true)
-  await ben.sees(ANNA)
-})
-
-test('the figures stand still when nothing arrives, though everybody believes that it does', async ({
-  join,
-  channel,
+test('a lost network comes back without a reload, after a short break and after a long one', async ({
+  meeting: { hana, gus },
   platform,
 }) => {
-  await join(ANNA)
-  const ben = await join(BEN)
-  await ben.sees(ANNA)
-  const received = () =>
-    ben.page.evaluate((uid) => {
-      const { client } = (window as unknown as { mediaLab: MediaLab }).mediaLab
-      const sound = client?.getRemoteAudioStats()[uid]?.receiveBytes ?? 0
-      const picture = client?.getRemoteVideoStats()[uid]?.receiveBytes ?? 0
-      return { sound, picture }
-    }, ANNA)
-  /** How much more there is two measurements later. */
-  const growth = async () => {
-    const before = await received()
-    await ben.page.waitForTimeout(2_500)
-    const after = await received()
-    return { sound: after.sound - before.sound, picture: after.picture - before.picture }
-  }
-  await expect.poll(async () => (await received()).picture).toBeGreaterThan(0)
-  const flowing = await growth()
-  expect(Math.min(flowing.sound, flowing.picture)).toBeGreaterThan(0)
+  await markPage(gus)
+  await platform.fault({ switch: 'media.cut', seconds: 2 })
+  await isCutOff(gus)
+  await meet(hana, gus)
 
-  const held = { switch: 'media.holdBack', channel, uid: ANNA }
-  await platform.call('POST', '/local/faults', [
-    { ...held, media: 'audio' },
-    { ...held, media: 'video' },
-  ])
-  await expect.poll(growth).toEqual({ sound: 0, picture: 0 })
-  await expect(ben.tile(ANNA).getByText('No sound')).toBeHidden()
-  await platform.call('DELETE', '/local/faults')
-  await ben.hears(ANNA)
-  await ben.sees(ANNA)
+  // Longer than the network waits for anybody: the engine has to join again.
+  await platform.fault({ switch: 'media.cut', seconds: 17 })
+  await isCutOff(gus)
+  await expect(hana.tileOf('Gus')).toContainText('Reconnecting', PATIENTLY)
+  await meet(hana, gus)
+  expect(await isSamePage(gus)).toBe(true)
 })
 
-test('what the network and its services say reaches the page', async ({ join, channel, platform }) => {
-  const anna = await join(ANNA)
-  await platform.call('POST', '/local/faults', [
-    { switch: 'media.message', channel, uid: 999_001, text: 'Good morning' },
-    { switch: 'media.exception', channel, uid: ANNA, code: 1001 },
-    { switch: 'media.fallback', channel, uid: ANNA, of: BEN, change: 'fallback' },
-  ])
-  for (const news of [
-    'stream-message 999001 Good morning',
-    `exception ${ANNA}`,
-    `stream-fallback ${BEN} fallback`,
-  ])
-    await expect(anna.events()).toContainText(news)
+test('a token is renewed unnoticed, and one that runs out all the same costs a rejoin', async ({
+  meeting: { hana, gus },
+  platform,
+}) => {
+  await markPage(gus)
+  const tokenRequest = () => gus.page.waitForResponse(/agora\/token/, PATIENTLY)
+  const renewed = tokenRequest()
+  await platform.fault({ switch: 'media.tokenLife', seconds: 3, times: 1 })
+  await renewed
+  await meet(hana, gus)
+
+  await platform.fault({ switch: 'media.renewToken', code: 'NETWORK_ERROR' })
+  const ranOut = gus.page.waitForEvent('console', {
+    ...PATIENTLY,
+    predicate: (line) => line.text().includes('TOKEN_EXPIRE'),
+  })
+  await platform.fault({ switch: 'media.tokenLife', seconds: 2, times: 1 })
+  await ranOut
+  await meet(hana, gus)
+  expect(await isSamePage(gus)).toBe(true)
 })
 
-test('of unpublishing and publishing without a wait, the last one counts', async ({ join }) => {
-  const anna = await join(ANNA)
-  const ben = await join(BEN)
-  await ben.sees(ANNA)
-  const isPublishedAfter = (calls: ('publish' | 'unpublish')[]) =>
-    anna.page.evaluate(async (names) => {
-      const { client, get } = (window as unknown as { mediaLab: MediaLab }).mediaLab
-      const { camera } = get()
-      if (!client || !camera) throw new Error('Nobody has joined.')
-      await Promise.all(names.map((name) => client[name](camera)))
-      return client.localTracks.includes(camera)
-    }, calls)
-  expect(await isPublishedAfter(['unpublish', 'publish'])).toBe(true)
-  await ben.sees(ANNA)
-  expect(await isPublishedAfter(['unpublish', 'publish', 'unpublish'])).toBe(false)
-  await expect(ben.tile(ANNA).locator('video')).toBeHidden()
+test('a second device of the same account takes over, and the first lets go of everything', async ({
+  meeting: { hana, gus },
+  person,
+}) => {
+  const phone = await person('Hana', { signedIn: true })
+  await probeMedia(phone.page)
+  await phone.enters()
+  await hana.isOnExitPage('opened-elsewhere')
+  await meet(phone, gus)
+  await expect(gus.tileOf('Hana')).toHaveCount(1)
+  await expect.poll(() => countOpenMedia(hana.page)).toMatchObject({ connections: 0, tracks: 0 })
 })

@@ -5,5 +5,6 @@ import { AppRoot } from '@/app/AppRoot'
 import { startUp } from '@/app/startUp'
 
 startUp()
+if (__DEV_PAGES__) void import('@/realtime/media/offerToBrowserTests')
 const root = document.getElementById('root')
 if (root) createRoot(root).render(<AppRoot />)

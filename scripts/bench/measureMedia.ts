@@ -1,104 +1,110 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { needChromium } from '../findChromium'
+import { countOpenMedia, countReceived, probeMedia } from '../../e2e/support/mediaProbe'
+import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { withPlatform } from './withPlatform'
 
-const ROUNDS = 5
-const SETTLING_MS = 4_000
-const MEASURED_MS = 5_000
+const PASSWORD = 'a password for the bench'
+const VISITS = 20
+const TIMED_VISITS = 10
+/** A break that the network bridges by itself, and one after which the engine joins again. */
+const CUTS_SECONDS = [3, 20]
+/** People look at themselves for a moment before they join. */
+const PREVIEW_MS = 1_000
+const HOST_PICTURE = '[data-tile-root][aria-label^="Hana"] video'
 
-const launch = () =>
-  chromium.launch({
-    executablePath: needChromium(),
-    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-  })
+const joinButton = (page: Page) => page.getByRole('button', { name: 'Join', exact: true })
 
-async function openPage(browser: Browser, origin: string, channel: string, place: number): Promise<Page> {
-  const page = await browser.newPage()
-  await page.goto(`${origin}/__media?channel=${channel}&uid=${1_000_001 + place}&height=720`)
-  await page.getByRole('button', { name: 'Join', exact: true }).waitFor()
+async function openPrejoin(browser: Browser, origin: string, isHost: boolean): Promise<Page> {
+  const page = await browser.newPage({ permissions: ['camera', 'microphone'] })
+  await probeMedia(page)
+  if (isHost) {
+    const data = { email: 'host@example.com', password: PASSWORD }
+    const answer = await page.request.post(`${origin}/api/auth/login`, { data })
+    const { token } = (await answer.json()) as { token: string }
+    await page.addInitScript((value) => localStorage.setItem('halvo.session.token', value), token)
+  }
+  await page.goto(`${origin}/demo`)
   return page
 }
 
-async function joinMeeting(page: Page) {
-  await page.getByRole('button', { name: 'Join', exact: true }).click()
-  await page.getByText('CONNECTED', { exact: true }).waitFor()
-  await page.getByRole('switch', { name: 'Camera published', checked: true }).waitFor()
+/** Presses Join and waits for the host's first picture. Looks from inside: a driver would come late. */
+async function timeFirstPicture(page: Page): Promise<number> {
+  await page.getByLabel('Your name').fill('Gus')
+  await page.waitForTimeout(PREVIEW_MS)
+  return joinButton(page).evaluate(async (button: HTMLElement, selector) => {
+    const startedAt = performance.now()
+    button.click()
+    while (
+      !document.querySelector<HTMLVideoElement>(selector)?.videoWidth &&
+      performance.now() - startedAt < 30_000
+    )
+      await new Promise((done) => setTimeout(done, 5))
+    return performance.now() - startedAt
+  }, HOST_PICTURE)
 }
 
-/** Presses Join and waits for the first picture of somebody else. Looks from inside: a driver would come late. */
-const timeFirstPicture = (page: Page) =>
-  page.evaluate(async () => {
-    const startedAt = performance.now()
-    for (const button of document.querySelectorAll('button'))
-      if (button.textContent === 'Join') button.click()
-    for (;;) {
-      const others = [...document.querySelectorAll<HTMLVideoElement>('section[aria-label^="1"] video')]
-      if (others.some((video) => video.getVideoPlaybackQuality().totalVideoFrames > 0)) break
-      await new Promise((done) => setTimeout(done, 5))
-    }
-    return performance.now() - startedAt
+/** From the end of a break until picture and sound arrive again. */
+async function timeComeback(page: Page, origin: string, seconds: number): Promise<number> {
+  await page.request.post(`${origin}/local/faults`, { data: { switch: 'media.cut', seconds } })
+  const backAt = performance.now() + seconds * 1_000
+  await page.waitForTimeout(seconds * 1_000)
+  while (performance.now() - backAt < 60_000) {
+    const { pictures, sound } = await countReceived(page)
+    if (pictures > 0 && sound > 0) break
+    await page.waitForTimeout(25)
+  }
+  return performance.now() - backAt
+}
+
+async function leave(page: Page) {
+  await page.getByRole('button', { name: 'Leave', exact: true }).click()
+  await page.waitForURL(/ExitPage/)
+}
+
+/** Back to the room's link without loading the page, so that whatever a visit leaves behind adds up. */
+const returnToRoom = (page: Page) =>
+  page.evaluate(() => {
+    history.pushState(null, '', '/demo')
+    dispatchEvent(new PopStateEvent('popstate'))
   })
 
-/** Two people in browsers of their own, as in life. */
-async function measureFirstPicture(origin: string, round: number): Promise<number> {
-  const browsers = await Promise.all([launch(), launch()])
-  try {
-    const [host, guest] = await Promise.all(
-      browsers.map((browser, place) => openPage(browser, origin, `first-${round}`, place)),
-    )
-    if (!host || !guest) throw new Error('A page is missing.')
-    await joinMeeting(host)
-    // People see themselves before they join, so their devices are open.
-    await guest.evaluate(async () => {
-      const preview = document.createElement('video')
-      preview.srcObject = await navigator.mediaDevices.getUserMedia({ audio: true, video: true })
-      document.body.append(preview)
-    })
-    return await timeFirstPicture(guest)
-  } finally {
-    await Promise.all(browsers.map((browser) => browser.close()))
-  }
-}
+async function measureVisits(origin: string, hostBrowser: Browser, guestBrowser: Browser): Promise<string> {
+  const host = await openPrejoin(hostBrowser, origin, true)
+  await host.getByLabel('Your name').fill('Hana')
+  await joinButton(host).click()
+  await host.locator('[data-studio-inside]').waitFor()
 
-async function processorSeconds(browser: Browser): Promise<number> {
-  const session = await browser.newBrowserCDPSession()
-  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
-  await session.detach()
-  return processInfo.reduce((total, { cpuTime }) => total + cpuTime, 0)
-}
-
-/** How much of a core each person takes while all of them send and receive. */
-async function measureProcessor(origin: string, people: number): Promise<number> {
-  const browser = await launch()
-  try {
-    for (let place = 0; place < people; place += 1)
-      await joinMeeting(await openPage(browser, origin, `cost-${people}`, place))
-    await new Promise((done) => setTimeout(done, SETTLING_MS))
-    const before = await processorSeconds(browser)
-    const startedAt = performance.now()
-    await new Promise((done) => setTimeout(done, MEASURED_MS))
-    const spent = (await processorSeconds(browser)) - before
-    return spent / people / ((performance.now() - startedAt) / 1000)
-  } finally {
-    await browser.close()
-  }
-}
-
-async function measureMeetings(origin: string): Promise<string> {
+  const guest = await openPrejoin(guestBrowser, origin, false)
   const times: number[] = []
-  for (let round = 0; round < ROUNDS; round += 1) times.push(await measureFirstPicture(origin, round))
-  times.sort((one, other) => one - other)
-  const middle = Math.round(times[Math.floor(ROUNDS / 2)] ?? 0)
-  const costs: string[] = []
-  for (const people of [2, 4, 6]) {
-    const share = Math.round((await measureProcessor(origin, people)) * 100)
-    costs.push(`${people} people: ${share} %`)
+  const comebacks: string[] = []
+  for (let visit = 1; visit <= VISITS; visit += 1) {
+    if (visit > 1) await returnToRoom(guest)
+    times.push(Math.round(await timeFirstPicture(guest)))
+    for (const seconds of visit === VISITS ? CUTS_SECONDS : [])
+      comebacks.push(
+        `${Math.round(await timeComeback(guest, origin, seconds))} ms after a cut of ${seconds} s`,
+      )
+    await leave(guest)
   }
+  await guest.waitForTimeout(PREVIEW_MS)
+  const left = await countOpenMedia(guest)
+  const sorted = times.slice(0, TIMED_VISITS).toSorted((one, other) => one - other)
   return [
-    `Meeting: the first picture comes ${middle} ms after the press on Join`,
-    `  processor for each person at 720p, in percent of a core: ${costs.join(', ')}`,
+    `Meeting: first remote picture ${sorted[TIMED_VISITS / 2]} ms after the press on Join, ${sorted.at(-1)} ms at the slowest of ${TIMED_VISITS} (goals 1000, 1500)`,
+    `  picture and sound again ${comebacks.join(', ')} (goal 3000)`,
+    `  left after ${VISITS} visits: ${left.connections} connections, ${left.tracks} tracks, ${left.audioContexts} audio contexts (goal none)`,
   ].join('\n')
 }
 
-/** Says how soon people see each other, and what a meeting of two, four and six costs this machine. */
-export const measureMedia = (): Promise<string> => withPlatform({ hasDevPages: true }, measureMeetings)
+/** Says how soon people see each other, how soon they do again after a break, and what visits leave behind. */
+export const measureMedia = (): Promise<string> =>
+  withPlatform({ demoHost: { password: PASSWORD } }, async (origin) => {
+    // Two people in browsers of their own, as in life.
+    const launch = () => chromium.launch(launchOptionsFor('sized'))
+    const browsers = await Promise.all([launch(), launch()])
+    try {
+      return await measureVisits(origin, ...browsers)
+    } finally {
+      await Promise.all(browsers.map((browser) => browser.close()))
+    }
+  })

@@ -3,7 +3,7 @@ import { bodyOf } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
 import { issueMediaToken } from './tokens'
 
-/** Tests and the page `/__media` get into any channel, without a room around it. */
+/** Tests get into any channel, without a room around it. */
 export function mediaControls(app: FastifyInstance, platform: Platform) {
   app.post('/local/media-token', (request) => {
     const body = bodyOf(request)
