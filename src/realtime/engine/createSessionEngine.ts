@@ -74,15 +74,17 @@ function createChannelModules(engine: Engine): ChannelModules {
 }
 
 /** The prejoin's choices count until the first join begins; from then on the user's presses do. */
-function followInitialWishes({ inputs, events, microphone, camera }: Engine) {
+function followInitialWishes(engine: Engine) {
+  const { inputs, events, microphone, camera } = engine
   let applied = ''
   const apply = () => {
-    const { initialMicOn, initialCameraOn, microphoneAllowed, role } = inputs.get()
-    const wishes = [initialMicOn, initialCameraOn, microphoneAllowed, role].join()
-    if (wishes === applied) return
-    applied = wishes
-    microphone.setWish(initialMicOn && microphoneAllowed)
-    camera.setWish(initialCameraOn)
+    const { initialMicOn, initialCameraOn, microphoneAllowed } = inputs.get()
+    const isMicOn = initialMicOn && microphoneAllowed && !engine.isAudience()
+    const isCameraOn = initialCameraOn && !engine.isAudience()
+    if (applied === `${isMicOn} ${isCameraOn}`) return
+    applied = `${isMicOn} ${isCameraOn}`
+    microphone.setWish(isMicOn)
+    camera.setWish(isCameraOn)
   }
   apply()
   events.joinStarting.subscribe(inputs.subscribe(apply))

@@ -60,7 +60,9 @@ export function startTestSession(first: Partial<RealtimeSessionOptions> = {}) {
   const client = () => clients.at(-1) as FakeClient
   const tiles = () => engine.session.get().participants
   const others = () => tiles().filter((tile) => !tile.isLocal)
-  const waits = async (ms = A_MOMENT_MS) => void (await vi.advanceTimersByTimeAsync(ms))
+  const waits = async (ms = A_MOMENT_MS) => {
+    await vi.advanceTimersByTimeAsync(ms)
+  }
 
   return {
     network,

@@ -1,0 +1,18 @@
+/** A path of the own origin to go back to, "/" for any other address; none until the media are cleaned up. */
+export function safeReturnPath(
+  target: string | null,
+  origin: string,
+  { cleanupComplete = false } = {},
+): string | null {
+  if (!cleanupComplete) return null
+  try {
+    const address = new URL(target || '/', origin)
+    const isOwn = address.origin === origin && /^https?:$/.test(address.protocol)
+    // A path that begins with two slashes would name another host.
+    return isOwn && !address.pathname.startsWith('//')
+      ? address.pathname + address.search + address.hash
+      : '/'
+  } catch {
+    return '/'
+  }
+}
