@@ -3,6 +3,7 @@ import { accountsFamily } from './accounts/users/accountsFamily'
 import { announcementsFamily } from './staff/announcements/announcementsFamily'
 import { backgroundsFamily } from './workspace/backgrounds/backgroundsFamily'
 import { brandingFamily } from './partners/branding/brandingFamily'
+import { dialInFamily } from './services/dial-in/dialInFamily'
 import { engagementFamily } from './workspace/engagement/engagementFamily'
 import { entitiesFamily } from './workspace/entities/entitiesFamily'
 import { eventsFamily } from './events/eventsFamily'
@@ -47,5 +48,6 @@ export const FAMILIES: readonly Family[] = [
   backgroundsFamily,
   engagementFamily,
   phoneAppsFamily,
+  dialInFamily,
   entitiesFamily,
 ]

@@ -2,7 +2,9 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 
-const bringIntoView = (row: HTMLElement | null) => void row?.scrollIntoView({ block: 'nearest' })
+const bringIntoView = (row: HTMLElement | null) => {
+  row?.scrollIntoView({ block: 'nearest' })
+}
 
 /** What went wrong with a background, and a way to try again where there is one. */
 export function BackgroundProblem({ message, retry }: { message: string; retry?: (() => void) | undefined }) {

@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { firstField, idText, recordOf } from '@protocol/fields'
 import { BackgroundProblem } from '@/components/backgrounds/BackgroundProblem'
 import { toAccountBackground } from '@/components/backgrounds/backgroundRecords'
 import { rememberBackgroundHandoff, type RoomBackground } from '@/components/backgrounds/useRoomBackground'
@@ -67,9 +66,8 @@ function ParticipantPrejoin(screen: PreJoinScreenProps) {
   const { user, isJoining, selectedRoom } = form
   useAccountStudioSettings(user)
   const preview = usePreview(user, screen.initialMicOn ?? true)
-  const room = selectedRoom ?? screen.room
-  const roomId = idText(firstField(recordOf(room), '_id', 'id')) || form.channelName
-  const background = useCameraBackground({ roomId, roomSettings: room, currentUser: user })
+  const roomSettings = selectedRoom ?? screen.room
+  const background = useCameraBackground({ roomId: form.channelName, roomSettings, currentUser: user })
   const capture = useLive(preview.state, ({ camera }) => camera.track)
   const strength = touchUpStrength(useCameraTouchUp())
   const picture = useBackgroundPreview(capture, background, { enabled: !isJoining, strength })

@@ -42,6 +42,7 @@ export function StudioPrejoin({ way, entry, preload }: StudioPrejoinProps) {
       isSessionLive={found?.isNotStarted === false}
       showRoomIdInput={!room.key && user === null}
       mustPickRoom={!room.key && user !== null}
+      canUploadBackground={!!room.standing}
       isClinicVisit={entry.isVisitRoom}
       registrationToken={entry.registrationToken}
       webinarId={entry.webinarId}

@@ -1,0 +1,42 @@
+import { gzipSync } from 'node:zlib'
+import { chromium } from 'playwright-core'
+import { launchOptionsFor } from '../../e2e/support/people/equipment'
+import { withPlatform } from './withPlatform'
+
+/** Runs in the page: notes the moment at which the prejoin screen is drawn. */
+function markPrejoin() {
+  const observer = new MutationObserver(() => {
+    if (!document.querySelector('.prejoin')) return
+    performance.mark('prejoin')
+    observer.disconnect()
+  })
+  observer.observe(document, { childList: true, subtree: true })
+}
+
+/** Runs in the page: the scripts that it waited for, without those loaded ahead for the room. */
+function listScriptsBeforePrejoin(): string[] {
+  const shownAt = performance.getEntriesByName('prejoin')[0]?.startTime ?? 0
+  const loaded = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+  return loaded
+    .filter(({ name, responseEnd }) => name.endsWith('.js') && responseEnd <= shownAt)
+    .map(({ name }) => name)
+}
+
+async function measure(origin: string): Promise<string> {
+  const browser = await chromium.launch(launchOptionsFor('light'))
+  try {
+    const page = await browser.newPage()
+    await page.addInitScript(markPrejoin)
+    await page.goto(`${origin}/demo`)
+    await page.getByLabel('Your name').waitFor()
+    const scripts = new Set(await page.evaluate(listScriptsBeforePrejoin))
+    let bytes = 0
+    for (const address of scripts) bytes += gzipSync(await (await fetch(address)).arrayBuffer()).length
+    return `From a room link to the prejoin screen: ${Math.round(bytes / 1024)} kB of script gzipped (250 or less), in ${scripts.size} files`
+  } finally {
+    await browser.close()
+  }
+}
+
+/** Says what a guest loads before they see the prejoin screen. */
+export const measurePrejoin = (): Promise<string> => withPlatform({}, measure)

@@ -1,0 +1,76 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, render, screen } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
+import { afterEach, expect, test, vi } from 'vitest'
+import { AuthProvider } from '@/lib/session/AuthProvider'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { initialMicOnForEntry, shouldLookUpRoomBeforeJoin, type EntryFacts } from './entryRules'
+import type { PreJoinScreenProps } from './prejoinChoice'
+import { PreJoinScreen } from './PreJoinScreen'
+
+vi.mock('@/realtime/media/loadMediaEngine')
+afterEach(cleanup)
+
+function show(props: Partial<PreJoinScreenProps>) {
+  const onJoin = vi.fn()
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <AuthProvider>
+        <PreJoinScreen sessionType="viewer" isViewerOnly onJoin={onJoin} {...props} />
+      </AuthProvider>
+    </QueryClientProvider>,
+  )
+  return onJoin
+}
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+
+test('the press counts once and only with a room; a long name is cut between its emoji', async () => {
+  fakeApi({})
+  const onJoin = show({ initialName: `A${'🙂'.repeat(49)}`, showRoomIdInput: true })
+  await press('Join')
+  await userEvent.type(screen.getByLabelText('Room ID'), ' demo {Enter}{Enter}')
+  expect(onJoin).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ name: `A${'🙂'.repeat(39)}`, roomId: 'demo' }),
+  )
+})
+
+test('a phone code outlives a busy server, and not a refusal', async () => {
+  const answers = [
+    { number: '+12025550142', code: '481516' },
+    refusal(429, { error: 'Slow down.' }),
+    refusal(403, { message: 'The room is locked.' }),
+  ]
+  fakeApi({
+    'GET /phone-dial-in/availability': () => ({ available: true }),
+    'POST /phone-dial-in/code': () => answers.shift() ?? {},
+  })
+  show({ roomName: 'demo', initialName: 'Gus' })
+  await press('Join by phone instead')
+  await press('Get a fresh phone code')
+  await screen.findByText('Slow down.')
+  expect(screen.queryByText('481516#')).not.toBeNull()
+  await press('Get a fresh phone code')
+  await screen.findByText('The room is locked.')
+  expect(screen.queryByText('481516#')).toBeNull()
+})
+
+test.each<[string, EntryFacts, boolean]>([
+  ['while nobody knows who this is', {}, true],
+  ['for a guest', { authChecked: true, isGuest: true }, true],
+  ['not for nobody in particular', { authChecked: true }, false],
+  [
+    'not for a host in a room they picked',
+    { authChecked: true, currentUser: {}, joinedOwnSelectedRoom: true },
+    false,
+  ],
+  ['not once it settled under a slow sign-in', { roomLookupSettled: true, authGateSlow: true }, false],
+  ['not after it failed', { roomLookupError: new Error() }, false],
+])('the room lookup holds the entry: %s', (_case, facts, holds) => {
+  expect(shouldLookUpRoomBeforeJoin({ requiresRoomLookup: true, ...facts })).toBe(holds)
+})
+
+test('a guest starts muted until the room is known to allow otherwise', () => {
+  const rooms = [null, { muteParticipantsOnEntry: true }, {}]
+  expect(rooms.map((room) => initialMicOnForEntry({ isGuest: true, room }))).toEqual([false, false, true])
+})
