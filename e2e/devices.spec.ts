@@ -1,5 +1,5 @@
 import { probeMedia } from './support/mediaProbe'
-import { cameraShownOn, microphoneHeardOn, plugInDevices } from './support/pluggableDevices'
+import { cameraShownOn, microphoneHeardOn, plugInDevices, watchCorners } from './support/pluggableDevices'
 import { expect, type Person, test } from './support/test'
 
 test.beforeEach(({ platform }) => platform.reset())
@@ -56,4 +56,27 @@ test('unplugged devices are replaced without a reload', async ({ person }) => {
   await desk.unplug('High microphone')
   await gusGets('Red camera', 'Low microphone')
   expect(await desk.inUse()).toEqual(['Low microphone', 'Red camera'])
+})
+
+test('behind a chosen background nobody sees the room, whenever a camera starts', async ({ person }) => {
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
+  await hana.enters()
+  const cornersSeen = await watchCorners(hana.page)
+  const desk = await plugInDevices(gus.page)
+  await gus.opens('/demo')
+  await gus.presses('Background and touch-up')
+  await gus
+    .button(/ backdrop$/)
+    .first()
+    .click()
+  await gus.page.keyboard.press('Escape')
+  await gus.joins()
+  await hana.sees('Gus')
+
+  await gus.presses('Choose camera')
+  await gus.presses('Blue camera')
+  await expect.poll(() => cameraShownOn(hana.page), { timeout: 20_000 }).toBe('Blue camera')
+  await desk.unplug('Blue camera')
+  await expect.poll(() => cameraShownOn(hana.page), { timeout: 20_000 }).toBe('Red camera')
+  expect(await cornersSeen()).toEqual(['background'])
 })

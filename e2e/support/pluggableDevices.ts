@@ -82,13 +82,13 @@ export async function plugInDevices(page: Page) {
   }
 }
 
-/** Which of the cameras the page shows. */
+/** Which of the cameras the page shows, by the middle of the picture. */
 export const cameraShownOn = (page: Page) =>
   page.evaluate(() => {
     const pen = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D
     for (const video of document.querySelectorAll('video')) {
       if (!video.checkVisibility({ opacityProperty: true, visibilityProperty: true })) continue
-      pen.drawImage(video, 0, 0, 1, 1)
+      pen.drawImage(video, video.videoWidth / 2, video.videoHeight / 2, 1, 1, 0, 0, 1, 1)
       const [red = 0, green = 0, blue = 0] = pen.getImageData(0, 0, 1, 1).data
       if (green < 60 && Math.abs(red - blue) > 150) return red > blue ? 'Red camera' : 'Blue camera'
     }
@@ -114,3 +114,23 @@ export const microphoneHeardOn = (page: Page) =>
     if (loudest < -70) return null
     return hertz < 900 ? 'Low microphone' : 'High microphone'
   })
+
+/** Looks at the corner of every frame that the page shows; a background covers it. Answers how to ask what was seen. */
+export async function watchCorners(page: Page) {
+  const seen = await page.evaluateHandle(() => {
+    const corners = new Set<'room' | 'background'>()
+    const pen = new OffscreenCanvas(1, 1).getContext('2d', {
+      willReadFrequently: true,
+    }) as OffscreenCanvasRenderingContext2D
+    setInterval(() => {
+      for (const video of document.querySelectorAll('video')) {
+        if (video.readyState < video.HAVE_CURRENT_DATA) continue
+        pen.drawImage(video, 0, 0, 2, 2, 0, 0, 1, 1)
+        const [red = 0, green = 0, blue = 0] = pen.getImageData(0, 0, 1, 1).data
+        corners.add(green < 60 && Math.abs(red - blue) > 150 ? 'room' : 'background')
+      }
+    }, 30)
+    return corners
+  })
+  return () => seen.evaluate((corners) => [...corners])
+}
