@@ -31,6 +31,7 @@ async function bundleCrowdPage(): Promise<string> {
     logLevel: 'error',
     publicDir: false,
     resolve: { tsconfigPaths: true },
+    define: { __CATALOG_ADDRESSES__: {} },
     build: {
       write: false,
       modulePreload: false,

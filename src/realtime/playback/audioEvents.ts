@@ -5,7 +5,7 @@ export const EXTERNAL_INTERRUPTION_EVENT = 'halvo-external-audio-interruption'
 /** Remote players start their track again; with a uid, only that person's. */
 export const REMOTE_AUDIO_REPLAY_EVENT = 'halvo-remote-audio-replay'
 /** The sound takes another route: remote players stop and start their track once the route has settled. */
-export const NATIVE_AUDIO_ROUTE_EVENT = 'halvo:native-audio-route-change'
+export { NATIVE_AUDIO_ROUTE_EVENT } from '../local-media/devices/memory/routePreference'
 /** The route changed outside of an interruption: remote players start their track again. */
 export const NATIVE_ROUTE_CHANGED_EVENT = 'halvo-native-audio-route-changed'
 
@@ -18,13 +18,3 @@ export interface AudioEventDetail {
 export function announceAudioEvent(name: string, detail?: AudioEventDetail) {
   window.dispatchEvent(new CustomEvent(name, { detail }))
 }
-
-const playingTracks = new WeakSet<object>()
-
-/** Notes whether a player has started a remote track. */
-export function setRemoteAudioPlaying(track: object, isPlaying: boolean) {
-  if (isPlaying) playingTracks.add(track)
-  else playingTracks.delete(track)
-}
-
-export const isRemoteAudioPlaying = (track: object) => playingTracks.has(track)

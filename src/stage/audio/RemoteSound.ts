@@ -8,7 +8,6 @@ import {
   NATIVE_AUDIO_ROUTE_EVENT,
   NATIVE_ROUTE_CHANGED_EVENT,
   REMOTE_AUDIO_REPLAY_EVENT,
-  setRemoteAudioPlaying,
 } from '@/realtime/playback/audioEvents'
 import { isExternalAudioInterrupted } from '@/realtime/playback/stageAudio'
 import { playWithRetries } from '../players/playRetries'
@@ -111,7 +110,6 @@ export class RemoteSound {
       logger.warn('[AgoraAudioTrackPlayer] controlled replay failed:', error)
       return false
     }
-    setRemoteAudioPlaying(this.#track, true)
     // A track that is started anew plays on the system's speaker.
     if (this.#output.speakerId) this.#rearmOutput(APPLY_OUTPUT_AFTER_MS)
     return true
@@ -120,7 +118,6 @@ export class RemoteSound {
   #stop() {
     clearTimeout(this.#outputTimer)
     this.#applier.clear()
-    setRemoteAudioPlaying(this.#track, false)
     readSafely(() => this.#track.stop())
   }
 

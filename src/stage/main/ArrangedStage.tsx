@@ -17,6 +17,7 @@ import { SceneBox } from './plane/SceneBox'
 import { Slot } from './plane/Slot'
 import { StagePlane } from './plane/StagePlane'
 import type { StageResolution } from './resolveStage'
+import type { TileOrder } from './useArrivalOrder'
 import { listVisibleVideos, type ReportVisibleVideos, useVisibleVideoReport } from './visibleVideos'
 
 const PAGE_SIZE = { phone: 6, other: 25 }
@@ -24,6 +25,7 @@ const PAGE_SIZE = { phone: 6, other: 25 }
 interface ArrangedStageProps {
   resolution: StageResolution
   participants: readonly StageParticipant[]
+  byArrival: TileOrder
   screen: StageScreen
   sceneItems: readonly SceneCanvasItem[]
   /** The share, whiteboard, medium or panel that this kind of stage shows. */
@@ -132,6 +134,7 @@ export function ArrangedStage(props: ArrangedStageProps) {
           <PlacedTiles
             placed={inView}
             participants={props.participants}
+            byArrival={props.byArrival}
             stage={size}
             isAnimated={!screen.isRecorderMode}
             pinnedId={pinnedId}

@@ -11,6 +11,7 @@ import type { StageScreen } from './arrangement/Arrangement'
 import { EmptyStageMessage } from './EmptyStageMessage'
 import { resolveStage, type StageFacts, type StageResolution } from './resolveStage'
 import './stage.css'
+import { useArrivalOrder } from './useArrivalOrder'
 import type { ReportVisibleVideos } from './visibleVideos'
 
 type Resolved = 'participants' | 'layout' | 'activeSpeakerId' | 'isScreenSharing' | 'isAudienceOnly'
@@ -113,6 +114,7 @@ function contentOf(
 /** The stage of a room: people, a shared screen, a scene or the whiteboard, in the layout in force. It fills its box. */
 export function MainStage({ children, ...props }: MainStageProps) {
   const { participants, activeSpeakerId = null } = props
+  const byArrival = useArrivalOrder(participants)
   const screen = useStageScreen(!!props.isRecorderMode)
   const surroundings = useSurroundings(props, screen)
   const sceneItems = useMemo(
@@ -126,6 +128,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
 
   const resolution = resolveStage({
     ...props,
+    participants: participants.toSorted(byArrival),
     host: surroundings.host,
     sceneItems,
     pinnedId,
@@ -144,6 +147,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
         <ArrangedStage
           resolution={resolution}
           participants={participants}
+          byArrival={byArrival}
           screen={screen}
           sceneItems={sceneItems}
           content={contentOf(resolution, props)}

@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { SURFACE_KIND } from '@/realtime/local-media/surfaces/fitRules'
 import { getCaptureSettings } from '@/realtime/local-media/surfaces/trackTools'
@@ -40,16 +40,17 @@ function SharedScreen({ isOwn, renderPlayer, children, ...options }: SharedScree
   const [video, setVideo] = useState<HTMLVideoElement | null>(null)
   const [aspect, setAspect] = useState<number | null>(null)
   return (
-    <SharedContentFrame videoElement={video} isPhoneStage={isPhoneStage} isPaused={options.isSharePaused}>
+    <SharedContentFrame
+      videoElement={video}
+      aspect={aspect}
+      isPhoneStage={isPhoneStage}
+      isPaused={options.isSharePaused}
+    >
       <PinchZoomSurface enabled={isPhoneStage && !options.isPointingOnShare}>
         <section aria-label={t('Shared screen')} className="absolute inset-0 [container-type:size]">
           {renderPlayer({ ...SCREEN, onVideoElementChange: setVideo, onSourceAspectChange: setAspect })}
           {aspect && (
-            <div
-              data-share-picture=""
-              className="hv-share-picture"
-              style={{ '--hv-share-aspect': aspect } as CSSProperties}
-            >
+            <div data-share-picture="" className="hv-share-picture pointer-events-none">
               {options.shareLayers?.({ isOwn })}
             </div>
           )}

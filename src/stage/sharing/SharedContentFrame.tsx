@@ -1,10 +1,13 @@
 import { Maximize, Minimize, Pause } from 'lucide-react'
-import { type ReactNode, useRef } from 'react'
+import { type CSSProperties, type ReactNode, useRef } from 'react'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { useStageFullscreen } from './useStageFullscreen'
 
 interface SharedContentFrameProps {
   videoElement: HTMLVideoElement | null
+  /** The picture's shape, once it is known. */
+  aspect?: number | null
   isPhoneStage?: boolean
   isPaused?: boolean
   children: ReactNode
@@ -13,6 +16,7 @@ interface SharedContentFrameProps {
 /** The frame of a shared screen: says when it is paused, and shows it full screen. */
 export function SharedContentFrame({
   videoElement,
+  aspect,
   isPhoneStage,
   isPaused,
   children,
@@ -24,8 +28,14 @@ export function SharedContentFrame({
   })
   const label = isFullscreen ? t('Exit fullscreen') : t('Fullscreen')
   const Icon = isFullscreen ? Minimize : Maximize
+  // A phone keeps the room around the picture, to zoom into.
+  const hugsPicture = aspect && !isPhoneStage
   return (
-    <div ref={frameRef} className="absolute inset-0">
+    <div
+      ref={frameRef}
+      className={cn('hv-share-frame', hugsPicture && 'hv-share-picture')}
+      style={{ '--hv-share-aspect': aspect } as CSSProperties}
+    >
       {children}
       {isPaused && (
         <div role="status" className="hv-stage-notices">

@@ -1,5 +1,11 @@
 import { type Box, clamp, DEFAULT_TILE_ASPECT, fitAspectBox, TILE_GAP_PX } from '../../geometry/boxes'
-import { gridCell, layoutGridRows, layoutJustifiedTiles, type TileLayout } from '../../geometry/tileLayouts'
+import {
+  gridCell,
+  JUSTIFIED_MAX_TILES,
+  layoutGridRows,
+  layoutJustifiedTiles,
+  type TileLayout,
+} from '../../geometry/tileLayouts'
 import type { StageParticipant, TileDensity } from '../../tile/StageSurroundings'
 import type { Arrangement, ArrangementFacts, PlacedTile } from './Arrangement'
 
@@ -30,15 +36,18 @@ function largestGrid(area: Box, count: number, gap: number, narrowest: number) {
 
 function layOut(tiles: readonly StageParticipant[], area: Box, facts: ArrangementFacts): TileLayout | null {
   if (tiles.length === 0) return null
-  const input = { ...area, gap: gapOf(facts), aspects: tiles.map(facts.aspectOf) }
-  if (facts.isPhoneStage && tiles.length >= PHONE_CROPS_FROM) {
-    const grid = largestGrid(area, tiles.length, input.gap, NARROWEST_CROP)
-    return layoutGridRows({ ...input, ...grid, aspects: tiles.map(() => grid.cellAspect) })
-  }
-  return (
-    layoutJustifiedTiles({ ...input, previousKey: facts.previousRowsKey }) ??
-    layoutGridRows({ ...input, ...largestGrid(area, tiles.length, input.gap, DEFAULT_TILE_ASPECT) })
-  )
+  const gap = gapOf(facts)
+  const fillsPhone = facts.isPhoneStage && tiles.length >= PHONE_CROPS_FROM
+  if (!fillsPhone && tiles.length <= JUSTIFIED_MAX_TILES)
+    return layoutJustifiedTiles({
+      ...area,
+      gap,
+      aspects: tiles.map(facts.aspectOf),
+      previousKey: facts.previousRowsKey,
+    })
+  // Among many, one shape for all keeps the columns straight.
+  const grid = largestGrid(area, tiles.length, gap, fillsPhone ? NARROWEST_CROP : DEFAULT_TILE_ASPECT)
+  return layoutGridRows({ ...area, ...grid, gap, aspects: tiles.map(() => grid.cellAspect) })
 }
 
 /** Shares an area among tiles of equal rank. */

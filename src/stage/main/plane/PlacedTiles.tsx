@@ -4,14 +4,16 @@ import { tileKey } from '../../rules/tiles/TileFacts'
 import type { StageParticipant } from '../../tile/StageSurroundings'
 import { StageTile } from '../../tile/StageTile'
 import type { PlacedTile } from '../arrangement/Arrangement'
+import type { TileOrder } from '../useArrivalOrder'
 import { Slot } from './Slot'
 
 const LEAVE_MS = 300
 
 interface PlacedTilesProps {
   placed: readonly PlacedTile[]
-  /** Everybody in the session's own order, on screen or not. */
+  /** Everybody in the session, on screen or not. */
   participants: readonly StageParticipant[]
+  byArrival: TileOrder
   stage: Size
   isAnimated: boolean
   pinnedId: string | null
@@ -37,21 +39,19 @@ function useLeavingTiles(placed: readonly PlacedTile[], presentKeys: string[], i
   return seen.leaving
 }
 
-/** The tiles at their places. In the document they keep the session's order, since moving an element would restart it. */
+/** The tiles at their places. In the document they keep their order of arrival, since moving an element would restart it. */
 export function PlacedTiles({
   placed,
   participants,
+  byArrival,
   stage,
   isAnimated,
   pinnedId,
   ...actions
 }: PlacedTilesProps) {
-  const keys = participants.map(tileKey)
-  const leaving = useLeavingTiles(placed, keys, isAnimated)
-  const ordered = placed.toSorted(
-    (one, other) => keys.indexOf(tileKey(one.tile)) - keys.indexOf(tileKey(other.tile)),
-  )
-  return [...leaving, ...ordered].map((place) => {
+  const leaving = useLeavingTiles(placed, participants.map(tileKey), isAnimated)
+  const ordered = [...placed, ...leaving].toSorted((one, other) => byArrival(one.tile, other.tile))
+  return ordered.map((place) => {
     const { tile, box, density, z } = place
     const isLeaving = leaving.includes(place)
     return (
