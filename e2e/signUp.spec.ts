@@ -48,7 +48,7 @@ test('an invited person without an account makes one on the way into the team', 
   await page.getByLabel('Full name').fill('Ines Invited')
   await fillPasswordAndConsent(page)
   await page.getByRole('button', { name: 'Create account' }).click()
-  await expect(page).toHaveURL('/Onboarding')
+  await expect(page).toHaveURL('/Dashboard')
   const member = await page.evaluate(async () => {
     const token = localStorage.getItem('halvo.session.token')
     return (await fetch('/api/team/me', { headers: { Authorization: `Bearer ${token}` } })).json()

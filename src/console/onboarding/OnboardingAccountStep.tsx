@@ -55,7 +55,7 @@ function LanguageField({ value, onChange }: { value: string; onChange: (locale: 
     <Field label={t('Language')}>
       {(field) => (
         <Select value={value} onValueChange={(locale) => locale && onChange(locale)}>
-          <SelectTrigger {...field}>
+          <SelectTrigger {...field} className="sm:h-auto sm:flex-1">
             <SelectValue />
           </SelectTrigger>
           <SelectContent>

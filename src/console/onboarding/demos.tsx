@@ -45,7 +45,7 @@ const Tile = ({ className }: { className?: string }) => (
       className,
     )}
   >
-    <User aria-hidden className="size-8 rounded-full bg-brand-gradient p-1.5" />
+    <User aria-hidden className="size-10 rounded-full bg-brand-gradient p-2.5" />
   </div>
 )
 
