@@ -1,0 +1,200 @@
+import { ArrowDown, ArrowUp } from 'lucide-react'
+import { useId, type Key, type ReactNode } from 'react'
+import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { Label } from '../ui/Label'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select'
+import './dataTable.css'
+
+export type SortDirection = 'asc' | 'desc'
+
+export interface DataTableColumn<Row> {
+  /** Also the key by which it is sorted. */
+  key: string
+  /** Translated. In a narrow table it stands before each value. */
+  label: string
+  sortable?: boolean
+  sortLabels?: Readonly<Record<SortDirection, string>>
+  /** "primary" heads a row's card in a narrow table, "actions" ends it, "select" holds its checkbox. */
+  kind?: 'primary' | 'actions' | 'select'
+  /** Stands in the header in place of the label: the checkbox for all rows. */
+  header?: ReactNode
+  className?: string
+  render: (row: Row) => ReactNode
+}
+
+export interface DataTableSort {
+  key: string
+  direction: SortDirection
+  /** Without a direction the owner decides it. */
+  onChange: (key: string, direction?: SortDirection) => void
+}
+
+export interface DataTableProps<Row> {
+  label: string
+  columns: readonly DataTableColumn<Row>[]
+  rows: readonly Row[]
+  rowKey: (row: Row, index: number) => Key
+  /** Stands above the table: what can be done with the selected rows. */
+  selection?: ReactNode
+  isRowSelected?: (row: Row) => boolean
+  sort?: DataTableSort
+}
+
+/** Rows and columns where there is room, a card for each row where there is not. Sort and selection are its owner's. */
+export function DataTable<Row>({
+  label,
+  columns,
+  rows,
+  rowKey,
+  selection,
+  isRowSelected,
+  sort,
+}: DataTableProps<Row>) {
+  const t = useTranslation()
+  const id = useId()
+  const sortable = sort ? columns.filter((column) => column.sortable) : []
+  // Roles are spelled out: a table that is laid out as cards loses its own in some browsers.
+  return (
+    <div className="data-table">
+      {(selection || sortable.length > 0) && (
+        <div className="data-table-toolbar" data-selection={selection ? '' : undefined}>
+          {selection}
+          {sort && sortable.length > 0 && <SortSelects columns={sortable} sort={sort} />}
+        </div>
+      )}
+      <div className="data-table-frame">
+        {/* oxlint-disable jsx-a11y/no-redundant-roles, jsx-a11y/no-interactive-element-to-noninteractive-role */}
+        <table role="table" aria-label={label}>
+          <thead>
+            <tr role="row">
+              {columns.map((column) => (
+                <HeaderCell key={column.key} id={`${id}-${column.key}`} column={column} sort={sort} />
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            {rows.map((row, index) => (
+              <tr role="row" key={rowKey(row, index)} data-selected={isRowSelected?.(row) ? '' : undefined}>
+                {columns.map(({ key, label: name, kind, className, render }) => (
+                  <td
+                    role="cell"
+                    key={key}
+                    headers={`${id}-${key}`}
+                    data-kind={kind}
+                    data-label={name}
+                    className={className}
+                  >
+                    {render(row)}
+                  </td>
+                ))}
+              </tr>
+            ))}
+            {rows.length === 0 && (
+              <tr role="row">
+                <td role="cell" colSpan={columns.length} data-kind="empty">
+                  {t('No results')}
+                </td>
+              </tr>
+            )}
+          </tbody>
+        </table>
+        {/* oxlint-enable jsx-a11y/no-redundant-roles, jsx-a11y/no-interactive-element-to-noninteractive-role */}
+      </div>
+    </div>
+  )
+}
+
+const SORT_STATES = { asc: 'ascending', desc: 'descending' } as const
+
+function HeaderCell<Row>({
+  id,
+  column,
+  sort,
+}: {
+  id: string
+  column: DataTableColumn<Row>
+  sort?: DataTableSort
+}) {
+  const { key, label, kind, header, sortable, className } = column
+  const direction = sort?.key === key ? sort.direction : undefined
+  const Arrow = direction === 'desc' ? ArrowDown : ArrowUp
+  return (
+    <th
+      id={id}
+      scope="col"
+      aria-sort={direction && SORT_STATES[direction]}
+      data-kind={kind}
+      className={className}
+    >
+      {sort && sortable && (
+        <button type="button" className="focus-ring" onClick={() => sort.onChange(key)}>
+          {label}
+          <Arrow aria-hidden className={cn('size-3.5', !direction && 'invisible')} />
+        </button>
+      )}
+      {header}
+      <span className={cn(header && 'sr-only')}>{label}</span>
+    </th>
+  )
+}
+
+function SortSelects<Row>({
+  columns,
+  sort,
+}: {
+  columns: readonly DataTableColumn<Row>[]
+  sort: DataTableSort
+}) {
+  const t = useTranslation()
+  const { asc = t('Ascending'), desc = t('Descending') } =
+    columns.find(({ key }) => key === sort.key)?.sortLabels ?? {}
+  const directions = [
+    { key: 'asc', label: asc },
+    { key: 'desc', label: desc },
+  ]
+  return (
+    <div className="data-table-sort">
+      <Choice
+        label={t('Sort by')}
+        value={sort.key}
+        choices={columns}
+        onChange={(key) => sort.onChange(key)}
+      />
+      <Choice
+        label={t('Order')}
+        value={sort.direction}
+        choices={directions}
+        onChange={(direction) => sort.onChange(sort.key, direction as SortDirection)}
+      />
+    </div>
+  )
+}
+
+interface ChoiceProps {
+  label: string
+  value: string
+  choices: readonly { key: string; label: string }[]
+  onChange: (key: string) => void
+}
+
+function Choice({ label, value, choices, onChange }: ChoiceProps) {
+  const id = useId()
+  return (
+    <div className="grid min-w-0 gap-1.5">
+      <Label htmlFor={id}>{label}</Label>
+      <Select value={value} onValueChange={onChange}>
+        <SelectTrigger id={id}>
+          <SelectValue />
+        </SelectTrigger>
+        <SelectContent>
+          {choices.map((choice) => (
+            <SelectItem key={choice.key} value={choice.key}>
+              {choice.label}
+            </SelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+    </div>
+  )
+}
