@@ -89,7 +89,7 @@ function ParticipantPrejoin(screen: PreJoinScreenProps) {
       <PrejoinHeading {...screen} title={selectedRoom?.name ?? (screen.roomDisplayName || screen.roomName)}>
         {t('Check how you look and sound, then come on in.')}
       </PrejoinHeading>
-      <div className="self-end [grid-area:picture]">
+      <div className="[grid-area:picture]">
         <PreviewTile preview={preview} picture={picture} name={form.name} isLocked={isJoining}>
           <BackgroundButton
             background={background}

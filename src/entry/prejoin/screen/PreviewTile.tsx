@@ -103,7 +103,7 @@ export function PreviewTile({ preview, picture, name, isLocked, children }: Prev
   const [isCameraOn, isMicOn] = [isDeviceOn(camera), isDeviceOn(microphone)]
   const hasFailedEffect = !picture.track && picture.warning !== ''
   return (
-    <div className="dark relative aspect-4/3 w-full overflow-hidden rounded-2xl bg-stage-tile text-white shadow-float ring-1 ring-white/10 sm:aspect-video">
+    <div className="dark relative aspect-8/7 w-full overflow-hidden rounded-2xl bg-stage-tile text-white shadow-float ring-1 ring-white/10 sm:aspect-video">
       {picture.track ? (
         <CameraPicture track={picture.track} label={t('Your camera preview')} />
       ) : (

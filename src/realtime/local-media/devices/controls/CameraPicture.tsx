@@ -9,7 +9,11 @@ import { useVideoSurfaceFit } from '../../surfaces/useVideoSurfaceFit'
 /** The own camera, filling the box around it; mirrored when the settings say so. */
 export function CameraPicture({ track, label }: { track: MediaStreamTrack; label: string }) {
   const isMirrored = useLive(studioSettings, ({ mirrorVideo }) => mirrorVideo)
-  const { containerRef, mediaRef, fit } = useVideoSurfaceFit({ track, surfaceKind: SURFACE_KIND.PREJOIN })
+  const { containerRef, mediaRef, fit } = useVideoSurfaceFit({
+    track,
+    surfaceKind: SURFACE_KIND.PREJOIN,
+    fitMode: 'cover',
+  })
   const [video, setVideo] = useState<HTMLVideoElement | null>(null)
 
   useEffect(() => {

@@ -186,14 +186,20 @@ export class DevicePicker {
     const tab = readTabDevices()
     // The tab's record is the prejoin screen's choice, and newer than the profile that this page loaded.
     const wishes = [pinnedMicrophone(microphones)?.deviceId, intendedMicrophoneOf(tab), account.microphoneId]
+    const followsSystemDefault = intendedMicrophoneOf(tab) === 'default'
     const microphoneId =
-      firstPresent(microphones, ...wishes) || (pickAutomaticMicrophone(microphones)?.deviceId ?? '')
+      (followsSystemDefault && pickPhoneMicrophoneId(microphones)) ||
+      firstPresent(microphones, ...wishes) ||
+      (pickAutomaticMicrophone(microphones)?.deviceId ?? '')
     const cameraId = firstPresent(cameras, tab.camera, account.cameraId) || pickAutomaticCamera(cameras)
     this.#desired = {
-      microphone: { id: wishes.find(isConcreteId) ?? microphoneId, isByHand: isConcreteId(tab.microphone) },
+      microphone: {
+        id: followsSystemDefault ? '' : (wishes.find(isConcreteId) ?? microphoneId),
+        isByHand: tab.microphone !== '',
+      },
       camera: { id: tab.camera || account.cameraId || cameraId, isByHand: tab.camera !== '' },
     }
-    this.#state.patch({ microphoneId, cameraId })
+    this.#state.patch({ microphoneId, cameraId, followsSystemDefault })
     const headsetId = this.#findHeadset(microphoneId)
     if (headsetId) this.#follow(headsetId, { force: false })
   }

@@ -30,7 +30,7 @@ function CameraPreview({ camera, cameraId }: { camera: CameraFacts; cameraId: st
   useAppReturns(() => own.error && own.retry())
   const track = isOff ? null : (live ?? processed.track)
   return (
-    <div className="dark relative mx-auto flex aspect-video w-full max-w-md shrink-0 flex-col items-center justify-center gap-3 overflow-hidden rounded-xl bg-stage-tile p-6 text-center text-sm text-white/80 ring-1 ring-white/10">
+    <div className="dark relative mx-auto flex aspect-video w-full max-w-sm shrink-0 flex-col items-center justify-center gap-3 overflow-hidden rounded-xl bg-stage-tile p-6 text-center text-sm text-white/80 ring-1 ring-white/10">
       {track && <CameraPicture track={track} label={t('Your camera preview')} />}
       {isOff && <VideoOff aria-hidden className="size-7 text-white/50" />}
       {isOff && t('Your camera is off')}
@@ -53,7 +53,10 @@ export function CameraTab({ camera, picker }: { camera: CameraFacts; picker: Dev
   const { background, backgroundStatus, isOn, onToggle } = camera
   return (
     <>
-      <CameraPreview camera={camera} cameraId={cameraId} />
+      {/* Stays in view while backgrounds are tried further down. */}
+      <div className="-top-6 z-10 bg-popover md:sticky md:-mx-6 md:-mt-6 md:-mb-4 md:py-4">
+        <CameraPreview camera={camera} cameraId={cameraId} />
+      </div>
       <SettingsSection icon={Video} title={t('Camera')}>
         {isOn !== undefined && (
           <SwitchRow label={t('Camera on')} checked={isOn} onChange={onToggle && (() => onToggle())} />
