@@ -1,8 +1,10 @@
 import { Activity, Keyboard, Mic, Settings2, Users, Video } from 'lucide-react'
 import { useEffect, type ReactNode } from 'react'
+import { Alert } from '@/components/ui/Alert'
 import { Dialog, DialogContent, DialogTitle } from '@/components/ui/Dialog'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { text, useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { AudioTab } from './audio/AudioTab'
 import { CameraTab } from './camera/CameraTab'
@@ -35,6 +37,7 @@ export function DeviceSettingsDialog(props: DeviceSettingsDialogProps) {
     host,
   } = props
   const t = useTranslation()
+  const hasListingFailed = useLive(picker.state, (devices) => devices.hasListingFailed)
   const hasSideTabs = useMediaQuery('(min-width: 48rem)')
   useEffect(() => {
     if (isOpen) void picker.refreshDevices()
@@ -82,7 +85,12 @@ export function DeviceSettingsDialog(props: DeviceSettingsDialogProps) {
               value={id}
               className="mt-0 min-w-0 flex-1 overflow-y-auto overscroll-contain p-4 md:p-6"
             >
-              <div className="flex flex-col gap-6">{contents[id]}</div>
+              <div className="flex flex-col gap-6">
+                {hasListingFailed && (id === 'camera' || id === 'audio') && (
+                  <Alert>{t('Unable to access camera/microphone devices. Please check permissions.')}</Alert>
+                )}
+                {contents[id]}
+              </div>
             </TabsContent>
           ))}
         </Tabs>

@@ -60,6 +60,7 @@ export interface DevicePickerState extends DeviceLists {
   /** The person asked for whichever microphone the system uses. */
   readonly followsSystemDefault: boolean
   readonly switchFailure: AudioSwitchFailure | null
+  readonly hasListingFailed: boolean
 }
 
 /** The device to return to, which no automatic choice overwrites. */
@@ -79,6 +80,7 @@ export class DevicePicker {
     speakerId: chosenSpeaker.get(),
     followsSystemDefault: false,
     switchFailure: null,
+    hasListingFailed: false,
   })
   readonly state: Live<DevicePickerState> = this.#state
   readonly arrivals = new InputArrivals()
@@ -127,6 +129,7 @@ export class DevicePicker {
     const devices = await enumerateDevicesWithProbe({ audio: true, video: false }, { probe }).catch(
       () => null,
     )
+    this.#state.patch({ hasListingFailed: devices === null })
     if (!devices || this.#life.aborted) return
     const lists = sortDevices(devices)
     const before = this.#state.get()
