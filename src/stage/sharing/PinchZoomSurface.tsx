@@ -64,7 +64,7 @@ export function PinchZoomSurface({ enabled, children }: { enabled: boolean; chil
         <button
           type="button"
           aria-label={t('Reset zoom on the shared content')}
-          className="hv-stage-button hv-share-corner focus-ring mr-13 px-3 tabular-nums"
+          className="hv-stage-button hv-share-corner focus-ring mx-13 px-3 tabular-nums"
           onClick={() => setZoom(NO_ZOOM)}
         >
           {zoom.scale.toFixed(1)}x

@@ -89,7 +89,10 @@ export function TileDecorations(props: TileDecorationsProps) {
       </div>
       <div className="hv-tile-corner right-(--hv-right) flex-row-reverse">
         {statuses.length > 0 && (
-          <div data-tile-status-badges="" className="flex flex-col items-end gap-1">
+          <div
+            data-tile-status-badges=""
+            className="flex flex-col items-end gap-1 [@container(height<7rem)]:flex-row"
+          >
             {statuses.map((status) => (
               <TileStatusBadge key={status} status={status} compact={isThumbnail || statuses.length > 1} />
             ))}

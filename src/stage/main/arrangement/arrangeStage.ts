@@ -14,8 +14,7 @@ const FILMSTRIP_PX = { phone: 96, low: 128, below: 160, beside: 288 }
 const SHARE_STRIP_PX = 96
 /** A stage lower than this takes the lower filmstrip. */
 const ROOMY_HEIGHT_PX = 700
-/** The corner picture stays above the share's own buttons. */
-const PIP = { widthShare: 0.22, leastWidthPx: 132, aboveButtonsPx: 64, marginPx: 12 }
+const PIP = { widthShare: 0.22, leastWidthPx: 132, marginPx: 12 }
 const PANEL_SHARE = { CTA_PANEL: 0.4, COMMENT_PANEL: 0.35 }
 /** A scene's box below this percentage, in width or height, holds a thumbnail. */
 const SMALL_BOX_BELOW = 26
@@ -110,7 +109,7 @@ const pictureInPicture: Arrange = (area, facts) => {
   const width = Math.max(PIP.leastWidthPx, area.width * PIP.widthShare)
   const height = width / WIDE
   const x = area.x + area.width - width - PIP.marginPx
-  const y = area.y + area.height - height - (facts.isRecorderMode ? PIP.marginPx : PIP.aboveButtonsPx)
+  const y = area.y + area.height - height - PIP.marginPx
   return {
     tiles: [{ tile, box: { x, y, width, height }, density: 'sidePanel', z: 1 }],
     content: { box: area },
