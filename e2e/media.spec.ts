@@ -1,9 +1,8 @@
 import { countOpenMedia, countReceived, probeMedia } from './support/mediaProbe'
 import { expect, test as base } from './support/test'
+import type { Person } from './support/verbs/withVerbs'
 
 const PATIENTLY = { timeout: 30_000 }
-
-type Person = Awaited<ReturnType<Parameters<Parameters<typeof base>[2]>[0]['person']>>
 
 /** Hana and Gus in the demo room, each seeing and hearing the other. */
 const test = base.extend<{ meeting: { hana: Person; gus: Person } }>({
@@ -67,7 +66,7 @@ test('a token is renewed unnoticed, and one that runs out all the same costs a r
   platform,
 }) => {
   await markPage(gus)
-  const tokenRequest = () => gus.page.waitForResponse(/agora\/token/, PATIENTLY)
+  const tokenRequest = () => gus.page.waitForResponse(/rtc-token/, PATIENTLY)
   const renewed = tokenRequest()
   await platform.fault({ switch: 'media.tokenLife', seconds: 3, times: 1 })
   await renewed
@@ -94,5 +93,5 @@ test('a second device of the same account takes over, and the first lets go of e
   await hana.isOnExitPage('opened-elsewhere')
   await meet(phone, gus)
   await expect(gus.tileOf('Hana')).toHaveCount(1)
-  await expect.poll(() => countOpenMedia(hana.page)).toMatchObject({ connections: 0, tracks: 0 })
+  await expect.poll(() => countOpenMedia(hana.page)).toEqual({ connections: 0, tracks: 0, audioContexts: 0 })
 })

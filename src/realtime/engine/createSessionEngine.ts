@@ -1,4 +1,5 @@
 import { createLiveRecord, type Live } from '@/lib/live/Live'
+import { resetStageAudio } from '@/realtime/playback/stageAudio'
 import { createEngine, toEngineInputs } from './core/createEngine'
 import type { Engine, EngineInputs } from './core/Engine'
 import { MainClient } from './core/MainClient'
@@ -117,5 +118,8 @@ function followChannel(engine: Engine, { mainClient, joining, leaving }: Channel
     moveTo(null)
     mainClient.drop()
     engine.life.isMounted = false
+    if (!engine.media || !engine.inputs.get().ownsPage) return
+    resetStageAudio()
+    engine.media.closeAudioContext?.()
   }
 }

@@ -21,7 +21,6 @@ export const TOKEN_RENEWAL_DELAYS_MS = [0, 1_000, 3_000, 6_000]
 export const RECONCILE_PERIOD_MS = 5_000
 /** A client whose call has hung for this long is rejoined. */
 export const STALLED_CLIENT_REJOIN_MS = 30_000
-export const NULL_TRACK_PERSIST_MS = 5_000
 export const CAMERA_FAILURE_CARRY_WINDOW_MS = 10_000
 
 /* The active speaker; levels run from 0 to 100. */
@@ -68,3 +67,14 @@ export const TRANSCRIPT_IDLE_FLUSH_MS = 2_000
 /** A sentence that the transcript could not store is sent this often at most, and no longer than the window. */
 export const TRANSCRIPT_MAX_SENDS = 5
 export const TRANSCRIPT_RETRY_WINDOW_MS = 60_000
+
+/* Screen share */
+export const SCREEN_SHARE_START_DEADLINE_MS = 25_000
+/** Above the deadline: only a start that hangs before it, in the browser's picker, gets this old. */
+export const SCREEN_SHARE_START_LOCK_CAP_MS = 60_000
+/** Longer than the grace of a capture's end, so that the end of the whole share is not taken for that of its sound. */
+export const SHARED_SOUND_END_CHECK_MS = 400
+
+/* Phones */
+export const THERMAL_ESTIMATE_PERIOD_MS = 30_000
+export const MOBILE_DIAG_INTERVAL_MS = 5_000

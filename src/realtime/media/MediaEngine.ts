@@ -73,6 +73,8 @@ export interface MediaEngine {
   /** Called when the browser keeps remote sound silent until somebody touches the page. */
   onAutoplayFailed?: (() => void) | undefined
   resumeAudioContext(): void
+  /** The page has no track left: frees the audio device. The next track takes it again. */
+  closeAudioContext?(): void
   on<Name extends keyof EngineEvents>(event: Name, listener: (...details: EngineEvents[Name]) => void): void
   off<Name extends keyof EngineEvents>(event: Name, listener: (...details: EngineEvents[Name]) => void): void
 }

@@ -57,7 +57,8 @@ export function cancelAudioResumeRetries() {
   isResumePending = false
 }
 
-function resetStageAudio() {
+/** Frees the audio device and ends all retries, when the page no longer plays a meeting. */
+export function resetStageAudio() {
   unlockContext.close()
   watch?.stop()
   cancelAudioResumeRetries()

@@ -44,8 +44,6 @@ export interface EngineEvents {
   readonly pageReturned: Signal<[awayMs: number]>
   /** Connected again, or back in front: time to check that microphone, camera and playback still work. */
   readonly foregroundCheck: Signal<[reason: string]>
-  /** The system had muted all remote sound while no microphone was open, and has given it back. */
-  readonly remoteAudioReturned: Signal
   /** A watchdog's finding, for the diagnostics of phones. */
   readonly mediaWarning: Signal<[message: string, sample: object, alert?: { layer: string; metric: string }]>
 }

@@ -68,7 +68,6 @@ export function createEngine(inputs: Live<EngineInputs>): Engine {
       terminalRejoin: createSignal(),
       pageReturned: createSignal(),
       foregroundCheck: createSignal(),
-      remoteAudioReturned: createSignal(),
       mediaWarning: createSignal(),
     },
     recoveryLock: createRecoveryLock(),

@@ -22,7 +22,7 @@ import { Speakers } from './Speakers'
 
 /** Reconciles that come by the clock are not worth a line in the log. */
 const ROUTINE_REASONS = ['interval', 'post-join']
-const NO_MARKS: TileMarks = { videoFallback: new Set(), videoNotArriving: new Set() }
+const NO_MARKS: TileMarks = { videoFallback: new Set(), videoNotArriving: new Set(), linkBroken: new Set() }
 
 const toKeySet = (uids: Iterable<MediaUid> | null | undefined) =>
   new Set([...(uids ?? [])].map(toUidKey).filter(Boolean))
@@ -125,10 +125,13 @@ export class Receiving {
     on('user-unpublished', (user, type) => this.#onUnpublished(user.uid, type))
     on('user-info-updated', (uid, update) => this.#onUserInfo(uid, update))
     on('stream-fallback', (uid, change) => this.#onFallback(uid, change))
+    on('media-reconnect-start', (uid) => this.#mark('linkBroken', uid, true))
+    on('media-reconnect-end', (uid) => this.#mark('linkBroken', uid, false))
     on('network-quality', (quality) => this.#qualities.enqueue(this.#engine.localUid() ?? 'local', quality))
     on('remote-network-quality', (quality) => this.#qualities.enqueue(quality.uid, quality))
     on('connection-state-change', (state) => {
       if (state === 'DISCONNECTED') this.#forgetSubscriptions()
+      this.marks.patch({ linkBroken: NO_MARKS.linkBroken })
       manager.notifyConnection(state === 'CONNECTED')
     })
     onUnbind((isSwap) => {
@@ -143,7 +146,7 @@ export class Receiving {
     const user = findRemoteUser(this.#engine.client, uid)
     if (!user || !this.#list.isListed(uid)) return
     logMediaTrace('agora-user-published', { uid, mediaType: type })
-    if (type === 'video') this.#markFallback(uid, false)
+    if (type === 'video') this.#mark('videoFallback', uid, false)
     this.manager.notifyPublished(uid, type)
     this.#list.upsertRemoteUser(uid, { ...mediaOf(user), [type === 'audio' ? 'hasAudio' : 'hasVideo']: true })
     void this.direct?.reconcile()
@@ -151,6 +154,7 @@ export class Receiving {
 
   #onUnpublished(uid: MediaUid, type: MediaType) {
     if (!findRemoteUser(this.#engine.client, uid)) return
+    this.#mark('linkBroken', uid, false)
     this.manager.notifyUnpublished(uid, type)
     if (type === 'video') this.direct?.forget(toUidKey(uid))
     const gone =
@@ -167,13 +171,13 @@ export class Receiving {
     else if (update === 'unmute-video' || update === 'enable-local-video')
       this.#list.upsertRemoteUser(uid, { ...mediaOf(user), hasVideo: true })
     else {
-      this.#markFallback(uid, false)
+      this.#mark('videoFallback', uid, false)
       this.#list.upsertRemoteUser(uid, { hasVideo: false })
     }
   }
 
   #onFallback(uid: MediaUid, change: 'fallback' | 'recover') {
-    this.#markFallback(uid, change === 'fallback')
+    this.#mark('videoFallback', uid, change === 'fallback')
     const user = findRemoteUser(this.#engine.client, uid)
     if (change === 'fallback' || !user) return
     this.#list.upsertRemoteUser(uid, { ...mediaOf(user), hasVideo: true })
@@ -188,12 +192,12 @@ export class Receiving {
     this.#prune(toUidKey(uid))
   }
 
-  #markFallback(uid: MediaUid, isInFallback: boolean) {
-    const videoFallback = new Set(this.marks.get().videoFallback)
-    if (videoFallback.has(toUidKey(uid)) === isInFallback) return
-    if (isInFallback) videoFallback.add(toUidKey(uid))
-    else videoFallback.delete(toUidKey(uid))
-    this.marks.patch({ videoFallback })
+  #mark(name: keyof TileMarks, uid: MediaUid | undefined, isSet: boolean) {
+    const uids = new Set(this.marks.get()[name])
+    if (uids.has(toUidKey(uid)) === isSet) return
+    if (isSet) uids.add(toUidKey(uid))
+    else uids.delete(toUidKey(uid))
+    this.marks.patch({ [name]: uids })
   }
 
   /** Forgets whoever is no longer in the channel. */
@@ -204,7 +208,8 @@ export class Receiving {
       if (present.has(toUidKey(uid))) continue
       this.manager.notifyLeft(uid)
       this.direct?.forget(toUidKey(uid))
-      this.#markFallback(uid, false)
+      this.#mark('linkBroken', uid, false)
+      this.#mark('videoFallback', uid, false)
     }
     this.#list.retain((uid) => present.has(uid))
     this.#retainMeasures(present.add(toUidKey(this.#engine.localUid())))

@@ -33,7 +33,7 @@ export interface ParticipantTile {
   callInterrupted?: boolean
   /** The room expects the person, and their media has never been here. */
   isConnecting?: boolean
-  /** The room still expects the person, and their media has gone. */
+  /** The person is still expected, and their media has gone or its link is broken. */
   isReconnecting?: boolean
   isCameraAnnounced?: boolean
   /** The picture was dropped because the own link is too poor. */

@@ -20,6 +20,8 @@ import type { MediaPresence } from './RealtimeSessionOptions'
 export interface TileMarks {
   videoFallback: ReadonlySet<string>
   videoNotArriving: ReadonlySet<string>
+  /** The link between them and this page is broken. */
+  linkBroken: ReadonlySet<string>
 }
 
 export interface TileFacts
@@ -30,6 +32,8 @@ export interface TileFacts
       'participants' | 'presenceByUid' | 'localDisplayName' | 'localAvatar' | 'heldBackTiles'
     > {
   localUid: string
+  /** This page has joined, and lost its connection. */
+  isOffline: boolean
   localUser: LocalRtcUser | null
   isMuted: boolean
   isCameraOn: boolean
@@ -128,6 +132,7 @@ function remoteTile(
   const voice = [users.get(toUidKey(toCompanionUid(uid))), user].find((client) => client?.hasAudio)
   const isMuted = !voice || callInterrupted || person.micMuted === true
   const wasHere = presence?.connectionState === 'disconnected' || facts.seenUids.has(uid)
+  const isReconnecting = user ? facts.isOffline || facts.linkBroken.has(uid) : wasHere
   return {
     ...cameraOf(uid),
     participantId,
@@ -140,7 +145,7 @@ function remoteTile(
     isLocal: false,
     callInterrupted,
     isConnecting: !user && !wasHere,
-    isReconnecting: !user && wasHere,
+    isReconnecting,
     isMuted,
     isActive: !!user?.hasVideo,
     isCameraOn: !!user?.hasVideo,
@@ -149,7 +154,7 @@ function remoteTile(
     isVideoNotArriving: facts.videoNotArriving.has(uid),
     isSpeaking: !isMuted && facts.activeSpeakerId === uid,
     audioTrack: isMuted ? null : voice.audioTrack,
-    videoTrack: user?.videoTrack ?? null,
+    videoTrack: isReconnecting ? null : (user?.videoTrack ?? null),
   }
 }
 

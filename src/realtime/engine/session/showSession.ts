@@ -33,6 +33,7 @@ export function showSession(
       ...marks.get(),
       localUid: toUidKey(state.localUser?.uid ?? engine.localUid()),
       isMuted: state.microphoneMutedByUser || (state.nativeVoiceMode && state.nativeVoiceInterrupted),
+      isOffline: state.joined && state.connectionState !== 'CONNECTED',
       hiddenUids: findHiddenUids(inputs),
       seenUids,
     }

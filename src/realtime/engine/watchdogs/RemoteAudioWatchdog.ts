@@ -59,7 +59,8 @@ export class RemoteAudioWatchdog {
     onInterruptionEnd: () => {
       if (!this.#onlyListens()) return
       logger.warn('[Agora] OS returned remote audio (call ended) - restoring playback')
-      this.#engine.events.remoteAudioReturned.emit()
+      resumeStageAudio({ retry: true })
+      announceAudioEvent(REMOTE_AUDIO_REPLAY_EVENT)
     },
   })
 

@@ -2,7 +2,7 @@ import type { MediaEngine } from '../MediaEngine'
 import { askForFaults } from './pageFaults'
 import { LocalNetworkClient } from './client/LocalNetworkClient'
 import { openCamera, openMicrophone, openScreen } from './openDevices'
-import { resumeSound, soundContextEvents } from './soundContext'
+import { closeSound, resumeSound, soundContextEvents } from './soundContext'
 import { CameraTrack, PictureTrack } from './tracks/PictureTrack'
 import { SoundTrack } from './tracks/SoundTrack'
 import { waitForPicture } from './waitForPicture'
@@ -46,6 +46,7 @@ export function createLocalMediaEngine(): MediaEngine {
     setParameter: () => undefined,
     setLogLevel: () => undefined,
     resumeAudioContext: resumeSound,
+    closeAudioContext: closeSound,
     on: (event, listener) => soundContextEvents.on(event, listener),
     off: (event, listener) => soundContextEvents.off(event, listener),
   }

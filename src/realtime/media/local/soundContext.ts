@@ -25,3 +25,8 @@ export const isSoundRunning = () => context?.state === 'running'
 export function resumeSound() {
   if (context && context.state !== 'running') void context.resume().catch(() => undefined)
 }
+
+export function closeSound() {
+  void context?.close().catch(() => undefined)
+  context = null
+}
