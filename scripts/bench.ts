@@ -9,6 +9,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   stage: async () => (await import('./bench/measureStage')).measureStage(),
   console: async () => (await import('./bench/measureConsole')).measureConsole(),
   prejoin: async () => (await import('./bench/measurePrejoin')).measurePrejoin(),
+  studio: async () => (await import('./bench/measureStudio')).measureStudio(),
   pages: async () => (await import('./bench/measurePages')).measurePages(),
 }
 

@@ -17,6 +17,7 @@ import { removalHandlers } from './people/removalHandlers'
 import { roleHandlers } from './people/roleHandlers'
 import { answerRecapWatchers, recapRoutes } from './recap/recapRoutes'
 import { installRoomSwitches } from './roomSwitches'
+import { saveSessionRoute } from './session/saveSessionRoute'
 import { sessionHandlers } from './session/sessionHandlers'
 import { annotationHandlers } from './stage/annotationHandlers'
 import { elementHandlers } from './stage/elementHandlers'
@@ -59,6 +60,7 @@ export const liveFamily: Family = {
     tokenRoutes(api, live)
     snapshotRoute(api, live)
     endMeetingRoute(api, live)
+    saveSessionRoute(api, live)
     attachmentRoute(api, live)
     recapRoutes(api, live)
     setMediaRules(live)

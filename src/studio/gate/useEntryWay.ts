@@ -17,7 +17,7 @@ import { readStudioRoom } from './lookups/lookUpRoom'
 import { useEntryLookups } from './lookups/useEntryLookups'
 import { renewGuestParticipantId } from './participantId'
 import * as memory from './prejoinMemory'
-import { noteInAddress, type StudioAddress } from './studioAddress'
+import { buildStudioAddress, noteInAddress, type StudioAddress } from './studioAddress'
 
 /** How far somebody has come on the way in. */
 interface Progress {
@@ -98,7 +98,9 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       waitingForSession: found?.isNotStarted === true,
     })
     rememberRoomDisplayName(scope.roomScope, name, getUserId(user) || null)
-    if (picked) noteInAddress('roomId', picked)
+    if (picked && selectedRoom)
+      window.history.replaceState(window.history.state, '', buildStudioAddress(picked))
+    else if (picked) noteInAddress('roomId', picked)
     if (user === null) noteInAddress('guest', 'true')
     advance({ address: chosenAddress, choices: chosen, isExplicit: true })
   }

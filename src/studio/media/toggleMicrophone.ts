@@ -88,7 +88,7 @@ export async function handleToggleMicPreference(
   { mute = false, unmute = false } = {},
 ): Promise<void> {
   const restoring = mute || unmute ? null : restorePhoneAudio(studio)
-  if (restoring) return void (await restoring)
+  if (restoring) return restoring.then(() => {})
   const { joined, microphonePendingOn } = studio.media.get()
   const isOn = unmute || (!mute && !microphonePendingOn && isMicrophoneOff(studio))
   // No lock keeps anybody on the air against their will.

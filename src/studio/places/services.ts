@@ -4,6 +4,7 @@ import { StudioDevices } from '../media/devices/StudioDevices'
 import { followDevices } from '../media/followDevices'
 import { followPushToTalk } from '../media/pushToTalk'
 import { ColorMode } from '../page/ColorMode'
+import { focusVisitCall } from '../page/focusVisitCall'
 import { hintAtAndroidVolume, keepPageLive } from '../page/keepPageLive'
 import { followWaitingRoom } from '../session/admission/admission'
 import { followSessionEnd } from '../session/routing/followSessionEnd'
@@ -26,6 +27,7 @@ export const SERVICES: readonly PlaceEntry[] = [
   { id: 'android-volume', Part: service(hintAtAndroidVolume), isShown: forSenders },
   { id: 'color-mode', Part: ColorMode, isShown: forPeople },
   { id: 'waiting-room', Part: service(followWaitingRoom), isShown: forManagers },
+  { id: 'visit-focus', Part: service(focusVisitCall), isShown: ({ isVisitRoom }) => isVisitRoom },
   { id: 'arrivals', Part: service(followArrivals), isShown: forManagers },
   { id: 'visit', Part: service(reportVisitReady), isShown: (role) => role.isVisitRoom && forPeople(role) },
 ]

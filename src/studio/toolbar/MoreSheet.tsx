@@ -16,6 +16,7 @@ const MOVED_CONTROLS = [...TOOLBAR, ...TOP_BAR_CONTROLS].filter(({ staysOnPhone 
 export default function MoreSheet({ isOpen, onClose }: DialogProps) {
   const t = useTranslation()
   return (
+    // oxlint-disable-next-line jsx-a11y/no-autofocus -- the sheet is modal: keyboards must land inside it
     <Drawer autoFocus open={isOpen} onOpenChange={(isStillOpen) => isStillOpen || onClose()}>
       <DrawerContent aria-describedby={undefined}>
         <DrawerTitle className="sr-only">{t('More')}</DrawerTitle>

@@ -1,0 +1,65 @@
+import { beforeEach, expect, it } from 'vitest'
+import { entryGateState } from './lookups/entryGateState'
+import { readRoomLookup } from './lookups/lookUpRoom'
+import { getMeetingParticipantId } from './participantId'
+import { recallPrejoin, rememberPrejoin } from './prejoinMemory'
+import { buildStudioAddress, readStudioAddress } from './studioAddress'
+
+beforeEach(() => sessionStorage.clear())
+
+it('gives each identity its own lasting id, and adopts one of the older form', () => {
+  const [guest, account] = [getMeetingParticipantId('demo'), getMeetingParticipantId('demo', 'u1')]
+  expect([guest, account]).toEqual([expect.stringMatching(/^guest-/), expect.stringMatching(/^user-u1-/)])
+  expect(getMeetingParticipantId('demo')).toBe(guest)
+  sessionStorage.setItem('studio-meeting-participant:old', 'kept')
+  expect(getMeetingParticipantId('old', 'u1')).toBe('kept')
+})
+
+it('skips the prejoin screen only for the room and the link that it was passed for', () => {
+  const scope = { roomScope: 'demo', registrationToken: '', webinarId: '' }
+  const choices = { name: 'Gus', isCameraOn: false, isMicOn: true }
+  rememberPrejoin(choices, { ...scope, isGuest: true, waitingForSession: false })
+  expect(recallPrejoin(scope)).toEqual(choices)
+  expect(recallPrejoin({ ...scope, roomScope: 'other' })).toBeNull()
+  expect(recallPrejoin({ ...scope, registrationToken: 'r1' })).toBeNull()
+})
+
+it.each([
+  [{ forward: { roomId: 'w', webinarId: 'w1' } }, { address: '/Viewer?room=w&webinarId=w1' }],
+  [
+    { refused: { reason: 'registration_link_invalid', webinarId: 'w1', presented: true } },
+    { address: '/Register?webinar_id=w1&notice=link' },
+  ],
+  [
+    { refused: { reason: 'registration_pending' } },
+    { address: expect.stringContaining('reason=registration-pending') },
+  ],
+  [{ door: '/Register?webinar_id=w1' }, { address: '/Register?webinar_id=w1' }],
+  [{ door: 'https://elsewhere.example' }, { to: 'room' }],
+  [{ choose: [{ id: 'a' }, { id: 'b' }] }, { to: 'choice' }],
+  [
+    { choose: [{ id: 'a' }], meeting: { roomId: 'key', role: 'cohost' } },
+    { room: { key: 'key', standing: 'admin' } },
+  ],
+])('follows the lookup %j', (reply, lookup) => {
+  expect(readRoomLookup(reply, readStudioAddress('', 'demo'))).toMatchObject(lookup)
+})
+
+it.each([
+  [{ pending: true }, true, null],
+  [{ pending: true, cancelled: true }, false, 'registration-pending'],
+  [{ code: 'WEBINAR_CANCELLED' }, false, 'event-cancelled'],
+  [{ status: 'removed' }, false, 'not-approved'],
+  [{ success: true, meeting: { meetingEnded: true } }, false, 'ended'],
+  [{ success: true }, false, null],
+])('judges the registration %j (manager: %s)', (registration, isManager, state) => {
+  expect(entryGateState({ roomDeleted: false, roomEnded: false, isManager, registration })).toBe(state)
+})
+
+it.each([
+  ['/studio/', '?webinarId=w1&r=secret', '/Studio?webinarId=w1'],
+  ['/Studio', '?type=meeting', '/Studio?type=meeting&roomId=demo&host=true'],
+  ['/demo', '?guest=true&host=true', '/demo?guest=true'],
+])('cleans the address %s%s', (pathname, search, address) => {
+  expect(buildStudioAddress('demo', { pathname, search })).toBe(address)
+})

@@ -1,0 +1,33 @@
+import { wait } from '@/lib/async/wait'
+import { isLeaving, type Studio } from '../state/Studio'
+import { watch } from '../state/watch'
+
+/** A closing dialog hands the focus back when its motion is over. */
+const DIALOG_CLOSE_MS = 250
+
+/** In a clinic visit, the first dialog that closes leaves the focus on the call itself, once for each session. */
+export function focusVisitCall(studio: Studio, signal: AbortSignal): void {
+  const { panels, media, room } = studio
+  let focusedSessionId: string | undefined
+  const focusCall = async (hasDialog: boolean) => {
+    const hadDialog = Object.keys(panels.get().dialogs).length > 0
+    if (hasDialog || !hadDialog || !(await wait(DIALOG_CLOSE_MS, signal))) return
+    const { joined, connectionState, error } = media.get()
+    const { liveSessionId } = room.get()
+    const isCalm = joined && connectionState === 'CONNECTED' && !error && !isLeaving(studio)
+    if (
+      !isCalm ||
+      liveSessionId === focusedSessionId ||
+      document.querySelector('[role="dialog"], [role="alertdialog"]')
+    )
+      return
+    focusedSessionId = liveSessionId
+    document.querySelector<HTMLElement>('[data-visit-call-focus]')?.focus()
+  }
+  watch(
+    panels,
+    ({ dialogs }) => Object.values(dialogs).some(({ isOpen }) => isOpen),
+    (hasDialog) => void focusCall(hasDialog),
+    signal,
+  )
+}

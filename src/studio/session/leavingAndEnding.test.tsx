@@ -1,0 +1,185 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { showToast } from '@/lib/toasts/showToast'
+import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
+import { readPrejoinCompletion, rememberAdmission, rememberPrejoin, wasAdmitted } from '../gate/prejoinMemory'
+import { onLeave } from '../state/leaveSteps'
+import { createTestStudio } from '../testing/createTestStudio'
+import { endMeetingForAll } from './ending/endMeetingForAll'
+import { endWebinar } from './ending/endWebinar'
+import { listRemovableParticipants } from './ending/removeEveryone'
+import { leaveStudio } from './leaving/leaveStudio'
+import { listSavedParticipants } from './leaving/saveSession'
+
+vi.mock('@/lib/session/tokenStore', async (original) => ({
+  ...(await original()),
+  getAuthToken: () => 'token',
+}))
+vi.mock('@/lib/toasts/showToast', () => ({
+  showToast: vi.fn(() => ({ dismiss() {}, remove() {} })),
+  useToast: vi.fn(),
+}))
+
+const never = () => new Promise<never>(() => {})
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+const toastTitles = () => vi.mocked(showToast).mock.calls.map(([{ title }]) => title)
+const SAVE = 'POST /rooms/save-meeting-session'
+const FORCE_END = 'POST /agora/force-end-meeting/demo'
+
+function hostInside(given: Parameters<typeof createTestStudio>[0] = {}) {
+  const made = createTestStudio({ as: 'host', ...given })
+  made.studio.session.patch({ hasBeenInside: true })
+  return made
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.mocked(showToast).mockClear()
+  sessionStorage.clear()
+})
+afterEach(() => void vi.useRealTimers())
+
+describe('leaving', () => {
+  it('goes off the air at once, and moves on by the watchdog when the save hangs', async () => {
+    fakeApi({ [SAVE]: never })
+    const beginTeardown = vi.fn()
+    const stopShare = vi.fn()
+    const { studio, gate } = hostInside({ media: { beginTeardown } })
+    onLeave(studio, { stage: 'capture', failure: '', run: stopShare })
+    void leaveStudio(studio, '', { destination: '/first' })
+    expect([beginTeardown.mock.calls.length, stopShare.mock.calls.length]).toEqual([1, 1])
+    await pass(9_900)
+    expect(gate.navigate).not.toHaveBeenCalled()
+    await pass(200)
+    expect(gate.navigate.mock.calls).toEqual([['/first']])
+  })
+
+  it('moves on when the room socket never answers', async () => {
+    const { studio, gate } = createTestStudio({ room: { leaveMeetingStateSocket: never } })
+    void leaveStudio(studio, '')
+    await pass(2_100)
+    expect(gate.navigate.mock.calls).toEqual([['/']])
+  })
+
+  it('stops the streams although transcript and fence stay silent', async () => {
+    const stopStreams = vi.fn()
+    const { studio } = createTestStudio({
+      media: { flushPendingTranscript: never },
+      room: { emitTranscriptMeetingEnded: never },
+    })
+    onLeave(studio, { stage: 'streams', failure: '', run: stopStreams })
+    void leaveStudio(studio, '', { finalizeSharedSession: true })
+    await pass(15_100)
+    expect(stopStreams).toHaveBeenCalledOnce()
+  })
+
+  it.each([
+    [{}, '/second'],
+    [{ leftOnPurpose: true }, '/first'],
+  ])('lets a second call hurry a leave with %o, to %s', async (first, destination) => {
+    fakeApi({ [SAVE]: never })
+    const { studio, gate } = hostInside()
+    void leaveStudio(studio, '', { destination: '/first', ...first })
+    void leaveStudio(studio, '', { destination: '/ignored' })
+    void leaveStudio(studio, '', { destination: '/second', navigationTimeoutMs: 1_000 })
+    await pass(1_100)
+    expect(gate.navigate.mock.calls).toEqual([[destination]])
+  })
+
+  it.each([
+    [{ leftOnPurpose: true }, { saves: 1, completion: {}, admitted: false }],
+    [
+      { endedByHost: true },
+      {
+        saves: 1,
+        completion: { complete: true, roomScope: 'demo', returnsAfterHostEnd: true },
+        admitted: false,
+      },
+    ],
+    [{ movedScreens: true }, { saves: 0, completion: { complete: true, roomScope: 'demo' }, admitted: true }],
+  ])('with %o leaves behind what the way back needs', async (options, left) => {
+    const sent = fakeApi({ [SAVE]: () => ({ success: true }) })
+    const scope = { roomScope: 'demo', registrationToken: '', webinarId: '' }
+    rememberPrejoin(
+      { name: 'Hana', isCameraOn: true, isMicOn: true },
+      { ...scope, isGuest: false, waitingForSession: false },
+    )
+    rememberAdmission('demo', scope)
+    await leaveStudio(hostInside().studio, '', options)
+    expect({
+      saves: sent.length,
+      completion: readPrejoinCompletion(),
+      admitted: wasAdmitted('demo'),
+    }).toEqual(left)
+  })
+
+  it('saves the own name first, nobody twice, and at most forty', () => {
+    const tile = (rawUid: string, name = '') => ({ rawUid, name, isLocal: false, kind: 'camera' as const })
+    const crowd = Array.from({ length: 50 }, (_, index) => tile(`9${index}`, 'Somebody'))
+    const saved = listSavedParticipants('Hana', [tile('7'), tile('7', 'Twice'), tile('8'), ...crowd], {
+      8: { displayName: 'Gus' },
+    })
+    expect(saved.slice(0, 3).map(({ name }) => name)).toEqual(['Hana', 'Participant 7', 'Gus'])
+    expect(saved).toHaveLength(40)
+  })
+})
+
+describe('ending', () => {
+  it('ends the meeting although transcript and fence stay silent', async () => {
+    const sent = fakeApi({ '*': () => ({ success: true }) })
+    const { studio, gate } = hostInside({
+      media: { flushPendingTranscript: never },
+      room: { emitTranscriptMeetingEnded: never },
+    })
+    void endMeetingForAll(studio)
+    await pass(15_100)
+    expect(sent[0]).toMatchObject({
+      path: '/agora/force-end-meeting/demo',
+      body: { sessionId: 'demo-1', launchedAt: null },
+    })
+    expect(gate.navigate.mock.calls[0]?.[0]).toContain('reason=ended')
+  })
+
+  it.each([
+    ['a newer webinar', refusal(409, { code: 'end_for_another_run' }), true, 'Nothing was ended', false],
+    ['a failure that the socket makes good', refusal(500), true, 'Ending meeting for everyone…', true],
+    ['a failure of both ways', refusal(500), false, 'Unable to end the meeting for everyone', false],
+    ['a refusal of both ways', refusal(403), false, 'Unable to end the meeting for everyone', true],
+  ])('after %s', async (_, answer, ended, lastToast, leaves) => {
+    fakeApi({ [FORCE_END]: () => answer, [SAVE]: () => ({ success: true }) })
+    const { studio, gate } = hostInside({
+      room: { emitMeetingEnd: () => Promise.resolve({ ok: ended, ended }) },
+    })
+    await endMeetingForAll(studio)
+    expect([toastTitles().at(-1), gate.navigate.mock.calls.length > 0]).toEqual([lastToast, leaves])
+  })
+
+  it('names the run of the webinar also in the press after a failure', async () => {
+    const answers = [refusal(500), { success: true }]
+    const sent = fakeApi({ [FORCE_END]: () => answers.shift() ?? null })
+    const { studio } = hostInside({ room: { snapshot: { ...EMPTY_SNAPSHOT, webinarLaunchedAt: 42 } } })
+    expect([await endWebinar(studio), await endWebinar(studio)]).toEqual([false, true])
+    expect(sent.map(({ body }) => body)).toEqual(Array(2).fill({ webinarEnd: true, launchedAt: 42 }))
+  })
+
+  it('removes everybody once, and neither the host, oneself nor a screen', () => {
+    const targets = listRemovableParticipants({
+      snapshotParticipants: {
+        1: { participantId: 'host' },
+        2: { participantId: 'me' },
+        3: { participantId: 'gus' },
+      },
+      agoraParticipants: [
+        { rawUid: '3', participantId: 'gus' },
+        { rawUid: '4' },
+        { rawUid: '5', kind: 'screen-share' },
+      ],
+      hostParticipantId: 'host',
+      localAgoraUid: 2,
+    })
+    expect(targets).toEqual([
+      { participantId: 'gus', agoraUid: '3' },
+      { participantId: '4', agoraUid: '4' },
+    ])
+  })
+})
