@@ -1,0 +1,144 @@
+import type { Locator } from '@playwright/test'
+import type { Visitor } from './support/people/Visitor'
+import { expect, test } from './support/test'
+
+// Backgrounds need graphics, and the settings need devices that obey constraints.
+test.use({ equipment: 'full' })
+test.describe.configure({ timeout: 120_000 })
+test.beforeEach(({ platform }) => platform.reset())
+
+const PATIENT = { timeout: 20_000 }
+
+declare global {
+  interface Window {
+    captures: MediaStreamTrack[]
+    refusesDevices?: boolean
+  }
+}
+
+/** Runs in the page: keeps every capture, and refuses them while the page is told to. */
+function watchCaptures(refusesDevices: boolean) {
+  Object.assign(window, { captures: [], refusesDevices })
+  const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+  navigator.mediaDevices.getUserMedia = async (wish) => {
+    if (window.refusesDevices) throw new DOMException('Permission denied', 'NotAllowedError')
+    const stream = await open(wish)
+    window.captures.push(...stream.getTracks())
+    return stream
+  }
+}
+
+/** How the devices of a kind are set whose light is on. */
+const openDevices = ({ page }: Visitor, kind: 'audio' | 'video') =>
+  page.evaluate(
+    (wanted) =>
+      window.captures
+        .filter((track) => track.kind === wanted && track.readyState === 'live')
+        .map((track) => track.getSettings()),
+    kind,
+  )
+
+/** The colour in a picture's corner, where nobody sits. The fake camera's room is green. */
+const cornerOf = (video: Locator) =>
+  video.evaluate((picture: HTMLVideoElement) => {
+    const canvas = new OffscreenCanvas(32, 18).getContext('2d')
+    canvas?.drawImage(picture, 0, 0, 32, 18)
+    const [red = 0, green = 0, blue = 0] = canvas?.getImageData(30, 1, 1, 1).data ?? []
+    if (red + green + blue < 30) return 'dark'
+    if (green > red + 60 && green > blue + 60) return 'the room'
+    return blue > green + 80 ? 'violet' : 'a picture'
+  })
+
+test('somebody whose devices are blocked is told what to do, and gets in all the same', async ({
+  person,
+}) => {
+  const hana = await person('Hana', { signedIn: true })
+  await hana.page.addInitScript(watchCaptures, true)
+  await hana.opens('/demo')
+  await hana.reads('Your camera and microphone are blocked')
+
+  await hana.page.evaluate(() => (window.refusesDevices = false))
+  await hana.presses('Try again')
+  await expect(hana.field('Your camera preview')).toBeVisible()
+  await hana.presses('Turn off camera')
+  await hana.presses('Turn off microphone')
+  expect([...(await openDevices(hana, 'video')), ...(await openDevices(hana, 'audio'))]).toEqual([])
+
+  await hana.page.evaluate(() => (window.refusesDevices = true))
+  await hana.presses('Turn on camera')
+  await hana.reads('You can join without it.')
+  await hana.joins()
+  await hana.isInside()
+})
+
+test('a background reaches the other side without a glimpse of the room, and changes live', async ({
+  person,
+}) => {
+  const hana = await person('Hana', { signedIn: true })
+  await hana.opens('/demo')
+  await hana.presses('Turn off camera')
+  await hana.joins()
+  await hana.isInside()
+
+  const gus = await person('Gus')
+  await gus.page.addInitScript(watchCaptures, false)
+  await gus.opens('/demo')
+  await gus.presses('Background and touch-up')
+  await gus.presses('Violet backdrop')
+  await expect.poll(() => cornerOf(gus.field('Your camera preview')), PATIENT).toBe('violet')
+  await gus.page.keyboard.press('Escape')
+  await gus.joins()
+
+  const seen = new Set<string>()
+  const look = async () => {
+    const corner = await cornerOf(hana.tileOf('Gus').locator('video').first())
+    seen.add(corner)
+    return corner
+  }
+  await expect.poll(look, { ...PATIENT, intervals: [20] }).toBe('violet')
+  expect(await openDevices(gus, 'video'), 'the session took over the camera of the preview').toHaveLength(1)
+
+  await gus.presses('Choose camera')
+  await gus.presses('Device Settings')
+  await gus.presses('Minimal interior')
+  await expect.poll(look, { ...PATIENT, intervals: [20] }).toBe('a picture')
+  expect(seen).not.toContain('the room')
+  await gus.presses('None')
+  await expect.poll(look, PATIENT).toBe('the room')
+})
+
+test('settings reach the live devices, and hold at the next visit', async ({ person }) => {
+  const hana = await person('Hana', { signedIn: true })
+  await hana.page.addInitScript(watchCaptures, false)
+  await hana.enters()
+  const { page } = hana
+  const choose = async (list: string, entry: string) => {
+    await page.getByRole('combobox', { name: list, exact: true }).click()
+    await page.getByRole('option', { name: entry }).click()
+  }
+  await hana.presses('Choose microphone and speaker')
+  await hana.presses('Device Settings')
+
+  await page.getByRole('switch', { name: 'Echo cancellation' }).click()
+  await expect.poll(() => openDevices(hana, 'audio'), PATIENT).toMatchObject([{ echoCancellation: false }])
+  const [before] = await openDevices(hana, 'audio')
+  await choose('Microphone', 'Fake Audio Input 2')
+  await expect
+    .poll(() => openDevices(hana, 'audio'), PATIENT)
+    .toMatchObject([
+      { deviceId: expect.not.stringMatching(`^${before?.deviceId}$`), echoCancellation: false },
+    ])
+
+  await page.getByRole('tab', { name: 'Camera' }).click()
+  await choose('Resolution', '480p')
+  await expect.poll(() => openDevices(hana, 'video'), PATIENT).toMatchObject([{ height: 480 }])
+
+  await page.getByRole('tab', { name: 'General' }).click()
+  const saved = page.waitForResponse((answer) => !!answer.request().postData()?.includes('"muteOnJoin":true'))
+  await page.getByRole('switch', { name: 'Join with my microphone muted' }).click()
+  await saved
+
+  const elsewhere = await person('Hana', { signedIn: true })
+  await elsewhere.opens('/demo')
+  await expect(elsewhere.button('Turn on microphone')).toBeVisible()
+})
