@@ -59,8 +59,7 @@ async function timeComeback(page: Page, origin: string, seconds: number): Promis
 async function leave(page: Page) {
   await page.getByRole('button', { name: 'Leave', exact: true }).click()
   await page.waitForURL(/ExitPage/)
-  await page.locator('[data-tile-root]').first().waitFor({ state: 'detached' })
-  await page.getByRole('heading', { level: 1 }).waitFor()
+  await page.getByText('Leaving session…').waitFor({ state: 'detached' })
 }
 
 /** Back to the room's link without loading the page, so that whatever a visit leaves behind adds up. */
