@@ -3,6 +3,8 @@ import { chromium } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { withPlatform } from './withPlatform'
 
+const MOBILE_NETWORK = { latency: 150, downloadThroughput: 200_000, uploadThroughput: 100_000 }
+
 /** Runs in the page: notes the moment at which the prejoin screen is drawn. */
 function markPrejoin() {
   const observer = new MutationObserver(() => {
@@ -26,13 +28,16 @@ async function measure(origin: string): Promise<string> {
   const browser = await chromium.launch(launchOptionsFor('light'))
   try {
     const page = await browser.newPage()
+    // Without a delay, what is loaded ahead would arrive before the screen is drawn, and be counted.
+    const tools = await page.context().newCDPSession(page)
+    await tools.send('Network.emulateNetworkConditions', { offline: false, ...MOBILE_NETWORK })
     await page.addInitScript(markPrejoin)
     await page.goto(`${origin}/demo`)
     await page.getByLabel('Your name').waitFor()
     const scripts = new Set(await page.evaluate(listScriptsBeforePrejoin))
     let bytes = 0
     for (const address of scripts) bytes += gzipSync(await (await fetch(address)).arrayBuffer()).length
-    return `From a room link to the prejoin screen: ${Math.round(bytes / 1024)} kB of script gzipped (250 or less), in ${scripts.size} files`
+    return `From a room link to the prejoin screen, on a mobile network: ${Math.round(bytes / 1024)} kB of script gzipped (250 or less), in ${scripts.size} files`
   } finally {
     await browser.close()
   }

@@ -1,9 +1,10 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { BackgroundProblem } from '@/components/backgrounds/BackgroundProblem'
 import { toAccountBackground } from '@/components/backgrounds/backgroundRecords'
 import { rememberBackgroundHandoff, type RoomBackground } from '@/components/backgrounds/useRoomBackground'
 import { wait } from '@/lib/async/wait'
 import { translate, useTranslation } from '@/lib/language/translate'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { getStoredUser } from '@/lib/session/tokenStore'
 import type { User } from '@/lib/session/user'
@@ -20,14 +21,17 @@ import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 import type { PreJoinScreenProps } from './prejoinChoice'
 import { PrejoinPreview } from './preview/PrejoinPreview'
 import { isDeviceOn } from './preview/previewState'
-import { BackgroundButton } from './screen/BackgroundButton'
-import { DeviceRow, SpeakerTestButton } from './screen/DeviceRow'
 import { DeviceTroubles } from './screen/DeviceTroubles'
 import { JoinForm } from './screen/JoinForm'
 import { PrejoinFrame } from './screen/PrejoinFrame'
 import { PrejoinHeading } from './screen/PrejoinHeading'
 import { PreviewTile } from './screen/PreviewTile'
+import { SpeakerTestButton } from './screen/SpeakerTestButton'
 import { useJoinForm, type DeviceChoice } from './useJoinForm'
+
+// Lists and popovers weigh as much as the rest of the screen; they load while the camera starts.
+const DeviceRow = lazyPage(() => import('./screen/DeviceRow'))
+const BackgroundButton = lazyPage(() => import('./screen/BackgroundButton'))
 
 /** Some systems need a moment to free the microphone before the session can open it. */
 const HAND_OVER_PAUSE_MS = 500
@@ -91,13 +95,15 @@ function ParticipantPrejoin(screen: PreJoinScreenProps) {
       </PrejoinHeading>
       <div className="[grid-area:picture]">
         <PreviewTile preview={preview} picture={picture} name={form.name} isLocked={isJoining}>
-          <BackgroundButton
-            background={background}
-            canUpload={selectedRoom !== null || screen.canUploadBackground}
-            pending={picture.pending}
-            error={picture.warning}
-            disabled={isJoining}
-          />
+          <Suspense>
+            <BackgroundButton
+              background={background}
+              canUpload={selectedRoom !== null || screen.canUploadBackground}
+              pending={picture.pending}
+              error={picture.warning}
+              disabled={isJoining}
+            />
+          </Suspense>
         </PreviewTile>
       </div>
       <JoinForm screen={screen} form={form} handOver={handOver}>
@@ -105,7 +111,9 @@ function ParticipantPrejoin(screen: PreJoinScreenProps) {
         {picture.warning && <BackgroundProblem message={picture.warning} retry={background.retry} />}
         {capture && background.notice && <BackgroundProblem message={background.notice} />}
       </JoinForm>
-      <DeviceRow preview={preview} disabled={isJoining} />
+      <Suspense fallback={<div className="h-9 [grid-area:devices]" />}>
+        <DeviceRow preview={preview} disabled={isJoining} />
+      </Suspense>
     </div>
   )
 }

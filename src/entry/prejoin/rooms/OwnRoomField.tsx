@@ -8,7 +8,7 @@ import { createPageUrl } from '@/lib/links/pageUrl'
 import type { OwnRooms } from './useOwnRooms'
 
 /** Where a host who came without a room picks one of their own. */
-export function OwnRoomField({ own }: { own: OwnRooms }) {
+export default function OwnRoomField({ own }: { own: OwnRooms }) {
   const t = useTranslation()
   const { rooms, picked, isLoading, error } = own
   if (error && rooms.length === 0) {

@@ -10,7 +10,10 @@ import { TouchUpControl } from '@/realtime/local-media/effects/TouchUpControl'
 import { TileButton } from './PreviewTile'
 
 /** Opens backgrounds and touch-up beside the picture, so that each choice can be seen at once. */
-export function BackgroundButton({ disabled, ...picker }: RoomBackgroundPickerProps & { disabled: boolean }) {
+export default function BackgroundButton({
+  disabled,
+  ...picker
+}: RoomBackgroundPickerProps & { disabled: boolean }) {
   const t = useTranslation()
   const isNarrow = useIsNarrowLayout()
   const { supported, unavailable, touchUp } = picker.background

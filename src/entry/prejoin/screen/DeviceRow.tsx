@@ -1,18 +1,13 @@
 import { Mic, Video, Volume2, type LucideIcon } from 'lucide-react'
-import { Button } from '@/components/ui/Button'
-import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import { AudioLevelMeter } from '@/realtime/local-media/devices/controls/AudioLevelMeter'
 import { AudioRoutePicker } from '@/realtime/local-media/devices/controls/AudioRoutePicker'
 import { DeviceSelect } from '@/realtime/local-media/devices/controls/DeviceSelect'
-import { useSpeakerTest } from '@/realtime/local-media/devices/controls/useSpeakerTest'
 import { chooseSpeaker, chosenSpeaker } from '@/realtime/local-media/devices/memory/speaker'
 import { choosesAudioRoute } from '@/realtime/local-media/devices/microphoneChoice'
 import type { PrejoinPreview } from '../preview/PrejoinPreview'
 import { resolveDeviceState, type PrejoinDeviceState, type PreviewDevice } from '../preview/previewState'
-
-const TEST_VOLUME = 0.25
+import { SpeakerTestButton } from './SpeakerTestButton'
 
 const DOT_COLORS: Record<PrejoinDeviceState, string> = {
   granted: 'bg-success',
@@ -38,24 +33,8 @@ function DeviceIcon({ Icon, device }: { Icon: LucideIcon; device?: PreviewDevice
   )
 }
 
-/** Plays a tone, and shows it while it plays. */
-export function SpeakerTestButton({ className }: { className?: string }) {
-  const t = useTranslation()
-  const { level, isPlaying, play } = useSpeakerTest(TEST_VOLUME)
-  return (
-    <Button type="button" variant="outline" className={cn('font-normal', className)} onClick={play}>
-      {isPlaying ? (
-        <AudioLevelMeter level={level} label={t('Speaker level')} bars={4} className="size-4 gap-px" />
-      ) : (
-        <Volume2 className="text-muted-foreground" />
-      )}
-      {t('Test speaker')}
-    </Button>
-  )
-}
-
 /** Which microphone, camera and speaker; on a phone, whether the phone itself or a headset. */
-export function DeviceRow({ preview, disabled }: { preview: PrejoinPreview; disabled: boolean }) {
+export default function DeviceRow({ preview, disabled }: { preview: PrejoinPreview; disabled: boolean }) {
   const { camera, microphone, cameras, microphones, speakers } = useLive(preview.state)
   const speakerId = useLive(chosenSpeaker)
   const selectMicrophone = (id: string) => preview.select('microphone', id)

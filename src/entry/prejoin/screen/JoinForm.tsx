@@ -1,16 +1,18 @@
 import { ArrowRight } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { Suspense, type ReactNode } from 'react'
 import { cutText } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 import { hasCoarsePointer } from '@/lib/look/mediaQueries'
 import { PhoneDialInPanel } from '../dial-in/PhoneDialInPanel'
 import { PREJOIN_NAME_MAX_LENGTH, type PreJoinScreenProps } from '../prejoinChoice'
-import { OwnRoomField } from '../rooms/OwnRoomField'
 import type { DeviceChoice, JoinFormState } from '../useJoinForm'
+
+const OwnRoomField = lazyPage(() => import('../rooms/OwnRoomField'))
 
 interface JoinFormProps {
   screen: PreJoinScreenProps
@@ -70,7 +72,11 @@ export function JoinForm({ screen, form, handOver, children }: JoinFormProps) {
           )}
         </Field>
       )}
-      {screen.mustPickRoom && <OwnRoomField own={form.ownRooms} />}
+      {screen.mustPickRoom && (
+        <Suspense fallback={<div className="h-17" />}>
+          <OwnRoomField own={form.ownRooms} />
+        </Suspense>
+      )}
       <Button
         type="submit"
         size="lg"
