@@ -1,0 +1,66 @@
+import { idText, isRecord, listOf, recordOf, trimmedTextOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
+import { readFlag } from './settingReaders'
+
+/** One question of the registration form. Its answer is stored under its id. */
+export interface RegistrationField {
+  id: string
+  field_id: string
+  name: string
+  label: string
+  type: string
+  required: boolean
+  enabled: boolean
+  placeholder?: string
+  options?: readonly string[]
+}
+
+const LOCKED_KEYS = ['name', 'full_name', 'first_name', 'last_name', 'email']
+
+const DEFAULT_FIELDS = [
+  { id: 'name', label: text('Name') },
+  { id: 'email', label: text('Email'), type: 'email' },
+]
+
+/** Whether a question says who registers. The form always asks those, so hosts can neither drop nor relax them. */
+export const isLockedField = ({ id }: Pick<RegistrationField, 'id'>): boolean => LOCKED_KEYS.includes(id)
+
+/** "Job Title" becomes "job_title"; a label without letters or digits gets the fallback. */
+export const fieldKeyOf = (label: string, fallback: string): string =>
+  label
+    .toLowerCase()
+    .match(/[\p{L}\p{N}]+/gu)
+    ?.join('_') ?? fallback
+
+/** A stored question, which may be just its label, with every member filled in. */
+export function normalizeRegistrationField(entry: unknown, position: number): RegistrationField {
+  const given = typeof entry === 'string' ? { label: entry } : recordOf(entry)
+  const name = trimmedTextOf(given.name)
+  const label = trimmedTextOf(given.label) || name || idText(given.id) || `Field ${position + 1}`
+  const id = fieldKeyOf(idText(given.id) || idText(given.field_id) || name || label, `field_${position}`)
+  const isLocked = isLockedField({ id })
+  return {
+    ...given,
+    id,
+    field_id: idText(given.field_id) || id,
+    name: name || label,
+    label,
+    type: trimmedTextOf(given.type) || 'text',
+    required: isLocked || readFlag(given.required, false),
+    enabled: isLocked || readFlag(given.enabled, true),
+  }
+}
+
+/** The questions of a record in form order, each key once; name and e-mail for a record that has none. */
+export function normalizeRegistrationFields(list: unknown): RegistrationField[] {
+  const entries = listOf(list).filter((entry) => isRecord(entry) || trimmedTextOf(entry))
+  const byKey = new Map<string, RegistrationField>()
+  for (const field of (entries.length > 0 ? entries : DEFAULT_FIELDS).map(normalizeRegistrationField)) {
+    if (!byKey.has(field.id)) byKey.set(field.id, field)
+  }
+  return [...byKey.values()]
+}
+
+/** The questions that the public form asks besides its own for name and e-mail. */
+export const customRegistrationFields = (fields: readonly RegistrationField[]): RegistrationField[] =>
+  fields.filter((field) => field.enabled && !isLockedField(field))
