@@ -1,4 +1,4 @@
-import { createElement, lazy, type ComponentType } from 'react'
+import { createElement, lazy, useState, type ComponentType } from 'react'
 import { wait } from '@/lib/async/wait'
 import { importNeeded, importSpare, isCutOffScript, reportLoadFailure } from './loadFailure'
 import { staleAssetSignature } from './staleAssetSignature'
@@ -79,6 +79,28 @@ export function lazyPage<Props extends object>(
   let Page = makePage()
   return function LazyPage(props: Props) {
     return createElement(Page as ComponentType<Props>, props)
+  }
+}
+
+/**
+ * A lazy page that can be loaded ahead, and then shows at once. One that suspends, however briefly, costs 300 ms:
+ * React keeps a fallback up for that long.
+ */
+export function preloadablePage<Props extends object>(
+  importPage: ImportPage<Props>,
+  options?: LazyPageOptions,
+) {
+  const Lazy = lazyPage(importPage, options)
+  let Loaded: ComponentType<Props> | undefined
+  return {
+    preload: async () => {
+      Loaded = (await importPage()).default
+    },
+    Page: function PreloadablePage(props: Props) {
+      // Chosen once: another type would mount the page anew.
+      const [Shown] = useState(() => Loaded ?? Lazy)
+      return createElement(Shown, props)
+    },
   }
 }
 

@@ -5,7 +5,7 @@ import { EventJoinLifecycleGate } from '@/entry/event-gate/EventJoinLifecycleGat
 import { useEndedWebinarId } from '@/entry/event-gate/endedWebinar'
 import { isGuestEntry } from '@/entry/prejoin/entryRules'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
-import { lazyPage } from '@/lib/lazy/lazyPage'
+import { lazyPage, preloadablePage } from '@/lib/lazy/lazyPage'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
 import type { User } from '@/lib/session/user'
@@ -17,7 +17,9 @@ import { readStudioAddress, type StudioAddress } from './studioAddress'
 import { useEntryWay, type EntryWay } from './useEntryWay'
 
 const importStudioPage = () => import('../StudioPage')
-const StudioPage = lazyPage(importStudioPage, { pageEntry: true })
+const { Page: StudioPage, preload: preloadStudioPage } = preloadablePage(importStudioPage, {
+  pageEntry: true,
+})
 const StudioWaitingRoom = lazyPage(() => import('./screens/StudioWaitingRoom'), { pageEntry: true })
 
 /** Moves on in place of this page, so that Back does not lead into the room again. */
@@ -78,7 +80,7 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
         />
       )
     case 'prejoin':
-      return <StudioPrejoin way={way} entry={entry} preload={importStudioPage} />
+      return <StudioPrejoin way={way} entry={entry} preload={preloadStudioPage} />
     case 'waiting-room':
       return (
         <Suspense fallback={pending}>
