@@ -2,9 +2,10 @@ import type { Visitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import type { Platform } from '../platform'
-import { type EventRecord, isSessionOf, readFirst, sessionsIn } from './eventRecords'
-import { needsRegistration } from './publicEvent'
-import { hasSeat, openRegistrationLink } from './registrations'
+import { type EventRecord, isSessionOf, sessionsIn } from './eventRecords'
+import { needsRegistration, readMailSettings } from './eventSettings'
+import { openRegistrationLink } from './registrations/personalLinks'
+import { hasSeat } from './registrations/registration'
 
 /** The session that people come to this room for: the one that is held, else the one that their address names. */
 function findEvent(platform: Platform, room: LiveRoom, askedId: string): EventRecord | null {
@@ -35,7 +36,7 @@ export function checkPersonalLink(
   if (registration && hasSeat(registration)) return registration.id
   if (!event || !needsRegistration(event) || (wasInside && !registrationToken)) return null
 
-  const registrationEmailsEnabled = readFirst(event, 'registration_emails_enabled') !== false
+  const registrationEmailsEnabled = readMailSettings(event).sendsConfirmation
   if (!registrationToken) {
     throw doorRefusal('WEBINAR_REGISTRATION_REQUIRED', 'This event is for registered guests.', {
       registrationEmailsEnabled,

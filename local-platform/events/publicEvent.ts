@@ -2,10 +2,10 @@ import type { AnyRecord } from '@protocol/fields'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { findLinkedSession, mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
 import { registrationWindow } from '@/public/model/event-state/registrationWindow'
-import { isSetFlag } from '@/public/model/join/isOpenAccessWebinar'
 import { liveViewerPath } from '@/public/model/join/joinPaths'
 import type { Platform } from '../platform'
 import { eventPagesIn, type EventRecord, readFirst, firstText, sessionsIn } from './eventRecords'
+import { needsRegistration } from './eventSettings'
 
 /** What a stranger may learn of an event, by the name in the answer and those in the record. */
 const STATE_FIELDS = {
@@ -54,13 +54,6 @@ function pickState(record: AnyRecord): AnyRecord {
   const facts = pick(record, STATE_FIELDS)
   // A shared replay opens for whoever has its token: one for registered people must not go out with the page.
   return facts.replay_access === 'registration' ? { ...facts, replay_share_token: '' } : facts
-}
-
-/** Registration is required as soon as one of the places where hosts set it says so. */
-export function needsRegistration(session: AnyRecord): boolean {
-  const settings = readFirst(session, 'webinar_settings')
-  const blocks = [session, typeof settings === 'object' ? (settings as AnyRecord) : {}]
-  return blocks.some((block) => isSetFlag(readFirst(block, 'require_registration')))
 }
 
 function stateOfSession(session: EventRecord, now: number): AnyRecord {

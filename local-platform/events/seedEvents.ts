@@ -1,7 +1,8 @@
 import type { Platform } from '../platform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 import { sessionsIn } from './eventRecords'
-import { mailPersonalLink, registrationsIn } from './registrations'
+import { mailRegistrant } from './mails/registrantMails'
+import { addRegistration } from './registrations/register'
 
 const HOUR_MS = 3_600_000
 
@@ -23,17 +24,11 @@ export function seedEvents(platform: Platform, hostId: string) {
       requireRegistration: true,
       ...more,
     })
-  const register = (webinarId: string, name: string, status: string) =>
-    mailPersonalLink(
-      platform,
-      registrationsIn(platform).create({
-        ownerId: hostId,
-        webinarId,
-        name,
-        email: `${name.toLowerCase()}@example.com`,
-        status,
-      }),
-    )
+  const register = (webinarId: string, name: string, status: string) => {
+    const person = { firstName: name, email: `${name.toLowerCase()}@example.com` }
+    const registration = addRegistration(platform, sessionsIn(platform).need(webinarId), person, status)
+    mailRegistrant(platform, registration, 'link')
+  }
 
   const tour = add('Product tour', 'scheduled', 24)
   register(tour.id, 'Rita', 'registered')

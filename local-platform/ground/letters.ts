@@ -1,20 +1,89 @@
+import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { escapeHtml } from './escapeHtml'
 import type { Message } from './outbox'
 
-interface Letter {
-  to: string
+export interface Letter extends Pick<Message, 'to' | 'fromName' | 'replyTo' | 'attachments'> {
   subject: string
-  /** Paragraphs in plain text. */
+  /** Above the text; the subject when there is none. */
+  heading?: string
+  /** Paragraphs in plain text; their line breaks are kept. */
   lines: readonly string[]
+  /** Shown in a box under the text: what, when, who. */
+  facts?: readonly (readonly [label: string, value: string])[]
+  /** The first is the button. */
   links?: readonly { label: string; address: string }[]
+  smallPrint?: string
 }
 
 /** A mail in plain text and in HTML; names and notes of strangers stay text in both. */
-export function letter({ to, subject, lines, links = [] }: Letter): Message {
-  const text = [...lines, ...links.map(({ label, address }) => `${label}:\n${address}`)].join('\n\n')
-  const html = [
-    ...lines.map((line) => `<p>${escapeHtml(line)}</p>`),
-    ...links.map(({ label, address }) => `<p><a href="${escapeHtml(address)}">${escapeHtml(label)}</a></p>`),
-  ].join('\n')
-  return { channel: 'email', to, subject, text, html }
+export function letter(content: Letter): Message {
+  const { to, subject, fromName, replyTo, attachments, lines, facts = [], links = [], smallPrint } = content
+  const text = [
+    ...lines,
+    facts.map(([label, value]) => `${label}: ${value}`).join('\n'),
+    ...links.map(({ label, address }) => `${label}:\n${address}`),
+    smallPrint,
+  ]
+  return {
+    channel: 'email',
+    to,
+    subject: subject.replace(/\s+/g, ' '),
+    fromName,
+    replyTo,
+    attachments,
+    text: text.filter(Boolean).join('\n\n'),
+    html: htmlOf(content),
+  }
+}
+
+/** Mail programs know no style sheets: each element carries its own style. */
+const STYLES = {
+  page: 'max-width:560px;margin:0 auto;font:16px/1.55 Inter,system-ui,sans-serif;color:#0f172a;overflow-wrap:anywhere',
+  sender: 'margin:0 0 16px;font-size:14px;font-weight:600;color:#6a1fbf',
+  card: 'padding:28px;border:1px solid #e2e8f0;border-top:4px solid #6a1fbf;border-radius:12px;background:#fff',
+  heading: 'margin:0 0 16px;font-size:24px;line-height:1.25;letter-spacing:-.02em',
+  line: 'margin:0 0 14px;color:#334155',
+  facts: 'width:100%;margin:20px 0;padding:12px 16px;border-radius:8px;background:#f6f3fc;font-size:14px',
+  label: 'width:56px;padding:4px 12px 4px 0;vertical-align:top;color:#64748b;white-space:nowrap',
+  value: 'padding:4px 0;font-weight:600',
+  button:
+    'display:inline-block;padding:12px 24px;border-radius:8px;background:#6a1fbf;color:#fff;font-weight:600;text-decoration:none',
+  link: 'color:#6a1fbf',
+  smallPrint: 'margin:16px 0 0;font-size:13px;color:#64748b',
+}
+
+const styled = (tag: string, style: keyof typeof STYLES, html: string) =>
+  html && `<${tag} style="${STYLES[style]}">${html}</${tag}>`
+
+const withBreaks = (text: string) => escapeHtml(text).replace(/\r?\n/g, '<br>')
+
+function htmlOf({
+  subject,
+  heading = subject,
+  fromName,
+  lines,
+  facts = [],
+  links = [],
+  smallPrint = '',
+}: Letter) {
+  const rows = facts.map(
+    ([label, value]) =>
+      `<tr>${styled('td', 'label', escapeHtml(label))}${styled('td', 'value', escapeHtml(value))}</tr>`,
+  )
+  const anchors = links.map(
+    ({ label, address }, position) =>
+      `<p style="margin:16px 0 0"><a href="${escapeHtml(address)}" style="${position === 0 ? STYLES.button : STYLES.link}">${escapeHtml(label)}</a></p>`,
+  )
+  const card = [
+    styled('h1', 'heading', escapeHtml(heading)),
+    ...lines.map((line) => styled('p', 'line', withBreaks(line))),
+    styled('table', 'facts', rows.join('')),
+    ...anchors,
+  ]
+  const page = [
+    styled('p', 'sender', escapeHtml(fromName || PRODUCT_NAME)),
+    styled('div', 'card', card.join('\n')),
+    styled('p', 'smallPrint', withBreaks(smallPrint)),
+  ]
+  return styled('div', 'page', page.join('\n'))
 }

@@ -11,6 +11,17 @@ export interface Message {
   subject?: string
   text: string
   html?: string
+  /** The sender as people see it; the product when there is none. */
+  fromName?: string
+  replyTo?: string
+  attachments?: readonly Attachment[]
+}
+
+/** A file of text that goes with a mail. */
+export interface Attachment {
+  name: string
+  type: string
+  content: string
 }
 
 const MESSAGES = recordKind<Message>('message', ['to'])
@@ -59,7 +70,7 @@ function headlineOf({ channel, to, subject = '' }: Message): string {
 }
 
 /** The message as a mail program would show it. Its HTML may be a user's: it stands in a frame that runs nothing. */
-function pageOf({ channel, to, subject, text, html, createdAt }: Stored<Message>): string {
+function pageOf({ channel, to, subject, text, html, attachments = [], createdAt }: Stored<Message>): string {
   const title = escapeHtml(channel === 'sms' ? 'Text message' : subject || 'No subject')
   const content = html || `<p style="white-space: pre-wrap">${escapeHtml(text)}</p>`
   const framed = `<base target="_blank"><body style="margin: 24px; font: 16px/1.5 system-ui, sans-serif">${content}`
@@ -71,10 +82,13 @@ function pageOf({ channel, to, subject, text, html, createdAt }: Stored<Message>
 <title>${title}</title>
 <style>${STYLE}</style>
 <h1>${title}</h1>
-<p>To ${escapeHtml(to)} · ${new Date(createdAt).toUTCString()} · kept on this machine, not sent</p>
+<p>To ${escapeHtml(to)} · ${new Date(createdAt).toUTCString()} · kept on this machine, not sent${attachments.map(downloadOf).join('')}</p>
 <iframe title="Message" sandbox="allow-popups allow-popups-to-escape-sandbox" srcdoc="${escapeHtml(framed)}"></iframe>
 </html>`
 }
+
+const downloadOf = ({ name, type, content }: Attachment) =>
+  ` · <a download="${escapeHtml(name)}" href="data:${escapeHtml(type)};base64,${Buffer.from(content).toString('base64')}">${escapeHtml(name)}</a>`
 
 const STYLE = `
 html { background: #f1f5f9; color: #0f172a; font: 16px/1.5 system-ui, sans-serif }

@@ -1,0 +1,123 @@
+import { type AnyRecord, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import { normalizeZoneName } from '@/lib/time/wallClock'
+import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
+import { toInstant } from '@/public/model/eventFields'
+import { isSetFlag } from '@/public/model/join/isOpenAccessWebinar'
+import { registrationEmailsEnabled } from '@/public/model/page/registrationEmails'
+import { readQuestions, type RegistrationQuestion } from '@/public/model/page/registrationQuestions'
+import { firstText, readFirst } from './eventRecords'
+
+/** What the platform acts on of a session's settings. Hosts' forms store most of them in several places. */
+
+/** The first of the places that says anything. A place is a field, or "block.field". */
+export const readSetting = (session: AnyRecord, ...places: string[]): unknown =>
+  places
+    .map((place) =>
+      place.split('.').reduce<unknown>((block, name) => readFirst(recordOf(block), name), session),
+    )
+    .find((value) => value !== undefined)
+
+/** Registration is required as soon as one of the places where hosts set it says so. */
+export const needsRegistration = (session: AnyRecord): boolean =>
+  ['require_registration', 'webinar_settings.require_registration'].some((place) =>
+    isSetFlag(readSetting(session, place)),
+  )
+
+export const hasWaitingRoom = (session: AnyRecord): boolean =>
+  isSetFlag(
+    readSetting(session, 'waiting_room_enabled', 'waitingRoom', 'webinar_settings.waiting_room_enabled'),
+  )
+
+export const nounOf = (session: AnyRecord) =>
+  firstText(session, 'session_type') === 'meeting' ? 'meeting' : 'webinar'
+
+export const titleOf = (session: AnyRecord): string =>
+  firstText(session, 'title', 'name', 'roomName') || `Untitled ${nounOf(session)}`
+
+export interface RegistrationSettings {
+  /** Null for no limit. */
+  capacity: number | null
+  hasWaitlist: boolean
+  approvalMode: 'auto' | 'manual'
+  /** Empty when none is asked for. */
+  passcode: string
+  questions: RegistrationQuestion[]
+}
+
+/** Who gets a seat, and what they are asked. */
+export function readRegistrationSettings(session: AnyRecord): RegistrationSettings {
+  const read = (...places: string[]) => readSetting(session, ...places)
+  const capacity = Math.floor(numberOf(read('capacity_limit', 'webinar_settings.capacity_limit')))
+  const asksPasscode = isSetFlag(read('require_passcode', 'webinar_settings.require_passcode'))
+  return {
+    capacity: capacity > 0 ? capacity : null,
+    hasWaitlist: isSetFlag(read('enable_waitlist', 'waitlist_enabled', 'webinar_settings.enable_waitlist')),
+    approvalMode: read('approval_mode', 'registrationApprovalMode') === 'manual' ? 'manual' : 'auto',
+    passcode: asksPasscode ? trimmedTextOf(read('passcode', 'webinar_settings.passcode')) : '',
+    questions: readQuestions(read('webinar_settings.custom_registration_fields', 'registration_fields')),
+  }
+}
+
+/** Which mails go out by themselves, and what the host adds to them. */
+export function readMailSettings(session: AnyRecord) {
+  const isOn = (...places: string[]) => readSetting(session, ...places) !== false
+  const words = (...places: string[]) => trimmedTextOf(readSetting(session, ...places))
+  return {
+    fromName: words('emailFromName', 'email_automation.from_name', 'host_name', 'yourName'),
+    replyTo: words('emailReplyTo', 'email_automation.reply_to', 'host_email'),
+    sendsConfirmation: registrationEmailsEnabled(session) !== false,
+    confirmationSubject: words('confirmationEmailSubject', 'confirmation_email.subject'),
+    confirmationBody: words('confirmationEmailBody', 'confirmation_email.body'),
+    confirmationNote: words('confirmationEmailAdditionalCopy', 'confirmation_email.additional_copy'),
+    attachesCalendar: isOn('includeCalendarFile', 'confirmation_email.include_calendar'),
+    remindsDayBefore: isOn(
+      'reminderEmail24h',
+      'email_automation.reminderEmail24h',
+      'email_automation.reminder_email_24h',
+    ),
+    remindsHourBefore: isOn(
+      'reminderEmail1h',
+      'email_automation.reminderEmail1h',
+      'email_automation.reminder_email_1h',
+    ),
+    reminderNote: words('reminderEmailAdditionalCopy', 'email_automation.reminder_email_additional_copy'),
+    sendsReplay: isOn('replayEmailEnabled', 'email_automation.replay_email_enabled'),
+    offersTexts: readSetting(session, 'smsReminders') === true,
+  }
+}
+
+export interface Schedule {
+  /** Of a series, its first occurrence; null for a session without a time. */
+  startMs: number | null
+  durationMs: number
+  zone: string
+  /** What the rules of a series read; `recurringEvent` is false for a single session. */
+  series: { recurringEvent: boolean; frequency: string; recurrenceEndDate: string; excludedDates: string[] }
+}
+
+/** When a session takes place. */
+export function readSchedule(session: AnyRecord): Schedule {
+  const startMs = toInstant(readFirst(session, 'scheduled_start', 'scheduledStartTime', 'date_time_start'))
+  const endMs = toInstant(readFirst(session, 'scheduled_end', 'scheduledEndTime'))
+  const minutes = numberOf(readFirst(session, 'duration_minutes', 'duration')) || 60
+  return {
+    startMs,
+    durationMs: startMs && endMs && endMs > startMs ? endMs - startMs : minutes * 60_000,
+    zone: normalizeZoneName(firstText(session, 'timezone')),
+    series: {
+      recurringEvent: readFirst(session, 'recurringEvent') === true,
+      frequency: firstText(session, 'frequency').toLowerCase() || 'weekly',
+      recurrenceEndDate: firstText(session, 'recurrenceEndDate', 'endDate').slice(0, 10),
+      excludedDates: listOf(readFirst(session, 'excludedDates')).map(textOf),
+    },
+  }
+}
+
+/** The start that people wait for: of a series the next one. Null when there is none. */
+export function nextStartOf(session: AnyRecord, now: number): number | null {
+  const { startMs, durationMs, zone, series } = readSchedule(session)
+  const facts = { ...series, scheduled_start: startMs, duration_minutes: durationMs / 60_000, timezone: zone }
+  const next = nextRecurringOccurrence(facts, now)
+  if (!next) return startMs
+  return next.exhausted ? null : Number(next.start)
+}

@@ -1,0 +1,78 @@
+import { TZDate } from '@date-fns/tz'
+import ical, {
+  ICalCalendarMethod,
+  ICalEventRepeatingFreq,
+  ICalEventStatus,
+  type ICalRepeatingOptions,
+} from 'ical-generator'
+import { PRODUCT_NAME } from '@/lib/branding/productBrand'
+import { createRecurrence, isRecurrenceFrequency, type RecurrenceFrequency } from '@/lib/time/recurrence'
+import { isoToZonedLocal, readZonedInstant } from '@/lib/time/wallClock'
+import type { Attachment } from '../../ground/outbox'
+import { type EventRecord, firstText } from '../eventRecords'
+import { readMailSettings, readSchedule, type Schedule, titleOf } from '../eventSettings'
+import { describeZone } from './describeZone'
+
+const { DAILY, WEEKLY, MONTHLY } = ICalEventRepeatingFreq
+
+const RULES: Record<RecurrenceFrequency, ICalRepeatingOptions> = {
+  daily: { freq: DAILY },
+  weekly: { freq: WEEKLY },
+  biweekly: { freq: WEEKLY, interval: 2 },
+  monthly: { freq: MONTHLY },
+  monthly_last_day: { freq: MONTHLY, byMonthDay: [-1] },
+}
+
+/** First start and rule of a series; null for a single session. A series is written on the clocks of its zone. */
+function readSeries({ zone, series }: Schedule, start: number) {
+  const { recurringEvent, frequency, recurrenceEndDate, excludedDates } = series
+  if (!recurringEvent || !isRecurrenceFrequency(frequency)) return null
+  const timeOfDay = isoToZonedLocal(start, zone).slice(10)
+  const onDay = (day: string) => readZonedInstant(day + timeOfDay, zone)
+  const excluded = excludedDates.map(onDay).filter(Number.isFinite)
+  const until = onDay(recurrenceEndDate)
+  return {
+    // Calendars count the start as an occurrence even where it does not fit the rule.
+    start: createRecurrence({ start, timeZone: zone, frequency }).atOrAfter(start) ?? start,
+    repeating: {
+      ...RULES[frequency],
+      ...(Number.isFinite(until) && { until: new Date(until) }),
+      ...(excluded.length > 0 && { exclude: excluded.map((instant) => new TZDate(instant, zone)) }),
+    },
+  }
+}
+
+/**
+ * The session as a calendar file; a series is one entry with its rule. A later file of the same session replaces the
+ * entry in people's calendars. Null for a session without a time.
+ */
+export function calendarFileOf(
+  session: EventRecord,
+  { link, isCancelled = false }: { link?: string; isCancelled?: boolean },
+): Attachment | null {
+  const schedule = readSchedule(session)
+  const { startMs, durationMs, zone } = schedule
+  if (startMs === null) return null
+  const series = readSeries(schedule, startMs)
+  const start = series?.start ?? startMs
+  const { fromName, replyTo } = readMailSettings(session)
+  const calendar = ical({
+    prodId: { company: PRODUCT_NAME, product: 'Events' },
+    method: isCancelled ? ICalCalendarMethod.CANCEL : ICalCalendarMethod.PUBLISH,
+    timezone: { name: null, generator: (name) => describeZone(name, start) },
+  })
+  calendar.createEvent({
+    id: `${session.id}@halvo`,
+    sequence: Math.floor((Date.parse(session.updatedAt) - Date.parse(session.createdAt)) / 1000),
+    status: isCancelled ? ICalEventStatus.CANCELLED : ICalEventStatus.CONFIRMED,
+    start: new TZDate(start, zone),
+    end: new TZDate(start + durationMs, zone),
+    ...(series && { timezone: zone, repeating: series.repeating }),
+    summary: titleOf(session),
+    description:
+      [firstText(session, 'description'), link && `Join: ${link}`].filter(Boolean).join('\n\n') || null,
+    ...(link && { location: link, url: link }),
+    ...(replyTo && { organizer: { name: fromName || replyTo, email: replyTo } }),
+  })
+  return { name: 'event.ics', type: 'text/calendar', content: calendar.toString() }
+}

@@ -1,0 +1,37 @@
+import { PRODUCT_NAME } from '@/lib/branding/productBrand'
+import { type Letter, letter } from '../../ground/letters'
+import type { Message } from '../../ground/outbox'
+import type { Platform } from '../../platform'
+import { type EventRecord, firstText } from '../eventRecords'
+import { nextStartOf, readMailSettings, readSchedule, titleOf } from '../eventSettings'
+
+/** "Tuesday, March 4, 2025 at 9:30 AM EST", on the clocks of the event's own zone. */
+export const describeStart = (startMs: number, timeZone: string): string =>
+  new Date(startMs).toLocaleString('en-US', {
+    timeZone,
+    weekday: 'long',
+    year: 'numeric',
+    month: 'long',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+    timeZoneName: 'short',
+  })
+
+/** A mail in the host's name, with the event's title, time and host in a box under its text. */
+export function eventLetter(platform: Platform, session: EventRecord, content: Letter): Message {
+  const { fromName, replyTo } = readMailSettings(session)
+  const startMs = nextStartOf(session, platform.clock.now())
+  const facts = [
+    ['Event', titleOf(session)],
+    ['When', startMs === null ? '' : describeStart(startMs, readSchedule(session).zone)],
+    ['Host', firstText(session, 'host_name', 'yourName')],
+  ] as const
+  return letter({
+    fromName,
+    replyTo,
+    facts: facts.filter(([, value]) => value),
+    smallPrint: `Sent with ${PRODUCT_NAME}.`,
+    ...content,
+  })
+}

@@ -1,0 +1,169 @@
+import { PRODUCT_NAME } from '@/lib/branding/productBrand'
+import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
+import { noneOf } from '../../ground/storage/conditions'
+import type { Platform } from '../../platform'
+import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { nounOf, readMailSettings, titleOf } from '../eventSettings'
+import { personalLinkOf } from '../registrations/personalLinks'
+import {
+  hasSeat,
+  registrationsIn,
+  type StoredRegistration,
+  TURNED_AWAY_STATUSES,
+} from '../registrations/registration'
+import { raiseVersion } from '../registrations/seats'
+import { calendarFileOf } from './calendarFile'
+import { deliver, type Delivery } from './deliver'
+import { eventLetter } from './eventLetter'
+
+interface Wording {
+  subject: string
+  heading: string
+  lines: string[]
+  button?: 'join' | 'replay'
+  calendar?: 'add' | 'cancel'
+}
+
+/** All that the platform writes to registered people by itself. */
+function wordingsOf(session: EventRecord) {
+  const [title, noun, settings] = [titleOf(session), nounOf(session), readMailSettings(session)]
+  const joinLine = `Your personal link below takes you into the ${noun}.`
+  const reminder = (when: string): Wording => ({
+    subject: `Starting ${when}: ${title}`,
+    heading: `We start ${when}`,
+    lines: [joinLine, settings.reminderNote],
+    button: 'join',
+  })
+  return {
+    confirmation: {
+      subject: settings.confirmationSubject || `You're registered: ${title}`,
+      heading: "You're registered",
+      lines: [settings.confirmationBody || `Your seat is saved. ${joinLine}`, settings.confirmationNote],
+      button: 'join',
+      calendar: 'add',
+    },
+    approved: {
+      subject: `You're in: ${title}`,
+      heading: 'You have a seat',
+      lines: [`The host has confirmed your registration. ${joinLine}`, settings.confirmationNote],
+      button: 'join',
+      calendar: 'add',
+    },
+    link: {
+      subject: `Your link to ${title}`,
+      heading: 'Here is your link',
+      lines: [joinLine],
+      button: 'join',
+    },
+    pending: {
+      subject: `We have your registration for ${title}`,
+      heading: 'Waiting for the host',
+      lines: [
+        'The host approves each registration. Once yours is approved, we will email your personal link.',
+      ],
+    },
+    waitlisted: {
+      subject: `You're on the waitlist for ${title}`,
+      heading: "You're on the waitlist",
+      lines: ['All seats are taken right now. If the host gives you one, we will email your personal link.'],
+    },
+    declined: {
+      subject: `Your registration for ${title}`,
+      heading: 'Your registration was not approved',
+      lines: ['The host could not give you a seat this time. Please contact the host if you have questions.'],
+    },
+    cancelled: {
+      subject: `Your registration for ${title} was cancelled`,
+      heading: 'Your registration was cancelled',
+      lines: ['The host has cancelled your registration, and your personal link no longer works.'],
+      calendar: 'cancel',
+    },
+    eventChanged: {
+      subject: `New time: ${title}`,
+      heading: `The ${noun} has a new time`,
+      lines: ['Your registration stays as it is, and so does your personal link.'],
+      button: 'join',
+      calendar: 'add',
+    },
+    eventCancelled: {
+      subject: `Cancelled: ${title}`,
+      heading: `This ${noun} is cancelled`,
+      lines: [`The host has cancelled the ${noun} that you registered for. There is nothing you need to do.`],
+      calendar: 'cancel',
+    },
+    dayBefore: reminder('in 24 hours'),
+    hourBefore: reminder('in one hour'),
+    replay: {
+      subject: `Watch the replay: ${title}`,
+      heading: 'The replay is ready',
+      lines: ['Watch it whenever it suits you. If the page asks who you are, use this email address.'],
+      button: 'replay',
+    },
+  } satisfies Record<string, Wording>
+}
+
+export type RegistrantMail = keyof ReturnType<typeof wordingsOf>
+
+/** The mails whose fate the host's list shows. */
+const CONFIRMATIONS: readonly RegistrantMail[] = ['confirmation', 'approved', 'link']
+
+/** Mails one person, whatever the event's switches say. Null for somebody without an address. */
+export function mailRegistrant(
+  platform: Platform,
+  registration: StoredRegistration,
+  kind: RegistrantMail,
+): Delivery | null {
+  if (!registration.email) return null
+  const session = sessionsIn(platform).need(registration.webinarId)
+  const { subject, heading, lines, button, calendar }: Wording = wordingsOf(session)[kind]
+  const link = button === 'join' ? personalLinkOf(platform, registration) : undefined
+  const replayPath = buildPostEventReplayPath(
+    session.id,
+    firstText(session, 'replay_access'),
+    firstText(session, 'replay_share_token'),
+  )
+  const hasFile =
+    calendar !== undefined &&
+    hasCalendarEntry(kind, registration) &&
+    readMailSettings(session).attachesCalendar
+  const file = hasFile ? calendarFileOf(session, { link, isCancelled: calendar === 'cancel' }) : null
+  const message = eventLetter(platform, session, {
+    to: registration.email,
+    subject,
+    heading,
+    lines: [`Hello ${registration.firstName || 'there'},`, ...lines.filter(Boolean)],
+    ...(button === 'replay' && {
+      links: [{ label: 'Watch the replay', address: platform.origin + replayPath }],
+    }),
+    ...(link && {
+      links: [{ label: `Join the ${nounOf(session)}`, address: link }],
+      smallPrint: `The link holds your seat, so please keep it to yourself. Sent with ${PRODUCT_NAME}.`,
+    }),
+    ...(file && { attachments: [file] }),
+  })
+  const delivery = deliver(platform, message)
+  if (CONFIRMATIONS.includes(kind) && delivery !== registration.confirmationEmailStatus) {
+    registrationsIn(platform).update(registration.id, { confirmationEmailStatus: delivery })
+    if (delivery !== 'sent' || registration.confirmationEmailStatus) raiseVersion(platform, registration)
+  }
+  return delivery
+}
+
+/** People who only wait for a seat were never sent an entry. */
+const hasCalendarEntry = (kind: RegistrantMail, registration: StoredRegistration) =>
+  kind === 'cancelled' || hasSeat(registration)
+
+/** Tells everybody with a seat of a new time; of a cancellation also those who wait for one. */
+export function mailAllRegistrants(
+  platform: Platform,
+  session: EventRecord,
+  kind: 'eventChanged' | 'eventCancelled',
+) {
+  const listed = registrationsIn(platform).list({
+    webinarId: session.id,
+    status: noneOf(TURNED_AWAY_STATUSES),
+  })
+  for (const registration of kind === 'eventCancelled' ? listed : listed.filter(hasSeat)) {
+    mailRegistrant(platform, registration, kind)
+  }
+}

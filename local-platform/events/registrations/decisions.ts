@@ -1,0 +1,94 @@
+import type { Platform } from '../../platform'
+import { sessionsIn } from '../eventRecords'
+import type { Delivery } from '../mails/deliver'
+import { mailRegistrant } from '../mails/registrantMails'
+import { putOutOfRoom } from './putOutOfRoom'
+import { announceRegistration } from './register'
+import {
+  approvalOf,
+  hasSeat,
+  type Registration,
+  registrationsIn,
+  type StoredRegistration,
+  TURNED_AWAY_STATUSES,
+} from './registration'
+import { countFreeSeats, raiseVersion } from './seats'
+
+/** What hosts decide about the people on their list. The routes check who asks; these keep seats, links and room right. */
+
+export interface Decision {
+  /** "skipped": it was so already. */
+  outcome: 'approved' | 'declined' | 'cancelled' | 'removed' | 'no_seat' | 'skipped'
+  registration: StoredRegistration
+  /** Null when nobody was mailed. */
+  mail: Delivery | null
+}
+
+/** Changes what needs no seat: a note, attendance, the campaigns that reached somebody. */
+export function changeRegistration(
+  platform: Platform,
+  id: string,
+  changes: Partial<Registration>,
+  version: 'list' | 'attendance' = 'list',
+): StoredRegistration {
+  return platform.records.together(() => {
+    const changed = registrationsIn(platform).update(id, changes)
+    raiseVersion(platform, changed, version)
+    return changed
+  })
+}
+
+/** Moves somebody to any status and mails nobody. Null, with nothing changed, when that takes a seat and none is free. */
+export function setRegistrationStatus(
+  platform: Platform,
+  id: string,
+  status: string,
+  more: Partial<Registration> = {},
+): StoredRegistration | null {
+  const before = registrationsIn(platform).need(id)
+  const getsSeat = hasSeat({ status }) && !hasSeat(before)
+  const changed = platform.records.together(() => {
+    const session = sessionsIn(platform).need(before.webinarId)
+    if (getsSeat && before.type !== 'replay' && countFreeSeats(platform, session) === 0) return null
+    const comesBack = TURNED_AWAY_STATUSES.includes(before.status) && !TURNED_AWAY_STATUSES.includes(status)
+    return changeRegistration(platform, id, {
+      ...more,
+      status,
+      approvalStatus: approvalOf(status),
+      registrationVersion: (before.registrationVersion ?? 0) + 1,
+      linkVersion: (before.linkVersion ?? 0) + Number(comesBack),
+    })
+  })
+  if (changed && getsSeat) announceRegistration(platform, 'registration.approved', changed)
+  if (changed && !hasSeat(changed)) putOutOfRoom(platform, changed)
+  return changed
+}
+
+/** Gives a seat to somebody who waits for approval, is on the waitlist or was turned away, and mails the link. */
+export function approveRegistration(platform: Platform, registration: StoredRegistration): Decision {
+  if (hasSeat(registration)) return { outcome: 'skipped', registration, mail: null }
+  const approved = setRegistrationStatus(platform, registration.id, 'registered')
+  if (!approved) return { outcome: 'no_seat', registration, mail: null }
+  return { outcome: 'approved', registration: approved, mail: mailRegistrant(platform, approved, 'approved') }
+}
+
+/** Declines somebody who waits; cancels somebody who is in, which frees the seat and ends the link. Both are told. */
+export function turnAwayRegistration(platform: Platform, registration: StoredRegistration): Decision {
+  if (TURNED_AWAY_STATUSES.includes(registration.status))
+    return { outcome: 'skipped', registration, mail: null }
+  const outcome = hasSeat(registration) ? 'cancelled' : 'declined'
+  const changed =
+    setRegistrationStatus(platform, registration.id, outcome === 'declined' ? 'rejected' : outcome) ??
+    registration
+  return { outcome, registration: changed, mail: mailRegistrant(platform, changed, outcome) }
+}
+
+/** As if the person had never registered; nobody is mailed. */
+export function removeRegistration(platform: Platform, registration: StoredRegistration): Decision {
+  platform.records.together(() => {
+    registrationsIn(platform).remove(registration.id)
+    raiseVersion(platform, registration)
+  })
+  putOutOfRoom(platform, registration)
+  return { outcome: 'removed', registration, mail: null }
+}

@@ -1,0 +1,40 @@
+import type { Platform } from '../../platform'
+import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { hasWaitingRoom, nounOf } from '../eventSettings'
+import { registrationsIn, type StoredRegistration } from './registration'
+
+const PURPOSE = 'registration'
+
+/** A list and no record, for the server takes no path whose parts are longer than 100 characters. */
+type TokenContent = [id: string, linkVersion: number]
+
+/** The address that lets this person, and nobody else, in. Nothing of it is stored, so no record gives a seat away. */
+export function personalLinkOf(platform: Platform, registration: StoredRegistration): string {
+  const session = sessionsIn(platform).need(registration.webinarId)
+  const token = platform.seals.seal(PURPOSE, [
+    registration.id,
+    registration.linkVersion ?? 0,
+  ] satisfies TokenContent)
+  const room = firstText(session, 'room_id')
+  if (nounOf(session) === 'meeting') {
+    return `${platform.origin}/Studio?${new URLSearchParams({ room, type: 'meeting', webinarId: session.id, r: token })}`
+  }
+  const query = new URLSearchParams({ room, type: 'webinar', webinarId: session.id, r: token })
+  return `${platform.origin}/${hasWaitingRoom(session) ? 'WaitingRoom' : 'Viewer'}?${query}`
+}
+
+export interface RegistrationLink {
+  /** Null when the host has taken the person off the list, or the link was replaced by a newer one. */
+  registration: StoredRegistration | null
+  session: EventRecord | null
+}
+
+/** Whose link it is; null for a token that the platform never made. */
+export function openRegistrationLink(platform: Platform, token: unknown): RegistrationLink | null {
+  const content = platform.seals.open<TokenContent>(PURPOSE, token)
+  if (!Array.isArray(content)) return null
+  const [id, linkVersion] = content
+  const found = registrationsIn(platform).get(id)
+  const registration = (found?.linkVersion ?? 0) === linkVersion ? found : null
+  return { registration, session: registration && sessionsIn(platform).get(registration.webinarId) }
+}

@@ -1,0 +1,125 @@
+import { cutText } from '@protocol/fields'
+import { normalizeEmail } from '../../ground/http/fields'
+import type { Platform } from '../../platform'
+import type { EventRecord } from '../eventRecords'
+import { nounOf, readMailSettings, readRegistrationSettings } from '../eventSettings'
+import type { Delivery } from '../mails/deliver'
+import { mailRegistrant } from '../mails/registrantMails'
+import { personalLinkOf } from './personalLinks'
+import {
+  approvalOf,
+  findRegistration,
+  hasSeat,
+  type Registrant,
+  registrationsIn,
+  type StoredRegistration,
+} from './registration'
+import { countFreeSeats, raiseVersion } from './seats'
+
+/** What became of a wish to register. `mail` is null when none was due. */
+export type Admission =
+  | { result: 'created'; registration: StoredRegistration; mail: Delivery | null }
+  | { result: 'duplicate'; registration: StoredRegistration }
+  | { result: 'full' }
+
+interface Circumstances {
+  /** The host adds the person, which is the approval. */
+  isByHost?: boolean
+  /** The event is over: seats no longer count, and no link is mailed. */
+  isForReplay?: boolean
+}
+
+/** Gives somebody a seat, or a place in the queue for one. The same address again is the same registration. */
+export function register(
+  platform: Platform,
+  session: EventRecord,
+  person: Registrant,
+  circumstances: Circumstances = {},
+): Admission {
+  const admission = platform.records.together((): Admission => {
+    const known = findRegistration(platform, session.id, person.email)
+    if (known) return { result: 'duplicate', registration: known }
+    const status = chooseStatus(platform, session, circumstances)
+    if (!status) return { result: 'full' }
+    const type = circumstances.isForReplay ? 'replay' : 'pre'
+    return {
+      result: 'created',
+      registration: addRegistration(platform, session, { ...person, type }, status),
+      mail: null,
+    }
+  })
+  if (admission.result !== 'created') return admission
+
+  const { registration } = admission
+  announceRegistration(platform, 'registration.created', registration)
+  announceRegistration(platform, `${nounOf(session)}.registrant.created`, registration)
+  if (circumstances.isForReplay || !readMailSettings(session).sendsConfirmation) return admission
+  const waitingMail = registration.status === 'waitlisted' ? 'waitlisted' : 'pending'
+  return {
+    ...admission,
+    mail: mailRegistrant(platform, registration, hasSeat(registration) ? 'confirmation' : waitingMail),
+  }
+}
+
+/** Null when the event is full and keeps no waitlist. */
+function chooseStatus(platform: Platform, session: EventRecord, { isByHost, isForReplay }: Circumstances) {
+  const { approvalMode, hasWaitlist } = readRegistrationSettings(session)
+  if (!isForReplay && countFreeSeats(platform, session) === 0) return hasWaitlist ? 'waitlisted' : null
+  return approvalMode === 'manual' && !isByHost ? 'pending_approval' : 'registered'
+}
+
+const LONGEST_NAME = 100
+
+/** Stores a registration in a status, without asking for a seat and without telling anybody: for seeds. */
+export function addRegistration(
+  platform: Platform,
+  session: EventRecord,
+  person: Registrant & Partial<StoredRegistration>,
+  status: string,
+): StoredRegistration {
+  const [firstName = '', lastName = ''] = [person.firstName, person.lastName ?? ''].map((part) =>
+    cutText(part.replace(/\s+/g, ' ').trim(), LONGEST_NAME),
+  )
+  const registration = registrationsIn(platform).create({
+    type: 'pre',
+    registeredAt: platform.clock.isoNow(),
+    customFields: {},
+    ...person,
+    ownerId: session.ownerId,
+    webinarId: session.id,
+    folderId: session.id,
+    email: normalizeEmail(person.email),
+    firstName,
+    lastName,
+    name: `${firstName} ${lastName}`.trim(),
+    status,
+    approvalStatus: approvalOf(status),
+    registrationVersion: 1,
+    linkVersion: 0,
+  })
+  raiseVersion(platform, registration)
+  return registration
+}
+
+type RegistrationEvent =
+  | `registration.${'created' | 'approved'}`
+  | `${'meeting' | 'webinar'}.registrant.created`
+
+/** Tells webhooks and integrations of a person; the link goes along only once it lets them in. */
+export function announceRegistration(
+  platform: Platform,
+  name: RegistrationEvent,
+  registration: StoredRegistration,
+) {
+  const { id, ownerId, webinarId, email, firstName, lastName, phone, approvalStatus } = registration
+  platform.events.announce(name, ownerId ?? '', {
+    id,
+    webinarId,
+    email,
+    firstName,
+    lastName,
+    phone,
+    status: approvalStatus,
+    joinLink: hasSeat(registration) ? personalLinkOf(platform, registration) : null,
+  })
+}

@@ -1,0 +1,90 @@
+import { normalizeEmail } from '../../ground/http/fields'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { entityKind } from '../../workspace/entities/entityRules'
+import type { Delivery } from '../mails/deliver'
+
+/** What somebody says of themselves when they register, or the host says of them. */
+export interface Registrant {
+  /** Lower-cased; empty for somebody whom the host has no address of. */
+  email: string
+  firstName: string
+  lastName?: string
+  phone?: string
+  company?: string
+  /** The answers by question; the host's private note stands here as `host_note`. */
+  customFields?: Record<string, string>
+  /** The event page that they came by. */
+  eventId?: string
+  /** "cohost", "tier1", "tier2", "affiliate", "organic", or the source that the address named. */
+  attributionType?: string
+  attributionToken?: string
+  attributionSrc?: string
+  checkoutInitiatedAt?: string
+  smsConsent?: { phone: string; version: string; at: string }
+}
+
+/** One person's place at an event. Hosts also read it as the entity `WebinarRegistration`. */
+export interface Registration extends Registrant {
+  webinarId: string
+  /** The same id, under the name that follow-up campaigns search by. */
+  folderId: string
+  name: string
+  /** Before the event, or afterwards for its replay. */
+  type: 'pre' | 'replay'
+  /** Those of `STATUSES_WITHOUT_SEAT` have no seat; "registered" and those of attendance have one. */
+  status: string
+  approvalStatus: string
+  registeredAt: string
+  /** Grows with every decision about the person. */
+  registrationVersion: number
+  /** Grows when somebody who was turned away gets a seat again: their earlier link stays dead. */
+  linkVersion: number
+  /** What became of the last mail with the personal link. */
+  confirmationEmailStatus?: Delivery
+  /** The timed mails that this person has had: "day:<start>", "hour:<start>", "replay". */
+  timedMails?: string[]
+  attendedLive?: boolean
+  firstJoinedAt?: string
+  lastJoinedAt?: string
+  lastLeftAt?: string
+  totalDurationSeconds?: number
+  rejoinCount?: number
+  isNoShow?: boolean
+  /** The host set the status by hand: attendance no longer moves it. */
+  manualStatusOverride?: boolean
+  lastStatusReason?: string
+  rejectionReason?: string
+  askedQuestion?: boolean
+  followUpCampaignIds?: string[]
+}
+
+export type StoredRegistration = Stored<Registration>
+
+export const WAITING_STATUSES = ['pending_approval', 'waitlisted']
+export const TURNED_AWAY_STATUSES = ['rejected', 'cancelled', 'removed']
+export const STATUSES_WITHOUT_SEAT = [...WAITING_STATUSES, ...TURNED_AWAY_STATUSES]
+
+/** For reading. Change them by the functions beside this file, which keep seats and versions right. */
+export const registrationsIn = ({ records }: Pick<Platform, 'records'>) =>
+  records.of(entityKind<Registration>('webinar-registration'))
+
+export const hasSeat = ({ status }: Pick<Registration, 'status'>): boolean =>
+  !STATUSES_WITHOUT_SEAT.includes(status)
+
+/** One address has one registration for an event, in whatever case it is written. */
+export function findRegistration(
+  platform: Platform,
+  webinarId: string,
+  email: string,
+): StoredRegistration | null {
+  const address = normalizeEmail(email)
+  return address ? registrationsIn(platform).find({ webinarId, email: address }) : null
+}
+
+/** The host's decision that a status implies. */
+export function approvalOf(status: string): string {
+  if (status === 'pending_approval') return 'pending'
+  if (status === 'removed') return 'rejected'
+  return hasSeat({ status }) ? 'approved' : status
+}

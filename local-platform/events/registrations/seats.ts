@@ -1,0 +1,56 @@
+import { oneOf } from '../../ground/storage/conditions'
+import { recordKind } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import type { EventRecord } from '../eventRecords'
+import { readRegistrationSettings } from '../eventSettings'
+import { registrationsIn, STATUSES_WITHOUT_SEAT, type StoredRegistration } from './registration'
+
+/** How often the list of an event has changed, and its attendance: open lists load again by them. */
+interface Versions {
+  webinarId: string
+  list: number
+  attendance: number
+}
+
+const VERSIONS = recordKind<Versions>('registration-versions', ['webinarId'])
+
+/** Notes that a registration has changed. */
+export function raiseVersion(
+  { records }: Platform,
+  { webinarId, ownerId }: Pick<StoredRegistration, 'webinarId' | 'ownerId'>,
+  which: 'list' | 'attendance' = 'list',
+) {
+  const all = records.of(VERSIONS)
+  const versions = all.find({ webinarId }) ?? all.create({ ownerId, webinarId, list: 0, attendance: 0 })
+  all.update(versions.id, { [which]: versions[which] + 1 })
+}
+
+function countTakenSeats(platform: Platform, webinarId: string): number {
+  const registrations = registrationsIn(platform)
+  const withoutSeat = registrations.count({ webinarId, status: oneOf(STATUSES_WITHOUT_SEAT) })
+  return registrations.count({ webinarId }) - withoutSeat
+}
+
+/** Null for an event without a limit. */
+export function countFreeSeats(platform: Platform, session: EventRecord): number | null {
+  const { capacity } = readRegistrationSettings(session)
+  return capacity === null ? null : Math.max(0, capacity - countTakenSeats(platform, session.id))
+}
+
+/** The counts of an event as its host's lists read them. A `limit` of 0 means none. */
+export function countRegistrations(platform: Platform, session: EventRecord) {
+  const webinarId = session.id
+  const count = (status: string) => registrationsIn(platform).count({ webinarId, status })
+  const taken = countTakenSeats(platform, webinarId)
+  const limit = readRegistrationSettings(session).capacity ?? 0
+  const versions = platform.records.of(VERSIONS).find({ webinarId })
+  return {
+    registered: taken,
+    need_approval: count('pending_approval'),
+    waitlisted: count('waitlisted'),
+    partial: false,
+    seats: { limit, taken, full: limit > 0 && taken >= limit },
+    version: versions?.list ?? 0,
+    attendance_version: versions?.attendance ?? 0,
+  }
+}
