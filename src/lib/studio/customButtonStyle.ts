@@ -16,3 +16,10 @@ export function customButtonStyle(settings: unknown) {
     sizeClassName: SIZE_CLASSES.get(textOf(size)) ?? 'px-3.5 py-1.5 text-sm',
   }
 }
+
+/** The button's settings as a room's record has them. */
+export const customButtonOfRoom = (room: Readonly<Record<string, unknown>>) => ({
+  enabled: room.customButtonEnabled,
+  text: room.customButtonText,
+  url: room.customButtonUrl,
+})

@@ -5,6 +5,7 @@ import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 import { STAGE_CANVAS_MARK } from '@/stage/chrome'
 import { LiveStage } from '@/stage/LiveStage'
 import { usePrejoinPreview } from '../media/devices/usePrejoinPreview'
+import { useStudioLayoutKind } from '../page/studioLayout'
 import { PlaceParts } from '../places/PlaceParts'
 import { BELOW_STAGE, STAGE_OVERLAYS } from '../places/stage'
 import { useStudio, useStudioRole } from '../state/useStudio'
@@ -33,6 +34,7 @@ function Tiles() {
 /** The stage with all that lies over it, and what stands under it. It is dark in every colour mode. */
 export function StudioStage({ isBare = false }: { isBare?: boolean }) {
   const t = useTranslation()
+  const isDesk = useStudioLayoutKind() === 'desk'
   return (
     <main
       aria-label={t('Stage')}
@@ -41,7 +43,7 @@ export function StudioStage({ isBare = false }: { isBare?: boolean }) {
       data-visit-call-focus
       className={cn(
         'flex min-h-0 min-w-0 flex-col outline-none [grid-area:stage]',
-        !isBare && 'p-1.5 md:px-3 md:pt-3 md:pb-0',
+        !isBare && (isDesk ? 'px-3 pt-3' : 'p-1.5'),
       )}
     >
       <div

@@ -18,7 +18,7 @@ export default function MoreSheet({ isOpen, onClose }: DialogProps) {
   return (
     // oxlint-disable-next-line jsx-a11y/no-autofocus -- the sheet is modal: keyboards must land inside it
     <Drawer autoFocus open={isOpen} onOpenChange={(isStillOpen) => isStillOpen || onClose()}>
-      <DrawerContent aria-describedby={undefined}>
+      <DrawerContent overlayClassName="bg-black/40" aria-describedby={undefined}>
         <DrawerTitle className="sr-only">{t('More')}</DrawerTitle>
         <div className="mx-auto grid w-full max-w-2xl grid-cols-[repeat(auto-fill,minmax(5rem,1fr))] gap-2 px-3 pt-1 pb-5">
           <ControlPlace value={{ place: 'sheet', onUsed: onClose }}>

@@ -4,6 +4,7 @@ import { ProfilePhoto } from '@/components/ui/ProfilePhoto'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { customButtonOfRoom } from '@/lib/studio/customButtonStyle'
 import { initialsOf } from '@/stage/rules/tiles/initialsOf'
 import { ControlPlace } from '../controls/StudioControl'
 import { useStudioLayoutKind } from '../page/studioLayout'
@@ -59,9 +60,9 @@ export function StudioTopBar() {
   const isDesk = useStudioLayoutKind() === 'desk'
   const { ref, isCrowded } = useCrowdedBar()
   const customButton =
-    useLive(room, ({ roomCustomButton }) => roomCustomButton) ?? entry.get().room.record.custom_button
+    useLive(room, ({ roomCustomButton }) => roomCustomButton) ?? customButtonOfRoom(entry.get().room.record)
   return (
-    <header className="flex min-w-0 items-center gap-3 border-b bg-sidebar pt-(--studio-top-inset) pr-1 pl-3 [grid-area:top] md:px-4">
+    <header className="flex min-w-0 items-center gap-3 border-b bg-sidebar pt-(--studio-top-inset) pr-2 pl-3 [grid-area:top] md:px-4">
       <BrandMark />
       <div className="min-w-20 shrink-[20]">
         <SessionTitle />
