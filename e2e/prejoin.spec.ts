@@ -38,16 +38,20 @@ const openDevices = ({ page }: Visitor, kind: 'audio' | 'video') =>
     kind,
   )
 
-/** The colour in a picture's corner, where nobody sits. The fake camera's room is green. */
-const cornerOf = (video: Locator) =>
-  video.evaluate((picture: HTMLVideoElement) => {
+/** Places in a picture of 32 by 18: nobody sits in its corner. */
+const CORNER = { x: 30, y: 1 }
+const SHOULDERS = { x: 16, y: 16 }
+
+/** What a picture shows at a place. All that the fake camera sees is green. */
+const lookAt = (video: Locator, place = CORNER) =>
+  video.evaluate((picture: HTMLVideoElement, { x, y }) => {
     const canvas = new OffscreenCanvas(32, 18).getContext('2d')
     canvas?.drawImage(picture, 0, 0, 32, 18)
-    const [red = 0, green = 0, blue = 0] = canvas?.getImageData(30, 1, 1, 1).data ?? []
+    const [red = 0, green = 0, blue = 0] = canvas?.getImageData(x, y, 1, 1).data ?? []
     if (red + green + blue < 30) return 'dark'
-    if (green > red + 60 && green > blue + 60) return 'the room'
+    if (green > red + 60 && green > blue + 60) return 'the camera'
     return blue > green + 80 ? 'violet' : 'a picture'
-  })
+  }, place)
 
 test('somebody whose devices are blocked is told what to do, and gets in all the same', async ({
   person,
@@ -85,13 +89,16 @@ test('a background reaches the other side without a glimpse of the room, and cha
   await gus.opens('/demo')
   await gus.presses('Background and touch-up')
   await gus.presses('Violet backdrop')
-  await expect.poll(() => cornerOf(gus.field('Your camera preview')), PATIENT).toBe('violet')
+  await expect.poll(() => lookAt(gus.field('Your camera preview')), PATIENT).toBe('violet')
+  await gus.page.getByRole('switch', { name: 'Touch-up' }).click()
+  await expect(gus.text('Applying…')).toBeHidden(PATIENT)
+  await expect.poll(() => lookAt(gus.field('Your camera preview'), SHOULDERS), PATIENT).toBe('the camera')
   await gus.page.keyboard.press('Escape')
   await gus.joins()
 
   const seen = new Set<string>()
   const look = async () => {
-    const corner = await cornerOf(hana.tileOf('Gus').locator('video').first())
+    const corner = await lookAt(hana.tileOf('Gus').locator('video').first())
     seen.add(corner)
     return corner
   }
@@ -102,9 +109,9 @@ test('a background reaches the other side without a glimpse of the room, and cha
   await gus.presses('Device Settings')
   await gus.presses('Minimal interior')
   await expect.poll(look, { ...PATIENT, intervals: [20] }).toBe('a picture')
-  expect(seen).not.toContain('the room')
+  expect(seen).not.toContain('the camera')
   await gus.presses('None')
-  await expect.poll(look, PATIENT).toBe('the room')
+  await expect.poll(look, PATIENT).toBe('the camera')
 })
 
 test('settings reach the live devices, and hold at the next visit', async ({ person }) => {
