@@ -7,7 +7,8 @@ import {
 
 export const SCREEN_SHARE_SOURCE_KINDS = { SCREEN: 'screen', COMPUTER_AUDIO: 'computer-audio' } as const
 
-export type ScreenShareType = (typeof SCREEN_SHARE_SOURCE_KINDS)[keyof typeof SCREEN_SHARE_SOURCE_KINDS]
+/** What a person asks to share. */
+export type ScreenShareType = 'screen' | 'window' | 'tab' | 'computer-audio'
 
 /** A pick that waits for the person's choice, with what they asked to share. */
 export type PendingScreenSharePick = ScreenSharePick & { shareType: ScreenShareType }

@@ -1,4 +1,6 @@
 import { createLiveRecord, type Live } from '@/lib/live/Live'
+import { followRole } from '@/realtime/local-media/screen/client/followRole'
+import { ScreenShare } from '@/realtime/local-media/screen/client/ScreenShare'
 import { resetStageAudio } from '@/realtime/playback/stageAudio'
 import { createEngine, toEngineInputs } from './core/createEngine'
 import type { Engine, EngineInputs } from './core/Engine'
@@ -31,6 +33,8 @@ export interface SessionEngine {
 export function createSessionEngine(options: RealtimeSessionOptions): SessionEngine {
   const inputs = createLiveRecord(toEngineInputs(options))
   const engine = createEngine(inputs)
+  engine.share = new ScreenShare(engine)
+  followRole(engine)
   installDevices(engine)
   const receiving = new Receiving(engine)
   engine.reconcileRemoteUsers = receiving.reconcileRemoteUsers
@@ -42,7 +46,7 @@ export function createSessionEngine(options: RealtimeSessionOptions): SessionEng
   const session = showSession(engine, receiving, {
     ...engine.microphone.actions,
     ...engine.camera.actions,
-    ...engine.share?.actions,
+    ...engine.share.actions,
     ...createPlaybackActions(engine),
     ...createTranscript(engine),
     joinChannel: joining.joinChannel,

@@ -1,3 +1,6 @@
+import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { hasDesktopScreenSharePicker } from '@/lib/platform/screenSharePicks'
+import { ShareNotice } from '../media/share/ShareNotice'
 import { CaptureDeviceNotice } from '../notices/CaptureDeviceNotice'
 import { ConnectionNotice } from '../notices/ConnectionNotice'
 import type { PlaceEntry } from './Place'
@@ -6,10 +9,17 @@ import type { PlaceEntry } from './Place'
 export const TOP_NOTICES: readonly PlaceEntry[] = [
   { id: 'connection', Part: ConnectionNotice },
   { id: 'capture-device', Part: CaptureDeviceNotice },
+  { id: 'share', Part: ShareNotice },
 ]
 
 /**
  * What floats over the whole live page and decides by itself when to draw: announcements, effects, raised hands,
  * breakout banners, selling pop-ups. Also for the recorder, unless `isShown` says otherwise.
  */
-export const LAYERS: readonly PlaceEntry[] = []
+export const LAYERS: readonly PlaceEntry[] = [
+  {
+    id: 'screen-picker',
+    Part: lazyExtra(() => import('@/realtime/local-media/screen/picker/DesktopScreenPicker')),
+    isShown: hasDesktopScreenSharePicker,
+  },
+]

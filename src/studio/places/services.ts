@@ -3,6 +3,9 @@ import { reportVisitReady } from '../media/access/reportVisitReady'
 import { StudioDevices } from '../media/devices/StudioDevices'
 import { followDevices } from '../media/followDevices'
 import { followPushToTalk } from '../media/pushToTalk'
+import { followShare } from '../media/share/followShare'
+import { followPointing } from '../media/share/pointing/followPointing'
+import { followShareLayout } from '../media/share/shareLayout'
 import { ColorMode } from '../page/ColorMode'
 import { focusVisitCall } from '../page/focusVisitCall'
 import { hintAtAndroidVolume, keepPageLive } from '../page/keepPageLive'
@@ -24,6 +27,9 @@ export const SERVICES: readonly PlaceEntry[] = [
   { id: 'device-choices', Part: StudioDevices, isShown: forPeople },
   { id: 'devices', Part: service(followDevices), isShown: forPeople },
   { id: 'push-to-talk', Part: service(followPushToTalk), isShown: forSenders },
+  { id: 'share', Part: service(followShare), isShown: forPeople },
+  { id: 'share-layout', Part: service(followShareLayout) },
+  { id: 'share-pointing', Part: service(followPointing) },
   { id: 'android-volume', Part: service(hintAtAndroidVolume), isShown: forSenders },
   { id: 'color-mode', Part: ColorMode, isShown: forPeople },
   { id: 'waiting-room', Part: service(followWaitingRoom), isShown: forManagers },

@@ -1,10 +1,14 @@
+import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { forSenders } from './audiences'
 import type { PlaceEntry } from './Place'
 
 /**
  * What lies over the tiles inside the stage box, from back to front, also for the recorder: docks, live elements,
  * featured comment, drawing tools. A part places itself absolutely and takes pointer events only where it draws.
  */
-export const STAGE_OVERLAYS: readonly PlaceEntry[] = []
+export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
+  { id: 'pen-tools', Part: lazyExtra(() => import('../media/share/pointing/PenTools')), isShown: forSenders },
+]
 
 /** What stands between the stage and the toolbar and takes room of its own: the caption bar. */
 export const BELOW_STAGE: readonly PlaceEntry[] = []

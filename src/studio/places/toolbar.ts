@@ -1,4 +1,6 @@
+import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { CameraButton, MicrophoneButton } from '../media/devices/DeviceButtons'
+import { ShareControl } from '../media/share/ShareControl'
 import { LayoutControl } from '../stage/LayoutControl'
 import { SettingsControl } from '../toolbar/SettingsControl'
 import { SpeakerControl } from '../top-bar/controls/DeviceControls'
@@ -9,6 +11,12 @@ import type { ControlEntry } from './Place'
 export const TOOLBAR: readonly ControlEntry[] = [
   { id: 'microphone', Part: MicrophoneButton, isShown: forSenders, staysOnPhone: true },
   { id: 'camera', Part: CameraButton, isShown: forSenders, staysOnPhone: true },
+  { id: 'share', Part: ShareControl, isShown: forSenders },
+  {
+    id: 'pointing',
+    Part: lazyExtra(() => import('../media/share/pointing/PointingControls')),
+    isShown: forSenders,
+  },
   { id: 'speaker', Part: SpeakerControl },
   { id: 'layout', Part: LayoutControl, isShown: forSenders },
   { id: 'settings', Part: SettingsControl },

@@ -1,4 +1,5 @@
 import { useLive } from '@/lib/live/useLive'
+import { shareLayoutOf } from '../media/share/shareLayout'
 import { useStudio } from '../state/useStudio'
 import { ownViewOf, type LayoutFacts } from './shownLayout'
 
@@ -11,10 +12,6 @@ export function useLayoutFacts(): LayoutFacts {
     activeLayout,
     shared: stageLayout,
   }))
-  const isShareActive = useLive(
-    studio.media,
-    ({ screenTrack, participants }) =>
-      screenTrack !== null || participants.some(({ isScreenShare }) => isScreenShare),
-  )
+  const isShareActive = useLive(shareLayoutOf(studio))
   return { ...room, choice, shareLayout, isShareActive, recorderLayout: studio.entry.get().recorder?.layout }
 }

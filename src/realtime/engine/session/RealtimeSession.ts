@@ -210,6 +210,8 @@ export interface ScreenShareActions {
   ) => Promise<number | undefined>
   stopScreenShare: () => Promise<void>
   stopSharedAudio: () => Promise<boolean>
+  /** Sends a still in place of the screen, or the screen again. Rejects when that did not take effect. */
+  freezeScreenShare: (isFrozen: boolean) => Promise<void>
 }
 
 export interface TranscriptActions {

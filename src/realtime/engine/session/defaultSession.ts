@@ -113,6 +113,7 @@ export const IDLE_ACTIONS: SessionActions = {
   startScreenShare: done,
   stopScreenShare: done,
   stopSharedAudio: answers(false),
+  freezeScreenShare: done,
 
   flushPendingTranscript: done,
 

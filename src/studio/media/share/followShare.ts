@@ -1,0 +1,88 @@
+import { onLeave } from '../../state/leaveSteps'
+import type { Studio } from '../../state/Studio'
+import { watch, watchAll } from '../../state/watch'
+import { denialNotice, SHARE_NOTICES } from './shareNotices'
+import { shareDenialOf } from './shareRights'
+import { shareOf } from './StudioShare'
+
+const TAKES_KEYS =
+  'input, textarea, select, [contenteditable]:not([contenteditable="false"]), [role="dialog"], [role="alertdialog"], [role="menu"]'
+
+/** Alt+S also works while a button has the focus, as one has after every click; in a field it types a letter on a Mac. */
+function isShareKey(event: KeyboardEvent): boolean {
+  const { code, altKey, ctrlKey, metaKey, shiftKey, repeat, target } = event
+  if (code !== 'KeyS' || !altKey || ctrlKey || metaKey || shiftKey || repeat || event.defaultPrevented)
+    return false
+  return !(target instanceof Element && target.closest(TAKES_KEYS))
+}
+
+/** Ends the own share when the room, the connection or a change of rights says so. */
+function followEnd(studio: Studio, signal: AbortSignal) {
+  const { room, media, entry } = studio
+  const { state, stop } = shareOf(studio)
+  const readFacts = () => ({
+    ...state.get(),
+    denial: shareDenialOf(studio),
+    holdsSlot: room.get().screenShareState.presenterId === entry.get().participantId,
+    isPublished: media.get().screenShareUid !== null,
+  })
+  watchAll(
+    [state, room, media, entry],
+    readFacts,
+    ({ own, isLive, denial, holdsSlot, isPublished }) => {
+      if (!own) return
+      if (denial && denial !== 'loading') void stop(denialNotice(denial))
+      else if (isLive && !isPublished) void stop()
+      else if (isLive && !holdsSlot) void stop(SHARE_NOTICES.endedByRoom())
+    },
+    signal,
+  )
+}
+
+function followEngineSignals(studio: Studio, signal: AbortSignal) {
+  const share = shareOf(studio)
+  const reactions = [
+    ['screenShareEndedSignal', () => void share.stop(SHARE_NOTICES.lost())],
+    ['screenShareRecoveredSignal', () => share.say(SHARE_NOTICES.recovered())],
+    ['sharedAudioEndedSignal', () => share.say(SHARE_NOTICES.soundStopped())],
+  ] as const
+  for (const [counter, react] of reactions) {
+    const before = studio.media.get()[counter]
+    watch(
+      studio.media,
+      (media) => media[counter],
+      (count) => count > before && react(),
+      signal,
+    )
+  }
+}
+
+/** Looks after this person's share for as long as the page stands, and binds its hotkey. */
+export function followShare(studio: Studio, signal: AbortSignal): void {
+  const share = shareOf(studio)
+  share.isClosed = false
+  followEnd(studio, signal)
+  followEngineSignals(studio, signal)
+
+  // The stage shows the capture itself: what is sent may be a still.
+  const showCapture = (screenStream: MediaStream | undefined) => studio.stageInputs.patch({ screenStream })
+  watch(share.state, ({ own }) => (own?.audioOnly === false ? own.capture : undefined), showCapture, signal)
+
+  const toggleByKey = (event: KeyboardEvent) => {
+    if (!isShareKey(event) || !studio.media.get().joined) return
+    event.preventDefault()
+    void share.toggleStudioScreenShare()
+  }
+  window.addEventListener('keydown', toggleByKey, { signal })
+
+  const forgetLeaveStep = onLeave(studio, {
+    stage: 'capture',
+    failure: 'Could not stop the screen share:',
+    run: () => void share.stop(),
+  })
+  signal.addEventListener('abort', () => {
+    forgetLeaveStep()
+    share.isClosed = true
+    void share.stop()
+  })
+}

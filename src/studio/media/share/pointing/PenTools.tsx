@@ -1,0 +1,24 @@
+import { useLive } from '@/lib/live/useLive'
+import { AnnotationToolbar } from '@/stage/sharing/pointing/AnnotationToolbar'
+import { useStudio } from '../../../state/useStudio'
+import { pointingOf, reportFailure } from './Pointing'
+
+/** The drawing tools on the stage, while the pen is in hand. */
+export default function PenTools() {
+  const studio = useStudio()
+  const { pen, facts, togglePen } = pointingOf(studio)
+  const { isOn, tool, color } = useLive(pen)
+  const { canClear } = useLive(facts)
+  if (!isOn) return null
+  return (
+    <AnnotationToolbar
+      tool={tool}
+      color={color}
+      canClear={canClear}
+      onToolChange={(next) => pen.patch({ tool: next })}
+      onColorChange={(next) => pen.patch({ color: next, tool: tool === 'eraser' ? 'pen' : tool })}
+      onClear={() => void reportFailure(studio.room.get().emitAnnotationClear())}
+      onExit={togglePen}
+    />
+  )
+}

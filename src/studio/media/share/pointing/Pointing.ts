@@ -1,0 +1,84 @@
+import { text, translate } from '@/lib/language/translate'
+import { createLiveRecord, type Live } from '@/lib/live/Live'
+import { showToast } from '@/lib/toasts/toast'
+import type { RequestOutcome } from '@/realtime/room/client/actions/RoomActions'
+import { studioSettings } from '@/realtime/settings/studioSettingsStore'
+import { DEFAULT_PEN_COLOR } from '@/stage/sharing/pointing/palettes'
+import { shareIdOf } from '@/stage/sharing/pointing/shareIdOf'
+import type { AnnotationTool } from '@/stage/sharing/pointing/strokes'
+import { deriveLive } from '../../../state/deriveLive'
+import type { Studio } from '../../../state/Studio'
+import { studioPart } from '../../../state/studioPart'
+
+const LOCKED = text('Host locked your controls')
+
+function readFacts({ room, role, entry }: Studio) {
+  const { screenShareState: share, laserPointerState: laser, hostControls } = room.get()
+  const { canPresent, canManage, areControlsLocked } = role.get()
+  const { participantId } = entry.get()
+  const holdsLaser = laser.isActive && laser.ownerParticipantId === participantId
+  const mayPoint = !laser.disabled && (canPresent || hostControls.allowGuestLaserPointer)
+  const mayDraw = canPresent || hostControls.allowGuestAnnotate
+  const refusal = (isAllowed: boolean, otherwise: string) =>
+    areControlsLocked ? LOCKED : isAllowed ? null : otherwise
+  return {
+    shareId: shareIdOf(share),
+    canClear: canManage || share.presenterId === participantId,
+    holdsLaser,
+    /** The laser is this person's and aims at the shared screen, not at a contract. */
+    pointsAtScreen: holdsLaser && laser.target !== 'contract',
+    /** The name of whoever else holds it. */
+    laserHolder: laser.isActive && !holdsLaser ? laser.ownerName || translate('Another participant') : null,
+    isLaserOff: laser.disabled,
+    /** Why this person may not, in English; null when they may. */
+    laserRefusal: refusal(mayPoint, text('The host has turned the laser pointer off')),
+    penRefusal: refusal(mayDraw, text('The host has turned annotation off')),
+  }
+}
+
+/** Pen and laser of this person. Only one of them is in hand at a time. */
+export class Pointing {
+  readonly facts: Live<ReturnType<typeof readFacts>>
+  readonly pen = createLiveRecord<{ isOn: boolean; tool: AnnotationTool; color: string }>({
+    isOn: false,
+    tool: 'pen',
+    color: DEFAULT_PEN_COLOR,
+  })
+  readonly #studio: Studio
+
+  constructor(studio: Studio) {
+    this.#studio = studio
+    this.facts = deriveLive([studio.room, studio.entry], () => readFacts(studio))
+  }
+
+  readonly togglePen = (): void => {
+    this.pen.patch({ isOn: !this.pen.get().isOn })
+    if (this.facts.get().holdsLaser) void this.#studio.room.get().emitLaserPointerRelease()
+  }
+
+  readonly toggleLaser = async (): Promise<void> => {
+    const room = this.#studio.room.get()
+    const { holdsLaser, shareId } = this.facts.get()
+    if (holdsLaser) return reportFailure(room.emitLaserPointerRelease())
+    this.pen.patch({ isOn: false })
+    const color = studioSettings.get().laserPointerColor
+    await reportFailure(room.emitLaserPointerClaim({ target: 'screen', targetShareId: shareId, color }))
+  }
+}
+
+/** Says so when the room did not do what was asked of pen or laser. */
+export async function reportFailure(request: Promise<RequestOutcome> | RequestOutcome): Promise<void> {
+  const { allowed, success, reason } = await request
+  if (allowed || success) return
+  const advice = new Map([
+    ['in_use', text('Somebody else is using the laser pointer.')],
+    ['too_large', text('There is no room for more drawings. Erase some first.')],
+  ]).get(reason ?? '')
+  showToast({
+    variant: 'destructive',
+    title: translate("That didn't reach the room"),
+    description: translate(advice ?? text('Check your meeting connection and try again.')),
+  })
+}
+
+export const pointingOf = studioPart((studio) => new Pointing(studio))
