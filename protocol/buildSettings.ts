@@ -33,6 +33,11 @@ export interface BuildSettings {
   /** "0" turns a watchdog of the media engine off. */
   readonly STUCK_VIDEO_WATCHDOG?: string
   readonly REMOTE_AUDIO_WATCHDOG?: string
+  /** "0" keeps phones from lowering their video load, and from reporting how their calls go. */
+  readonly THERMAL_GOVERNOR?: string
+  readonly MOBILE_CALL_DIAGNOSTICS?: string
+  /** Takes the logs of live pages that were opened with `?debug=1`; without it nothing is recorded. */
+  readonly DEBUG_COLLECTOR_URL?: string
   /** "off" subscribes remote media directly, without a budget. */
   readonly SUBSCRIPTION_MANAGER?: string
 

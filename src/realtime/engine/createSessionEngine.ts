@@ -6,6 +6,7 @@ import { createEngine, toEngineInputs } from './core/createEngine'
 import type { Engine, EngineInputs } from './core/Engine'
 import { MainClient } from './core/MainClient'
 import { installDevices } from './devices/installDevices'
+import { installObservers } from './diagnostics/installObservers'
 import { Joining } from './joining/Joining'
 import { Leaving } from './joining/Leaving'
 import { Receiving } from './receiving/Receiving'
@@ -42,6 +43,7 @@ export function createSessionEngine(options: RealtimeSessionOptions): SessionEng
   const channel = createChannelModules(engine)
   const { joining, leaving } = channel
   followInitialWishes(engine)
+  installObservers(engine)
 
   const session = showSession(engine, receiving, {
     ...engine.microphone.actions,

@@ -63,6 +63,8 @@ export interface LocalVideoTrack extends LocalTrack {
   setOptimizationMode(mode: 'motion' | 'detail' | 'balanced'): Promise<void>
   /** The same track with another source. */
   replaceTrack(track: MediaStreamTrack, stopOldTrack: boolean): Promise<void>
+  /** The browser's sender of the large (0) or the small (1) picture, where the network has one for each. */
+  getRTCRtpTransceiver?(stream: 0 | 1): RTCRtpTransceiver | undefined
   /** Another device in place. Only a camera that the media engine opened itself can do this. */
   setDevice?(deviceId: string): Promise<void>
 }

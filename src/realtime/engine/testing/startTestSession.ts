@@ -29,6 +29,8 @@ function fakeBrowser(network: ReturnType<typeof createFakeNetwork>) {
     createMicrophoneAudioTrack: async () => createFakeLocalTrack(open('audio')),
     createCustomVideoTrack: ({ mediaStreamTrack }: { mediaStreamTrack: FakeCapture }) =>
       createFakeLocalTrack(mediaStreamTrack),
+    createCustomAudioTrack: ({ mediaStreamTrack }: { mediaStreamTrack: FakeCapture }) =>
+      createFakeLocalTrack(mediaStreamTrack),
     loadNoiseSuppression: () => Promise.reject(new Error('No effects here.')),
     checkSystemRequirements: () => true,
     on: () => {},

@@ -45,6 +45,11 @@ export interface OpenedMicrophone {
   takesDenoiser: boolean
 }
 
+const askedProcessing = new WeakMap<LocalAudioTrack, MicrophoneOptions>()
+
+/** The processing that a microphone was opened with. */
+export const getAskedProcessing = (track: LocalAudioTrack) => askedProcessing.get(track)
+
 const labelOf = (track: LocalAudioTrack) => getOriginMediaStreamTrack(track)?.label ?? ''
 
 const listInputs = async (): Promise<Devices> => audioInputsOf(await listDevices().catch(() => []))
@@ -155,6 +160,7 @@ export async function openMicrophoneTrack(
     closeTrackQuietly(track)
     throw captureEndedError('Microphone capture ended during setup')
   }
+  askedProcessing.set(track, audioConfig)
   reportCapture(track, route, audioConfig)
   return {
     track,

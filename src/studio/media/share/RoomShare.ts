@@ -63,7 +63,9 @@ export class RoomShare {
     const { reservationId, stageScope, sessionId, screenShare } = grant
     const confirmation = await room.get().emitScreenShareStart({
       ...presenter,
-      ...{ reservationId, stageScope, sessionId },
+      reservationId,
+      stageScope,
+      sessionId,
       screenShareAgoraUid: uid,
       expectedStartedAt: screenShare?.startedAt,
       isCurrent: () => !signal.aborted,

@@ -72,7 +72,10 @@ export class ScreenShare implements ScreenShareModule {
 
   async #start(capture: ShareCapture, options: ShareOptions): Promise<number | undefined> {
     const tracks = new ShareTracks(capture)
-    if (this.#engine.isAudience()) return void tracks.close()
+    if (this.#engine.isAudience()) {
+      tracks.close()
+      return undefined
+    }
     if (!this.#engine.life.isLive || !this.#makeRoom()) return undefined
     if (tracks.captured('video')?.readyState === 'ended') return undefined
     const life = new AbortController()

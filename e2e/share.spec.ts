@@ -1,0 +1,89 @@
+import { expect, test } from './support/test'
+
+test.describe.configure({ timeout: 90_000 })
+test.beforeEach(({ platform }) => platform.reset())
+
+test('a shared screen arrives with what is drawn and pointed at, and stopping lets go of it', async ({
+  person,
+}) => {
+  const [hana, gus] = [
+    await person('Hana', { signedIn: true }),
+    await person('Gus', { viewport: { width: 900, height: 900 } }),
+  ]
+  await hana.enters()
+  await gus.enters()
+  await hana.hasScreen('blue')
+  await hana.page.keyboard.press('Alt+s')
+  await hana.reads('Screen share is live')
+  await gus.seesSlide('blue')
+
+  await hana.presses('Annotate')
+  await hana.drags([0.2, 0.4], [0.4, 0.6])
+  await expect.poll(() => gus.spotOf('[data-stroke=pen] path')).toEqual([3, 5])
+  await hana.presses('Text')
+  hana.page.once('dialog', (prompt) => void prompt.accept('Look here'))
+  await hana.drags([0.5, 0.3])
+  await gus.reads('Look here')
+  await hana.presses('Eraser')
+  await hana.drags([0.4, 0.6])
+  await expect(gus.page.locator('[data-stroke=pen]')).toHaveCount(0)
+  await hana.presses('Clear all annotations')
+  await gus.doesNotRead('Look here')
+
+  await hana.presses('Laser pointer')
+  await expect.poll(() => gus.spotOf('.hv-laser-dot')).toEqual([5, 5])
+  await hana.pointsAt(0.8, 0.2)
+  await expect.poll(() => gus.spotOf('.hv-laser-dot')).toEqual([8, 2])
+
+  await hana.presses('Stop sharing')
+  await hana.capturesNothing()
+  await expect(gus.page.getByRole('region', { name: 'Shared screen' })).toHaveCount(0)
+  await gus.sees('Hana')
+})
+
+test('the host takes the stage over from a guest, and freezes her screen also for whoever comes later', async ({
+  person,
+}) => {
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
+  await hana.enters()
+  await gus.enters()
+  await gus.hasScreen('green')
+  await gus.presses('Share screen')
+  await hana.seesSlide('green')
+
+  await hana.hasScreen('blue')
+  await hana.presses('Share screen')
+  await hana.presses('Take over')
+  await gus.reads('The host stopped your share or took over the stage.')
+  await gus.capturesNothing()
+  await gus.seesSlide('blue')
+  await gus.presses('Share screen')
+  await gus.reads('Hana has the share slot right now.')
+
+  await hana.presses('Share Options')
+  await hana.presses(/^Freeze for Viewers/)
+  await hana.reads('Your screen is frozen for viewers')
+  await hana.turnsSlide('red')
+  const ida = await person('Ida')
+  await ida.enters()
+  await ida.seesSlide('blue')
+  await hana.presses('Resume for Viewers')
+  await ida.seesSlide('red')
+})
+
+test('the computer’s sound is shared without its screen, and stopping ends both captures', async ({
+  person,
+}) => {
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
+  await hana.enters()
+  await gus.enters()
+  await hana.hasScreen('red')
+  await hana.presses('Share Options')
+  await hana.presses(/^Computer Audio/)
+  await hana.reads('Computer audio is live')
+  await expect(gus.page.getByText(/computer audio/i)).toBeVisible()
+  await expect(gus.page.getByRole('region', { name: 'Shared screen' })).toHaveCount(0)
+  await hana.presses('Stop shared audio')
+  await hana.capturesNothing()
+  await expect(gus.page.getByText(/computer audio/i)).toHaveCount(0)
+})
