@@ -8,7 +8,7 @@ import { CONSOLE_SECTIONS, type ConsoleSubtab } from '../../navigation/sections'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { preloadHandlers } from '../../sections/screens'
 import { useActivity } from '../live/useActivity'
-import { useGlidingMarker } from '../useGlidingMarker'
+import { useGlidingMarker } from '@/components/ui/useGlidingMarker'
 
 /** Brings the active tab into view, and says whether more tabs lie to the right. */
 function useTabRow(activeId: string | null) {

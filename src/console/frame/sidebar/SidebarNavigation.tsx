@@ -14,7 +14,7 @@ import { useOpenNavItem } from '../../navigation/useOpenNavItem'
 import { preloadHandlers } from '../../sections/screens'
 import { closeOverlay } from '../frameState'
 import { Eyebrow, Tip } from '../marks'
-import { useGlidingMarker } from '../useGlidingMarker'
+import { useGlidingMarker } from '@/components/ui/useGlidingMarker'
 
 const RISE_STEP_MS = 24
 

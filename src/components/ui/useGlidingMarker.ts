@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 
-/** Keeps an `.hv-marker` behind the item of its list that has `data-active`, and lets it glide there. */
+/** Keeps a marker behind the item of its list that has `data-active`, and lets it glide there. */
 export function useGlidingMarker(activeId: string | null | undefined) {
   const markerRef = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {
