@@ -1,0 +1,131 @@
+import { type QueryClient, queryOptions, useQueries, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef } from 'react'
+import { webinarsApi } from '@/lib/api/resources/webinarsApi'
+import { getIntlLocale } from '@/lib/language/activeLocale'
+import { text } from '@/lib/language/text'
+import { createLive } from '@/lib/live/Live'
+import { useLive } from '@/lib/live/useLive'
+
+export interface Seats {
+  /** 0 for a webinar without a limit. */
+  limit: number
+  taken: number
+  full: boolean
+}
+
+export interface RegistrationCounts {
+  registered?: number
+  need_approval?: number
+  waitlisted?: number
+  /** The server could not count everything: the numbers are lower bounds. */
+  partial?: boolean
+  seats?: Seats | null
+  /** Changes with every change of a registration. */
+  version?: number | string
+  /** Changes whenever somebody joins or leaves. */
+  attendance_version?: number | string
+}
+
+/** A number of people; with `floor` there are at least that many. */
+export interface Count {
+  value: number
+  floor: boolean
+}
+
+/** The tooltip of a count that is a lower bound. */
+export const LOWER_BOUND_HINT = text("At least this many. We couldn't count everything just now.")
+
+const MOST_WATCHED = 20
+
+/** "1,204", or "1,204+" for a lower bound. */
+export const formatCount = ({ value, floor }: Count): string =>
+  value.toLocaleString(getIntlLocale()) + (floor ? '+' : '')
+
+/** The seats of a webinar that has a limit; else null. */
+export const limitedSeats = (seats: Seats | null | undefined): Seats | null =>
+  seats && seats.limit > 0 ? seats : null
+
+/** The counts of one webinar, asked for again while somebody looks at them. */
+export const registrationCountsQuery = (webinarId: string) =>
+  queryOptions({
+    queryKey: ['webinar-registration-counts', webinarId],
+    queryFn: () => webinarsApi.getCounts<RegistrationCounts>(webinarId),
+    staleTime: 10_000,
+    refetchInterval: 15_000,
+  })
+
+function invalidate(client: QueryClient, webinarId: string, names: readonly string[]) {
+  for (const name of names) void client.invalidateQueries({ queryKey: [name, webinarId] })
+}
+
+const ATTENDANCE_QUERIES = ['webinar-registrants', 'webinar-stats']
+
+/** Makes every open view of a webinar's registrations load again. */
+export function invalidateWebinarRegistration(client: QueryClient, webinarId: string) {
+  invalidate(client, webinarId, [...ATTENDANCE_QUERIES, 'webinar-attribution', 'registrations'])
+  void client.invalidateQueries({ queryKey: ['scheduled-meetings'] })
+}
+
+/** What has to load again between two answers. The first answer says nothing of a change. */
+export function findVersionChange(seen: RegistrationCounts | undefined, next: RegistrationCounts) {
+  const differs = (name: 'version' | 'attendance_version') =>
+    seen?.[name] !== undefined && next[name] !== undefined && seen[name] !== next[name]
+  if (differs('version')) return 'registrations'
+  return differs('attendance_version') ? 'attendance' : null
+}
+
+type Answers = readonly (readonly [webinarId: string, counts: RegistrationCounts | null | undefined])[]
+
+function useInvalidationByVersion(answers: Answers) {
+  const client = useQueryClient()
+  const seen = useRef(new Map<string, RegistrationCounts>())
+  // Runs after every render: comparing a few versions costs less than keeping the list of answers stable.
+  useEffect(() => {
+    for (const [webinarId, counts] of answers) {
+      if (counts?.version === undefined) continue
+      const before = seen.current.get(webinarId)
+      const change = findVersionChange(before, counts)
+      seen.current.set(webinarId, { ...before, ...counts })
+      if (change === 'registrations') invalidateWebinarRegistration(client, webinarId)
+      if (change === 'attendance') invalidate(client, webinarId, ATTENDANCE_QUERIES)
+    }
+  })
+}
+
+/** The latest counts of a webinar; its lists and numbers load again whenever their version moves. */
+export function useWebinarRegistrationCounts(webinarId: string, { enabled = true } = {}) {
+  const { data } = useQuery({ ...registrationCountsQuery(webinarId), enabled: enabled && webinarId !== '' })
+  useInvalidationByVersion([[webinarId, data]])
+  return data ?? null
+}
+
+/** Keeps the views of several webinars in step with their registrations. */
+export function useRegistrationVersionWatch(webinarIds: readonly (string | number | null | undefined)[]) {
+  const ids = [...new Set(webinarIds.filter(Boolean).map(String))].slice(0, MOST_WATCHED)
+  const results = useQueries({ queries: ids.map(registrationCountsQuery) })
+  useInvalidationByVersion(ids.map((id, index) => [id, results[index]?.data]))
+}
+
+const lastFullCounts = createLive<Readonly<Record<string, RegistrationCounts>>>({})
+
+/** The counts to show. A partial number never falls below the last full one, and is marked as a lower bound. */
+export function useRegistrationCountFloors(webinarId: string, counts: RegistrationCounts | null | undefined) {
+  const lastFull = useLive(lastFullCounts, (all) => all[webinarId])
+  const partial = counts?.partial === true
+  const isFull = Boolean(counts) && !partial
+  const { registered = 0, need_approval = 0 } = counts ?? {}
+  useEffect(() => {
+    if (isFull) lastFullCounts.update((all) => ({ ...all, [webinarId]: { registered, need_approval } }))
+  }, [webinarId, isFull, registered, need_approval])
+
+  if (!counts) return null
+  const countOf = (value: number, known = 0): Count => ({
+    value: partial ? Math.max(value, known) : value,
+    floor: partial,
+  })
+  return {
+    registered: countOf(registered, lastFull?.registered),
+    needApproval: countOf(need_approval, lastFull?.need_approval),
+    partial,
+  }
+}
