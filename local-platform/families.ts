@@ -21,6 +21,8 @@ import type { Family } from './platform'
 import { presetsFamily } from './workspace/presets/presetsFamily'
 import { referralsFamily } from './partners/referrals/referralsFamily'
 import { roomsFamily } from './workspace/rooms/roomsFamily'
+import { scheduleFamily } from './events/schedule/scheduleFamily'
+import { streamingFamily } from './services/streaming/streamingFamily'
 import { secondFactorFamily } from './accounts/second-factor/secondFactorFamily'
 import { signUpFamily } from './accounts/sign-up/signUpFamily'
 
@@ -42,6 +44,8 @@ export const FAMILIES: readonly Family[] = [
   referralsFamily,
   liveFamily,
   eventsFamily,
+  scheduleFamily,
+  streamingFamily,
   mediaFamily,
   filesFamily,
   integrationsFamily,

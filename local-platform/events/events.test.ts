@@ -55,7 +55,12 @@ describe('the public state of an event', () => {
   it('shows a landing page in the state of its session', async () => {
     const linked_meeting_id = await idOf('Product tour')
     const page = await call('POST', '/api/entities/event', { status: 'published', linked_meeting_id }, host)
-    const lost = await call('POST', '/api/entities/event', { status: 'published' }, host)
+    const lost = await call(
+      'POST',
+      '/api/entities/event',
+      { status: 'published', landingPageSlug: 'lost' },
+      host,
+    )
     const stateOf = ({ id }: { id: string }) => call('GET', `/api/auth/webinar/${id}/public?state_only=true`)
     expect(await stateOf(page)).toMatchObject({
       status: 'published',

@@ -11,7 +11,7 @@ import { mayByRole, needOwnLinks, ownerFor, reachOf } from './entityReach'
 import { ENTITY_RULES, type EntityAction, entityKind } from './entityRules'
 import { readListQuery } from './readListQuery'
 
-type EntityRequest = FastifyRequest<{ Params: { name: string; id: string } }>
+export type EntityRequest = FastifyRequest<{ Params: { name: string; id: string } }>
 
 /** Who owns a record and when it was made is the platform's knowledge, however a request spells it. */
 const OWN_FIELD = /^(id|ownerid|accountid|createdby|(created|updated)(at|date))$/
@@ -25,14 +25,14 @@ export const entitiesFamily: Family = {
     const { records, events } = platform
 
     api.get('/entities/:name', (request: EntityRequest) => {
-      const { name, rule, caller, kind } = open(platform, request)
+      const { name, rule, caller, kind } = openEntity(platform, request)
       if (!mayByRole(rule, caller, 'view')) throw forbidden()
       const { match, listing } = readListQuery(entityKind(name), recordOf(request.query))
       return kind.list({ ...match, ...reachOf(platform, rule, caller, 'view') }, listing)
     })
 
     api.post('/entities/:name', upTo(MB), (request: EntityRequest, reply) => {
-      const { name, rule, kind, ownerId, caller } = open(platform, request)
+      const { name, rule, kind, ownerId, caller } = openEntity(platform, request)
       if (!mayByRole(rule, caller, 'change')) throw forbidden()
       const content = contentOf(request)
       needOwnLinks(platform, rule, caller, content)
@@ -42,10 +42,10 @@ export const entitiesFamily: Family = {
       return record
     })
 
-    api.get('/entities/:name/:id', (request: EntityRequest) => need(platform, request, 'view').record)
+    api.get('/entities/:name/:id', (request: EntityRequest) => needEntity(platform, request, 'view').record)
 
     api.put('/entities/:name/:id', upTo(MB), (request: EntityRequest) => {
-      const { name, rule, caller, kind, record, ownerId } = need(platform, request, 'change')
+      const { name, rule, caller, kind, record, ownerId } = needEntity(platform, request, 'change')
       const content = contentOf(request, record)
       needOwnLinks(platform, rule, caller, content, record)
       const changed = kind.update(record.id, content)
@@ -56,7 +56,7 @@ export const entitiesFamily: Family = {
     api.post('/entities/:name/:id/upvote', (request: EntityRequest) => upvote(platform, request))
 
     api.delete('/entities/:name/:id', (request: EntityRequest) => {
-      const { name, kind, record, ownerId } = need(platform, request, 'remove')
+      const { name, kind, record, ownerId } = needEntity(platform, request, 'remove')
       records.together(() => {
         kind.remove(record.id)
         records.of(VOTES).removeWhere({ recordId: record.id })
@@ -67,8 +67,12 @@ export const entitiesFamily: Family = {
   },
 }
 
-function open({ callers, records }: Platform, request: EntityRequest) {
-  const { name } = request.params
+/** Who asks, and for which kind of record. A family with routes of its own names its kind. */
+export function openEntity(
+  { callers, records }: Platform,
+  request: EntityRequest,
+  name = request.params.name,
+) {
   const rule = ENTITY_RULES.get(name)
   if (!rule) throw notFound('There is no such kind of record.')
   const caller = callers.need(request)
@@ -76,10 +80,10 @@ function open({ callers, records }: Platform, request: EntityRequest) {
 }
 
 /** The record of a request. Whoever may not see it gets the same answer as for one that does not exist. */
-function need(platform: Platform, request: EntityRequest, action: EntityAction) {
+export function needEntity(platform: Platform, request: EntityRequest, action: EntityAction, name?: string) {
   const { id } = request.params
   if (!isId(id)) throw badRequest('This is not the id of a record.')
-  const opened = open(platform, request)
+  const opened = openEntity(platform, request, name)
   const { rule, caller, kind } = opened
   const findFor = (wanted: EntityAction) =>
     mayByRole(rule, caller, wanted) ? kind.find({ id, ...reachOf(platform, rule, caller, wanted) }) : null
@@ -91,7 +95,7 @@ function need(platform: Platform, request: EntityRequest, action: EntityAction) 
 /** Everybody who sees a record may vote for it, once. */
 function upvote(platform: Platform, request: EntityRequest) {
   const { records, events } = platform
-  const { name, rule, caller, kind, record } = need(platform, request, 'view')
+  const { name, rule, caller, kind, record } = needEntity(platform, request, 'view')
   if (!rule.takesVotes) throw forbidden()
   const voterId = cutText(bodyOf(request).needText('voterId', 'The vote names nobody.'), 320)
   const voters = listOf(record.upvotedBy)
@@ -105,7 +109,8 @@ function upvote(platform: Platform, request: EntityRequest) {
   return changed
 }
 
-function contentOf(request: FastifyRequest, stored?: AnyRecord): AnyRecord {
+/** The fields of a request, without those that only the platform writes. */
+export function contentOf(request: FastifyRequest, stored?: AnyRecord): AnyRecord {
   const fields = Object.entries(settleBody(bodyOf(request).sent, stored))
   return Object.fromEntries(fields.filter(([key]) => !OWN_FIELD.test(key.replaceAll('_', '').toLowerCase())))
 }

@@ -15,7 +15,7 @@ export interface RegistrationField {
   options?: readonly string[]
 }
 
-const LOCKED_KEYS = ['name', 'full_name', 'first_name', 'last_name', 'email']
+const LOCKED_KEYS = ['name', 'full_name', 'first_name', 'last_name', 'email', 'email_address']
 
 const DEFAULT_FIELDS = [
   { id: 'name', label: text('Name') },

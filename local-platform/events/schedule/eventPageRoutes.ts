@@ -1,0 +1,196 @@
+import { type AnyRecord, choiceOf, listOf, textOf } from '@protocol/fields'
+import { toCamelCase } from '@protocol/recordKeys'
+import type { FastifyInstance } from 'fastify'
+import { createRecurrence } from '@/lib/time/recurrence'
+import { DAY_MS, shiftDaysInZone, toWallTime } from '@/lib/time/wallClock'
+import { leadingWholeNumber, normalizeCapacity, readDay } from '@/public/model/webinar/settingReaders'
+import { MB, upTo } from '../../ground/http/bodyLimits'
+import { badRequest, forbidden, notFound } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import {
+  contentOf,
+  type EntityRequest,
+  needEntity,
+  openEntity,
+} from '../../workspace/entities/entitiesFamily'
+import { mayByRole, needOwnLinks, reachOf } from '../../workspace/entities/entityReach'
+import { type EventRecord, eventPagesIn, firstText, readFirst, sessionsIn } from '../eventRecords'
+import { readSchedule, titleOf } from '../eventSettings'
+import { countRegistrations } from '../registrations/seats'
+import { announceSession } from './sessionRoutes'
+import { changeSession, type Planner, storeSession } from './storeSession'
+
+/** Of a rule without an end, this many events are made; of any rule no more than the most. */
+const USUAL_OCCURRENCES = 12
+const MOST_OCCURRENCES = 104
+
+const KEPT_BY_PLATFORM = ['capacityRemaining', 'ownSessionId', 'recurringRuleId', 'templateEventId']
+
+const withoutKept = (content: AnyRecord) =>
+  Object.fromEntries(
+    Object.entries(content).filter(([name]) => !KEPT_BY_PLATFORM.includes(toCamelCase(name))),
+  )
+
+/** The session that serves an event which was made without one. */
+const sessionFieldsOf = (page: AnyRecord): AnyRecord => ({
+  title: titleOf(page),
+  description: firstText(page, 'description'),
+  sessionType: choiceOf(firstText(page, 'event_type'), ['meeting', 'live_stream'], 'webinar'),
+  scheduledStart: readFirst(page, 'date_time_start') ?? null,
+  durationMinutes: readSchedule(page).durationMs / 60_000,
+  timezone: firstText(page, 'timezone'),
+  capacityLimit: normalizeCapacity(readFirst(page, 'capacity_total')),
+  requireRegistration: readFirst(page, 'require_registration') === true,
+  layoutType: firstText(page, 'layout_type'),
+  visibility: firstText(page, 'visibility') || 'public',
+  registrationHeroImageUrl: firstText(page, 'cover_image_url'),
+})
+
+/** The seats that an event has left; null without a limit. */
+function countSeatsLeft(platform: Platform, page: AnyRecord): number | null {
+  const total = normalizeCapacity(readFirst(page, 'capacity_total'))
+  const session = sessionsIn(platform).get(firstText(page, 'linked_meeting_id'))
+  const taken = session ? countRegistrations(platform, session).seats.taken : 0
+  return total === null ? null : Math.max(0, total - taken)
+}
+
+/** Stores an event. One without a page address and without a session gets a session, else nobody could join. */
+export function storeEventPage(
+  platform: Platform,
+  planner: Planner,
+  content: AnyRecord,
+  roomId = '',
+): EventRecord {
+  const needsSession = !firstText(content, 'linked_meeting_id', 'landingPageSlug')
+  const fields = { ...sessionFieldsOf(content), status: content.status, roomId }
+  const { page, session } = platform.records.together(() => {
+    const made = needsSession ? storeSession(platform, planner, fields, { needsRoom: true }) : null
+    const linked = { ...content, ...(made && { linkedMeetingId: made.id, ownSessionId: made.id }) }
+    const capacityRemaining = countSeatsLeft(platform, linked)
+    return {
+      session: made,
+      page: eventPagesIn(platform).create({ ...linked, capacityRemaining, ...planner }),
+    }
+  })
+  if (session) announceSession(platform, null, session)
+  platform.events.announce('record.created', planner.ownerId, { kind: 'event', id: page.id })
+  return page
+}
+
+function updateEventPage(platform: Platform, request: EntityRequest) {
+  const { rule, caller, record, ownerId } = needEntity(platform, request, 'change', 'event')
+  const content = withoutKept(contentOf(request, record))
+  needOwnLinks(platform, rule, caller, content, record)
+  const changed = { ...record, ...content }
+  const session =
+    changed.ownSessionId === changed.linkedMeetingId
+      ? sessionsIn(platform).get(textOf(changed.ownSessionId))
+      : null
+  const isPublished = session?.status === 'draft' && changed.status !== 'draft'
+  const status = isPublished ? { status: 'scheduled', currentStatus: 'scheduled' } : {}
+  const { page, saved } = platform.records.together(() => ({
+    saved: session && changeSession(platform, session, sessionFieldsOf(changed), status),
+    page: eventPagesIn(platform).update(record.id, {
+      ...content,
+      capacityRemaining: countSeatsLeft(platform, changed),
+    }),
+  }))
+  if (saved) announceSession(platform, session, saved)
+  platform.events.announce('record.updated', ownerId, { kind: 'event', id: page.id })
+  return page
+}
+
+function readRule(content: AnyRecord) {
+  const most = leadingWholeNumber(content.maxOccurrences)
+  return {
+    frequency: choiceOf(content.frequency, ['daily', 'monthly'], 'weekly' as const),
+    daysOfWeek: [0, 1, 2, 3, 4, 5, 6].filter((day) => listOf(content.daysOfWeek).includes(day)),
+    endsOn: readDay(content.endsOn),
+    maxOccurrences: most > 0 ? Math.min(most, MOST_OCCURRENCES) : null,
+  }
+}
+
+/** The starts of a rule after the first event, at its time of day in its zone. */
+export function laterStarts(rule: ReturnType<typeof readRule>, first: number, timeZone: string): number[] {
+  const { frequency, daysOfWeek, endsOn, maxOccurrences } = rule
+  const wanted = (maxOccurrences ?? (endsOn ? MOST_OCCURRENCES : USUAL_OCCURRENCES)) - 1
+  const weekday = new Date(toWallTime(first, timeZone)).getUTCDay()
+  const offsets =
+    frequency === 'weekly' && daysOfWeek.length > 0 ? daysOfWeek.map((day) => (day - weekday + 7) % 7) : [0]
+  const starts = offsets.flatMap((days) => {
+    const start = Date.parse(shiftDaysInZone(first, days, timeZone) ?? '')
+    const series = createRecurrence({ start, timeZone, frequency, lastDay: endsOn })
+    const found: number[] = []
+    for (
+      let next = series.atOrAfter(first + DAY_MS / 2);
+      next !== null && found.length < wanted;
+      next = series.atOrAfter(next + 1)
+    )
+      found.push(next)
+    return found
+  })
+  return starts.toSorted((one, other) => one - other).slice(0, wanted)
+}
+
+/** Stores a rule and makes its events. Asking again for the same event answers the rule that it has. */
+function createRule(platform: Platform, request: EntityRequest) {
+  const { rule: access, caller, kind, ownerId } = openEntity(platform, request, 'recurring-event-rule')
+  if (!mayByRole(access, caller, 'change')) throw forbidden()
+  const content = contentOf(request)
+  const pages = eventPagesIn(platform)
+  const template = pages.find({
+    id: textOf(content.templateEventId),
+    ...reachOf(platform, access, caller, 'change'),
+  })
+  if (!template) throw notFound('This event does not exist.')
+  const existing = kind.get(textOf(template.recurringRuleId))
+  if (existing) return existing
+  const { startMs, zone } = readSchedule(template)
+  if (startMs === null) throw badRequest('Please choose a date and start time.')
+
+  const planner = { ownerId, createdBy: caller.user.id }
+  const rule = readRule(content)
+  const roomId = textOf(sessionsIn(platform).get(textOf(template.linkedMeetingId))?.roomId)
+  const { id: templateEventId, createdAt: _made, updatedAt: _changed, ...copied } = withoutKept(template)
+  const stored = platform.records.together(() => {
+    const made = kind.create({ ...content, ...rule, ...planner })
+    pages.update(template.id, { recurringRuleId: made.id })
+    for (const start of laterStarts(rule, startMs, zone)) {
+      const occurrence = {
+        dateTimeStart: new Date(start).toISOString(),
+        linkedMeetingId: '',
+        recurringRuleId: made.id,
+      }
+      storeEventPage(platform, planner, { ...copied, ...occurrence, templateEventId }, roomId)
+    }
+    return made
+  })
+  platform.events.announce('record.created', ownerId, { kind: 'recurring-event-rule', id: stored.id })
+  return stored
+}
+
+/** Hosts' events with a page of their own, and the rules by which they repeat. */
+export function eventPageRoutes(api: FastifyInstance, platform: Platform) {
+  api.post('/entities/event', upTo(MB), (request: EntityRequest, reply) => {
+    const { rule, caller, ownerId } = openEntity(platform, request, 'event')
+    if (!mayByRole(rule, caller, 'change')) throw forbidden()
+    const content = withoutKept(contentOf(request))
+    needOwnLinks(platform, rule, caller, content)
+    void reply.code(201)
+    return storeEventPage(platform, { ownerId, createdBy: caller.user.id }, content)
+  })
+  api.put('/entities/event/:id', upTo(MB), (request: EntityRequest) => updateEventPage(platform, request))
+  api.post('/entities/recurring-event-rule', (request: EntityRequest, reply) => {
+    void reply.code(201)
+    return createRule(platform, request)
+  })
+
+  platform.events.on('all', ({ ownerId, data: { webinarId } }) => {
+    if (typeof webinarId !== 'string') return
+    const pages = eventPagesIn(platform)
+    for (const page of pages.list({ linkedMeetingId: webinarId, ownerId })) {
+      const capacityRemaining = countSeatsLeft(platform, page)
+      if (capacityRemaining !== (page.capacityRemaining ?? null)) pages.update(page.id, { capacityRemaining })
+    }
+  })
+}

@@ -1,0 +1,112 @@
+import { listOf, textOf } from '@protocol/fields'
+import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
+import type { Platform } from '../../platform'
+import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { needsRegistration, readSchedule, titleOf } from '../eventSettings'
+import { calendarFileOf } from '../mails/calendarFile'
+import { deliver, type Delivery } from '../mails/deliver'
+import { eventLetter } from '../mails/eventLetter'
+import type { Invitee } from './readSessionChanges'
+import { linksOf } from './showSession'
+
+type Role = 'guest' | 'co-host' | 'presenter'
+type News = 'invited' | 'changed' | 'cancelled'
+
+/** Who has the session in their calendar, by address. Nobody has a draft or a cancelled one. */
+function invitedTo(session: EventRecord | null): Map<string, Role> {
+  if (!session || ['draft', 'cancelled'].includes(firstText(session, 'status'))) return new Map()
+  const { co_host_emails, presenter_emails } = readWebinarSettings(session)
+  return new Map<string, Role>([
+    ...(listOf(session.invitees) as Invitee[]).map(({ email }) => [email, 'guest'] as const),
+    ...presenter_emails.map((email) => [email, 'presenter'] as const),
+    ...co_host_emails.map((email) => [email, 'co-host'] as const),
+  ])
+}
+
+/** Whether a session takes place at other times than before. */
+export const hasNewTimes = (before: EventRecord, after: EventRecord): boolean =>
+  JSON.stringify(readSchedule(before)) !== JSON.stringify(readSchedule(after))
+
+const changesCalendars = (before: EventRecord, after: EventRecord) =>
+  hasNewTimes(before, after) ||
+  ['title', 'description', 'room_id'].some((field) => firstText(before, field) !== firstText(after, field))
+
+function mailInvitation(
+  platform: Platform,
+  session: EventRecord,
+  to: string,
+  role: Role,
+  news: News,
+): Delivery {
+  const [title, host] = [titleOf(session), firstText(session, 'host_name') || 'The host']
+  const links = linksOf(platform, session)
+  const asGuest = needsRegistration(session) ? links.registration : links.guest
+  const link = news === 'cancelled' ? undefined : role === 'guest' ? asGuest : links.start
+  const [subject, heading, line] = {
+    invited: [
+      'Invitation',
+      "You're invited",
+      `${host} invites you to “${title}”${role === 'guest' ? '' : ` as ${role}`}.`,
+    ],
+    changed: [
+      'Updated invitation',
+      'Something has changed',
+      `${host} has changed “${title}”. This is how it stands now.`,
+    ],
+    cancelled: [
+      'Cancelled',
+      'This invitation is cancelled',
+      `${host} has cancelled your invitation to “${title}”.`,
+    ],
+  }[news]
+  const file = calendarFileOf(session, { link, isCancelled: news === 'cancelled' })
+  const message = eventLetter(platform, session, {
+    to,
+    subject: `${subject}: ${title}`,
+    heading,
+    lines: [line ?? '', firstText(session, 'description')].filter(Boolean),
+    links: link ? [{ label: link === links.registration ? 'Register' : 'Join', address: link }] : [],
+    attachments: file ? [file] : [],
+  })
+  return deliver(platform, message)
+}
+
+/**
+ * Tells invited people what a save means for them, and notes in the session whom no mail reached. Those are tried again
+ * when `retries` says so.
+ */
+export function sendInvitations(
+  platform: Platform,
+  before: EventRecord | null,
+  after: EventRecord,
+  { retries = false } = {},
+) {
+  const [were, are] = [invitedTo(before), invitedTo(after)]
+  const missed = listOf(after.undeliveredTo).map(textOf)
+  const isChanged = before !== null && changesCalendars(before, after)
+  const newsFor = (email: string): News | null => {
+    if (!are.has(email)) return 'cancelled'
+    if (!were.has(email) || (retries && missed.includes(email))) return 'invited'
+    return isChanged ? 'changed' : null
+  }
+  const deliveries = new Map<string, Delivery>()
+  for (const [email, role] of new Map([...were, ...are])) {
+    const news = newsFor(email)
+    if (news) deliveries.set(email, mailInvitation(platform, after, email, role, news))
+  }
+  if (deliveries.size === 0) return { session: after, inviteEmailResults: { queued: false } }
+
+  const outcomes = new Set(deliveries.values())
+  const undeliveredTo = [...are.keys()].filter((email) =>
+    deliveries.has(email) ? deliveries.get(email) === 'failed' : missed.includes(email),
+  )
+  const state =
+    undeliveredTo.length > 0 ? 'failed' : (['captured', 'retrying'] as const).find((one) => outcomes.has(one))
+  const calendarDelivery = state && { state, failed: undeliveredTo.length }
+  return {
+    session: sessionsIn(platform).update(after.id, { undeliveredTo, calendarDelivery }),
+    inviteEmailResults: outcomes.has('captured')
+      ? { delivery: 'capture', queued: false }
+      : { queued: outcomes.has('sent') || outcomes.has('retrying') },
+  }
+}

@@ -1,0 +1,144 @@
+import { isEmailAddress } from '@protocol/emailAddress'
+import { type AnyRecord, choiceOf, cutText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import { toCamelCase } from '@protocol/recordKeys'
+import { normalizeSessionTypeKey } from '@protocol/roles'
+import { isRecurrenceFrequency } from '@/lib/time/recurrence'
+import { isoToZonedLocal, normalizeZoneName } from '@/lib/time/wallClock'
+import { toInstant } from '@/public/model/eventFields'
+import {
+  readNamedSettings,
+  readWebinarSetting,
+  writeWebinarSettings,
+} from '@/public/model/webinar/settingCopies'
+import { readDay } from '@/public/model/webinar/settingReaders'
+import { badRequest } from '../../ground/refusal'
+import { readField, settleBody } from '../../ground/storage/spellings'
+import { firstText, readFirst } from '../eventRecords'
+
+export interface Invitee {
+  email: string
+  name: string
+  status: string
+}
+
+const MINUTE_MS = 60_000
+const LONGEST_MINUTES = 24 * 60
+const MOST_PEOPLE = 500
+const MOST_QUESTIONS = 50
+const START_FIELDS = ['scheduledStart', 'scheduledStartTime', 'startTime']
+const END_FIELDS = ['scheduledEnd', 'scheduledEndTime', 'endTime']
+
+/** What only the platform writes, or works out for its answers. */
+const KEPT_BY_PLATFORM = new Set([
+  ...['status', 'currentStatus', 'startedAt', 'endedAt', 'runStarts', 'seriesStart', 'capacityRemaining'],
+  ...['registrantCount', 'awaitingApprovalCount', 'registration', 'startLink', 'registrationLink', 'roomKey'],
+  ...[
+    'calendarDelivery',
+    'undeliveredTo',
+    'retryCalendarInvites',
+    'inviteEmailResults',
+    'ownRoomId',
+    'isClassic',
+  ],
+  ...['viewerRole', 'viewerManagementRole', 'callerIsOwner'],
+])
+
+/** The type of a session, by whichever name the record has it. */
+export const typeOf = (session: AnyRecord): string =>
+  normalizeSessionTypeKey(firstText(session, 'session_type', 'roomType')) || 'meeting'
+
+function readSettings(sent: AnyRecord) {
+  const named = readNamedSettings(sent)
+  const { title, description, duration_minutes = 0, co_host_emails = [], presenter_emails = [] } = named
+  if (duration_minutes > LONGEST_MINUTES) throw badRequest('A session cannot last longer than a day.')
+  if ((named.registration_fields?.length ?? 0) > MOST_QUESTIONS)
+    throw badRequest('The form has too many questions.')
+  needAddresses([...co_host_emails, ...presenter_emails])
+  return {
+    ...named,
+    ...(title !== undefined && { title: cutText(title, 200) }),
+    ...(description !== undefined && { description: cutText(description, 5000) }),
+  }
+}
+
+function needAddresses(addresses: readonly string[]) {
+  if (addresses.length > MOST_PEOPLE) throw badRequest('Too many people are invited.')
+  if (!addresses.every(isEmailAddress)) throw badRequest('Enter a valid email address.')
+}
+
+function readInvitees(sent: AnyRecord): AnyRecord {
+  const listed = sent.invitees ?? sent.emails
+  if (listed === undefined) return {}
+  const byEmail = new Map<string, Invitee>()
+  for (const entry of listOf(listed)) {
+    const { email = entry, name, status } = recordOf(entry)
+    const address = trimmedTextOf(email).toLowerCase()
+    const answer = choiceOf(status, ['accepted', 'declined'], 'pending')
+    byEmail.set(address, { email: address, name: cutText(trimmedTextOf(name), 200), status: answer })
+  }
+  needAddresses([...byEmail.keys()])
+  return { invitees: [...byEmail.values()], emails: [...byEmail.keys()] }
+}
+
+/** Start, end and length under all their names. A start that comes without an end moves the end along. */
+function readTimes(sent: AnyRecord, stored: AnyRecord): AnyRecord {
+  const merged = { ...stored, ...sent }
+  const timezone = normalizeZoneName(firstText(merged, 'timezone'))
+  const namesStart = START_FIELDS.some((field) => readField(sent, field) !== undefined)
+  const startText = readFirst(namesStart ? sent : stored, ...START_FIELDS)
+  const start = toInstant(textOf(startText))
+  if (startText !== undefined && start === null) throw badRequest('Start date and time is invalid.')
+  if (start === null)
+    return { timezone, ...Object.fromEntries([...START_FIELDS, ...END_FIELDS].map((field) => [field, null])) }
+
+  const sentEnd = toInstant(textOf(readFirst(sent, ...END_FIELDS)))
+  const sentMinutes = readNamedSettings(sent).duration_minutes
+  const spanMinutes = sentEnd === null ? undefined : Math.round((sentEnd - start) / MINUTE_MS)
+  const minutes = sentMinutes ?? spanMinutes ?? readWebinarSetting(stored, 'duration_minutes')
+  if (minutes <= 0 || minutes > LONGEST_MINUTES) throw badRequest('End time must be after the start time.')
+  const [startIso, endIso] = [start, start + minutes * MINUTE_MS].map((instant) => new Date(instant).toJSON())
+  return {
+    ...writeWebinarSettings({}, { duration_minutes: minutes }),
+    ...Object.fromEntries(START_FIELDS.map((field) => [field, startIso])),
+    ...Object.fromEntries(END_FIELDS.map((field) => [field, endIso])),
+    timezone,
+    scheduledTime: isoToZonedLocal(start, timezone).slice(11),
+    seriesStart: readField(merged, 'recurringEvent') === true ? startIso : null,
+  }
+}
+
+function readSeries(sent: AnyRecord): AnyRecord {
+  const { recurringEvent, frequency, recurrenceEndDate, excludedDates } = sent
+  const days = listOf(excludedDates).flatMap((day) => readDay(day) ?? [])
+  return {
+    ...(recurringEvent !== undefined && { recurringEvent: recurringEvent === true }),
+    ...(frequency !== undefined && { frequency: isRecurrenceFrequency(frequency) ? frequency : 'weekly' }),
+    ...(recurrenceEndDate !== undefined && { recurrenceEndDate: readDay(recurrenceEndDate) ?? '' }),
+    ...(excludedDates !== undefined && { excludedDates: [...new Set(days)].toSorted().slice(-1000) }),
+  }
+}
+
+/** Stream keys belong to streaming destinations: co-hosts load this record. */
+function withoutStreamKeys(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutStreamKeys)
+  if (typeof value !== 'object' || value === null) return value
+  const members = Object.entries(value).filter(([name]) => toCamelCase(name) !== 'streamKey')
+  return Object.fromEntries(members.map(([name, member]) => [name, withoutStreamKeys(member)]))
+}
+
+/** What a host's request changes of a session, apart from its status: checked, and with all copies in agreement. */
+export function readSessionChanges(content: AnyRecord, stored: AnyRecord = {}): AnyRecord {
+  const fields = Object.entries(content).map(([name, value]) => [toCamelCase(name), value] as const)
+  const sent = Object.fromEntries(fields.filter(([name]) => !KEPT_BY_PLATFORM.has(name)))
+  const blocks = typeOf({ ...stored, ...sent }) === 'webinar' ? 'all' : 'stale'
+  const changes = {
+    ...writeWebinarSettings({ ...sent }, readSettings(sent), stored, { blocks }),
+    ...readInvitees(sent),
+    ...readSeries(sent),
+    ...readTimes(sent, stored),
+    ...('streamingSettings' in sent && {
+      streamingSettings: withoutStreamKeys(recordOf(sent.streamingSettings)),
+    }),
+  }
+  return settleBody(changes, stored)
+}

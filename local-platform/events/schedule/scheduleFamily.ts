@@ -1,0 +1,15 @@
+import type { Family } from '../../platform'
+import { eventPageRoutes } from './eventPageRoutes'
+import { seedSchedule } from './seedSchedule'
+import { sessionRoutes } from './sessionRoutes'
+
+/** What hosts plan: meetings, series, live streams, webinars, and events with a page of their own. */
+export const scheduleFamily: Family = {
+  routes(api, platform) {
+    sessionRoutes(api, platform)
+    eventPageRoutes(api, platform)
+  },
+  seed(platform, { hostId, isForChecks }) {
+    if (isForChecks) seedSchedule(platform, hostId)
+  },
+}

@@ -1,0 +1,193 @@
+import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
+import type { FastifyInstance } from 'fastify'
+import type { Caller } from '../../accounts/users/callers'
+import { MB, upTo } from '../../ground/http/bodyLimits'
+import { badRequest, forbidden, Refusal } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import {
+  contentOf,
+  type EntityRequest,
+  needEntity,
+  openEntity,
+} from '../../workspace/entities/entitiesFamily'
+import { mayByRole, needOwnLinks, reachOf } from '../../workspace/entities/entityReach'
+import { entityKind } from '../../workspace/entities/entityRules'
+import { readListQuery } from '../../workspace/entities/readListQuery'
+import { removeRoom } from '../../workspace/rooms/roomAccess'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { readSchedule, titleOf } from '../eventSettings'
+import { mailAllRegistrants } from '../mails/registrantMails'
+import { hasNewTimes, sendInvitations } from './invitations'
+import { typeOf } from './readSessionChanges'
+import { lifecycleOf, showSession, showToSpeaker } from './showSession'
+import { changeSession, statusFields, storeSession, WEBINAR_ROLES } from './storeSession'
+
+const KIND = 'scheduled-meeting'
+const PATH = `/entities/${KIND}`
+
+const conflict = (message: string) => new Refusal(409, message)
+const isOwnerOf = ({ user }: Caller, session: EventRecord) =>
+  [session.ownerId, session.createdBy].includes(user.id)
+
+/** The status fields that a request asks for, where the session's life allows it. Only its room makes it live. */
+function readStatusChange(
+  platform: Platform,
+  caller: Caller,
+  session: EventRecord,
+  content: AnyRecord,
+): AnyRecord {
+  const wanted = firstText(content, 'status', 'current_status').toLowerCase()
+  const now = lifecycleOf(platform, session)
+  if (wanted === 'cancelled' || wanted === 'canceled') {
+    if (!isOwnerOf(caller, session)) throw forbidden('Only the owner can cancel this event.')
+    if (now !== 'published' && now !== 'draft') throw conflict('This event can no longer be cancelled.')
+    return statusFields('cancelled')
+  }
+  if (wanted === 'completed' || wanted === 'ended') {
+    const isOpen = now === 'published' || now === 'live'
+    return isOpen ? { ...statusFields('completed'), endedAt: platform.clock.isoNow() } : {}
+  }
+  if (wanted === 'scheduled' && now === 'draft') {
+    if (readSchedule({ ...session, ...content }).startMs === null)
+      throw badRequest('Start date and time is required.')
+    return statusFields('scheduled')
+  }
+  return wanted === 'draft' && now === 'published' ? statusFields('draft') : {}
+}
+
+/** Tells everybody whom a save concerns, and answers the session with the fate of its invitations. */
+export function announceSession(
+  platform: Platform,
+  before: EventRecord | null,
+  saved: EventRecord,
+  retries = false,
+) {
+  const { session, inviteEmailResults } = sendInvitations(platform, before, saved, { retries })
+  const [ownerId, status, statusBefore] = [session.ownerId ?? '', session.status, before?.status ?? 'draft']
+  if (status === 'cancelled' && statusBefore !== 'cancelled')
+    mailAllRegistrants(platform, session, 'eventCancelled')
+  else if (before && lifecycleOf(platform, session) === 'published' && hasNewTimes(before, session))
+    mailAllRegistrants(platform, session, 'eventChanged')
+
+  platform.events.announce(before ? 'record.updated' : 'record.created', ownerId, {
+    kind: KIND,
+    id: session.id,
+  })
+  if (status === 'scheduled' && statusBefore === 'draft') {
+    platform.events.announce(
+      typeOf(session) === 'webinar' ? 'webinar.scheduled' : 'meeting.scheduled',
+      ownerId,
+      {
+        id: session.id,
+        title: titleOf(session),
+        roomId: session.roomId,
+        scheduledStart: session.scheduledStart,
+      },
+    )
+  }
+  return { ...showSession(platform, session), inviteEmailResults }
+}
+
+function deleteDraft(platform: Platform, session: EventRecord) {
+  if (session.status !== 'draft') throw conflict('Only drafts can be deleted. Cancel the event instead.')
+  const { records, events } = platform
+  records.together(() => {
+    sessionsIn(platform).remove(session.id)
+    records.of(WEBINAR_ROLES).removeWhere({ sessionId: session.id })
+  })
+  const room = records.of(ROOMS).get(textOf(session.ownRoomId))
+  if (room && !room.launchCount && sessionsIn(platform).count({ roomId: room.id }) === 0)
+    removeRoom(platform, room)
+  events.announce('record.deleted', session.ownerId ?? '', { kind: KIND, id: session.id })
+  return { success: true }
+}
+
+/** Every webinar that the caller manages, co-hosts or presents, with their role in it. */
+function listHostedWebinars(platform: Platform, request: EntityRequest) {
+  const { rule, caller } = openEntity(platform, request, KIND)
+  const sessions = sessionsIn(platform)
+  const inReach = mayByRole(rule, caller, 'view')
+    ? sessions.list(reachOf(platform, rule, caller, 'view'))
+    : []
+  const managed = inReach
+    .filter((session) => typeOf(session) === 'webinar')
+    .map((session): AnyRecord => {
+      const callerIsOwner = isOwnerOf(caller, session)
+      const role = callerIsOwner ? 'owner' : 'admin'
+      return {
+        ...showSession(platform, session),
+        viewerRole: role,
+        viewerManagementRole: role,
+        callerIsOwner,
+      }
+    })
+  const invited = platform.records
+    .of(WEBINAR_ROLES)
+    .list({ email: caller.user.email })
+    .flatMap(({ sessionId, role }) => {
+      const session = sessions.get(sessionId)
+      if (!session || session.status === 'draft' || managed.some(({ id }) => id === sessionId)) return []
+      return { ...showToSpeaker(platform, session), viewerRole: role, callerIsOwner: false }
+    })
+  return { success: true, data: [...managed, ...invited] }
+}
+
+/** The sessions of a workspace, for those who plan them. */
+export function sessionRoutes(api: FastifyInstance, platform: Platform) {
+  api.get('/rooms/webinars', (request: EntityRequest) => listHostedWebinars(platform, request))
+
+  api.get(PATH, (request: EntityRequest) => {
+    const { rule, caller, kind } = openEntity(platform, request, KIND)
+    if (!mayByRole(rule, caller, 'view')) throw forbidden()
+    const { match, listing } = readListQuery(entityKind(KIND), recordOf(request.query))
+    const sessions = kind.list(
+      { ...match, ...reachOf(platform, rule, caller, 'view'), isClassic: null },
+      listing,
+    )
+    return sessions.map((session) => showSession(platform, session))
+  })
+
+  api.get(`${PATH}/:id`, (request: EntityRequest) =>
+    showSession(platform, needEntity(platform, request, 'view', KIND).record),
+  )
+
+  api.post(PATH, upTo(MB), (request: EntityRequest, reply) => {
+    const { rule, caller, ownerId } = openEntity(platform, request, KIND)
+    if (!mayByRole(rule, caller, 'change')) throw forbidden()
+    const content = contentOf(request)
+    needOwnLinks(platform, rule, caller, {
+      ...content,
+      roomId: firstText(content, 'room_id', 'associatedRoomId'),
+    })
+    void reply.code(201)
+    return announceSession(
+      platform,
+      null,
+      storeSession(platform, { ownerId, createdBy: caller.user.id }, content),
+    )
+  })
+
+  api.put(`${PATH}/:id`, upTo(MB), (request: EntityRequest) => {
+    const { rule, caller, record } = needEntity(platform, request, 'change', KIND)
+    const content = contentOf(request, record)
+    needOwnLinks(
+      platform,
+      rule,
+      caller,
+      { ...content, roomId: firstText(content, 'room_id', 'associatedRoomId') },
+      record,
+    )
+    const saved = changeSession(
+      platform,
+      record,
+      content,
+      readStatusChange(platform, caller, record, content),
+    )
+    return announceSession(platform, record, saved, content.retryCalendarInvites === true)
+  })
+
+  api.delete(`${PATH}/:id`, (request: EntityRequest) =>
+    deleteDraft(platform, needEntity(platform, request, 'remove', KIND).record),
+  )
+}

@@ -1,0 +1,80 @@
+import type { AnyRecord } from '@protocol/fields'
+import { buildStudioUrl } from '@/lib/links/studioUrl'
+import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
+import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
+import { readField } from '../../ground/storage/spellings'
+import type { Platform } from '../../platform'
+import { type EventRecord, firstText } from '../eventRecords'
+import { needsRegistration, readSchedule, titleOf } from '../eventSettings'
+import { countRegistrations } from '../registrations/seats'
+import { typeOf } from './readSessionChanges'
+
+/** Where a session stands now; a series by its occurrences. */
+export function lifecycleOf({ clock }: Platform, session: EventRecord) {
+  const { startMs, durationMs, series } = readSchedule(session)
+  const times = { scheduled_start: startMs, duration_minutes: durationMs / 60_000 }
+  return normalizeEventStatus({ ...session, ...series, ...times }, clock.now())
+}
+
+/** The addresses of a session: for those who run it, for invited guests, and for people who register. */
+export function linksOf({ origin }: Platform, session: EventRecord) {
+  const type = typeOf(session)
+  const place = { roomId: firstText(session, 'room_id'), type, eventName: titleOf(session) }
+  const named = type === 'webinar' ? { webinarId: session.id } : { scheduledMeetingId: session.id }
+  return {
+    start: place.roomId && origin + buildStudioUrl({ ...place, ...named }),
+    guest: place.roomId && origin + buildStudioUrl({ ...place, guest: true }),
+    registration: `${origin}/Register?webinar_id=${session.id}`,
+  }
+}
+
+/** A session for those who manage it, with its links and the numbers of its registrations. */
+export function showSession(platform: Platform, session: EventRecord): AnyRecord {
+  const { undeliveredTo: _, ...shown } = session
+  if (typeOf(session) !== 'webinar' && !needsRegistration(session)) return shown
+  const registration = countRegistrations(platform, session)
+  const links = linksOf(platform, session)
+  return {
+    ...shown,
+    registration,
+    registrantCount: registration.registered,
+    awaitingApprovalCount: registration.need_approval,
+    registrationLink: links.registration,
+    ...(typeOf(session) === 'webinar' && { startLink: links.start, meetingLink: links.start }),
+  }
+}
+
+const SHOWN_TO_SPEAKERS = [
+  ...[
+    'id',
+    'title',
+    'description',
+    'sessionType',
+    'status',
+    'currentStatus',
+    'startedAt',
+    'endedAt',
+    'roomId',
+  ],
+  ...[
+    'scheduledStart',
+    'scheduledEnd',
+    'durationMinutes',
+    'timezone',
+    'hostName',
+    'requireRegistration',
+    'updatedAt',
+  ],
+]
+
+/** A webinar for somebody who only co-hosts or presents it. */
+export function showToSpeaker(platform: Platform, session: EventRecord): AnyRecord {
+  const links = linksOf(platform, session)
+  return {
+    ...Object.fromEntries(SHOWN_TO_SPEAKERS.map((name) => [name, readField(session, name)])),
+    allowCoHostsStart: readWebinarSetting(session, 'allow_co_hosts_start'),
+    coHostMayJoinNow: lifecycleOf(platform, session) === 'live',
+    startLink: links.start,
+    registrationLink: links.registration,
+  }
+}

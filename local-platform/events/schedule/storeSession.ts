@@ -1,0 +1,107 @@
+import { type AnyRecord, textOf } from '@protocol/fields'
+import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { recordKind } from '../../ground/storage/records'
+import { settleBody } from '../../ground/storage/spellings'
+import type { Platform } from '../../platform'
+import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
+import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { titleOf } from '../eventSettings'
+import { readSessionChanges, typeOf } from './readSessionChanges'
+
+/** The webinars to which somebody was invited as co-host or presenter, found by their address. */
+export const WEBINAR_ROLES = recordKind<{ sessionId: string; email: string; role: 'cohost' | 'presenter' }>(
+  'webinar-role',
+  ['email', 'sessionId'],
+)
+
+export interface Planner {
+  ownerId: string
+  createdBy: string
+}
+
+/** What a room that serves one session takes over from it. */
+function roomSettingsOf(session: AnyRecord): Omit<Room, 'roomPermalink'> {
+  const settings = readWebinarSettings(session)
+  return {
+    name: titleOf(session),
+    sessionType: typeOf(session),
+    waitingRoomEnabled: settings.waiting_room_enabled,
+    allowChat: settings.chat_enabled,
+    allowReactions: settings.reactions_enabled,
+    autoRecordWebinar: settings.auto_record,
+    customBackgroundEnabled: settings.allow_custom_background && settings.custom_background_url !== '',
+    meetingBackgroundType: 'image',
+    meetingBackgroundImage: settings.custom_background_url,
+  }
+}
+
+/** Makes a room for one session. A colleague with some rooms works in this one as well. */
+function addOwnRoom({ records }: Platform, { ownerId, createdBy }: Planner, session: AnyRecord): AnyRecord {
+  const fields = {
+    ...roomSettingsOf(session),
+    roomPermalink: '',
+    isStudioRoom: true,
+    ownerId,
+    createdBy,
+  } as const
+  const { id } = records.of(ROOMS).create(fields)
+  const member = records.of(TEAM_MEMBERS).find({ userId: createdBy, status: 'active' })
+  if (member && !member.allRooms)
+    records.of(TEAM_MEMBERS).update(member.id, { roomIds: [...member.roomIds, id] })
+  const blocks = typeOf(session) === 'webinar' ? 'all' : 'stale'
+  return settleBody(writeWebinarSettings({ ownRoomId: id }, { room_id: id }, session, { blocks }), session)
+}
+
+function followSession({ records }: Platform, session: EventRecord): EventRecord {
+  const { co_host_emails, presenter_emails } = readWebinarSettings(session)
+  const roles = records.of(WEBINAR_ROLES)
+  roles.removeWhere({ sessionId: session.id })
+  for (const email of new Set([...co_host_emails, ...presenter_emails])) {
+    const role = co_host_emails.includes(email) ? 'cohost' : 'presenter'
+    roles.create({ ownerId: session.ownerId, sessionId: session.id, email, role })
+  }
+  const room = records.of(ROOMS).get(textOf(session.ownRoomId))
+  if (room) records.of(ROOMS).update(room.id, roomSettingsOf(session))
+  return session
+}
+
+/** The fields of a status; the three that pages read are two in the store. */
+export const statusFields = (status: string) => ({
+  status,
+  currentStatus: status === 'completed' ? 'ended' : status,
+})
+
+/** Stores a new session. One without a room gets its own when it is a webinar or a live stream, or when asked for. */
+export function storeSession(
+  platform: Platform,
+  planner: Planner,
+  fields: AnyRecord,
+  { needsRoom = false } = {},
+) {
+  const status = fields.status === 'draft' ? 'draft' : 'scheduled'
+  const content = { ...readSessionChanges(settleBody(fields)), ...statusFields(status) }
+  const lacksRoom = !firstText(content, 'room_id') && (needsRoom || typeOf(content) !== 'meeting')
+  return platform.records.together(() => {
+    const room = lacksRoom ? addOwnRoom(platform, planner, content) : {}
+    return followSession(platform, sessionsIn(platform).create({ ...content, ...room, ...planner }))
+  })
+}
+
+/** Stores changes of a session. An empty room leaves its room alone. */
+export function changeSession(
+  platform: Platform,
+  session: EventRecord,
+  fields: AnyRecord,
+  more: AnyRecord = {},
+) {
+  const roomId = firstText(fields, 'room_id', 'associatedRoomId') || firstText(session, 'room_id')
+  const sent = settleBody(fields, session)
+  const changes = { ...readSessionChanges({ ...sent, roomId, associatedRoomId: roomId }, session), ...more }
+  const changed = { ...session, ...changes }
+  const planner = { ownerId: session.ownerId ?? '', createdBy: textOf(session.createdBy) }
+  return platform.records.together(() => {
+    const room = !roomId && typeOf(changed) !== 'meeting' ? addOwnRoom(platform, planner, changed) : {}
+    return followSession(platform, sessionsIn(platform).update(session.id, { ...changes, ...room }))
+  })
+}

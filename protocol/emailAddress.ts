@@ -1,0 +1,3 @@
+/** Whether a text has the form of an e-mail address: a name, an "@", and a domain with a dot. */
+export const isEmailAddress = (text: string): boolean =>
+  text.length <= 254 && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
