@@ -50,6 +50,12 @@ export interface BuildSettings {
   readonly MEDIA_EFFECTS_URL?: string
   readonly AGORA_CHAT_APP_KEY?: string
   readonly STRIPE_PUBLIC_KEY?: string
+  /** Where streaming services take a stream in. */
+  readonly YOUTUBE_INGEST_URL?: string
+  readonly FACEBOOK_INGEST_URL?: string
+  /** The web calendar that "Add to Calendar" opens. */
+  readonly CALENDAR_SERVICE_URL?: string
+  readonly MARKETING_SITE_URL?: string
   readonly SIGNUP_URL?: string
   readonly WHITE_LABEL_PROGRAM_URL?: string
   readonly SUPPORT_PORTAL_URL?: string
@@ -107,6 +113,10 @@ export const SHIPPED_SETTINGS: BuildSettings = {
   WEB_FONTS_URL:
     'https://fonts.googleapis.com/css2?family=DM+Sans:wght@400..700&family=Open+Sans:wght@400;600;700&family=Plus+Jakarta+Sans:wght@400..700&family=Raleway:wght@600..800&family=Sora:wght@400..700&display=swap',
   VERIFICATION_SCRIPT_URL: 'https://challenges.cloudflare.com/turnstile/v0/api.js?render=explicit',
+  YOUTUBE_INGEST_URL: 'rtmp://a.rtmp.youtube.com/live2',
+  FACEBOOK_INGEST_URL: 'rtmps://live-api-s.facebook.com:443/rtmp/',
+  CALENDAR_SERVICE_URL: 'https://calendar.google.com',
+  MARKETING_SITE_URL: 'https://halvo.example',
   SIGNUP_URL: 'https://halvo.example/signup',
   WHITE_LABEL_PROGRAM_URL: 'https://halvo.example/white-label',
   SUPPORT_EMAIL: 'support@halvo.example',

@@ -30,7 +30,7 @@ export const PAGES = {
   Landing: comingPage('Landing'),
   MeetingNotes: comingPage('MeetingNotes'),
   Members: comingPage('Members'),
-  NewEvent: comingPage('NewEvent'),
+  NewEvent: lazyPage(() => import('@/dashboard/events/new-event/NewEventPage'), { pageEntry: true }),
   Onboarding: lazyPage(() => import('@/console/onboarding/OnboardingPage'), { pageEntry: true }),
   Register: comingPage('Register'),
   Replay: comingPage('Replay'),

@@ -30,10 +30,14 @@ export function zoneOffsetAt(instant: Instant, zone: string | null | undefined):
 export const toWallTime = (instantMs: number, zone: string): WallTime =>
   instantMs + zoneOffsetAt(instantMs, zone)
 
-/** The instant at which clocks show a time; one that a clock change skips becomes an hour earlier. */
-export function wallTimeToInstant(wallTime: WallTime, zone: string): number {
-  const nearly = wallTime - zoneOffsetAt(wallTime, zone)
-  return wallTime - zoneOffsetAt(nearly, zone)
+/**
+ * The instant at which clocks show a time. One that a clock change skips has no instant, and each pass crosses the gap:
+ * 02:30 in New York becomes 01:30 with two passes and 03:30 with three.
+ */
+export function wallTimeToInstant(wallTime: WallTime, zone: string, passes: 2 | 3 = 2): number {
+  let instant = wallTime
+  for (let pass = 0; pass < passes; pass += 1) instant = wallTime - zoneOffsetAt(instant, zone)
+  return instant
 }
 
 const toIso = (instantMs: number): string | null =>

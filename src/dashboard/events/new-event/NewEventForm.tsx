@@ -1,0 +1,120 @@
+import type { AnyRecord } from '@protocol/fields'
+import { useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { Form } from '@/components/forms/Form'
+import { useForm } from '@/components/forms/useForm'
+import { Button } from '@/components/ui/Button'
+import { ErrorText } from '@/components/ui/ErrorText'
+import { Spinner } from '@/components/ui/Spinner'
+import { ImageField } from '@/dashboard/schedule/fields/ImageField'
+import { TitleFields } from '@/dashboard/schedule/fields/meetingFields'
+import { WhenFields } from '@/dashboard/schedule/fields/WhenFields'
+import { useDraft } from '@/dashboard/schedule/form/useDraft'
+import { StreamDestinationList } from '@/dashboard/schedule/streaming/StreamDestinationList'
+import { SCHEDULED_SESSIONS_QUERY_KEY } from '@/dashboard/sessions/useHostScheduledSessions'
+import { LandingLayoutChooser } from '@/dashboard/webinars/fields/LandingLayoutChooser'
+import { useTranslation } from '@/lib/language/translate'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { toast } from '@/lib/toasts/toast'
+import { AccessFields, EventTypeChooser, FormSection, RepeatFields } from './eventSections'
+import { DURATION_OPTIONS, eventToForm, newEventDefaults, type NewEventFormState } from './eventFormState'
+import { findEventFault, saveNewEvent } from './saveNewEvent'
+
+const EVENT_STREAM_PLATFORMS = ['youtube', 'facebook', 'custom'] as const
+
+function useEventForm(event: AnyRecord | null) {
+  const t = useTranslation()
+  const [cache, navigate, { user }] = [useQueryClient(), useNavigate(), useAuth()]
+  const form = useForm({ firstFocus: 'title' })
+  const { values, set } = useDraft<NewEventFormState>(
+    () => (event ? eventToForm(event) : newEventDefaults()),
+    form.clear,
+  )
+  const [created, onCreated] = useState<AnyRecord | null>(null)
+
+  function save() {
+    const fault = findEventFault(values, { isNew: !event })
+    if (fault) return form.report(fault)
+    void form.run(async () => {
+      await saveNewEvent(values, {
+        event,
+        created,
+        user,
+        onCreated,
+        onDestinations: (stream_destinations) => set({ stream_destinations }),
+      })
+      toast.success(event ? t('Session updated.') : t('Session scheduled.'))
+      for (const queryKey of [['events'], SCHEDULED_SESSIONS_QUERY_KEY])
+        void cache.invalidateQueries({ queryKey })
+      await navigate(createPageUrl('UserEvents'))
+    })
+  }
+  return { form, values, set, save }
+}
+
+/** The form of a new event, or of the one that is given. */
+export function NewEventForm({ event }: { event: AnyRecord | null }) {
+  const t = useTranslation()
+  const { form, values, set, save } = useEventForm(event)
+  const { name: title, description, event_type, stream_destinations } = values
+  return (
+    <Form form={form} onSubmit={save}>
+      <div className="divide-y rounded-2xl border bg-card">
+        <FormSection title={t('What is it, and when?')}>
+          <EventTypeChooser value={event_type} onChange={(chosen) => set({ event_type: chosen })} />
+          <TitleFields
+            form={form}
+            values={{ title, description, session_type: event_type }}
+            set={(changes) =>
+              set({ name: changes.title ?? title, description: changes.description ?? description })
+            }
+          />
+          <WhenFields
+            form={form}
+            presets={DURATION_OPTIONS}
+            value={{
+              day: values.date,
+              time: values.start_time,
+              minutes: values.duration,
+              zone: values.timezone,
+            }}
+            onChange={({ day, time, minutes, zone }) =>
+              set({ date: day, start_time: time, duration: minutes, timezone: zone })
+            }
+          />
+          {!event && <RepeatFields values={values} set={set} />}
+        </FormSection>
+        {event_type === 'live_stream' && (
+          <FormSection title={t('Destinations')}>
+            {stream_destinations.length === 0 && (
+              <ErrorText>{t('Add at least one stream destination')}</ErrorText>
+            )}
+            <StreamDestinationList
+              destinations={stream_destinations}
+              platforms={EVENT_STREAM_PLATFORMS}
+              onChange={(list) => set({ stream_destinations: list })}
+            />
+          </FormSection>
+        )}
+        <FormSection title={t('Who gets a seat?')}>
+          <AccessFields values={values} set={set} />
+        </FormSection>
+        <FormSection title={t('Landing page')}>
+          <LandingLayoutChooser value={values.layout_type} onChange={(layout_type) => set({ layout_type })} />
+          <ImageField
+            kind="hero"
+            label={t('Cover image')}
+            value={values.cover_image_url}
+            onChange={(cover_image_url) => set({ cover_image_url })}
+          />
+        </FormSection>
+      </div>
+      <Button size="lg" className="sm:self-end" disabled={form.isBusy}>
+        {form.isBusy && <Spinner />}
+        {event ? t('Save Changes') : t('Schedule event')}
+      </Button>
+    </Form>
+  )
+}

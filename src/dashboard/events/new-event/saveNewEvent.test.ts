@@ -1,0 +1,97 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { destinationAt } from '@/dashboard/schedule/streaming/streamDestinations'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { eventToForm, newEventDefaults, type NewEventFormState, zonedTimeToInstant } from './eventFormState'
+import { saveNewEvent, type SaveOptions } from './saveNewEvent'
+
+afterEach(() => vi.unstubAllGlobals())
+
+const ID = 'e'.repeat(24)
+const ignore = () => {}
+
+it("proposes today in the form's zone", () => {
+  expect(newEventDefaults(Date.parse('2027-01-04T21:00:00Z'), 'Australia/Sydney').date).toBe('2027-01-05')
+})
+
+it.each([
+  ['2027-01-05', '09:00', 'America/New_York', '14:00'],
+  ['2027-07-05', '09:00', 'America/New_York', '13:00'],
+  ['2027-03-14', '02:30', 'America/New_York', '07:30'],
+  ['2027-11-07', '01:30', 'America/New_York', '05:30'],
+  ['2027-10-31', '01:30', 'Europe/London', '01:30'],
+])('reads %s %s in %s as %s UTC', (date, time, zone, expected) => {
+  expect(zonedTimeToInstant(date, time, zone).toISOString()).toBe(`${date}T${expected}:00.000Z`)
+})
+
+it('makes neither a destination nor the event twice when saving is tried again', async () => {
+  const failing = new Set(['second', 'rule'])
+  const sent = fakeApi({
+    'POST /streaming/destinations': ({ body }) => {
+      const { streamKey } = body as { streamKey: string }
+      return failing.delete(streamKey) ? refusal(400) : { destination: { id: streamKey.slice(0, 1) } }
+    },
+    'POST /entities/recurring-event-rule': () => (failing.delete('rule') ? refusal(400) : {}),
+    '*': () => ({ id: ID }),
+  })
+  const stream_destinations = ['first', 'second'].map((stream_key) => ({
+    ...destinationAt('youtube'),
+    stream_key,
+    stream_key_masked: '',
+  }))
+  let form: NewEventFormState = {
+    ...newEventDefaults(),
+    name: 'Show',
+    event_type: 'live_stream',
+    capacity_total: '9',
+    is_recurring: true,
+    stream_destinations,
+  }
+  const options: SaveOptions = {
+    event: null,
+    created: null,
+    user: { email: 'h@x.io' },
+    onCreated: (created) => (options.created = created),
+    onDestinations: (saved) => (form = { ...form, stream_destinations: saved }),
+  }
+  await expect(saveNewEvent(form, options)).rejects.toThrow('400')
+  await expect(saveNewEvent(form, options)).rejects.toThrow(Error)
+  await saveNewEvent(form, options)
+
+  const posted = (path: string) =>
+    sent.filter((request) => request.method === 'POST' && request.path === path).map(({ body }) => body)
+  expect(posted('/streaming/destinations')).toMatchObject([
+    { streamKey: 'first' },
+    { streamKey: 'second' },
+    { streamKey: 'second' },
+  ])
+  expect(posted('/entities/event')).toMatchObject([
+    { capacity_total: null, settings: { stream_destination_ids: ['f', 's'] } },
+  ])
+  expect(JSON.stringify(posted('/entities/event'))).not.toMatch(/first|second/)
+  await vi.waitFor(() =>
+    expect(posted('/integrations/send-email')).toMatchObject([{ subject: 'Event Scheduled: Show' }]),
+  )
+})
+
+it('leaves status and remaining seats of an edited event to the server, and keeps its other settings', async () => {
+  const sent = fakeApi({ '*': () => ({ id: ID }) })
+  const event = {
+    id: ID,
+    name: 'Tour',
+    date_time_start: '2027-01-05T14:00:00Z',
+    duration_minutes: 45,
+    capacity_total: 20,
+    settings: { agenda: 1, preferred_layout_type: 'gone' },
+  }
+  await saveNewEvent(
+    { ...eventToForm(event), is_recurring: true },
+    { event, created: null, user: null, onCreated: ignore, onDestinations: ignore },
+  )
+  expect(sent).toMatchObject([
+    {
+      method: 'PUT',
+      body: { duration_minutes: 45, capacity_total: 20, layout_type: 'standard', settings: { agenda: 1 } },
+    },
+  ])
+  expect(JSON.stringify(sent[0]?.body)).not.toMatch(/status|remaining/i)
+})

@@ -1,0 +1,137 @@
+import { type AnyRecord, idText, recordOf, textOf } from '@protocol/fields'
+import type { FormFault } from '@/components/forms/useForm'
+import {
+  type SavedDestination,
+  saveStreamDestinations,
+  type StreamDestination,
+} from '@/dashboard/schedule/streaming/streamDestinations'
+import { layoutChoiceOf } from '@/dashboard/webinars/fields/LandingLayoutChooser'
+import { apiClient } from '@/lib/api/apiClient'
+import { integrationsApi } from '@/lib/api/resources/integrationsApi'
+import { PRODUCT_NAME } from '@/lib/branding/productBrand'
+import { text } from '@/lib/language/translate'
+import { normalizeZoneName } from '@/lib/time/wallClock'
+import { leadingWholeNumber } from '@/public/model/webinar/settingReaders'
+import { type NewEventFormState, zonedTimeToInstant } from './eventFormState'
+
+export interface SaveOptions {
+  /** The event that is edited; null for a new one. */
+  event: AnyRecord | null
+  /** A new event that an earlier try stored before its rule failed. */
+  created: AnyRecord | null
+  user: object | null
+  /** These tell what the server has by now, so that a second try makes nothing twice. */
+  onCreated: (event: AnyRecord) => void
+  onDestinations: (destinations: readonly StreamDestination[]) => void
+}
+
+const wholeNumberOrNull = (typed: string) =>
+  Number.isNaN(leadingWholeNumber(typed)) ? null : leadingWholeNumber(typed)
+const startOf = (form: NewEventFormState) => zonedTimeToInstant(form.date, form.start_time, form.timezone)
+const idsOf = (saved: readonly SavedDestination[]) => saved.map(({ destinationId }) => destinationId)
+
+/** The first thing that keeps an event from being saved. */
+export function findEventFault(form: NewEventFormState, { isNew }: { isNew: boolean }): FormFault | null {
+  if (!form.name.trim()) return { field: 'title', message: text('Please enter an event title.') }
+  if (!form.date || !form.start_time)
+    return { field: 'start', message: text('Please choose a date and start time.') }
+  if (!(leadingWholeNumber(form.duration) >= 5))
+    return { field: 'duration', message: text('Custom duration must be at least 5 minutes.') }
+  const lacksDays =
+    isNew && form.is_recurring && form.frequency === 'weekly' && form.days_of_week.length === 0
+  return lacksDays ? { message: text('Select at least one day of the week') } : null
+}
+
+/** What is stored of an event. Its remaining seats are not among it: only the server knows which are taken. */
+function eventRecordOf(
+  form: NewEventFormState,
+  saved: readonly SavedDestination[],
+  { event, user }: SaveOptions,
+) {
+  const { description, event_type, cover_image_url, timezone, require_registration, visibility } = form
+  const [name, layout, isStream] = [
+    form.name.trim(),
+    layoutChoiceOf(form.layout_type).id,
+    event_type === 'live_stream',
+  ]
+  return {
+    name,
+    title: name,
+    description,
+    type: isStream ? 'livestream' : event_type,
+    event_type,
+    cover_image_url,
+    date_time_start: startOf(form).toISOString(),
+    duration_minutes: leadingWholeNumber(form.duration),
+    timezone,
+    capacity_total: isStream ? null : wholeNumberOrNull(form.capacity_total),
+    require_registration,
+    visibility,
+    attribution_enabled: false,
+    created_by_role: textOf(recordOf(user).role) || 'user',
+    layout_type: layout,
+    settings: {
+      ...recordOf(event?.settings),
+      preferred_layout_type: layout,
+      stream_destination_ids: idsOf(saved),
+      stream_destinations: saved,
+    },
+    format: 'live',
+  }
+}
+
+const ruleRecordOf = (form: NewEventFormState, eventId: string, saved: readonly SavedDestination[]) => ({
+  template_event_id: eventId,
+  template_event_name: form.name,
+  title: form.name,
+  frequency: form.frequency,
+  days_of_week: form.frequency === 'weekly' ? form.days_of_week : [],
+  time_of_day: form.start_time,
+  timezone: form.timezone,
+  starts_on: form.date,
+  ends_on: form.ends_on || null,
+  max_occurrences: wholeNumberOrNull(form.max_occurrences),
+  status: 'active',
+  stream_destination_ids: idsOf(saved),
+})
+
+function mailConfirmation(form: NewEventFormState, { email, full_name }: AnyRecord) {
+  const when = startOf(form).toLocaleString('en-US', {
+    timeZone: normalizeZoneName(form.timezone),
+    weekday: 'short',
+    month: 'short',
+    day: 'numeric',
+    year: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+    timeZoneName: 'short',
+  })
+  const lines = [
+    `Hi ${textOf(full_name) || 'there'},`,
+    `Your event "${form.name}" has been scheduled for ${when}.`,
+    PRODUCT_NAME,
+  ]
+  return integrationsApi.Core.SendEmail({
+    to: textOf(email),
+    subject: `Event Scheduled: ${form.name}`,
+    body: lines.join('\n\n'),
+  })
+}
+
+/** Stores the destinations, the event and, for a new one, its rule; answers the event. */
+export async function saveNewEvent(form: NewEventFormState, options: SaveOptions): Promise<AnyRecord> {
+  const { Event, RecurringEventRule } = apiClient.entities
+  const destinations = form.event_type === 'live_stream' ? form.stream_destinations : []
+  const saved = await saveStreamDestinations(destinations, options.onDestinations)
+  const record = eventRecordOf(form, saved, options)
+  if (options.event) return Event.update(idText(options.event.id), record)
+
+  const created = await (options.created
+    ? Event.update(idText(options.created.id), record)
+    : Event.create({ ...record, status: 'scheduled' }))
+  options.onCreated(created)
+  if (form.is_recurring) await RecurringEventRule.create(ruleRecordOf(form, created.id, saved))
+  // The event stands, whether or not the mail arrives.
+  mailConfirmation(form, recordOf(options.user)).catch(() => {})
+  return created
+}

@@ -1,0 +1,76 @@
+import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
+import { differenceInCalendarDays } from 'date-fns/differenceInCalendarDays'
+import {
+  isLiveSessionStatus,
+  scheduledSessionStart,
+  scheduledSessionStatus,
+  type SessionRecord,
+} from '@/dashboard/sessions/sessionRecord'
+import { text } from '@/lib/language/translate'
+import { isoToZonedLocal, normalizeZoneName, shiftDaysInZone } from '@/lib/time/wallClock'
+
+/** Whether a webinar is the host's own, but kept by the older scheduler only. */
+export const isClassicWebinar = (session: SessionRecord): boolean =>
+  session.hostedOnly === true && !session.presenterOnly
+
+/** Running sessions first, then by start; one without a start comes last. */
+export function compareScheduledSessions(one: SessionRecord, other: SessionRecord): number {
+  const isRunning = (session: SessionRecord) => Number(isLiveSessionStatus(scheduledSessionStatus(session)))
+  const startOf = (session: SessionRecord) =>
+    scheduledSessionStart(session)?.getTime() ?? Number.MAX_SAFE_INTEGER
+  return isRunning(other) - isRunning(one) || startOf(one) - startOf(other)
+}
+
+const SAVED = {
+  created: {
+    draft: text('Draft saved. Find it in your Schedule tab.'),
+    keptBack: text('Session scheduled. Calendar invitations are queued for staging.'),
+    mailed: text('Session scheduled. Calendar invitations will arrive shortly.'),
+    plain: text('Session scheduled.'),
+  },
+  updated: {
+    draft: text('Draft saved.'),
+    keptBack: text('Session updated. Calendar invitations are queued for staging.'),
+    mailed: text('Session updated. Calendar invitations will update shortly.'),
+    plain: text('Session updated.'),
+  },
+}
+
+/** What the host is told after a save. */
+export function describeSave(kind: keyof typeof SAVED, payload: AnyRecord, answer: AnyRecord): string {
+  const { delivery, queued } = recordOf(answer.inviteEmailResults ?? recordOf(answer.data).inviteEmailResults)
+  if (payload.status === 'draft') return SAVED[kind].draft
+  if (delivery === 'staging' || delivery === 'capture') return SAVED[kind].keptBack
+  return queued === true ? SAVED[kind].mailed : SAVED[kind].plain
+}
+
+export type Move = { changes: AnyRecord } | { refusal: string; tone: 'info' | 'error' } | null
+
+/** What dropping a session on a day of the viewer's calendar does: it keeps its time of day in its own zone. */
+export function planMove(session: SessionRecord, day: string, now = Date.now()): Move {
+  if (isClassicWebinar(session))
+    return { tone: 'info', refusal: text('Classic-scheduler webinars can’t be rescheduled by drag yet.') }
+  const start = scheduledSessionStart(session)
+  const zone = normalizeZoneName(textOf(session.timezone))
+  const daysToTarget = (instant: Date | string) => differenceInCalendarDays(new Date(`${day}T12:00`), instant)
+  if (!start || daysToTarget(start) === 0) return null
+
+  // A clock change in the session's zone can carry the time over the viewer's midnight.
+  const firstTry = shiftDaysInZone(start, daysToTarget(start), zone)
+  const moved = firstTry && shiftDaysInZone(start, daysToTarget(start) + daysToTarget(firstTry), zone)
+  if (!moved) return null
+  if (daysToTarget(moved) !== 0) {
+    const refusal = text(
+      'Its usual time doesn’t fall on that day in your time zone, so it stayed put. Open it to pick a new time.',
+    )
+    return { tone: 'info', refusal }
+  }
+  if (Date.parse(moved) < now) return { tone: 'error', refusal: text('Cannot move session to a past date') }
+  return {
+    changes: {
+      scheduled_start: moved,
+      scheduledStartTime: moved,
+      scheduled_time: isoToZonedLocal(start, zone).slice(11),
+    },
+  }
+}

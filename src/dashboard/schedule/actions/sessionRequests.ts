@@ -1,0 +1,97 @@
+import { type AnyRecord, isRecord } from '@protocol/fields'
+import type { QueryClient } from '@tanstack/react-query'
+import { describeFailure } from '@/components/actions/useAction'
+import {
+  getScheduledSessionId,
+  scheduledSessionTitle,
+  type SessionRecord,
+} from '@/dashboard/sessions/sessionRecord'
+import { SCHEDULED_SESSIONS_QUERY_KEY } from '@/dashboard/sessions/useHostScheduledSessions'
+import { apiClient } from '@/lib/api/apiClient'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { text, translate } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import { describeSave, planMove } from './scheduleRules'
+
+const sessions = () => apiClient.entities.ScheduledMeeting
+
+/** Webinars bring rooms of their own, which the console lists under this key. */
+const STUDIO_ROOMS_KEY = ['eventFolders']
+
+const recordIn = (answer: AnyRecord): AnyRecord => (isRecord(answer.data) ? answer.data : answer)
+
+/** The three fields in which a record names its status. */
+export const statusChange = (status: string) => ({ status, current_status: status, currentStatus: status })
+
+/** Reads again what shows a session; settles when the schedule has. */
+export function refreshSession(cache: QueryClient, id: string): Promise<void> {
+  void cache.invalidateQueries({ queryKey: ['webinar', id] })
+  void cache.invalidateQueries({ queryKey: STUDIO_ROOMS_KEY })
+  return cache.invalidateQueries({ queryKey: SCHEDULED_SESSIONS_QUERY_KEY })
+}
+
+/** A session as the server has it now, laid over what was known of it. */
+export async function reloadSession(session: SessionRecord): Promise<SessionRecord | null> {
+  const answer = await sessions().get(getScheduledSessionId(session))
+  return answer && { ...session, ...recordIn(answer) }
+}
+
+/** Stores a new session, says how it went, and answers its id. */
+export async function createSession(cache: QueryClient, payload: AnyRecord): Promise<string> {
+  const answer = await sessions().create(payload)
+  const id = getScheduledSessionId(recordIn(answer))
+  toast.success(translate(describeSave('created', payload, answer)))
+  await refreshSession(cache, id)
+  return id
+}
+
+/** Stores changes of a session and says how it went. */
+export async function updateSession(cache: QueryClient, id: string, data: AnyRecord): Promise<void> {
+  const answer = await sessions().update(id, data)
+  toast.success(translate(describeSave('updated', data, answer)))
+  await refreshSession(cache, id)
+}
+
+const tellFailure = (fallback: string) => (error: unknown) =>
+  void toast.error(describeFailure(translate, error, translate(fallback)))
+
+/** Makes a draft public. */
+export async function publishSession(cache: QueryClient, session: SessionRecord): Promise<void> {
+  const id = getScheduledSessionId(session)
+  await sessions()
+    .update(id, statusChange('scheduled'))
+    .then(
+      (answer) => toast.success(translate(describeSave('created', {}, answer))),
+      tellFailure(text('Failed to schedule. Please try again.')),
+    )
+  await refreshSession(cache, id)
+}
+
+/** Moves a session to another day of the calendar, or says why not. */
+export async function moveSession(cache: QueryClient, session: SessionRecord, day: string): Promise<void> {
+  const move = planMove(session, day)
+  if (!move) return
+  if ('refusal' in move) toast[move.tone](translate(move.refusal))
+  else
+    await updateSession(cache, getScheduledSessionId(session), move.changes).catch(
+      tellFailure(text('Failed to reschedule session')),
+    )
+}
+
+/** Deletes a draft after asking. */
+export async function deleteDraft(cache: QueryClient, session: SessionRecord): Promise<void> {
+  const isMeant = await confirmDialog({
+    title: text('Delete this draft?'),
+    subject: scheduledSessionTitle(session),
+    description: text('The event and its page are removed for good.'),
+    confirmLabel: text('Delete'),
+    tone: 'danger',
+    icon: 'trash',
+  })
+  if (!isMeant) return
+  const id = getScheduledSessionId(session)
+  await sessions()
+    .delete(id)
+    .then(() => toast.success(translate('Draft deleted.')), tellFailure(text('Could not delete the draft.')))
+  await refreshSession(cache, id)
+}

@@ -1,0 +1,98 @@
+import { MonitorPlay, Radio, SlidersHorizontal } from 'lucide-react'
+import type { FormState } from '@/components/forms/useForm'
+import type { Room } from '@/dashboard/rooms/room'
+import { useTranslation } from '@/lib/language/translate'
+import { RoomField } from '../fields/inputs'
+import * as Fields from '../fields/meetingFields'
+import { RecurrencePicker } from '../fields/RecurrencePicker'
+import { Chip, CollapsibleSection, SettingToggleRow } from '../fields/sections'
+import { quickStarts } from '../form/meetingForm'
+import type { FieldsProps } from '../form/useDraft'
+import { DestinationFields, WatchPageFields } from '../streaming/StreamingFields'
+import type { useStreamingFields } from '../streaming/useStreamingFields'
+
+export interface MeetingEditFormProps extends FieldsProps<Fields.MeetingDraft> {
+  form: FormState
+  streaming: ReturnType<typeof useStreamingFields>
+  rooms: readonly Room[]
+  isNew: boolean
+}
+
+function QuickStarts({ values, set }: FieldsProps<Fields.MeetingDraft>) {
+  const t = useTranslation()
+  return (
+    <div className="flex flex-wrap gap-1.5">
+      {quickStarts(values.timezone).map(({ label, start }) => (
+        <Chip
+          key={label}
+          isChosen={start === values.scheduled_start}
+          onClick={() => set({ scheduled_start: start })}
+        >
+          {t(label)}
+        </Chip>
+      ))}
+    </div>
+  )
+}
+
+/** The fields of a meeting or a live stream. */
+export function MeetingEditForm({ values, set, form, streaming, rooms, isNew }: MeetingEditFormProps) {
+  const t = useTranslation()
+  const fields = { values, set, form }
+  const type = values.session_type
+  const destinationCount = streaming.values.selected_destination_ids.length + streaming.values.entered.length
+  return (
+    <div className="flex flex-col gap-5">
+      <Fields.TitleFields {...fields} />
+      {isNew && <QuickStarts {...fields} />}
+      <Fields.StartFields {...fields} />
+      {type === 'meeting' && (
+        <RecurrencePicker
+          value={values}
+          onChange={set}
+          allowExceptions={!isNew}
+          error={form.errorOf('endDate')}
+        />
+      )}
+      {type !== 'webinar' && (
+        <>
+          <RoomField
+            rooms={rooms}
+            withoutRoom={type === 'live_stream' && isNew ? t('A new room of its own') : undefined}
+            error={form.errorOf('room')}
+            value={values.room_id}
+            onChange={(room_id) => set({ room_id })}
+          />
+          <Fields.InviteeFields {...fields} />
+        </>
+      )}
+      <div className="flex flex-col gap-3">
+        {type === 'live_stream' && (
+          <>
+            <CollapsibleSection title={t('Destinations')} icon={Radio} badge={destinationCount} defaultOpen>
+              <DestinationFields {...streaming} />
+            </CollapsibleSection>
+            <CollapsibleSection title={t('Watch page')} icon={MonitorPlay}>
+              <WatchPageFields {...streaming} />
+            </CollapsibleSection>
+          </>
+        )}
+        <CollapsibleSection title={t('Recording and attendees')} icon={SlidersHorizontal}>
+          <Fields.AttendeeViewFields {...fields} />
+          {type === 'webinar' && <Fields.QuestionsAndPollsFields {...fields} />}
+          <SettingToggleRow
+            label={t('Require registration')}
+            hint={t('People register first and get a personal link.')}
+            checked={values.require_registration}
+            onChange={(require_registration) => set({ require_registration })}
+          >
+            <Fields.CapacityField
+              value={values.capacity_limit}
+              onChange={(capacity_limit) => set({ capacity_limit })}
+            />
+          </SettingToggleRow>
+        </CollapsibleSection>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,126 @@
+import type { AnyRecord } from '@protocol/fields'
+import { useForm } from '@/components/forms/useForm'
+import { Button } from '@/components/ui/Button'
+import { DialogClose } from '@/components/ui/Dialog'
+import { Spinner } from '@/components/ui/Spinner'
+import type { Room } from '@/dashboard/rooms/room'
+import { getScheduledSessionId, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
+import { text, useTranslation } from '@/lib/language/translate'
+import type { User } from '@/lib/session/user'
+import type { MeetingDraft } from '../fields/meetingFields'
+import { addInvitee, INVALID_ADDRESS, NO_INVITEE } from '../form/addresses'
+import { EditorDialog } from '../form/EditorDialog'
+import { meetingFormDefaults, meetingFormFromSession } from '../form/meetingForm'
+import { buildMeetingPayload, findMeetingFault } from '../form/meetingPayload'
+import { useDraft } from '../form/useDraft'
+import { kindOfType } from '../sessionKinds'
+import { useStreamingFields } from '../streaming/useStreamingFields'
+import { MeetingEditForm } from './MeetingEditForm'
+
+const WORDS = {
+  meeting: {
+    newTitle: text('Schedule a meeting'),
+    editTitle: text('Edit meeting'),
+    create: text('Create Meeting'),
+  },
+  webinar: {
+    newTitle: text('Set up a webinar'),
+    editTitle: text('Edit webinar'),
+    create: text('Create Webinar'),
+  },
+  live_stream: {
+    newTitle: text('Plan a live stream'),
+    editTitle: text('Edit live stream'),
+    create: text('Create Live Stream'),
+  },
+}
+
+export interface ScheduleSessionDialogProps {
+  isOpen: boolean
+  onClose: () => void
+  onCloseAutoFocus?: (event: Event) => void
+  /** Stores the payload and closes the dialog. */
+  onSave: (payload: AnyRecord) => Promise<unknown>
+  /** The session to edit; none for a new one. */
+  meeting?: SessionRecord | null
+  defaultSessionType?: string
+  prefilledDate?: string | null
+  rooms: readonly Room[]
+  currentUser: User | null
+}
+
+function OpenDialog({
+  meeting: stored = null,
+  rooms,
+  currentUser: user,
+  onSave,
+  ...props
+}: ScheduleSessionDialogProps) {
+  const t = useTranslation()
+  const form = useForm({ firstFocus: 'title' })
+  const draft = useDraft<MeetingDraft>(() => {
+    const start = { type: props.defaultSessionType, day: props.prefilledDate, rooms, user }
+    return {
+      ...(stored ? meetingFormFromSession(stored, user) : meetingFormDefaults(start)),
+      typedInvitee: NO_INVITEE,
+    }
+  }, form.clear)
+  const { values } = draft
+  const streaming = useStreamingFields(draft, { isNew: !stored })
+  const words = WORDS[kindOfType(values.session_type)]
+
+  function save() {
+    // An address that was typed but not added is meant to be invited.
+    const { list: invitees, error } = addInvitee(values.invitees, values.typedInvitee)
+    const fault = findMeetingFault(values, { stored, rooms })
+    if (fault) return form.report(fault)
+    if (error === INVALID_ADDRESS) return form.report({ field: 'invitee', message: error })
+    void form.run(async () => {
+      const streaming_settings = await streaming.saveDestinations()
+      await onSave(buildMeetingPayload({ ...values, invitees, streaming_settings }, { stored, rooms }, user))
+    }, text('Failed to schedule. Please try again.'))
+  }
+
+  return (
+    <EditorDialog
+      type={values.session_type}
+      title={t(stored ? words.editTitle : words.newTitle)}
+      description={
+        stored
+          ? t('Invited people are told when the time or the title changes.')
+          : t('Pick a time and invite your guests.')
+      }
+      form={form}
+      isChanged={draft.isChanged}
+      onClose={props.onClose}
+      onCloseAutoFocus={props.onCloseAutoFocus}
+      onSubmit={save}
+      footer={
+        <>
+          <DialogClose asChild>
+            <Button type="button" variant="ghost">
+              {t('Cancel')}
+            </Button>
+          </DialogClose>
+          <Button disabled={form.isBusy}>
+            {form.isBusy && <Spinner />}
+            {stored ? t('Save Changes') : t(words.create)}
+          </Button>
+        </>
+      }
+    >
+      <MeetingEditForm
+        values={values}
+        set={draft.set}
+        form={form}
+        streaming={streaming}
+        rooms={rooms}
+        isNew={!stored}
+      />
+    </EditorDialog>
+  )
+}
+
+/** Creates or edits a meeting or a live stream. It starts afresh when it opens and when it is given another session. */
+export const ScheduleSessionDialog = (props: ScheduleSessionDialogProps) =>
+  props.isOpen && <OpenDialog key={getScheduledSessionId(props.meeting ?? {})} {...props} />

@@ -1,0 +1,122 @@
+import type { ComponentProps, KeyboardEvent, ReactNode } from 'react'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { Textarea } from '@/components/ui/Textarea'
+import { getRoomName, type Room } from '@/dashboard/rooms/room'
+import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
+import { useTranslation } from '@/lib/language/translate'
+
+interface ValueProps {
+  label: string
+  help?: ReactNode
+  error?: string
+  name?: string
+  value: string
+  onChange: (value: string) => void
+}
+
+/** A labelled line of text. */
+export const TextField = ({
+  label,
+  help,
+  error,
+  onChange,
+  ...input
+}: ValueProps & Omit<ComponentProps<'input'>, 'onChange'>) => (
+  <Field label={label} help={help} error={error}>
+    {(field) => (
+      <Input {...field} autoComplete="off" {...input} onChange={({ target }) => onChange(target.value)} />
+    )}
+  </Field>
+)
+
+/** Several labelled lines, with a count of their characters once the limit is near. */
+export function NoteField({
+  label,
+  help,
+  value,
+  onChange,
+  maxLength,
+  placeholder,
+}: ValueProps & { maxLength: number; placeholder?: string }) {
+  return (
+    <Field label={label} help={value.length > maxLength * 0.8 ? `${value.length} / ${maxLength}` : help}>
+      {(field) => (
+        <Textarea
+          {...field}
+          value={value}
+          maxLength={maxLength}
+          placeholder={placeholder}
+          className="max-h-64"
+          onChange={({ target }) => onChange(target.value)}
+        />
+      )}
+    </Field>
+  )
+}
+
+export type Choice = readonly [value: string, label: string]
+
+/** The list cannot hold an empty value. */
+const NONE = ':none'
+
+/** A labelled list to choose from. */
+export function ChoiceField({
+  label,
+  help,
+  error,
+  name,
+  value,
+  onChange,
+  choices,
+}: ValueProps & { choices: readonly Choice[] }) {
+  const t = useTranslation()
+  const isListed = choices.some(([choice]) => choice === value)
+  return (
+    <Field label={label} help={help} error={error}>
+      {(field) => (
+        <Select
+          value={isListed ? value || NONE : ''}
+          onValueChange={(chosen) => chosen && onChange(chosen === NONE ? '' : chosen)}
+        >
+          <SelectTrigger {...field} name={name}>
+            <SelectValue placeholder={t('Not set')} />
+          </SelectTrigger>
+          <SelectContent>
+            {choices.map(([choice, words]) => (
+              <SelectItem key={choice} value={choice || NONE}>
+                {words}
+              </SelectItem>
+            ))}
+          </SelectContent>
+        </Select>
+      )}
+    </Field>
+  )
+}
+
+/** Chooses one of the host's rooms; `withoutRoom` names the choice of none. */
+export function RoomField({
+  rooms,
+  withoutRoom,
+  ...field
+}: Omit<ValueProps, 'label'> & { rooms: readonly Room[]; withoutRoom?: string }) {
+  const t = useTranslation()
+  const choices = rooms.map((room): Choice => [getUnifiedRoomId(room), getRoomName(room)])
+  return (
+    <ChoiceField
+      {...field}
+      name="room"
+      label={t('Room')}
+      choices={withoutRoom ? [['', withoutRoom], ...choices] : choices}
+    />
+  )
+}
+
+/** For a field that adds to a list: Enter adds, instead of sending the whole form. */
+export const onEnter = (add: () => void) => (event: KeyboardEvent) => {
+  if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+  event.preventDefault()
+  add()
+}

@@ -1,0 +1,160 @@
+import type { FormState } from '@/components/forms/useForm'
+import { useTranslation } from '@/lib/language/translate'
+import { MAX_WEBINAR_CAPACITY } from '@/public/model/webinar/settingReaders'
+import { addInvitee, type InviteeDraft, NO_INVITEE } from '../form/addresses'
+import { LONGEST_TITLE, longestDescription, type MeetingForm } from '../form/meetingForm'
+import type { FieldsProps } from '../form/useDraft'
+import { NoteField, TextField } from './inputs'
+import { InviteeField } from './peopleFields'
+import { SettingToggleRow } from './sections'
+import { WhenFields } from './WhenFields'
+
+/** A meeting's values with the invitee who is still being typed. */
+export type MeetingDraft = MeetingForm & { typedInvitee: InviteeDraft }
+
+type Props<Name extends keyof MeetingDraft> = FieldsProps<Pick<MeetingDraft, Name>>
+type WithForm = { form: FormState }
+
+/** What a session is called and what it is about. */
+export function TitleFields({
+  values,
+  set,
+  form,
+  placeholder,
+}: Props<'title' | 'description' | 'session_type'> & WithForm & { placeholder?: string }) {
+  const t = useTranslation()
+  return (
+    <>
+      <TextField
+        name="title"
+        label={t('Title')}
+        placeholder={placeholder}
+        maxLength={LONGEST_TITLE}
+        error={form.errorOf('title')}
+        value={values.title}
+        onChange={(title) => set({ title })}
+      />
+      <NoteField
+        label={t('Description')}
+        placeholder={t('What will people get out of it?')}
+        maxLength={longestDescription(values.session_type)}
+        value={values.description}
+        onChange={(description) => set({ description })}
+      />
+    </>
+  )
+}
+
+/** When a session takes place, for forms that hold its start as one text. */
+export function StartFields({
+  values,
+  set,
+  form,
+}: Props<'scheduled_start' | 'duration_minutes' | 'timezone'> & WithForm) {
+  const [day = '', time = '09:00'] = values.scheduled_start.split('T')
+  return (
+    <WhenFields
+      form={form}
+      value={{ day, time, minutes: values.duration_minutes, zone: values.timezone }}
+      onChange={(when) =>
+        set({
+          scheduled_start: when.day && `${when.day}T${when.time || time}`,
+          duration_minutes: when.minutes,
+          timezone: when.zone,
+        })
+      }
+    />
+  )
+}
+
+/** Who is invited. */
+export function InviteeFields({ values, set, form }: Props<'invitees' | 'typedInvitee'> & WithForm) {
+  const t = useTranslation()
+  function add() {
+    const { list, error } = addInvitee(values.invitees, values.typedInvitee)
+    if (error) form.report({ field: 'invitee', message: error })
+    else if (list !== values.invitees) set({ invitees: list, typedInvitee: NO_INVITEE })
+  }
+  return (
+    <InviteeField
+      name="invitee"
+      label={t('Invite people')}
+      help={t('They get a calendar invitation with the link to join.')}
+      error={form.errorOf('invitee')}
+      list={values.invitees}
+      onListChange={(invitees) => set({ invitees })}
+      typed={values.typedInvitee}
+      onType={(typedInvitee) => set({ typedInvitee })}
+      onAdd={add}
+    />
+  )
+}
+
+/** How many people may register. */
+export function CapacityField({
+  value,
+  onChange,
+}: {
+  value: number | string | null
+  onChange: (typed: string) => void
+}) {
+  const t = useTranslation()
+  return (
+    <TextField
+      label={t('Seat limit')}
+      help={t('Up to {max} seats. Leave it empty for no limit.', { max: MAX_WEBINAR_CAPACITY })}
+      placeholder={t('No limit')}
+      inputMode="numeric"
+      value={String(value ?? '')}
+      onChange={(typed) => onChange(typed.replaceAll(/\D/g, ''))}
+    />
+  )
+}
+
+/** Whether the session is recorded, and what its attendees see of each other. */
+export function AttendeeViewFields({
+  values,
+  set,
+}: Props<'auto_record' | 'show_attendee_list' | 'show_attendee_count'>) {
+  const t = useTranslation()
+  return (
+    <>
+      <SettingToggleRow
+        label={t('Record automatically')}
+        hint={t('Recording starts when the session does.')}
+        checked={values.auto_record}
+        onChange={(auto_record) => set({ auto_record })}
+      />
+      <SettingToggleRow
+        label={t('Show the attendee list')}
+        hint={t('Attendees see who else is there.')}
+        checked={values.show_attendee_list}
+        onChange={(show_attendee_list) => set({ show_attendee_list })}
+      />
+      <SettingToggleRow
+        label={t('Show the attendee count')}
+        checked={values.show_attendee_count}
+        onChange={(show_attendee_count) => set({ show_attendee_count })}
+      />
+    </>
+  )
+}
+
+/** The ways in which a webinar's audience takes part. */
+export function QuestionsAndPollsFields({ values, set }: Props<'allow_q_and_a' | 'allow_polls'>) {
+  const t = useTranslation()
+  return (
+    <>
+      <SettingToggleRow
+        label={t('Q&A')}
+        checked={values.allow_q_and_a}
+        onChange={(allow_q_and_a) => set({ allow_q_and_a })}
+      />
+      <SettingToggleRow
+        label={t('Polls')}
+        checked={values.allow_polls}
+        onChange={(allow_polls) => set({ allow_polls })}
+      />
+    </>
+  )
+}

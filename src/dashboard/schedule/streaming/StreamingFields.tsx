@@ -1,0 +1,84 @@
+import { type AnyRecord, idText, textOf } from '@protocol/fields'
+import { useTranslation } from '@/lib/language/translate'
+import { ImageField } from '../fields/ImageField'
+import { ChoiceField, TextField } from '../fields/inputs'
+import { SettingToggleRow } from '../fields/sections'
+import type { FieldsProps } from '../form/useDraft'
+import { StreamDestinationList } from './StreamDestinationList'
+import { STREAM_PLATFORMS, type StreamPlatform } from './streamDestinations'
+import type { StreamingSettings } from './streamingSettings'
+
+const ALL_PLATFORMS = Object.keys(STREAM_PLATFORMS) as StreamPlatform[]
+
+/** Where a live stream is sent: saved destinations to switch on, and new ones. */
+export function DestinationFields({
+  values,
+  set,
+  saved,
+}: FieldsProps<StreamingSettings> & { saved: readonly AnyRecord[] }) {
+  const t = useTranslation()
+  const selected = values.selected_destination_ids
+  const toggle = (id: string, isOn: boolean) =>
+    set({ selected_destination_ids: [...selected.filter((other) => other !== id), ...(isOn ? [id] : [])] })
+  return (
+    <>
+      {saved.map(({ id, label, rtmpUrl }) => (
+        <SettingToggleRow
+          key={idText(id)}
+          label={t(textOf(label))}
+          hint={textOf(rtmpUrl)}
+          checked={selected.includes(idText(id))}
+          onChange={(isOn) => toggle(idText(id), isOn)}
+        />
+      ))}
+      <StreamDestinationList
+        destinations={values.entered}
+        platforms={ALL_PLATFORMS}
+        onChange={(entered) => set({ entered })}
+      />
+    </>
+  )
+}
+
+/** The page on which people watch a live stream. */
+export function WatchPageFields({ values, set }: FieldsProps<StreamingSettings>) {
+  const t = useTranslation()
+  return (
+    <>
+      <div className="grid gap-4 sm:grid-cols-2">
+        <ChoiceField
+          label={t('Visibility')}
+          value={values.privacy}
+          choices={[
+            ['public', t('Public')],
+            ['unlisted', t('Unlisted')],
+            ['private', t('Private')],
+          ]}
+          onChange={(privacy) => set({ privacy })}
+        />
+        <TextField
+          label={t('Category')}
+          maxLength={100}
+          value={values.category}
+          onChange={(category) => set({ category })}
+        />
+      </div>
+      <ImageField
+        kind="thumbnail"
+        label={t('Thumbnail')}
+        value={values.thumbnail_url}
+        onChange={(thumbnail_url) => set({ thumbnail_url })}
+      />
+      <SettingToggleRow
+        label={t('Chat')}
+        checked={values.enable_chat}
+        onChange={(enable_chat) => set({ enable_chat })}
+      />
+      <SettingToggleRow
+        label={t('Reactions')}
+        checked={values.enable_reactions}
+        onChange={(enable_reactions) => set({ enable_reactions })}
+      />
+    </>
+  )
+}

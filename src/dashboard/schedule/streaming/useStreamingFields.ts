@@ -1,0 +1,39 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { requestJson } from '@/lib/api/requestJson'
+import type { MeetingForm } from '../form/meetingForm'
+import type { FieldsProps } from '../form/useDraft'
+import { useSavedDestinations } from './streamDestinations'
+import { saveEnteredDestinations, type StreamingSettings, withSavedCredentials } from './streamingSettings'
+
+/** The streaming options of a session's form. A new live stream starts with the host's saved credentials. */
+export function useStreamingFields(
+  {
+    values: { session_type, streaming_settings: values },
+    set: setForm,
+  }: FieldsProps<Pick<MeetingForm, 'session_type' | 'streaming_settings'>>,
+  { isNew }: { isNew: boolean },
+) {
+  const isStream = session_type === 'live_stream'
+  const saved = useSavedDestinations(isStream)
+  // A thumbnail arrives long after its field was drawn.
+  const newest = useRef(values)
+  useEffect(() => void (newest.current = values))
+  const set = (changes: Partial<StreamingSettings>) =>
+    setForm({ streaming_settings: { ...newest.current, ...changes } })
+
+  const takeOver = useEffectEvent((credentials: unknown) => {
+    const entered = withSavedCredentials(values.entered, credentials)
+    if (entered.length > values.entered.length) set({ entered })
+  })
+  useEffect(() => {
+    if (!isNew || !isStream) return undefined
+    const loading = new AbortController()
+    requestJson<{ credentials?: unknown }>('/streaming/credentials', { signal: loading.signal })
+      .then(({ credentials }) => loading.signal.aborted || takeOver(credentials))
+      // Without them the host types the keys.
+      .catch(() => {})
+    return () => loading.abort()
+  }, [isNew, isStream])
+
+  return { values, set, saved, saveDestinations: () => saveEnteredDestinations(values, saved, set) }
+}

@@ -1,0 +1,36 @@
+import { text } from '@/lib/language/translate'
+import {
+  fieldKeyOf,
+  isLockedField,
+  normalizeRegistrationField,
+  type RegistrationField,
+} from '@/public/model/webinar/registrationFields'
+
+type Questions = readonly RegistrationField[]
+
+/** Questions that many hosts ask, ready to add. */
+export const SUGGESTED_REGISTRATION_FIELDS = [
+  { id: 'company', label: text('Company') },
+  { id: 'job_title', label: text('Job Title') },
+  { id: 'phone', label: text('Phone Number'), type: 'tel' },
+  { id: 'linkedin', label: text('LinkedIn Profile'), type: 'url' },
+  { id: 'questions', label: text('Questions/Comments'), type: 'textarea' },
+].map(normalizeRegistrationField)
+
+/** The list with a question of the host's own words, unless the words are blank or it has that question. */
+export function addCustomQuestion(questions: Questions, typed: string): RegistrationField[] {
+  const label = typed.trim()
+  const id = fieldKeyOf(label, `custom_${Date.now()}`)
+  const isNew = label !== '' && !questions.some((question) => question.id === id)
+  return isNew ? [...questions, normalizeRegistrationField({ id, label }, questions.length)] : [...questions]
+}
+
+/** The list with one question changed. A locked one stays asked and required. */
+export const changeQuestion = (questions: Questions, id: string, changes: Partial<RegistrationField>) =>
+  questions.map((question, position) =>
+    question.id === id ? normalizeRegistrationField({ ...question, ...changes }, position) : question,
+  )
+
+/** The list without one question, unless that is locked. */
+export const removeQuestion = (questions: Questions, id: string) =>
+  questions.filter((question) => question.id !== id || isLockedField(question))

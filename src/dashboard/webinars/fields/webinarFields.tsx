@@ -1,0 +1,301 @@
+import { BellRing, MailCheck, PlayCircle } from 'lucide-react'
+import type { ComponentProps } from 'react'
+import type { FormState } from '@/components/forms/useForm'
+import { DatePickerButton } from '@/components/pickers/DatePickerButton'
+import { Button } from '@/components/ui/Button'
+import { Field } from '@/components/ui/Field'
+import { text, useTranslation } from '@/lib/language/translate'
+import { SMS_REMINDERS_SETTING_ENABLED } from '@/public/model/page/smsReminders'
+import { passcodeDigits } from '@/public/model/webinar/settingReaders'
+import { DEFAULT_CTA_TEXT } from '@/public/model/webinar/settingsTable'
+import { ImageField } from '../../schedule/fields/ImageField'
+import { NoteField, TextField } from '../../schedule/fields/inputs'
+import {
+  AttendeeViewFields,
+  CapacityField,
+  QuestionsAndPollsFields,
+} from '../../schedule/fields/meetingFields'
+import { AddressListField } from '../../schedule/fields/peopleFields'
+import { FeatureCard, SettingToggleRow } from '../../schedule/fields/sections'
+import { addAddresses } from '../../schedule/form/addresses'
+import type { FieldsProps } from '../../schedule/form/useDraft'
+import type { WebinarDraft } from './webinarDraft'
+
+/** The groups of settings that the wizard and the settings form both show. */
+
+type Props = FieldsProps<WebinarDraft> & { form: FormState }
+type NamesOf<Value> = {
+  [Name in keyof WebinarDraft]: WebinarDraft[Name] extends Value ? Name : never
+}[keyof WebinarDraft]
+
+/** Ties a switch to a setting. */
+export const switchFor = ({ values, set }: FieldsProps<WebinarDraft>, name: NamesOf<boolean>) => ({
+  checked: values[name],
+  onChange: (checked: boolean) => set({ [name]: checked }),
+})
+
+/** Ties a text field to a setting. */
+export const textFor = ({ values, set }: FieldsProps<WebinarDraft>, name: NamesOf<string>) => ({
+  value: values[name],
+  onChange: (value: string) => set({ [name]: value }),
+})
+
+const SPEAKER_LISTS = {
+  coHost: {
+    list: 'co_host_emails',
+    typed: 'typedCoHost',
+    label: text('Co-hosts'),
+    help: text('They help you run the webinar.'),
+  },
+  presenter: {
+    list: 'presenter_emails',
+    typed: 'typedPresenter',
+    label: text('Presenters'),
+    help: text('They speak on stage.'),
+  },
+} as const
+
+type OnRefused = (name: keyof typeof SPEAKER_LISTS, error: string) => void
+
+function SpeakerList({
+  name,
+  values,
+  set,
+  form,
+  onRefused,
+}: Props & { name: keyof typeof SPEAKER_LISTS; onRefused: OnRefused }) {
+  const t = useTranslation()
+  const { list, typed, label, help } = SPEAKER_LISTS[name]
+  function add() {
+    const added = addAddresses(values[list], values[typed])
+    if (added.error) onRefused(name, added.error)
+    else set({ [list]: added.list, [typed]: '' })
+  }
+  return (
+    <AddressListField
+      name={name}
+      label={t(label)}
+      help={t(help)}
+      error={form.errorOf(name)}
+      list={values[list]}
+      onListChange={(changed) => set({ [list]: changed })}
+      typed={values[typed]}
+      onType={(address) => set({ [typed]: address })}
+      onAdd={add}
+    />
+  )
+}
+
+/** Who is on stage, and what they may do there. */
+export function StageFields({ onRefused, ...props }: Props & { onRefused?: OnRefused }) {
+  const t = useTranslation()
+  const refuse: OnRefused = onRefused ?? ((field, message) => props.form.report({ field, message }))
+  return (
+    <>
+      <SpeakerList {...props} name="coHost" onRefused={refuse} />
+      <SpeakerList {...props} name="presenter" onRefused={refuse} />
+      <SettingToggleRow
+        label={t('Co-hosts can manage the stage')}
+        {...switchFor(props, 'co_host_manage_stage')}
+      />
+      <SettingToggleRow
+        label={t('Attendees can be brought on stage')}
+        {...switchFor(props, 'allow_stage_access')}
+      />
+      <SettingToggleRow
+        label={t('Spotlight the speaker automatically')}
+        {...switchFor(props, 'auto_spotlight')}
+      />
+    </>
+  )
+}
+
+/** What attendees meet in the live room. */
+export function LiveRoomFields(props: Props) {
+  const t = useTranslation()
+  return (
+    <>
+      <SettingToggleRow
+        label={t('Waiting room')}
+        hint={t('Attendees wait there until you start.')}
+        {...switchFor(props, 'waiting_room_enabled')}
+      />
+      <SettingToggleRow label={t('Chat')} {...switchFor(props, 'chat_enabled')} />
+      <SettingToggleRow label={t('Reactions')} {...switchFor(props, 'reactions_enabled')} />
+      <QuestionsAndPollsFields {...props} />
+      <AttendeeViewFields {...props} />
+    </>
+  )
+}
+
+/** The picture behind the stage. */
+export function BackgroundFields(props: Props) {
+  const t = useTranslation()
+  return (
+    <SettingToggleRow label={t('Custom background')} {...switchFor(props, 'allow_custom_background')}>
+      <ImageField
+        kind="background"
+        label={t('Background image')}
+        {...textFor(props, 'custom_background_url')}
+      />
+    </SettingToggleRow>
+  )
+}
+
+/** Who gets a seat. */
+export function SeatFields(props: Props) {
+  const t = useTranslation()
+  const { values, set } = props
+  return (
+    <>
+      <SettingToggleRow
+        label={t('Approve each registration')}
+        hint={t('People get their link only after you approve them.')}
+        checked={values.approval_mode === 'manual'}
+        onChange={(isManual) => set({ approval_mode: isManual ? 'manual' : 'auto' })}
+      />
+      <CapacityField value={values.capacity_limit} onChange={(capacity_limit) => set({ capacity_limit })} />
+      {Number(values.capacity_limit) > 0 && (
+        <SettingToggleRow
+          label={t('Waitlist')}
+          hint={t('When all seats are taken, people can wait for one.')}
+          {...switchFor(props, 'enable_waitlist')}
+        />
+      )}
+    </>
+  )
+}
+
+/** Who may watch the replay. */
+export function ReplayFields(props: Props) {
+  const t = useTranslation()
+  return (
+    <>
+      <SettingToggleRow
+        label={t('Only registrants can watch the replay')}
+        {...switchFor(props, 'require_registration_for_replay')}
+      />
+      <SettingToggleRow
+        label={t('Ask for a replay passcode')}
+        hint={t('People also enter it when they register.')}
+        {...switchFor(props, 'require_passcode')}
+      >
+        <TextField
+          name="passcode"
+          label={t('4-digit passcode')}
+          inputMode="numeric"
+          className="w-32 font-mono tracking-[0.4em]"
+          error={props.form.errorOf('passcode')}
+          value={props.values.passcode}
+          onChange={(typed) => props.set({ passcode: passcodeDigits(typed) })}
+        />
+      </SettingToggleRow>
+    </>
+  )
+}
+
+/** The words on the button that registers. */
+export function ButtonTextField(props: Props) {
+  const t = useTranslation()
+  return (
+    <TextField
+      label={t('Button text')}
+      placeholder={t(DEFAULT_CTA_TEXT)}
+      maxLength={40}
+      {...textFor(props, 'cta_text')}
+    />
+  )
+}
+
+function ExtraParagraphField(field: Pick<ComponentProps<typeof NoteField>, 'value' | 'onChange'>) {
+  const t = useTranslation()
+  return (
+    <NoteField
+      label={t('A note from you')}
+      placeholder={t('Added to the email, in your own words.')}
+      maxLength={1000}
+      {...field}
+    />
+  )
+}
+
+function ReplayEndField({ values, set }: Props) {
+  const t = useTranslation()
+  return (
+    <Field label={t('Last day of the replay')}>
+      {({ id }) => (
+        <div className="flex gap-2">
+          <DatePickerButton
+            id={id}
+            placeholder={t('No end date')}
+            value={values.replayExpirationDate ?? ''}
+            onChange={(day) => set({ replayExpirationDate: day || null })}
+          />
+          {values.replayExpirationDate && (
+            <Button type="button" variant="ghost" onClick={() => set({ replayExpirationDate: null })}>
+              {t('Clear')}
+            </Button>
+          )}
+        </div>
+      )}
+    </Field>
+  )
+}
+
+/** The mails that registrants get. */
+export function EmailFields({
+  offersCalendarFile = false,
+  ...props
+}: Props & { offersCalendarFile?: boolean }) {
+  const t = useTranslation()
+  const { values, set } = props
+  return (
+    <>
+      <div className="grid gap-4 sm:grid-cols-2">
+        <TextField label={t('Sender name')} maxLength={100} {...textFor(props, 'emailFromName')} />
+        <TextField
+          name="replyTo"
+          label={t('Replies go to')}
+          type="email"
+          error={props.form.errorOf('replyTo')}
+          {...textFor(props, 'emailReplyTo')}
+        />
+      </div>
+      <FeatureCard
+        icon={MailCheck}
+        label={t('Confirmation email')}
+        hint={t('Brings each registrant their personal link.')}
+        {...switchFor(props, 'confirmationEmailEnabled')}
+      >
+        {offersCalendarFile && (
+          <SettingToggleRow
+            label={t('Attach a calendar file')}
+            {...switchFor(props, 'includeCalendarFile')}
+          />
+        )}
+        <ExtraParagraphField {...textFor(props, 'confirmationEmailAdditionalCopy')} />
+      </FeatureCard>
+      <FeatureCard
+        icon={BellRing}
+        label={t('Reminders')}
+        hint={t('So that those who registered also come.')}
+        checked={values.reminderEmail24h || values.reminderEmail1h}
+        onChange={(isOn) => set({ reminderEmail24h: isOn, reminderEmail1h: isOn })}
+      >
+        <SettingToggleRow label={t('One day before')} {...switchFor(props, 'reminderEmail24h')} />
+        <SettingToggleRow label={t('One hour before')} {...switchFor(props, 'reminderEmail1h')} />
+        {SMS_REMINDERS_SETTING_ENABLED && (
+          <SettingToggleRow label={t('Offer text reminders')} {...switchFor(props, 'smsReminders')} />
+        )}
+        <ExtraParagraphField {...textFor(props, 'reminderEmailAdditionalCopy')} />
+      </FeatureCard>
+      <FeatureCard
+        icon={PlayCircle}
+        label={t('Replay email')}
+        hint={t('Goes out when the replay is ready.')}
+        {...switchFor(props, 'replayEmailEnabled')}
+      />
+      <ReplayEndField {...props} />
+    </>
+  )
+}
