@@ -15,6 +15,8 @@ import { listHandlers } from './people/listHandlers'
 import { presenceHandlers } from './people/presenceHandlers'
 import { removalHandlers } from './people/removalHandlers'
 import { roleHandlers } from './people/roleHandlers'
+import { questionHandlers } from './questions/questionHandlers'
+import { questionRoutes } from './questions/questionRoutes'
 import { answerRecapWatchers, recapRoutes } from './recap/recapRoutes'
 import { installRoomSwitches } from './roomSwitches'
 import { saveSessionRoute } from './session/saveSessionRoute'
@@ -41,6 +43,7 @@ const HANDLERS: Handlers = {
   ...listHandlers,
   ...removalHandlers,
   ...chatHandlers,
+  ...questionHandlers,
   ...sessionHandlers,
   ...elementHandlers,
   ...sceneHandlers,
@@ -62,6 +65,7 @@ export const liveFamily: Family = {
     endMeetingRoute(api, live)
     saveSessionRoute(api, live)
     attachmentRoute(api, live)
+    questionRoutes(api, live)
     recapRoutes(api, live)
     setMediaRules(live)
     installRoomSwitches(live)

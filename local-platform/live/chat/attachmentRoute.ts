@@ -1,13 +1,10 @@
+import { CHAT_FILE_LIMIT_BYTES, chatFileTypeOf } from '@protocol/room/chatFiles'
 import type { FastifyInstance } from 'fastify'
-import { contentTypeOf } from '../../services/files/fileTypes'
 import { receiveUpload } from '../../services/files/receiveUpload'
 import { badRequest } from '../../ground/refusal'
 import { needGrant } from '../doors/tokenRoutes'
 import type { Live } from '../live'
 import { chatRefusal } from './chatHandlers'
-import { MB } from '../../ground/http/bodyLimits'
-
-const LARGEST_ATTACHMENT = 100 * MB
 
 /** Files for the chat: from people who are in the room and may write there. */
 export function attachmentRoute(api: FastifyInstance, live: Live) {
@@ -19,16 +16,17 @@ export function attachmentRoute(api: FastifyInstance, live: Live) {
     const { files } = await receiveUpload(request, store, {
       field: 'file',
       ownerId: room.ownerId,
-      largestBytes: LARGEST_ATTACHMENT,
+      largestBytes: CHAT_FILE_LIMIT_BYTES,
     })
-    const [file] = files
-    if (!file) throw badRequest('Please choose a file.')
+    const file = files.find(({ name }) => chatFileTypeOf(name))
+    for (const other of files) if (other !== file) store.remove(other)
+    if (!file) throw badRequest('This kind of file cannot be sent in the chat.')
     const { name, size } = file
     return {
       success: true,
       url: store.urlOf(file),
       fileName: name,
-      fileType: contentTypeOf(name),
+      fileType: chatFileTypeOf(name),
       fileSize: size,
     }
   })

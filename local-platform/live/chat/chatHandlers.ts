@@ -36,6 +36,18 @@ export function tellMessage(
   }
 }
 
+/** Takes a new message into the room's chat. */
+export function acceptMessage(seat: Seat, sent: ChatMessage): KeptMessage {
+  const { state, room, id } = seat
+  const kept = readMessage(sent, seat)
+  state.messages = [...state.messages, kept].slice(-KEPT_MESSAGES)
+  state.messageCount += 1
+  room.acceptedMessages.set(`${id} ${kept.id}`, kept.serverTs)
+  tellMessage(room, kept, 'meeting-state:chat-message-broadcast')
+  room.changed()
+  return kept
+}
+
 function needMessage({ state, id }: Seat, messageId: unknown): KeptMessage {
   const message = state.messages.find((one) => one.id === messageId)
   if (!message || !mayRead(message, id)) throw notThere()
@@ -74,13 +86,7 @@ export const chatHandlers: Handlers = {
     // The page sends it again in a moment: nobody who only writes fast loses a message.
     if (room.chatLimit.waitSeconds(id) > 0) throw new Denied('throttled', '', { messageId, retryable: true })
     room.chatLimit.failed(id)
-    const kept = readMessage(sent, seat)
-    state.messages = [...state.messages, kept].slice(-KEPT_MESSAGES)
-    state.messageCount += 1
-    room.acceptedMessages.set(`${id} ${messageId}`, kept.serverTs)
-    tellMessage(room, kept, 'meeting-state:chat-message-broadcast')
-    room.changed()
-    return { ok: true, serverTs: kept.serverTs }
+    return { ok: true, serverTs: acceptMessage(seat, sent).serverTs }
   },
 
   'meeting-state:message-edit': ({ messageId, message, mentions }, seat) => {

@@ -1,10 +1,9 @@
-import { type AnyRecord, cutText, listOf, numberOf, recordOf } from '@protocol/fields'
+import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
-import { recordKind } from '../../ground/storage/records'
 import { settleBody } from '../../ground/storage/spellings'
 import type { Family, Platform } from '../../platform'
 import { mayByRole, needOwnLinks, ownerFor, reachOf } from './entityReach'
@@ -16,13 +15,10 @@ export type EntityRequest = FastifyRequest<{ Params: { name: string; id: string 
 /** Who owns a record and when it was made is the platform's knowledge, however a request spells it. */
 const OWN_FIELD = /^(id|ownerid|accountid|createdby|(created|updated)(at|date))$/
 
-/** Who has voted for a record. The voter id in a request is only the label that the page finds its vote by. */
-const VOTES = recordKind<{ recordId: string; userId: string }>('entity-vote', [['recordId', 'userId']])
-
 /** Stores and gives back the records of all kinds that need nothing more. */
 export const entitiesFamily: Family = {
   routes(api, platform) {
-    const { records, events } = platform
+    const { events } = platform
 
     api.get('/entities/:name', (request: EntityRequest) => {
       const { name, rule, caller, kind } = openEntity(platform, request)
@@ -53,14 +49,9 @@ export const entitiesFamily: Family = {
       return changed
     })
 
-    api.post('/entities/:name/:id/upvote', (request: EntityRequest) => upvote(platform, request))
-
     api.delete('/entities/:name/:id', (request: EntityRequest) => {
       const { name, kind, record, ownerId } = needEntity(platform, request, 'remove')
-      records.together(() => {
-        kind.remove(record.id)
-        records.of(VOTES).removeWhere({ recordId: record.id })
-      })
+      kind.remove(record.id)
       events.announce('record.deleted', ownerId, { kind: name, id: record.id })
       return { success: true }
     })
@@ -90,23 +81,6 @@ export function needEntity(platform: Platform, request: EntityRequest, action: E
   const record = findFor(action)
   if (!record) throw action !== 'view' && findFor('view') ? forbidden() : notFound()
   return { ...opened, record }
-}
-
-/** Everybody who sees a record may vote for it, once. */
-function upvote(platform: Platform, request: EntityRequest) {
-  const { records, events } = platform
-  const { name, rule, caller, kind, record } = needEntity(platform, request, 'view')
-  if (!rule.takesVotes) throw forbidden()
-  const voterId = cutText(bodyOf(request).needText('voterId', 'The vote names nobody.'), 320)
-  const voters = listOf(record.upvotedBy)
-  const vote = { recordId: record.id, userId: caller.user.id }
-  if (voters.includes(voterId) || records.of(VOTES).find(vote)) return record
-  const changed = records.together(() => {
-    records.of(VOTES).create({ ...vote, ownerId: record.ownerId })
-    return kind.update(record.id, { votes: numberOf(record.votes) + 1, upvotedBy: [...voters, voterId] })
-  })
-  events.announce('record.updated', record.ownerId ?? '', { kind: name, id: record.id })
-  return changed
 }
 
 /** The fields of a request, without those that only the platform writes. */

@@ -13,8 +13,6 @@ export interface EntityRule {
   needs?: Readonly<Record<EntityAction, string>>
   /** Records that belong to no room are the whole team's to look at. */
   isLibrary?: true
-  /** Whoever sees a record may vote for it. */
-  takesVotes?: true
 }
 
 const ofAccount = (view: string, change = view, remove = change): EntityRule => ({
@@ -41,7 +39,7 @@ export const ENTITY_RULES: ReadonlyMap<string, EntityRule> = new Map([
   ...rows(OF_SESSIONS, 'scheduled-meeting recurring-event-rule webinar-registration follow-up-campaign'),
   ...rows(OF_SESSIONS, 'event event-share-link attribution-link'),
   ...rows(OF_SESSIONS, 'auction-bid auction-participant auction-session contract lead-capture'),
-  ...rows({ ...OF_SESSIONS, takesVotes: true }, 'webinar-question'),
+  ...rows(OF_SESSIONS, 'webinar-question'),
   ...rows(ofAccount('recordings.view', 'recordings.control'), 'repurposed-clip shared-clip'),
   ...rows(ofAccount(RUNS_ROOMS, 'rooms.settings'), 'co-host'),
   ...rows(ofAccount('billing.view', 'billing.manage'), 'auction-payment'),
@@ -67,6 +65,7 @@ const OF_EVERY_ENTITY: Searches = ['roomId', ['ownerId', 'updatedAt']]
 /** What lists of an entity are matched or ordered by, besides room, owner and the times of creation and change. */
 const SEARCHES: Readonly<Record<string, Searches>> = {
   'scheduled-meeting': [['ownerId', 'scheduledStart']],
+  'webinar-question': [['roomId', 'sessionStartedAt']],
   'webinar-registration': ['webinarId', ['webinarId', 'email'], ['webinarId', 'status'], 'email'],
   event: ['linkedMeetingId'],
 }

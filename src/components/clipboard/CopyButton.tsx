@@ -7,10 +7,19 @@ export interface CopyButtonProps extends Omit<ButtonProps, 'value' | 'children' 
   value: string
   /** What the button says; with `size="icon"` its name for screen readers. */
   label?: string
+  /** For a screen that says more about it. */
+  onOutcome?: (isCopied: boolean) => void
 }
 
 /** Copies a text and says in its own place whether that worked. */
-export function CopyButton({ value, label, variant = 'outline', size, ...props }: CopyButtonProps) {
+export function CopyButton({
+  value,
+  label,
+  onOutcome,
+  variant = 'outline',
+  size,
+  ...props
+}: CopyButtonProps) {
   const t = useTranslation()
   const { outcome, copy } = useCopied()
   const words = { copied: t('Copied'), failed: t('Could not copy'), idle: label ?? t('Copy') }[
@@ -26,7 +35,7 @@ export function CopyButton({ value, label, variant = 'outline', size, ...props }
       onClick={(event) => {
         // The row around it may open something.
         event.stopPropagation()
-        void copy(value)
+        void copy(value).then(onOutcome)
       }}
       {...props}
     >

@@ -4,7 +4,10 @@ import { copyToClipboard } from '@/lib/platform/clipboard'
 const SHOWN_MS = 2_000
 
 /** Copies a text and says for a moment that it worked; a failure stays until the next try. */
-export function useCopied(): { outcome: 'copied' | 'failed' | null; copy: (text: string) => Promise<void> } {
+export function useCopied(): {
+  outcome: 'copied' | 'failed' | null
+  copy: (text: string) => Promise<boolean>
+} {
   const [outcome, setOutcome] = useState<'copied' | 'failed' | null>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
@@ -16,6 +19,7 @@ export function useCopied(): { outcome: 'copied' | 'failed' | null; copy: (text:
     clearTimeout(timer.current)
     setOutcome(isCopied ? 'copied' : 'failed')
     if (isCopied) timer.current = setTimeout(() => setOutcome(null), SHOWN_MS)
+    return isCopied
   }
   return { outcome, copy }
 }

@@ -1,4 +1,19 @@
+import { lazyPage } from '@/lib/lazy/lazyPage'
+import { chatTabStateOf } from '../panels/chat/chatOf'
+import { questionsTabStateOf } from '../panels/questions/questionsOf'
+import { PANEL_TABS } from '../side-panel/panelTabs'
 import type { PanelEntry } from './Place'
 
 /** The tabs of the side panel, in this order: wallet, chat, oxa, participants, qa, contracts, branding, tools, impact. */
-export const PANELS: readonly PanelEntry[] = []
+export const PANELS: readonly PanelEntry[] = [
+  {
+    ...PANEL_TABS.chat,
+    tabStateOf: chatTabStateOf,
+    Part: lazyPage(() => import('../panels/chat/StudioChatPanel')),
+  },
+  {
+    ...PANEL_TABS.qa,
+    tabStateOf: questionsTabStateOf,
+    Part: lazyPage(() => import('../panels/questions/StudioQuestionsPanel')),
+  },
+]

@@ -1,4 +1,5 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { FeaturedComment } from '../panels/chat/FeaturedComment'
 import { forSenders } from './audiences'
 import type { PlaceEntry } from './Place'
 
@@ -7,6 +8,8 @@ import type { PlaceEntry } from './Place'
  * featured comment, drawing tools. A part places itself absolutely and takes pointer events only where it draws.
  */
 export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
+  { id: 'featured-comment', Part: FeaturedComment },
+
   { id: 'pen-tools', Part: lazyExtra(() => import('../media/share/pointing/PenTools')), isShown: forSenders },
 ]
 

@@ -137,10 +137,13 @@ const visitorCalls = {
 const questionCalls = {
   async getAudienceQuestions<Question = AnyRecord>(
     folderId: string,
-    { signal, viewerAdmissionToken }: { signal?: AbortSignal; viewerAdmissionToken?: string } = {},
+    {
+      viewerAdmissionToken,
+      ...given
+    }: { signal?: AbortSignal; headers?: Record<string, string>; viewerAdmissionToken?: string } = {},
   ): Promise<WebinarQuestions<Question>> {
     const query = queryOf({ folder_id: folderId, viewerAdmissionToken: viewerAdmissionToken || undefined })
-    const options = { ...PUBLIC, ...(signal && { signal }) }
+    const options = { ...PUBLIC, ...given }
     return readQuestions(
       await apiRequest('GET', `/entities/webinar-question/audience${query}`, null, options),
       text('Q&A audience list returned a malformed response'),

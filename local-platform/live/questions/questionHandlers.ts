@@ -1,0 +1,49 @@
+import type { ChatMessage } from '@protocol/room/records'
+import { isId } from '../../ground/storage/ids'
+import { acceptMessage } from '../chat/chatHandlers'
+import { Denied } from '../socket/denied'
+import { needManager, shortText, type Handlers, type Seat } from '../socket/seat'
+import { QUESTIONS } from './questions'
+
+/** A page tries an unconfirmed message again for this long. */
+const RETRY_WINDOW_MS = 120_000
+
+/** The asker of a question, by the place in the room from which they asked: a name proves nobody. */
+function needAsker({ live, room, state, id }: Seat, questionId: string) {
+  const question = isId(questionId)
+    ? live.platform.records.of(QUESTIONS).find({ id: questionId, roomId: room.id })
+    : null
+  if (!question) throw new Denied('not_found')
+  if (question.sessionStartedAt !== state.meetingStartedAt) throw new Denied('session_changed')
+  const recipientId = question.askerParticipantId
+  if (!recipientId) throw new Denied('recipient_unverified')
+  if (recipientId === id) throw new Denied('cannot_message_self')
+  if (room.placeOf(recipientId)) return { recipientId, qaQuestion: question.question }
+  throw new Denied(
+    state.sessionType === 'webinar' && !state.webinarLaunchedAt ? 'webinar_not_started' : 'recipient_offline',
+  )
+}
+
+/** A host's private answer to a question travels as a message of the chat. */
+export const questionHandlers: Handlers = {
+  'meeting-state:qa-message': ({ questionId, message, clientMessageId, issuedAt, sessionId }, seat) => {
+    needManager(seat)
+    const { room, state, live } = seat
+    const id = shortText(clientMessageId, 128)
+    if (room.acceptedMessages.get(`${seat.id} ${id}`)) return { ok: true }
+    if (sessionId && sessionId !== state.sessionId) throw new Denied('session_changed')
+    if (live.platform.clock.now() - Number(shortText(issuedAt)) > RETRY_WINDOW_MS)
+      throw new Denied('retry_expired')
+    if (state.hostControls.chatDisabledForAll) throw new Denied('chat_disabled_for_all')
+    if (!id || !shortText(message).trim() || state.messages.some((one) => one.id === id))
+      throw new Denied('invalid')
+    const sent: Partial<ChatMessage> = {
+      id,
+      clientMsgId: id,
+      message,
+      ...needAsker(seat, shortText(questionId)),
+    }
+    acceptMessage(seat, sent as ChatMessage)
+    return { ok: true }
+  },
+}

@@ -1,0 +1,160 @@
+import { cutText } from '@protocol/fields'
+import { isManagerRole } from '@protocol/roles'
+import { isSharedIn, LONGEST_QUESTION, publicationWindowOf, type QaQuestion } from '@protocol/room/questions'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { bodyOf, normalizeEmail, queryOf } from '../../ground/http/fields'
+import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
+import { TryLimit } from '../../ground/http/tryLimit'
+import { forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
+import { isId } from '../../ground/storage/ids'
+import { needGrant } from '../doors/tokenRoutes'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { roleOf } from '../rooms/roles'
+import { standingOf } from '../rooms/roomRecords'
+import { changeQuestion, offStage } from './changeQuestion'
+import {
+  announceQuestion,
+  attendeeView,
+  hostView,
+  QUESTION_ENTITY,
+  QUESTIONS,
+  questionsOfSession,
+  voterLabelOf,
+} from './questions'
+
+const PATH = `/entities/${QUESTION_ENTITY}`
+
+type QuestionRequest = FastifyRequest<{ Params: { id: string } }>
+
+/** Who asks about a room's questions: somebody in the room by their grant, or one of its own people by their account. */
+function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
+  const found = live.rooms.find(roomName)
+  if (!found) throw notFound()
+  const { room, record } = found
+  const caller = live.platform.callers.find(request)
+  const hasStanding = standingOf(caller, record) !== null
+  if (caller && hasStanding && !request.headers['x-halvo-admission'])
+    return { room, participantId: null, identity: caller.user.id, manages: true }
+  const { participantId, accountUserId, roomId } = needGrant(live, request).grant
+  if (roomId !== room.id) throw notFound()
+  const manages = hasStanding || (!!room.state && isManagerRole(roleOf(room.state, participantId)))
+  return { room, participantId, identity: accountUserId ?? participantId, manages }
+}
+
+function needQuestion(live: Live, request: QuestionRequest) {
+  const { id } = request.params
+  const question = isId(id) ? live.platform.records.of(QUESTIONS).get(id) : null
+  if (!question) throw notFound('This question is no longer there.')
+  return { question, ...needVisitor(live, request, question.roomId) }
+}
+
+function needManaging<Visitor extends { manages: boolean }>(visitor: Visitor): Visitor {
+  if (!visitor.manages) throw forbidden()
+  return visitor
+}
+
+const listAnswer = ({ state }: LiveRoom, questions: QaQuestion[]) => ({
+  sessionStartedAt: state && new Date(state.meetingStartedAt).toISOString(),
+  questions,
+})
+
+function ask(live: Live, request: FastifyRequest, limit: TryLimit): QaQuestion {
+  const body = bodyOf(request)
+  const { room, participantId, identity } = needVisitor(live, request, body.text('folderId'))
+  const wait = limit.waitSeconds(identity)
+  if (wait > 0)
+    throw tooManyTries(wait, 'You are asking very quickly. Please wait a moment.', 'TOO_MANY_QUESTIONS')
+  limit.failed(identity)
+  const question = live.platform.records.of(QUESTIONS).create({
+    ownerId: room.ownerId,
+    roomId: room.id,
+    folderId: room.key,
+    sessionStartedAt: room.state?.meetingStartedAt ?? 0,
+    question: cutText(body.needText('question', 'Please fill in all fields'), LONGEST_QUESTION),
+    askerName: cutText(body.needText('askerName', 'Please fill in all fields'), 100),
+    askerEmail: cutText(normalizeEmail(body.text('askerEmail')), 320),
+    askerParticipantId: participantId,
+    anonymous: body.flag('anonymous'),
+    status: 'pending',
+    votes: 0,
+    upvotedBy: [],
+    voters: [],
+    answerText: '',
+    answeredAt: null,
+    publishedAt: null,
+    preparedPublicationId: null,
+    stagePublicationId: null,
+  })
+  announceQuestion(live, room, question.id, 'created')
+  return hostView(question)
+}
+
+/** One vote for each person, whatever voter id they name. */
+function upvote(live: Live, request: QuestionRequest): QaQuestion {
+  const { question, room, identity, manages } = needQuestion(live, request)
+  if (!manages && !isSharedIn(publicationWindowOf(room.state), attendeeView(question))) throw notFound()
+  const label = voterLabelOf(cutText(bodyOf(request).needText('voterId', 'The vote names nobody.'), 320))
+  const { id, votes, voters, upvotedBy } = question
+  if (voters.includes(identity) || upvotedBy.includes(label))
+    throw new Refusal(409, 'You already upvoted this question', { code: 'ALREADY_VOTED' })
+  const changed = live.platform.records
+    .of(QUESTIONS)
+    .update(id, { votes: votes + 1, voters: [...voters, identity], upvotedBy: [...upvotedBy, label] })
+  announceQuestion(live, room, id, 'updated')
+  return attendeeView(changed)
+}
+
+function update(live: Live, request: QuestionRequest): QaQuestion {
+  const { records, clock } = live.platform
+  const { question, room } = needManaging(needQuestion(live, request))
+  const body = bodyOf(request)
+  const changes = changeQuestion({ question, body, state: room.state, now: clock.now() })
+  const changed = records.together(() => {
+    // The stage shows one question at a time.
+    const shown = changes.stagePublicationId
+      ? questionsOfSession(live, room).filter((one) => one.stagePublicationId)
+      : []
+    for (const other of shown)
+      if (other.id !== question.id) records.of(QUESTIONS).update(other.id, offStage(other))
+    return records.of(QUESTIONS).update(question.id, changes)
+  })
+  announceQuestion(live, room, question.id, 'updated')
+  // What is answered to a step on the stage goes on to everybody.
+  return body.text('qaStageAction') ? attendeeView(changed) : hostView(changed)
+}
+
+/** The questions of a room: hosts see all of the session, attendees those that a host has shown or shared. */
+export function questionRoutes(api: FastifyInstance, live: Live) {
+  const { clock, events, records } = live.platform
+  const limit = new TryLimit(clock.now, { allowed: 20, windowMs: 60_000 })
+  events.on('platform.reset', () => limit.clear())
+
+  api.get(`${PATH}/session`, (request) => {
+    const { room } = needManaging(needVisitor(live, request, queryOf(request).text('folderId')))
+    return listAnswer(room, questionsOfSession(live, room).map(hostView))
+  })
+
+  api.get(`${PATH}/audience`, OPEN_TO_VISITORS, (request) => {
+    const { room } = needVisitor(live, request, queryOf(request).text('folderId'))
+    const window = publicationWindowOf(room.state)
+    const shared = questionsOfSession(live, room)
+      .map(attendeeView)
+      .filter((question) => isSharedIn(window, question))
+    return listAnswer(
+      room,
+      shared.toSorted((one, other) => (other.votes ?? 0) - (one.votes ?? 0)),
+    )
+  })
+
+  api.post(PATH, OPEN_TO_VISITORS, (request, reply) => reply.code(201).send(ask(live, request, limit)))
+  api.post(`${PATH}/:id/upvote`, OPEN_TO_VISITORS, (request) => upvote(live, request as QuestionRequest))
+  api.put(`${PATH}/:id`, (request: QuestionRequest) => update(live, request))
+
+  api.delete(`${PATH}/:id`, (request: QuestionRequest) => {
+    const { question, room } = needManaging(needQuestion(live, request))
+    records.of(QUESTIONS).remove(question.id)
+    announceQuestion(live, room, question.id, 'deleted')
+    return { success: true }
+  })
+}

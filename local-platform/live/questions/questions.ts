@@ -1,0 +1,90 @@
+import { createHash } from 'node:crypto'
+import type { QaQuestion, QaStatus } from '@protocol/room/questions'
+import type { Stored } from '../../ground/storage/records'
+import { entityKind } from '../../workspace/entities/entityRules'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+
+export const QUESTION_ENTITY = 'webinar-question'
+
+/** A question as it is stored. */
+export interface Question {
+  roomId: string
+  folderId: string
+  /** The start of the session that it belongs to; 0 while it waits for one. */
+  sessionStartedAt: number
+  question: string
+  askerName: string
+  askerEmail: string
+  /** Who asked, as the room knows them; null when they were not in it. */
+  askerParticipantId: string | null
+  anonymous: boolean
+  status: QaStatus
+  votes: number
+  /** The labels by which pages find their own votes. */
+  upvotedBy: string[]
+  /** Who has voted, whatever label they gave. */
+  voters: string[]
+  answerText: string
+  answeredAt: string | null
+  publishedAt: number | null
+  /** The publication that a host has announced, and the one that is on the stage. */
+  preparedPublicationId: string | null
+  stagePublicationId: string | null
+}
+
+export const QUESTIONS = entityKind<Question>(QUESTION_ENTITY)
+
+/** Everybody receives the voter ids, so an e-mail address is kept as its digest. */
+export const voterLabelOf = (voterId: string) =>
+  voterId.includes('@') ? createHash('sha256').update(voterId.toLowerCase()).digest('hex') : voterId
+
+/** The question as attendees and the stage get it. */
+export function attendeeView(stored: Stored<Question>): QaQuestion {
+  const { id, question, anonymous, status, votes, publishedAt, sessionStartedAt } = stored
+  return {
+    id,
+    question,
+    anonymous,
+    status,
+    votes,
+    folder_id: stored.folderId,
+    asker_name: anonymous ? 'Anonymous' : stored.askerName,
+    upvoted_by: stored.upvotedBy,
+    answer_text: stored.answerText,
+    answered_at: stored.answeredAt,
+    published_at: publishedAt,
+    published_session_started_at: publishedAt && sessionStartedAt,
+    on_stage: stored.stagePublicationId !== null,
+    awaiting_session: sessionStartedAt === 0,
+    createdAt: stored.createdAt,
+  }
+}
+
+/** The question as those who run the room get it. */
+export const hostView = (stored: Stored<Question>): QaQuestion => ({
+  ...attendeeView(stored),
+  asker_name: stored.askerName,
+  asker_email: stored.askerEmail,
+})
+
+/** The questions of the running session, oldest first. Those that waited for a session become its own. */
+export function questionsOfSession({ platform: { records } }: Live, room: LiveRoom): Stored<Question>[] {
+  const questions = records.of(QUESTIONS)
+  const sessionStartedAt = room.state?.meetingStartedAt
+  if (!sessionStartedAt) return []
+  for (const { id } of questions.list({ roomId: room.id, sessionStartedAt: 0 }))
+    questions.update(id, { sessionStartedAt })
+  return questions.list({ roomId: room.id, sessionStartedAt })
+}
+
+/** Tells the room's pages to read their lists again, and the platform what happened. */
+export function announceQuestion(
+  { platform }: Live,
+  room: LiveRoom,
+  id: string,
+  what: 'created' | 'updated' | 'deleted',
+) {
+  room.tell('meeting-state:qa-changed', { folderId: room.key })
+  platform.events.announce(`record.${what}`, room.ownerId, { kind: QUESTION_ENTITY, id })
+}

@@ -1,0 +1,106 @@
+import { isRecord, listOf } from '@protocol/fields'
+import { timeValueOf, type QaQuestion } from '@protocol/room/questions'
+import { readStoredRecord, writeStorageItem } from '@/lib/platform/storage'
+
+const STORAGE_KEY = 'halvo-own-questions'
+const CHANGED_EVENT = 'halvo:own-questions-changed'
+const MOST_KEPT = 50
+
+/** A question that this browser asked: its asker sees it before a host has shared it. */
+export interface LocalQaQuestion extends Pick<
+  QaQuestion,
+  'id' | 'question' | 'asker_name' | 'anonymous' | 'createdAt'
+> {
+  /** It was asked while no session ran. */
+  awaiting?: boolean
+  sessionStartedAt?: number
+}
+
+/** What this page has asked or stamped, by room; it serves also where the browser refuses its storage. */
+const inMemory = new Map<string, LocalQaQuestion[]>()
+const askedOnThisPage = new Set<string>()
+
+const isCopy = (entry: unknown): entry is LocalQaQuestion =>
+  isRecord(entry) && typeof entry.id === 'string' && typeof entry.question === 'string'
+
+/** The last questions that this browser asked in a room, oldest first. */
+export function readLocalQuestions(folderId: string): LocalQaQuestion[] {
+  if (!folderId) return []
+  const copies = [
+    ...listOf(readStoredRecord('localStorage', STORAGE_KEY)[folderId]),
+    ...(inMemory.get(folderId) ?? []),
+  ].filter(isCopy)
+  return [...new Map(copies.map((copy) => [copy.id, copy])).values()].slice(-MOST_KEPT)
+}
+
+function write(folderId: string, copies: LocalQaQuestion[]): void {
+  const kept = copies.slice(-MOST_KEPT)
+  inMemory.set(folderId, kept)
+  writeStorageItem(
+    'localStorage',
+    STORAGE_KEY,
+    JSON.stringify({ ...readStoredRecord('localStorage', STORAGE_KEY), [folderId]: kept }),
+  )
+  window.dispatchEvent(new Event(CHANGED_EVENT))
+}
+
+/** Remembers a question that has just been asked. */
+export function keepLocalQuestion(folderId: string, copy: LocalQaQuestion): void {
+  askedOnThisPage.add(copy.id)
+  write(folderId, [...readLocalQuestions(folderId), copy])
+}
+
+const isWaiting = ({ awaiting, sessionStartedAt }: LocalQaQuestion) => awaiting === true && !sessionStartedAt
+
+/** Questions that waited for a session belong to the first one that starts. */
+export function stampLocalQuestions(folderId: string, sessionStartedAt: number): void {
+  const copies = readLocalQuestions(folderId)
+  if (copies.some(isWaiting))
+    write(
+      folderId,
+      copies.map((copy) => (isWaiting(copy) ? { ...copy, sessionStartedAt } : copy)),
+    )
+}
+
+/** Tells of changes by this page and by other tabs; gives back the function that ends it. */
+export function watchLocalQuestions(onChange: () => void): () => void {
+  const listening = new AbortController()
+  for (const name of [CHANGED_EVENT, 'storage'])
+    window.addEventListener(name, onChange, { signal: listening.signal })
+  return () => listening.abort()
+}
+
+/** A question of the attendees' list. */
+export interface ListedQuestion extends QaQuestion {
+  isOwn: boolean
+  /** Only its asker sees it so far. */
+  localOnly: boolean
+}
+
+/** The own questions of this session that nobody has shared yet, newest first; then the shared ones. */
+export function combineQuestions(
+  copies: readonly LocalQaQuestion[],
+  shared: readonly QaQuestion[],
+  sessionStart: number,
+): ListedQuestion[] {
+  const own = copies.filter((copy) =>
+    sessionStart
+      ? timeValueOf(copy.createdAt) >= sessionStart || copy.sessionStartedAt === sessionStart
+      : isWaiting(copy) || askedOnThisPage.has(copy.id),
+  )
+  const unshared = own.filter((copy) => !shared.some(({ id }) => id === copy.id)).toReversed()
+  return [
+    ...unshared.map((copy) => ({
+      ...copy,
+      status: 'pending' as const,
+      votes: 0,
+      isOwn: true,
+      localOnly: true,
+    })),
+    ...shared.map((question) => ({
+      ...question,
+      isOwn: own.some(({ id }) => id === question.id),
+      localOnly: false,
+    })),
+  ]
+}

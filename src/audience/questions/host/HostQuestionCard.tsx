@@ -1,0 +1,109 @@
+import { ChartColumn, Check, ChevronUp, Eye, Lock, MessageSquare, Share2, Trash2, Users } from 'lucide-react'
+import { canShareIn, isSharedIn, type PublicationWindow, type QaQuestion } from '@protocol/room/questions'
+import { Badge } from '@/components/ui/Badge'
+import { Button } from '@/components/ui/Button'
+import { getIntlLocale } from '@/lib/language/activeLocale'
+import { useTranslation } from '@/lib/language/translate'
+import { CardAction } from '../../chat/messages/CardAction'
+import { Facts, QuestionFrame } from '../QuestionParts'
+import type { QuestionChanges } from './useQuestionChanges'
+
+interface HostQuestionCardProps {
+  question: QaQuestion
+  publication: PublicationWindow
+  changes: QuestionChanges
+  onPreview: () => void
+  onOpen: (dialog: 'answer' | 'message') => void
+}
+
+function Actions({ question, publication, changes, onPreview, onOpen }: HostQuestionCardProps) {
+  const t = useTranslation()
+  const isOpen = question.status !== 'answered'
+  return (
+    <div className="flex flex-wrap items-center gap-1.5">
+      {isOpen && (
+        <>
+          <Button variant="outline" size="sm" className="px-2.5" onClick={onPreview}>
+            <Eye aria-hidden />
+            {t('Preview')}
+          </Button>
+          <Button variant="outline" size="sm" className="px-2.5" onClick={() => onOpen('answer')}>
+            <Check aria-hidden />
+            {t('Mark Answered')}
+          </Button>
+        </>
+      )}
+      {!isOpen && canShareIn(publication) && !isSharedIn(publication, question) && (
+        <Button
+          variant="outline"
+          size="sm"
+          disabled={changes.isUpdating}
+          onClick={() => void changes.share(question)}
+        >
+          <Share2 aria-hidden />
+          {t('Share with attendees')}
+        </Button>
+      )}
+      <div className="ml-auto flex pointer-coarse:-mr-2.5 pointer-coarse:*:w-9">
+        {isOpen && (
+          <CardAction
+            icon={ChartColumn}
+            label={t('Make Poll')}
+            onClick={() => changes.makePollFromQuestion(question)}
+          />
+        )}
+        <CardAction icon={MessageSquare} label={t('Message')} onClick={() => onOpen('message')} />
+        <CardAction
+          icon={Trash2}
+          label={t('Delete question: {question}', { question: question.question })}
+          className="hover:text-destructive"
+          onClick={() => void changes.remove(question)}
+        />
+      </div>
+    </div>
+  )
+}
+
+/** A question as those who run the room see it, with what they can do with it. */
+export function HostQuestionCard(props: HostQuestionCardProps) {
+  const t = useTranslation()
+  const { question, publication } = props
+  const { status, answered_at, answer_text, asker_name, asker_email, anonymous } = question
+  const isShared = isSharedIn(publication, question)
+  const votes = (
+    <span className="flex h-12 min-w-11 shrink-0 flex-col items-center justify-center rounded-lg bg-muted text-sm font-semibold tabular-nums">
+      <ChevronUp aria-hidden className="size-4 text-muted-foreground" />
+      {question.votes ?? 0}
+    </span>
+  )
+  return (
+    <QuestionFrame
+      votes={votes}
+      question={question.question}
+      answer={answer_text}
+      isAnswered={status === 'answered'}
+      actions={<Actions {...props} />}
+    >
+      <Facts>
+        {t('by {name}', { name: asker_name })}
+        {anonymous && t('Anonymous to attendees')}
+        {asker_email}
+        {status === 'displayed' && (
+          <span className="font-medium whitespace-nowrap text-primary">
+            <Eye aria-hidden className="mr-1 inline size-3.5 align-[-2px]" />
+            {t('Displayed')}
+          </span>
+        )}
+        {status === 'answered' &&
+          answered_at &&
+          t('Answered {value}', { value: new Date(answered_at).toLocaleDateString(getIntlLocale()) })}
+      </Facts>
+      {canShareIn(publication) && (
+        <Badge variant={isShared ? 'success' : 'outline'}>
+          {isShared ? <Users aria-hidden /> : <Lock aria-hidden />}
+          {isShared ? t('Shared with attendees') : t('Private · hosts and admins only')}
+        </Badge>
+      )}
+    </QuestionFrame>
+  )
+}

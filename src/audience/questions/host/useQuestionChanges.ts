@@ -1,0 +1,51 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { canShareIn, isSharedIn, type PublicationWindow, type QaQuestion } from '@protocol/room/questions'
+import { useAction } from '@/components/actions/useAction'
+import { useTranslation } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import { hostQuestionsClient, questionsKeyOf } from '../questionsClient'
+
+/** Sent on the window to open the poll creator; its detail is `{ question, sourceQuestionId }`. */
+export const OPEN_POLL_MODAL_EVENT = 'halvo:open-poll-modal'
+
+/** What a host does to a question. Each says how it went, and answers whether it did. */
+export function useQuestionChanges(folderId: string, publication: PublicationWindow) {
+  const t = useTranslation()
+  const queries = useQueryClient()
+  const reload = () => queries.invalidateQueries({ queryKey: questionsKeyOf(folderId) })
+  const shareFields = {
+    qa_share_answer: publication.meetingStartMs,
+    qa_share_publication_started_at: publication.publicationStartMs,
+  }
+  const update = useAction(
+    async ({ id }: QaQuestion, fields: object) => {
+      const saved = await hostQuestionsClient.update(folderId, id, fields)
+      await reload()
+      const description = canShareIn(publication) ? t('You can share it from the Answered tab.') : undefined
+      if (isSharedIn(publication, saved)) toast.success(t('Question and answer shared with attendees'))
+      else toast.success(t('Answer saved privately'), { description })
+    },
+    { failed: t('Could not update the question') },
+  )
+  const remove = useAction(({ id }: QaQuestion) => hostQuestionsClient.remove(folderId, id).then(reload), {
+    done: t('Question deleted'),
+    failed: t('Could not delete the question'),
+  })
+  return {
+    isUpdating: update.isBusy,
+    remove: remove.run,
+    share: (question: QaQuestion) => update.run(question, shareFields),
+    saveQuestionAnswer(question: QaQuestion, text: string, shares: boolean) {
+      const state = shares ? shareFields : { status: 'answered', answered_at: new Date().toISOString() }
+      return update.run(question, { ...state, answer_text: text.trim() || t('Answered during webinar') })
+    },
+    makePollFromQuestion({ id, question }: QaQuestion) {
+      window.dispatchEvent(
+        new CustomEvent(OPEN_POLL_MODAL_EVENT, { detail: { question, sourceQuestionId: id } }),
+      )
+      toast.info(t('Opening poll creator'))
+    },
+  }
+}
+
+export type QuestionChanges = ReturnType<typeof useQuestionChanges>

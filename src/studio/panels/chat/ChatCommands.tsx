@@ -1,0 +1,27 @@
+import { useCallback } from 'react'
+import { ChatCommandListener } from '@/audience/chat/commands/ChatCommandListener'
+import type { ChatCommand } from '@/audience/chat/commands/chatCommands'
+import { useLive } from '@/lib/live/useLive'
+import type { Studio } from '../../state/Studio'
+import { useStudio } from '../../state/useStudio'
+
+function obey(studio: Studio, { type, value }: ChatCommand): void {
+  if (type === 'effect') studio.room.get().emitEffect(value)
+  else if (value === 'qa') studio.panels.openPanel('qa')
+}
+
+/** Carries out chat commands while the session is live or recorded. Only the host's page does, so each acts once. */
+export function ChatCommands() {
+  const studio = useStudio()
+  const isOnAir = useLive(
+    studio.room,
+    ({ isLiveStreaming, recording, snapshot }) =>
+      isLiveStreaming || recording.isRecording || (!!snapshot?.webinarLaunchedAt && !snapshot.webinarEndedAt),
+  )
+  return (
+    <ChatCommandListener
+      enabled={isOnAir}
+      onCommand={useCallback((command) => obey(studio, command), [studio])}
+    />
+  )
+}

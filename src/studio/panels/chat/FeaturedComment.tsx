@@ -1,0 +1,29 @@
+import { useState } from 'react'
+import { featureMessage } from '@/audience/chat/messages/changeMessage'
+import { useLive } from '@/lib/live/useLive'
+import { FeaturedCommentOverlay } from '@/stage/overlays/FeaturedCommentOverlay'
+import { useStudio, useStudioRole } from '../../state/useStudio'
+import { chatOf } from './chatOf'
+
+/** The featured message over the stage. Whoever runs the room dismisses it for everybody, the others for themselves. */
+export function FeaturedComment() {
+  const studio = useStudio()
+  const { canManage, isRecorder } = useStudioRole()
+  const [dismissedAt, setDismissedAt] = useState<number | null>(null)
+  const featuredAt = useLive(studio.room, (room) => room.featuredCommentUpdatedAt)
+  const branding = useLive(studio.room, (room) => room.liveBrandKit)
+  // The chat's copy follows edits.
+  const comment = useLive(
+    studio.room,
+    ({ featuredComment, chatHistory }) =>
+      featuredComment && (chatHistory.findLast(({ id }) => id === featuredComment.id) ?? featuredComment),
+  )
+  const dismiss = () => (canManage ? void featureMessage(chatOf(studio), null) : setDismissedAt(featuredAt))
+  return (
+    <FeaturedCommentOverlay
+      comment={dismissedAt === featuredAt ? null : comment}
+      branding={branding}
+      onUnfeature={isRecorder ? undefined : dismiss}
+    />
+  )
+}

@@ -1,0 +1,9 @@
+import { ChatPanel } from '@/audience/chat/panel/ChatPanel'
+import { useStudio } from '../../state/useStudio'
+import { chatOf, chatPreferencesOf } from './chatOf'
+
+/** The chat tab of the side panel. */
+export default function StudioChatPanel() {
+  const studio = useStudio()
+  return <ChatPanel chat={chatOf(studio)} preferences={chatPreferencesOf(studio)} />
+}

@@ -1,0 +1,47 @@
+import { createChatNotificationPreferences } from '@/audience/chat/notices/chatNotificationSettings'
+import { Chat } from '@/audience/chat/store/Chat'
+import { chatBlockOf } from '@/audience/chat/store/chatRights'
+import type { ChatViewer } from '@/audience/chat/store/ChatSources'
+import { deriveLive } from '../../state/deriveLive'
+import { isLeaving, type Studio } from '../../state/Studio'
+import { studioPart } from '../../state/studioPart'
+
+function readViewer(studio: Studio): ChatViewer {
+  const { participantId, mediaUid, name, user } = studio.entry.get()
+  const { snapshot, hostControls } = studio.room.get()
+  const { role, canManage } = studio.role.get()
+  const own = snapshot?.participants[mediaUid]
+  return {
+    id: participantId,
+    uid: String(mediaUid),
+    name: own?.name || name,
+    avatar: own?.avatar ?? null,
+    accountUserId: user?.id ?? null,
+    moderates: canManage,
+    isPresent: !isLeaving(studio) && !studio.session.get().isEnded,
+    block: chatBlockOf(role, hostControls),
+  }
+}
+
+/** The Studio's chat. */
+export const chatOf = studioPart((studio) => {
+  const { entry, room, media, leaving, session } = studio
+  return new Chat({
+    room,
+    media,
+    viewer: deriveLive([entry, room, leaving, session], () => readViewer(studio)),
+  })
+})
+
+/** What in the chat should catch this person's attention. */
+export const chatPreferencesOf = studioPart(({ entry }) =>
+  createChatNotificationPreferences(entry.get().user?.id ?? null),
+)
+
+/** The unread messages of all conversations, for the chat's tab. */
+export const chatTabStateOf = studioPart((studio) => {
+  const { unread } = chatOf(studio)
+  return deriveLive([unread], () => ({
+    unread: [...unread.get().values()].reduce((sum, count) => sum + count, 0),
+  }))
+})

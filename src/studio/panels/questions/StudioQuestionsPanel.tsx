@@ -1,0 +1,25 @@
+import { publicationWindowOf } from '@protocol/room/questions'
+import { WebinarQaManager } from '@/audience/questions/WebinarQaManager'
+import { useLive } from '@/lib/live/useLive'
+import { useStudio, useStudioRole } from '../../state/useStudio'
+import { chatOf } from '../chat/chatOf'
+import { typedQuestionOf } from './questionsOf'
+import { questionStageOf } from './questionStageOf'
+
+/** The Q&A tab of the side panel. */
+export default function StudioQuestionsPanel() {
+  const studio = useStudio()
+  const { room, email, user } = useLive(studio.entry)
+  const publication = useLive(studio.room, ({ snapshot }) => publicationWindowOf(snapshot))
+  return (
+    <WebinarQaManager
+      currentRoomId={publication.meetingStartMs ? room.key : ''}
+      canManageSession={useStudioRole().canManage}
+      publication={publication}
+      onDisplayQuestion={questionStageOf(studio).preview.set}
+      userName={useLive(chatOf(studio).viewer, ({ name }) => name)}
+      userEmail={user?.email || email}
+      typed={typedQuestionOf(studio)}
+    />
+  )
+}
