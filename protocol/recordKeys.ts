@@ -20,7 +20,4 @@ export const toSnakeCase = (key: string) =>
 
 /** "room_id" becomes "roomId"; leading underscores stay. */
 export const toCamelCase = (key: string) =>
-  key.replace(
-    /([a-zA-Z0-9])_+([a-zA-Z0-9])/g,
-    (_, before: string, after: string) => before + after.toUpperCase(),
-  )
+  key.replace(/(?<=[a-zA-Z0-9])_+([a-zA-Z0-9])/g, (_, after: string) => after.toUpperCase())

@@ -1,6 +1,6 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import { type AnyRecord, choiceOf, cutText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
-import { toCamelCase } from '@protocol/recordKeys'
+import { toCamelCase, toSnakeCase } from '@protocol/recordKeys'
 import { normalizeSessionTypeKey } from '@protocol/roles'
 import { isRecurrenceFrequency } from '@/lib/time/recurrence'
 import { isoToZonedLocal, normalizeZoneName } from '@/lib/time/wallClock'
@@ -30,17 +30,28 @@ const END_FIELDS = ['scheduledEnd', 'scheduledEndTime', 'endTime']
 
 /** What only the platform writes, or works out for its answers. */
 const KEPT_BY_PLATFORM = new Set([
-  ...['status', 'currentStatus', 'startedAt', 'endedAt', 'runStarts', 'seriesStart', 'capacityRemaining'],
-  ...['registrantCount', 'awaitingApprovalCount', 'registration', 'startLink', 'registrationLink', 'roomKey'],
-  ...[
-    'calendarDelivery',
-    'undeliveredTo',
-    'retryCalendarInvites',
-    'inviteEmailResults',
-    'ownRoomId',
-    'isClassic',
-  ],
-  ...['viewerRole', 'viewerManagementRole', 'callerIsOwner'],
+  'status',
+  'currentStatus',
+  'startedAt',
+  'endedAt',
+  'runStarts',
+  'seriesStart',
+  'capacityRemaining',
+  'registrantCount',
+  'awaitingApprovalCount',
+  'registration',
+  'startLink',
+  'registrationLink',
+  'roomKey',
+  'calendarDelivery',
+  'undeliveredTo',
+  'retryCalendarInvites',
+  'inviteEmailResults',
+  'ownRoomId',
+  'isClassic',
+  'viewerRole',
+  'viewerManagementRole',
+  'callerIsOwner',
 ])
 
 /** The type of a session, by whichever name the record has it. */
@@ -129,7 +140,9 @@ function withoutStreamKeys(value: unknown): unknown {
 /** What a host's request changes of a session, apart from its status: checked, and with all copies in agreement. */
 export function readSessionChanges(content: AnyRecord, stored: AnyRecord = {}): AnyRecord {
   const fields = Object.entries(content).map(([name, value]) => [toCamelCase(name), value] as const)
-  const sent = Object.fromEntries(fields.filter(([name]) => !KEPT_BY_PLATFORM.has(name)))
+  const sent = Object.fromEntries(
+    fields.filter(([name]) => !KEPT_BY_PLATFORM.has(toCamelCase(toSnakeCase(name)))),
+  )
   const blocks = typeOf({ ...stored, ...sent }) === 'webinar' ? 'all' : 'stale'
   const changes = {
     ...writeWebinarSettings({ ...sent }, readSettings(sent), stored, { blocks }),

@@ -45,26 +45,22 @@ export function showSession(platform: Platform, session: EventRecord): AnyRecord
 }
 
 const SHOWN_TO_SPEAKERS = [
-  ...[
-    'id',
-    'title',
-    'description',
-    'sessionType',
-    'status',
-    'currentStatus',
-    'startedAt',
-    'endedAt',
-    'roomId',
-  ],
-  ...[
-    'scheduledStart',
-    'scheduledEnd',
-    'durationMinutes',
-    'timezone',
-    'hostName',
-    'requireRegistration',
-    'updatedAt',
-  ],
+  'id',
+  'title',
+  'description',
+  'sessionType',
+  'status',
+  'currentStatus',
+  'startedAt',
+  'endedAt',
+  'roomId',
+  'scheduledStart',
+  'scheduledEnd',
+  'durationMinutes',
+  'timezone',
+  'hostName',
+  'requireRegistration',
+  'updatedAt',
 ]
 
 /** A webinar for somebody who only co-hosts or presents it. */

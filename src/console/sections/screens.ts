@@ -25,6 +25,7 @@ export type Screen = ReturnType<typeof screen>
 
 /** The screen of a whole section, or of "section/sub-tab". A place without a row says that it is not available yet. */
 const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Screen>> = {
+  'sessions/sessions': screen(() => import('./SessionsSection')),
   'settings/desktop': screen(() => import('./DesktopAppSection')),
 }
 

@@ -3,6 +3,7 @@ import { normalizeSessionTypeKey } from '@protocol/roles'
 import { firstText } from '@/dashboard/rooms/room'
 import { text } from '@/lib/language/translate'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
+import { seriesRule } from './seriesRule'
 
 /** A scheduled meeting, webinar or live stream as the API answers it. */
 export type SessionRecord = Readonly<AnyRecord>
@@ -50,11 +51,22 @@ export function parseSessionDate(value: unknown): Date | null {
 const firstDate = (session: SessionRecord, fields: string[]) =>
   parseSessionDate(fields.map((field) => session[field]).find(Boolean))
 
-/** When the session starts. */
-export const scheduledSessionStart = (session: SessionRecord): Date | null => firstDate(session, START_FIELDS)
+const durationMsOf = (session: SessionRecord): number =>
+  (numberOf(session.duration_minutes ?? session.WebinarDuration) || 60) * 60_000
+
+/** The meeting of a series that runs now or comes next; null when there is none. */
+const nextSeriesStart = (session: SessionRecord): Date | null =>
+  parseSessionDate(seriesRule(session)?.atOrAfter(Date.now() - durationMsOf(session)))
+
+/** When the session starts; of a series, its current or next meeting. */
+export const scheduledSessionStart = (session: SessionRecord): Date | null =>
+  nextSeriesStart(session) ?? firstDate(session, START_FIELDS)
 
 /** When the session is planned to end. */
-export const scheduledSessionEnd = (session: SessionRecord): Date | null => firstDate(session, END_FIELDS)
+export function scheduledSessionEnd(session: SessionRecord): Date | null {
+  const start = nextSeriesStart(session)
+  return start ? new Date(+start + durationMsOf(session)) : firstDate(session, END_FIELDS)
+}
 
 /** Whether a session in this state is still to come or running. */
 export const isOpenSessionStatus = (status: string): boolean =>

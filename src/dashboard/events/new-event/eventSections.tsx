@@ -113,6 +113,7 @@ export function RepeatFields({ values, set }: Props) {
           {({ id }) => (
             <DatePickerButton
               id={id}
+              aria-label={t('Last day of the series')}
               placeholder={t('No end date')}
               min={values.date}
               value={values.ends_on}

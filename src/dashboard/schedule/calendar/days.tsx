@@ -61,9 +61,9 @@ function EntryButton({
       className={cn('hv-calendar-entry focus-ring @container', className)}
     >
       <Icon aria-hidden className="size-3" />
-      <time className="font-medium tabular-nums @max-[7rem]:hidden">{time}</time>
-      <span className="min-w-0 flex-1 truncate">{title}</span>
-      {seriesNote && <Repeat aria-hidden className="size-3 @max-[12rem]:hidden" />}
+      <time className="font-medium tabular-nums">{time}</time>
+      <span className="min-w-0 flex-1 truncate @max-[13rem]:order-last @max-[13rem]:basis-full">{title}</span>
+      {seriesNote && <Repeat aria-hidden className="ml-auto size-3" />}
     </button>
   )
 }
@@ -113,6 +113,8 @@ export function DayCell({ day, isToday, onAdd, onDrop, ...actions }: DayCellProp
     onDrop?.()
   }
   return (
+    // Dragging is a shortcut: the form of an entry moves it with the keyboard.
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
     <div
       role="group"
       aria-label={describeDay(day.date)}
@@ -121,7 +123,7 @@ export function DayCell({ day, isToday, onAdd, onDrop, ...actions }: DayCellProp
       onDragLeave={() => setIsHovered(false)}
       onDrop={drop}
       className={cn(
-        'group relative flex min-h-28 min-w-0 flex-col gap-1 border-t p-1.5 transition-colors not-nth-[7n]:border-r',
+        'group relative flex min-h-24 min-w-0 flex-col gap-1 border-t p-1.5 transition-colors not-nth-[7n]:border-r',
         !day.isInMonth && 'bg-foreground/3',
         isHovered && onDrop && 'bg-primary/15 inset-ring-2 inset-ring-ring',
       )}

@@ -58,6 +58,7 @@ function SeriesExceptions({ value, onChange }: RecurrencePickerProps) {
           <div className="grid gap-2 sm:grid-cols-[1fr_auto]">
             <DatePickerButton
               id={id}
+              aria-label={t('Cancel one occurrence')}
               value={day}
               min={secondDay > today ? secondDay : today}
               max={value.endDate}
@@ -127,6 +128,7 @@ export function RecurrencePicker({ value, onChange, allowExceptions = false, err
             {({ id }) => (
               <DatePickerButton
                 id={id}
+                aria-label={t('Last day of the series')}
                 value={value.endDate}
                 min={value.scheduled_start.slice(0, 10)}
                 onChange={(endDate) => onChange({ endDate })}

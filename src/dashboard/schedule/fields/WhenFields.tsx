@@ -52,14 +52,28 @@ export function WhenFields({ value, onChange, form, presets = PRESET_DURATIONS }
   const set = (changes: Partial<When>) => onChange({ ...value, ...changes })
   const choices = presets.map((minutes): Choice => [String(minutes), describeDuration(minutes, t)])
   return (
-    <div className="grid grid-cols-2 items-start gap-4">
+    <div className="grid grid-cols-[3fr_2fr] items-start gap-x-3 gap-y-4 sm:grid-cols-2 sm:gap-x-4">
       <fieldset name="start" tabIndex={-1} className="min-w-0 outline-none">
         <Field label={t('Date')} error={form.errorOf('start')}>
-          {({ id }) => <DatePickerButton id={id} value={value.day} onChange={(day) => set({ day })} />}
+          {({ id }) => (
+            <DatePickerButton
+              id={id}
+              aria-label={t('Date')}
+              value={value.day}
+              onChange={(day) => set({ day })}
+            />
+          )}
         </Field>
       </fieldset>
       <Field label={t('Start time')}>
-        {({ id }) => <TimePicker id={id} value={value.time} onChange={(time) => set({ time })} />}
+        {({ id }) => (
+          <TimePicker
+            id={id}
+            aria-label={t('Start time')}
+            value={value.time}
+            onChange={(time) => set({ time })}
+          />
+        )}
       </Field>
       <div className="flex flex-col gap-4 max-sm:col-span-2">
         <ChoiceField

@@ -67,7 +67,7 @@ export function LandingLayoutChooser({ value, onChange }: { value: string; onCha
             <svg
               aria-hidden
               viewBox="0 0 96 54"
-              className="w-full rounded-lg border"
+              className="w-full rounded-lg ring-1 ring-border"
               style={{ background: page }}
             >
               {shapes.map(([x, y, width, height, fill]) => (

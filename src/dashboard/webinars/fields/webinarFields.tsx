@@ -227,6 +227,7 @@ function ReplayEndField({ values, set }: Props) {
         <div className="flex gap-2">
           <DatePickerButton
             id={id}
+            aria-label={t('Last day of the replay')}
             placeholder={t('No end date')}
             value={values.replayExpirationDate ?? ''}
             onChange={(day) => set({ replayExpirationDate: day || null })}

@@ -57,7 +57,13 @@ function DeadlineField({ values, set }: FieldsProps<SessionForm>) {
     <Field label={t('Registration closes')} help={t('Leave it empty to keep registration open.')}>
       {({ id }) => (
         <div className="flex gap-2">
-          <DateTimeField id={id} className="min-w-0 flex-1" value={values.deadline} onChange={change} />
+          <DateTimeField
+            id={id}
+            aria-label={t('Registration closes')}
+            className="min-w-0 flex-1"
+            value={values.deadline}
+            onChange={change}
+          />
           {values.deadline && (
             <Button type="button" variant="ghost" onClick={() => change('')}>
               {t('Clear')}

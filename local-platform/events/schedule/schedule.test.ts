@@ -1,0 +1,201 @@
+import ICAL from 'ical.js'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { STREAMING_DESTINATIONS } from '../../services/streaming/streamingFamily'
+
+let platform: TestPlatform
+let host: string
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  host = await platform.signIn()
+})
+afterAll(() => platform.stop())
+
+const SESSIONS = '/api/entities/scheduled-meeting'
+const START = '2037-03-02T14:00:00.000Z'
+
+const ask = (method: string, path: string, body?: object, token = host) =>
+  platform.call(method, path, { body, token })
+const plan = async (fields: object) =>
+  (
+    await ask('POST', SESSIONS, {
+      title: 'Sync',
+      timezone: 'America/New_York',
+      scheduled_start: START,
+      duration_minutes: 30,
+      ...fields,
+    })
+  ).body
+const change = (id: string, fields: object, token?: string) => ask('PUT', `${SESSIONS}/${id}`, fields, token)
+
+async function mailsTo(address: string): Promise<{ subject: string; attachments: { content: string }[] }[]> {
+  const { body } = await platform.call('GET', '/local/outbox')
+  return body.filter(({ to }: { to: string }) => to === address).toReversed()
+}
+
+describe('sessions', () => {
+  it('moves the end along with the start, and takes nothing that only the platform knows', async () => {
+    const { id } = await plan({
+      room_id: 'demo',
+      started_at: START,
+      current_status: 'live',
+      registrant_count: 7,
+    })
+    const { body } = await change(id, { scheduled_start: '2037-03-09T13:00:00.000Z', status: 'live' })
+    expect(body).toMatchObject({
+      startTime: '2037-03-09T13:00:00.000Z',
+      scheduledEndTime: '2037-03-09T13:30:00.000Z',
+      scheduledTime: '09:00',
+      currentStatus: 'scheduled',
+      roomId: 'demo',
+    })
+    expect(body.startedAt).toBeUndefined()
+    expect(body.registrantCount).toBeUndefined()
+    expect((await change(id, { scheduled_start: 'soon' })).status).toBe(400)
+  })
+
+  it('invites to one series, and tells each person only what changes for them', async () => {
+    const series = {
+      recurringEvent: true,
+      frequency: 'weekly',
+      recurrenceEndDate: '2037-03-16',
+      excludedDates: ['2037-03-16'],
+    }
+    const { id, inviteEmailResults } = await plan({
+      room_id: 'demo',
+      invitees: [{ email: 'A@x.io' }, { email: 'b@x.io' }],
+      ...series,
+    })
+    expect(inviteEmailResults).toEqual({ queued: true })
+    expect((await change(id, { auto_record: true })).body.inviteEmailResults).toEqual({ queued: false })
+    await change(id, { invitees: [{ email: 'a@x.io' }] })
+    await change(id, { title: 'Weekly' })
+    await change(id, { status: 'cancelled' })
+    const mails = await mailsTo('a@x.io')
+    expect(mails.map(({ subject }) => subject)).toEqual([
+      'Invitation: Sync',
+      'Updated invitation: Weekly',
+      'Cancelled: Weekly',
+    ])
+    expect((await mailsTo('b@x.io')).map(({ subject }) => subject)).toEqual([
+      'Invitation: Sync',
+      'Cancelled: Sync',
+    ])
+
+    const calendar = new ICAL.Component(ICAL.parse(mails[0]?.attachments[0]?.content ?? ''))
+    const starts = new ICAL.Event(calendar.getFirstSubcomponent('vevent') ?? undefined).iterator()
+    expect([1, 2, 3].map(() => starts.next()?.toJSDate().toISOString())).toEqual([
+      START,
+      '2037-03-09T13:00:00.000Z',
+      undefined,
+    ])
+  })
+
+  it('sends failed invitations again, and only those', async () => {
+    await platform.call('POST', '/local/faults', {
+      body: [{ switch: 'events.mail', delivery: 'failed', after: 1, times: 1 }],
+    })
+    const { id, calendarDelivery } = await plan({ emails: ['c@x.io', 'd@x.io'] })
+    expect(calendarDelivery).toEqual({ state: 'failed', failed: 1 })
+    expect((await change(id, { retryCalendarInvites: true })).body.calendarDelivery).toBeUndefined()
+    expect([await mailsTo('c@x.io'), await mailsTo('d@x.io')].map((mails) => mails.length)).toEqual([1, 1])
+  })
+
+  it('lets only the owner cancel, once, and never reopens or deletes what was public', async () => {
+    const { id } = await plan({ session_type: 'webinar' })
+    expect((await change(id, { status: 'cancelled' }, await platform.signIn('ada@example.com'))).status).toBe(
+      403,
+    )
+    expect((await change(id, { status: 'cancelled' })).status).toBe(200)
+    expect((await change(id, { status: 'cancelled' })).status).toBe(409)
+    expect((await change(id, { status: 'scheduled' })).body.status).toBe('cancelled')
+    expect((await ask('DELETE', `${SESSIONS}/${id}`)).status).toBe(409)
+  })
+
+  it('gives a draft webinar a room that an empty one leaves alone and that goes with the draft', async () => {
+    const { id, roomId, startLink } = await plan({ session_type: 'webinar', status: 'draft' })
+    expect(startLink).toContain(roomId)
+    expect((await change(id, { room_id: '', allowChat: false })).body).toMatchObject({
+      roomId,
+      chatEnabled: false,
+    })
+    expect((await ask('GET', `/api/rooms/${roomId}`)).body.data).toMatchObject({ allowChat: false })
+    await ask('DELETE', `${SESSIONS}/${id}`)
+    expect((await ask('GET', `/api/rooms/${roomId}`)).status).toBe(404)
+  })
+
+  it('shows a co-host of another workspace the webinar, but not its secrets', async () => {
+    const { id } = await plan({
+      session_type: 'webinar',
+      passcode: '4711',
+      co_host_emails: ['Other@example.com'],
+    })
+    const other = await platform.signIn('other@example.com')
+    const hosted = async () => (await ask('GET', '/api/rooms/webinars', undefined, other)).body.data
+    expect(await hosted()).toMatchObject([{ id, viewerRole: 'cohost', callerIsOwner: false }])
+    expect((await hosted())[0]).not.toHaveProperty('passcode')
+    await change(id, { coHostEmails: [] })
+    expect(await hosted()).toEqual([])
+  })
+
+  it('keeps stream keys unreadable, and out of every answer', async () => {
+    const data = { provider: 'custom', rtmpUrl: 'rtmp://example.com/app', streamKey: 'very-secret' }
+    const { destination } = (await ask('POST', '/api/streaming/destinations', data)).body
+    const renamed = (await ask('PATCH', `/api/streaming/destinations/${destination.id}`, { label: 'Ours' }))
+      .body
+    expect(renamed.destination).toMatchObject({ label: 'Ours', hasStreamKey: true })
+    const session = await plan({
+      session_type: 'live_stream',
+      streaming_settings: { rtmp: { stream_key: 'very-secret' } },
+    })
+    expect(
+      JSON.stringify([renamed, session, platform.records.of(STREAMING_DESTINATIONS).list()]),
+    ).not.toContain('very-secret')
+  })
+})
+
+describe('events with a page of their own', () => {
+  const fields = {
+    name: 'Yoga',
+    status: 'scheduled',
+    date_time_start: START,
+    timezone: 'America/New_York',
+    require_registration: true,
+  }
+
+  it('get a session, and keep the seats that are taken when the limit changes', async () => {
+    const { id, linkedMeetingId } = (
+      await ask('POST', '/api/entities/event', { ...fields, capacity_total: 2 })
+    ).body
+    await ask('POST', '/api/entities/webinar-registration', {
+      webinar_id: linkedMeetingId,
+      email: 'rae@x.io',
+      status: 'registered',
+    })
+    const { body } = await ask('PUT', `/api/entities/event/${id}`, {
+      capacity_total: 5,
+      capacity_remaining: 5,
+    })
+    expect(body.capacityRemaining).toBe(4)
+    expect((await ask('GET', `${SESSIONS}/${linkedMeetingId}`)).body).toMatchObject({
+      title: 'Yoga',
+      capacityLimit: 5,
+    })
+  })
+
+  it('repeat at their time of day, and by one rule however often it is sent', async () => {
+    const { id } = (await ask('POST', '/api/entities/event', fields)).body
+    const rule = { template_event_id: id, frequency: 'weekly', days_of_week: [1, 4], max_occurrences: 4 }
+    const { body } = await ask('POST', '/api/entities/recurring-event-rule', rule)
+    await ask('POST', '/api/entities/recurring-event-rule', rule)
+    const events: { dateTimeStart: string }[] = (
+      await ask('GET', `/api/entities/event?recurring_rule_id=${body.id}&sort=date_time_start`)
+    ).body
+    expect(events.map(({ dateTimeStart }) => dateTimeStart.slice(5, 16))).toEqual([
+      '03-02T14:00',
+      '03-05T14:00',
+      '03-09T13:00',
+      '03-12T13:00',
+    ])
+  })
+})

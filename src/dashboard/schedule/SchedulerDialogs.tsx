@@ -1,0 +1,89 @@
+import { Suspense } from 'react'
+import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
+import type { Room } from '@/dashboard/rooms/room'
+import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
+import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
+import { useTranslation } from '@/lib/language/translate'
+import { lazyPage } from '@/lib/lazy/lazyPage'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { CancelSessionDialog } from './actions/CancelSessionDialog'
+import { describeDay } from './calendar/days'
+import { SessionTypeChooser } from './dialog/SessionTypeChooser'
+import type { Scheduler } from './useScheduler'
+
+const ScheduleSessionDialog = lazyPage(async () => ({
+  default: (await import('./dialog/ScheduleSessionDialog')).ScheduleSessionDialog,
+}))
+const WebinarScheduler = lazyPage(async () => ({
+  default: (await import('../webinars/wizard/WebinarScheduler')).WebinarScheduler,
+}))
+
+export interface SchedulerDialogsProps {
+  scheduler: Scheduler
+  sessions: readonly SessionRecord[]
+  /** The rooms that the user works in. */
+  rooms: readonly Room[]
+  canCreatePersonalWebinar: boolean
+}
+
+function KindChoice({ scheduler, day }: { scheduler: Scheduler; day: string | null }) {
+  const t = useTranslation()
+  return (
+    <Dialog open onOpenChange={scheduler.closeEditor}>
+      <DialogContent className="max-w-5xl max-sm:p-4" onCloseAutoFocus={scheduler.returnFocus}>
+        <DialogHeader>
+          <DialogTitle>{t('What would you like to schedule?')}</DialogTitle>
+          <DialogDescription>
+            {day ? describeDay(new Date(`${day}T12:00`)) : t('You choose the time in the next step.')}
+          </DialogDescription>
+        </DialogHeader>
+        <SessionTypeChooser onCreate={(kind) => scheduler.create(kind, day)} />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function OpenEditor({ scheduler, sessions, rooms, canCreatePersonalWebinar }: SchedulerDialogsProps) {
+  const { user } = useAuth()
+  const { editor } = scheduler
+  if (!editor) return null
+  if (editor.at === 'choice') return <KindChoice scheduler={scheduler} day={editor.day} />
+
+  // A room that was made for one session is not offered to others.
+  const reserved = new Set(
+    sessions.map(({ ownRoomId }) => ownRoomId).filter((id) => id !== editor.session?.room_id),
+  )
+  const shared = {
+    isOpen: true,
+    rooms: rooms.filter((room) => !reserved.has(getUnifiedRoomId(room))),
+    currentUser: user,
+    prefilledDate: editor.day,
+    onSave: scheduler.save,
+    onClose: scheduler.closeEditor,
+    onCloseAutoFocus: scheduler.returnFocus,
+  }
+  return editor.kind === 'webinar' ? (
+    <WebinarScheduler
+      {...shared}
+      webinar={editor.session}
+      delegatedRooms={shared.rooms}
+      allowDedicatedRoom={canCreatePersonalWebinar}
+      initialStep={editor.step}
+    />
+  ) : (
+    <ScheduleSessionDialog {...shared} meeting={editor.session} defaultSessionType={editor.kind} />
+  )
+}
+
+/** The dialogs of the schedule; each loads when it is first opened. */
+export function SchedulerDialogs(props: SchedulerDialogsProps) {
+  const { scheduler } = props
+  return (
+    <>
+      <Suspense>
+        <OpenEditor {...props} />
+      </Suspense>
+      <CancelSessionDialog session={scheduler.cancelling} onClose={() => scheduler.askToCancel(null)} />
+    </>
+  )
+}

@@ -1,0 +1,233 @@
+import { CalendarDays, CalendarPlus, Plus } from 'lucide-react'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { Skeleton } from '@/components/ui/Skeleton'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
+import type { Room } from '@/dashboard/rooms/room'
+import {
+  getScheduledSessionId,
+  scheduledSessionStatus,
+  type SessionRecord,
+  type SessionStatus,
+} from '@/dashboard/sessions/sessionRecord'
+import { useHostScheduledSessions } from '@/dashboard/sessions/useHostScheduledSessions'
+import { text, useTranslation } from '@/lib/language/translate'
+import { compareScheduledSessions } from './actions/scheduleRules'
+import { ScheduleCalendar } from './calendar/ScheduleCalendar'
+import { SessionTypeChooser } from './dialog/SessionTypeChooser'
+import { SchedulerDialogs } from './SchedulerDialogs'
+import { kindOfType } from './sessionKinds'
+import { SessionList } from './SessionList'
+import { type Scheduler, useScheduler } from './useScheduler'
+
+interface List {
+  label: string
+  statuses: readonly SessionStatus[]
+  /** Title and message of the list without sessions. */
+  empty: readonly [string, string]
+}
+
+const LISTS = {
+  upcoming: {
+    label: text('Upcoming'),
+    statuses: ['live', 'scheduled'],
+    empty: [
+      text('Nothing is scheduled yet'),
+      text('Plan a meeting, a webinar or a live stream, and it appears here.'),
+    ],
+  },
+  drafts: {
+    label: text('Drafts'),
+    statuses: ['draft'],
+    empty: [text('No drafts'), text('A webinar that you save as a draft waits here until you publish it.')],
+  },
+  past: {
+    label: text('Past'),
+    statuses: ['completed', 'cancelled'],
+    empty: [text('No past sessions'), text('Sessions that have ended or were cancelled appear here.')],
+  },
+} satisfies Record<string, List>
+
+type ListName = keyof typeof LISTS
+
+const NO_SESSIONS: readonly SessionRecord[] = []
+const PAGE_SIZE = 50
+const LINK_PARAMETERS = ['manage', 'section', 'edit', 'type']
+
+export interface SessionSchedulerProps {
+  rooms: readonly Room[]
+  /** "create" begins with the choice of what to schedule. */
+  view?: 'create' | 'upcoming'
+  canAccessSessionRoom?: (room: Room) => boolean
+  /** A webinar may get a room of its own. */
+  canCreatePersonalWebinar?: boolean
+  onCreated?: () => void
+}
+
+/** Opens, once, the dialog that a link asks for: `manage` (with `section`) or `edit` with an id, or `type` for a new session. */
+function useLinkedDialog(scheduler: Scheduler, sessions: readonly SessionRecord[], isReady: boolean) {
+  const [query, setQuery] = useSearchParams()
+  const isAsked = isReady && LINK_PARAMETERS.some((name) => query.has(name))
+  const open = useEffectEvent(() => {
+    const find = (name: string) =>
+      sessions.find((session) => getScheduledSessionId(session) === query.get(name))
+    const [managed, edited, type] = [find('manage'), find('edit'), query.get('type')]
+    if (managed) scheduler.manage(managed, query.get('section') ?? undefined)
+    else if (edited) scheduler.edit(edited)
+    else if (type) scheduler.create(kindOfType(type))
+    setQuery(
+      [...query].filter(([name]) => !LINK_PARAMETERS.includes(name)),
+      { replace: true },
+    )
+  })
+  useEffect(() => {
+    if (isAsked) open()
+  }, [isAsked])
+}
+
+interface ContentProps {
+  sessions: readonly SessionRecord[]
+  rooms: readonly Room[]
+  scheduler: Scheduler
+}
+
+function sessionsOf(name: ListName, sessions: readonly SessionRecord[]): SessionRecord[] {
+  const { statuses }: List = LISTS[name]
+  const sorted = sessions
+    .filter((session) => statuses.includes(scheduledSessionStatus(session)))
+    .toSorted(compareScheduledSessions)
+  return name === 'past' ? sorted.toReversed() : sorted
+}
+
+function ListTab({ name, sessions, rooms, scheduler }: ContentProps & { name: ListName }) {
+  const t = useTranslation()
+  const [shownCount, setShownCount] = useState(PAGE_SIZE)
+  const listed = sessionsOf(name, sessions)
+  const [title = '', message = ''] = LISTS[name].empty
+  if (listed.length === 0) {
+    return (
+      <EmptyState
+        icon={CalendarPlus}
+        title={t(title)}
+        message={t(message)}
+        className="rounded-xl border border-dashed"
+      >
+        {name === 'upcoming' && (
+          <Button variant="outline" onClick={() => scheduler.choose()}>
+            {t('Schedule your first session')}
+          </Button>
+        )}
+      </EmptyState>
+    )
+  }
+  return (
+    <div className="flex flex-col gap-4">
+      <SessionList sessions={listed.slice(0, shownCount)} rooms={rooms} scheduler={scheduler} />
+      {listed.length > shownCount && (
+        <Button
+          variant="outline"
+          className="self-center"
+          onClick={() => setShownCount(shownCount + PAGE_SIZE)}
+        >
+          {t('Show more')}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+const Calendar = ({ sessions, scheduler }: ContentProps) => (
+  <ScheduleCalendar
+    meetings={sessions}
+    onSelectDate={scheduler.choose}
+    onEditMeeting={scheduler.edit}
+    onDragDrop={scheduler.move}
+  />
+)
+
+function ScheduleTabs({ isPending, ...content }: ContentProps & { isPending: boolean }) {
+  const t = useTranslation()
+  const listTab = (name: ListName) => (
+    <TabsTrigger value={name}>
+      {t(LISTS[name].label)}
+      <span className="text-xs text-muted-foreground tabular-nums empty:hidden max-sm:hidden">
+        {sessionsOf(name, content.sessions).length || ''}
+      </span>
+    </TabsTrigger>
+  )
+  return (
+    <Tabs defaultValue="upcoming">
+      <div className="flex items-center justify-between gap-3 max-sm:flex-col-reverse max-sm:items-stretch">
+        <TabsList className="max-sm:justify-between">
+          {listTab('upcoming')}
+          <TabsTrigger value="calendar">
+            <CalendarDays aria-hidden className="max-sm:hidden" />
+            {t('Calendar')}
+          </TabsTrigger>
+          {listTab('drafts')}
+          {listTab('past')}
+        </TabsList>
+        <Button data-scheduler-trigger onClick={() => content.scheduler.choose()}>
+          <Plus aria-hidden />
+          {t('Schedule a session')}
+        </Button>
+      </div>
+      <TabsContent value="calendar">
+        <Calendar {...content} />
+      </TabsContent>
+      {(Object.keys(LISTS) as ListName[]).map((name) => (
+        <TabsContent key={name} value={name}>
+          {isPending ? (
+            [1, 2, 3].map((row) => <Skeleton key={row} className="mb-2 h-18 rounded-xl" />)
+          ) : (
+            <ListTab name={name} {...content} />
+          )}
+        </TabsContent>
+      ))}
+    </Tabs>
+  )
+}
+
+/** The host's schedule: its lists, its calendar, and the dialogs that make and change sessions. */
+export function SessionScheduler({
+  rooms,
+  view,
+  canAccessSessionRoom,
+  canCreatePersonalWebinar = true,
+  onCreated,
+}: SessionSchedulerProps) {
+  const t = useTranslation()
+  const { data: sessions = NO_SESSIONS, isPending, isError, isFetching, refetch } = useHostScheduledSessions()
+  const scheduler = useScheduler(sessions, onCreated)
+  const content = {
+    sessions,
+    scheduler,
+    rooms: canAccessSessionRoom ? rooms.filter(canAccessSessionRoom) : rooms,
+  }
+  useLinkedDialog(scheduler, sessions, !isFetching)
+  const retry = (
+    <Button variant="outline" size="sm" disabled={isFetching} onClick={() => void refetch()}>
+      {t('Try again')}
+    </Button>
+  )
+  return (
+    <div className="flex flex-col gap-6">
+      {isError && <Alert action={retry}>{t('Could not load your schedule.')}</Alert>}
+      {view === 'create' ? (
+        <>
+          <section className="flex flex-col gap-4">
+            <h2 className="text-xl font-semibold tracking-tight">{t('What would you like to schedule?')}</h2>
+            <SessionTypeChooser onCreate={scheduler.create} />
+          </section>
+          <Calendar {...content} />
+        </>
+      ) : (
+        <ScheduleTabs {...content} isPending={isPending || (isError && sessions === NO_SESSIONS)} />
+      )}
+      <SchedulerDialogs {...content} canCreatePersonalWebinar={canCreatePersonalWebinar} />
+    </div>
+  )
+}

@@ -1,0 +1,158 @@
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { describeSave, planMove } from './actions/scheduleRules'
+import { buildMonthGrid } from './calendar/monthGrid'
+import { type MeetingForm, meetingFormFromSession, quickStarts } from './form/meetingForm'
+import { buildMeetingPayload, findMeetingFault } from './form/meetingPayload'
+import {
+  readStreamingSettings,
+  saveEnteredDestinations,
+  withSavedCredentials,
+} from './streaming/streamingSettings'
+
+afterEach(() => {
+  vi.unstubAllEnvs()
+  vi.unstubAllGlobals()
+})
+
+const NOW = Date.parse('2027-03-01T12:00:00Z')
+const rooms = [{ id: 'room', name: 'Standup' }]
+const stored = {
+  id: 's',
+  title: 'Sync',
+  room_id: 'room',
+  timezone: 'America/New_York',
+  scheduled_start: '2027-03-12T14:00:00.000Z',
+}
+const formWith = (changes: Partial<MeetingForm>) => ({ ...meetingFormFromSession(stored), ...changes })
+
+describe('the schedule dialog', () => {
+  it.each<[Partial<MeetingForm>, string | undefined]>([
+    [{ title: ' ' }, 'title'],
+    [{ duration_minutes: 4 }, 'duration'],
+    [{ duration_minutes: '481' }, 'duration'],
+    [{ duration_minutes: '480' }, undefined],
+    [{ scheduled_start: '2027-13-01T09:00' }, 'start'],
+    [{ scheduled_start: '2027-03-01T07:00' }, 'start'],
+    [{ room_id: 'gone' }, 'room'],
+    [{ recurringEvent: true, endDate: '2027-03-11' }, 'endDate'],
+    [{ recurringEvent: true, endDate: '2027-03-12' }, undefined],
+  ])('finds in %j the fault of %s', (changes, field) => {
+    expect(findMeetingFault(formWith(changes), { stored: null, rooms }, NOW)?.field).toBe(field)
+  })
+
+  it('gives a status to a new session only, and writes a switch under all its names', () => {
+    const form = formWith({ auto_record: false })
+    const ended = {
+      ...stored,
+      status: 'completed',
+      autoRecordWebinar: true,
+      webinar_settings: { require_registration: true },
+    }
+    expect(buildMeetingPayload(form, { stored: null, rooms }, null).status).toBe('scheduled')
+    const update = buildMeetingPayload(form, { stored: ended, rooms }, null)
+    expect(update).not.toHaveProperty('status')
+    expect(update).toMatchObject({
+      auto_record: false,
+      autoRecordWebinar: false,
+      recording_enabled: false,
+      webinar_settings: { require_registration: false },
+    })
+  })
+
+  it('keeps a start in the repeated hour, and lifts a seat limit that was emptied', () => {
+    const second = { ...stored, scheduled_start: '2027-11-07T06:30:00.000Z', capacity_limit: 12 }
+    const update = buildMeetingPayload(
+      { ...meetingFormFromSession(second), capacity_limit: '' },
+      { stored: second, rooms },
+      null,
+    )
+    expect(update).toMatchObject({ scheduled_start: second.scheduled_start, capacityLimit: null })
+  })
+
+  it('offers tomorrow evening once this one has begun', () => {
+    expect(
+      quickStarts('Europe/Berlin', Date.parse('2027-03-01T18:05:00Z')).map(({ start }) => start),
+    ).toEqual(['2027-03-01T20:00', '2027-03-02T19:00', '2027-03-02T09:00', '2027-03-02T14:00'])
+  })
+
+  it('saves stream keys as destinations, each once, and never in the session', async () => {
+    let isDown = true
+    const sent = fakeApi({
+      'POST /streaming/destinations': () => (isDown ? refusal(500) : { destination: { id: 'new' } }),
+      'PATCH /streaming/destinations/known': () => ({ destination: { id: 'known' } }),
+    })
+    const credentials = {
+      youtube: { savedAt: 1, rtmpUrl: 'rtmp://y', streamKey: 'secret-one' },
+      facebook: { savedAt: 1, rtmpUrl: 'rtmp://f' },
+      rtmp: { savedAt: 1, rtmpUrl: 'rtmp://c', streamKey: 'secret-two' },
+    }
+    let settings = { ...readStreamingSettings({}), entered: withSavedCredentials([], credentials) as never }
+    const save = () =>
+      saveEnteredDestinations(
+        settings,
+        [{ id: 'known', provider: 'youtube', rtmpUrl: 'rtmp://y' }],
+        (next) => (settings = next as never),
+      )
+    await expect(save()).rejects.toThrow('500')
+    isDown = false
+    const form = formWith({ session_type: 'live_stream', streaming_settings: await save() })
+    const payload = buildMeetingPayload(form, { stored: null, rooms }, null)
+    expect(sent.map(({ method }) => method)).toEqual(['PATCH', 'POST', 'PATCH', 'POST'])
+    expect(JSON.stringify(payload)).not.toContain('secret')
+    expect(payload.streaming_settings).toMatchObject({
+      destinations: ['known', 'new'],
+      stream_destinations: [{ stream_key_masked: '••••-one' }, { rtmp_url: 'rtmp://c' }],
+    })
+  })
+})
+
+describe('the calendar', () => {
+  it("shows sessions on the viewer's days, and a series in every week of the grid", () => {
+    vi.stubEnv('TZ', 'Europe/Berlin')
+    const late = { id: 'late', scheduled_start: '2027-03-10T04:30:00Z' }
+    const series = { ...stored, scheduled_start: '2027-01-01T14:00:00Z', recurringEvent: true }
+    const days = buildMonthGrid(new Date(2027, 2, 15), [late, series, { id: 'timeless' }]).filter(
+      ({ entries }) => entries.length > 0,
+    )
+    expect(days.map(({ key, entries }) => `${key.slice(5)} ${entries[0]?.start.getHours()}`)).toEqual([
+      '03-05 15',
+      '03-10 5',
+      '03-12 15',
+      '03-19 14',
+      '03-26 14',
+      '04-02 15',
+    ])
+  })
+
+  it.each([
+    [
+      '2027-03-15',
+      stored,
+      { changes: { scheduled_start: '2027-03-15T13:00:00.000Z', scheduled_time: '09:00' } },
+    ],
+    ['2027-02-20', stored, { tone: 'error' }],
+    ['2027-03-15', { ...stored, hostedOnly: true }, { tone: 'info' }],
+    // 19:30 in New York is 00:30 in London before the clock change and 23:30 after it.
+    [
+      '2027-03-17',
+      { ...stored, scheduled_start: '2027-03-11T00:30:00Z' },
+      { changes: { scheduled_start: '2027-03-17T23:30:00.000Z' } },
+    ],
+    // In autumn it is the other way round, and one day of London has no such time.
+    ['2027-11-07', { ...stored, scheduled_start: '2027-11-02T23:30:00Z' }, { tone: 'info' }],
+  ])('moves a session to %s at its own time of day, or says why not', (day, session, expected) => {
+    vi.stubEnv('TZ', 'Europe/London')
+    expect(planMove(session, day, NOW)).toMatchObject(expected)
+    expect(planMove(stored, '2027-03-12', NOW)).toBeNull()
+  })
+})
+
+it('tells what became of the invitations, but of a draft only that it is saved', () => {
+  const answer = { data: { inviteEmailResults: { queued: true } } }
+  expect(describeSave('created', {}, answer)).toContain('will arrive shortly')
+  expect(describeSave('updated', {}, { inviteEmailResults: { delivery: 'capture' } })).toContain(
+    'queued for staging',
+  )
+  expect(describeSave('created', { status: 'draft' }, answer)).toContain('Draft saved')
+})

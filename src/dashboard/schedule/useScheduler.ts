@@ -1,0 +1,131 @@
+import type { AnyRecord } from '@protocol/fields'
+import { useQueryClient } from '@tanstack/react-query'
+import { useRef, useState } from 'react'
+import { firstText } from '@/dashboard/rooms/room'
+import {
+  getScheduledSessionId,
+  scheduledSessionStart,
+  scheduledSessionType,
+  type SessionRecord,
+} from '@/dashboard/sessions/sessionRecord'
+import { useTranslation } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import { isClassicWebinar } from './actions/scheduleRules'
+import {
+  createSession,
+  deleteDraft,
+  moveSession,
+  publishSession,
+  reloadSession,
+  updateSession,
+} from './actions/sessionRequests'
+import { kindOfType, type SessionKind } from './sessionKinds'
+
+/** What the host is making or changing: first the choice of a kind, then its form. */
+export type Editor =
+  | { at: 'choice'; day: string | null }
+  | { at: 'form'; kind: SessionKind; session: SessionRecord | null; day: string | null; step?: number }
+
+export interface Managed {
+  id: string
+  section: string
+}
+
+/** After an editor closes: into the manage dialog when that is open, else back to where the host came from. */
+function returnFocus(event: Event, opener: Element | null) {
+  event.preventDefault()
+  const manageDialog = document.querySelector('[data-webinar-manage-dialog]')
+  if (manageDialog?.contains(document.activeElement)) return
+  const back =
+    opener?.isConnected && opener !== document.body
+      ? opener
+      : document.querySelector('[data-scheduler-trigger]')
+  const target = manageDialog && !manageDialog.contains(opener) ? manageDialog.querySelector('button') : back
+  if (target instanceof HTMLElement) target.focus({ preventScroll: true })
+}
+
+/** Which dialogs of the schedule are open, and all that a host does with a session. */
+export function useScheduler(sessions: readonly SessionRecord[], onCreated?: () => void) {
+  const t = useTranslation()
+  const cache = useQueryClient()
+  const [editor, setEditor] = useState<Editor | null>(null)
+  const [managed, setManaged] = useState<Managed | null>(null)
+  const [cancelling, setCancelling] = useState<SessionRecord | null>(null)
+  const opener = useRef<Element | null>(null)
+
+  function openEditor(next: Editor) {
+    if (!editor) opener.current = document.activeElement
+    setEditor(next)
+  }
+
+  /** Says why a session cannot be changed here, if it cannot. */
+  function isOutOfReach(session: SessionRecord): boolean {
+    if (isClassicWebinar(session)) {
+      toast.info(
+        t(
+          'This webinar was created in the classic scheduler. You can launch it or copy its links here; deep editing isn’t available for classic webinars yet.',
+        ),
+      )
+    } else if (session.presenterOnly) toast.info(t('Only its host can change this webinar.'))
+    return session.hostedOnly === true
+  }
+
+  async function edit(entry: SessionRecord, step?: number) {
+    if (isOutOfReach(entry)) return
+    // An entry of the calendar carries the start of one meeting, not that of its series.
+    const listed =
+      sessions.find((other) => getScheduledSessionId(other) === getScheduledSessionId(entry)) ?? entry
+    const session = await reloadSession(listed).catch(() => null)
+    if (session)
+      openEditor({ at: 'form', kind: kindOfType(scheduledSessionType(session)), session, day: null, step })
+    else toast.error(t('Could not open this session. Please try again.'))
+  }
+
+  async function publish(draft: SessionRecord) {
+    if (isClassicWebinar(draft)) {
+      toast.info(t('Classic-scheduler webinars are already published; manage them from the dashboard.'))
+    } else if (firstText(draft, 'title') && scheduledSessionStart(draft) && draft.room_id) {
+      await publishSession(cache, draft)
+    } else {
+      toast.error(t('Cannot publish: Title, date, and room are required. Please edit the draft first.'))
+      await edit(draft)
+    }
+  }
+
+  async function save(payload: AnyRecord) {
+    if (editor?.at !== 'form') return
+    if (editor.session) await updateSession(cache, getScheduledSessionId(editor.session), payload)
+    else {
+      const id = await createSession(cache, payload)
+      if (editor.kind === 'webinar' && id) setManaged({ id, section: 'overview' })
+      onCreated?.()
+    }
+    setEditor(null)
+  }
+
+  function manage(session: SessionRecord, section = 'overview') {
+    if (!isOutOfReach(session)) setManaged({ id: getScheduledSessionId(session), section })
+  }
+
+  return {
+    editor,
+    managed,
+    cancelling,
+    setManaged,
+    choose: (day: string | null = null) => openEditor({ at: 'choice', day }),
+    create: (kind: SessionKind, day: string | null = null) =>
+      openEditor({ at: 'form', kind, session: null, day }),
+    closeEditor: () => setEditor(null),
+    returnFocus: (event: Event) => returnFocus(event, opener.current),
+    save,
+    manage,
+    edit: (session: SessionRecord, step?: number) => void edit(session, step),
+    publish: (session: SessionRecord) => void publish(session),
+    askToCancel: setCancelling,
+    remove: (session: SessionRecord) => void deleteDraft(cache, session),
+    move: (session: SessionRecord, day: string) => void moveSession(cache, session, day),
+    update: (id: string, payload: AnyRecord) => updateSession(cache, id, payload),
+  }
+}
+
+export type Scheduler = ReturnType<typeof useScheduler>

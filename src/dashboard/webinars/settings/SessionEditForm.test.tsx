@@ -1,0 +1,40 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { SessionEditForm } from './SessionEditForm'
+
+const session = {
+  id: 'w',
+  title: 'Tour',
+  session_type: 'webinar',
+  timezone: 'UTC',
+  scheduled_start: '2037-03-02T10:00:00Z',
+}
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+
+it('keeps edits through a refresh and a failed save, and lets nobody leave before they are saved', async () => {
+  const cache = new QueryClient()
+  const onSave = vi
+    .fn<() => Promise<void>>()
+    .mockRejectedValueOnce(new Error('The room is gone.'))
+    .mockResolvedValue()
+  const onEditAdvanced = vi.fn<() => void>()
+  const formOf = (shown: typeof session) => (
+    <QueryClientProvider client={cache}>
+      <SessionEditForm session={shown} onSave={onSave} onEditAdvanced={onEditAdvanced} />
+    </QueryClientProvider>
+  )
+  const { rerender } = render(formOf(session))
+  fireEvent.change(screen.getByLabelText('Title'), { target: { value: 'Grand tour' } })
+  rerender(formOf({ ...session }))
+  press('Open the full editor')
+  expect(screen.getByRole('alert').textContent).toBe('Save your changes before continuing.')
+
+  press('Save Changes')
+  await screen.findByText('The room is gone.')
+  press('Save Changes')
+  await screen.findByText('All changes are saved.')
+  expect(onSave).toHaveBeenLastCalledWith('w', expect.objectContaining({ title: 'Grand tour' }))
+  press('Open the full editor')
+  expect(onEditAdvanced).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,110 @@
+import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
+import { useState } from 'react'
+import { useForm } from '@/components/forms/useForm'
+import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
+import { translateErrorMessage } from '@/lib/language/errorText'
+import { text, useTranslation } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import { toast } from '@/lib/toasts/toast'
+import {
+  initialWebinarWizardState,
+  type WebinarWizardState,
+  type WizardStart,
+} from '@/public/model/webinar/wizardState'
+import { useDraft } from '../../schedule/form/useDraft'
+import { commitTyped, NOTHING_TYPED, type WebinarDraft } from '../fields/webinarDraft'
+import {
+  buildWizardPayload,
+  findWizardFault,
+  STEP,
+  type TargetStatus,
+  type WizardContext,
+  type WizardFault,
+} from './wizardRules'
+
+export type WizardDraft = WebinarWizardState & WebinarDraft
+export type WizardSection = 'stage' | 'attendee' | 'customization'
+
+const ADDRESS_FAULTS = {
+  coHost: text('Enter a valid co-host email or clear the field.'),
+  presenter: text('Enter a valid presenter email or clear the field.'),
+}
+
+const toStep = (step: number) => Math.min(Math.max(Math.trunc(step) || 1, 1), STEP.review)
+
+function describeSaveFailure(error: unknown): string {
+  const { response, message } = recordOf(error)
+  const serverWords = recordOf(recordOf(response).data).message
+  return textOf(serverWords) || textOf(message) || text('Failed to save webinar. Please try again.')
+}
+
+export interface WizardOptions extends WizardContext, Omit<WizardStart, 'webinar'> {
+  initialStep: number
+  onSave: (payload: AnyRecord) => Promise<unknown>
+  onClose: () => void
+}
+
+/** The wizard's values, its step, and the checks between steps and before a save. */
+export function useWizard(options: WizardOptions) {
+  const t = useTranslation()
+  const form = useForm()
+  const [step, setStep] = useState(toStep(options.initialStep))
+  const [openSections, setOpenSections] = useState<Partial<Record<WizardSection, boolean>>>({})
+  const draft = useDraft<WizardDraft>(() => {
+    const state = initialWebinarWizardState(options)
+    const [onlyRoom, ...others] = options.allowDedicatedRoom ? [] : options.delegatedRooms
+    const room_id = state.room_id || (onlyRoom && others.length === 0 ? getUnifiedRoomId(onlyRoom) : '')
+    return { ...state, room_id, ...NOTHING_TYPED }
+  }, form.clear)
+
+  const openSection = (section: WizardSection, isOpen: boolean) =>
+    setOpenSections((before) => ({ ...before, [section]: isOpen }))
+
+  function refuse(fault: WizardFault, { isInline }: { isInline: boolean }) {
+    setStep(fault.step)
+    if (isInline) form.report({ message: fault.message })
+    toast.error(t(fault.message))
+  }
+
+  /** The values with what is still typed added; null when an address is in the way. */
+  function commit(): WizardDraft | null {
+    const committed = commitTyped(draft.values)
+    if ('values' in committed) {
+      draft.set(committed.values)
+      return committed.values
+    }
+    openSection('stage', true)
+    refuse({ step: STEP.details, message: ADDRESS_FAULTS[committed.faulty] }, { isInline: true })
+    return null
+  }
+
+  function goTo(wanted: number) {
+    const target = toStep(wanted)
+    if (target <= step) return setStep(target)
+    const values = commit()
+    const fault = values && findWizardFault(values, 'scheduled', options)
+    if (fault && fault.step < target) refuse(fault, { isInline: false })
+    else if (values) setStep(target)
+  }
+
+  function save(status: TargetStatus) {
+    const values = commit()
+    const fault = values && findWizardFault(values, status, options)
+    if (fault) refuse(fault, { isInline: true })
+    if (!values || fault) return
+    void form.run(async () => {
+      try {
+        await options.onSave(buildWizardPayload(values, status, options))
+      } catch (error) {
+        logger.error('[WebinarScheduler] Save failed:', error)
+        toast.error(translateErrorMessage(t, describeSaveFailure(error)))
+        throw new Error(describeSaveFailure(error), { cause: error })
+      }
+      options.onClose()
+    })
+  }
+
+  return { ...draft, form, step, goTo, save, openSections, openSection }
+}
+
+export type Wizard = ReturnType<typeof useWizard>
