@@ -7,6 +7,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   room: async () => (await import('../local-platform/live/measureRoom')).measureRoom(),
   media: async () => (await import('./bench/measureMedia')).measureMedia(),
   stage: async () => (await import('./bench/measureStage')).measureStage(),
+  chat: async () => (await import('./bench/measureChat')).measureChat(),
   console: async () => (await import('./bench/measureConsole')).measureConsole(),
   prejoin: async () => (await import('./bench/measurePrejoin')).measurePrejoin(),
   studio: async () => (await import('./bench/measureStudio')).measureStudio(),

@@ -12,7 +12,8 @@ const TURNS = 6
 
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
-async function enter(browser: Browser, origin: string): Promise<Page> {
+/** A guest's page in the room "demo". */
+export async function enter(browser: Browser, origin: string): Promise<Page> {
   const page = await browser.newPage({
     viewport: { width: 1440, height: 900 },
     permissions: ['camera', 'microphone'],
@@ -42,7 +43,11 @@ interface TaskEvent {
 }
 
 /** The processor time of each task of the page's main thread while `during` runs, in milliseconds. */
-async function traceTasks(browser: Browser, page: Page, during: () => Promise<void>): Promise<number[]> {
+export async function traceTasks(
+  browser: Browser,
+  page: Page,
+  during: () => Promise<void>,
+): Promise<number[]> {
   await browser.startTracing(page, {
     categories: ['disabled-by-default-devtools.timeline', 'devtools.timeline'],
   })

@@ -1,4 +1,5 @@
 import type { Visitor } from '../people/Visitor'
+import { chatVerbs } from './chatVerbs'
 import { doorVerbs } from './doorVerbs'
 import { shareVerbs } from './shareVerbs'
 import { studioVerbs } from './studioVerbs'
@@ -6,6 +7,7 @@ import { studioVerbs } from './studioVerbs'
 /** Teaches a visitor the verbs of all areas: one file and one line for each. */
 export const withVerbs = (visitor: Visitor) =>
   Object.assign(visitor, {
+    ...chatVerbs(visitor),
     ...doorVerbs(visitor),
     ...studioVerbs(visitor),
     ...shareVerbs(visitor),

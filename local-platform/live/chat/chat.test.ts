@@ -41,13 +41,14 @@ it('shows what a shadow-banned person writes to that person alone', async () => 
 it('takes files only from people who are in the room and may write', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
-  const send = (grant: string | null) => {
+  const send = (grant: string | null, name = 'notes.txt') => {
     const body = new FormData()
-    body.append('file', new Blob(['notes']), 'notes.txt')
+    body.append('file', new Blob(['notes']), name)
     const headers: Record<string, string> = grant ? { 'X-Halvo-Admission': grant } : {}
     return test.platform.call('POST', '/api/upload/chat', { body, headers })
   }
   expect((await send(null)).body).toMatchObject({ success: false })
+  expect((await send(gus.grant, 'logo.svg')).body).toMatchObject({ success: false })
   expect((await send(gus.grant)).body).toMatchObject({ success: true, fileName: 'notes.txt', fileSize: 5 })
   await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestChat: false } })
   expect((await send(gus.grant)).body).toMatchObject({ code: 'disabled_by_host' })

@@ -36,7 +36,9 @@ export function CommentAvatar({ msg, className, textClassName, loading = 'lazy' 
         <img
           key={address}
           // A picture from the cache can fail before anybody listens.
-          ref={(picture) => void (picture?.complete && picture.naturalWidth === 0 && fail())}
+          ref={(picture) => {
+            if (picture?.complete && picture.naturalWidth === 0) fail()
+          }}
           src={address}
           alt=""
           loading={loading}

@@ -58,6 +58,7 @@ export function FeaturedCommentOverlay({
   // The button's click arrives here too, so it needs no handler of its own.
   const dismiss = ({ target }: MouseEvent) => (target as Element).closest('a') ?? onUnfeature?.()
   return (
+    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-noninteractive-element-interactions -- keyboards have its button
     <figure
       ref={card}
       data-testid="featured-comment"

@@ -15,21 +15,21 @@ interface MentionPickerProps {
 /** The people who fit what is typed after an "@", above the field that it serves. The field keeps the focus. */
 export function MentionPicker({ id, participants, activeIndex = 0, onPick, onStartDm }: MentionPickerProps) {
   const t = useTranslation()
-  const list = useRef<HTMLUListElement>(null)
-  useEffect(
-    () => void list.current?.children[activeIndex]?.scrollIntoView({ block: 'nearest' }),
-    [activeIndex],
-  )
+  const list = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    list.current?.children[activeIndex]?.scrollIntoView({ block: 'nearest' })
+  }, [activeIndex])
   if (participants.length === 0) return null
   return (
     <div
+      role="presentation"
       className="absolute inset-x-0 bottom-full z-20 mb-2 overflow-hidden rounded-xl border bg-popover shadow-float motion-safe:animate-fade-in"
       onMouseDown={(event) => event.preventDefault()}
     >
       <p className="px-3 pt-2.5 pb-1 text-xs font-medium text-muted-foreground">
         {t('Mention a participant')}
       </p>
-      <ul
+      <div
         ref={list}
         id={id}
         role="listbox"
@@ -37,10 +37,12 @@ export function MentionPicker({ id, participants, activeIndex = 0, onPick, onSta
         className="max-h-52 overflow-y-auto p-1"
       >
         {participants.map((person, index) => (
-          <li
+          // oxlint-disable-next-line jsx-a11y/click-events-have-key-events -- the field that keeps the focus has the keys
+          <div
             key={person.id}
             id={`${id}-${index}`}
             role="option"
+            tabIndex={-1}
             aria-selected={index === activeIndex}
             className="flex h-9 cursor-pointer items-center gap-2 rounded-lg px-2 text-sm hover:bg-accent/60 aria-selected:bg-accent pointer-coarse:h-11"
             onClick={() => onPick(person)}
@@ -68,10 +70,10 @@ export function MentionPicker({ id, participants, activeIndex = 0, onPick, onSta
                 {t('DM')}
               </button>
             )}
-          </li>
+          </div>
         ))}
-      </ul>
-      <p className="border-t px-3 py-2 text-xs text-muted-foreground pointer-coarse:hidden">
+      </div>
+      <p className="border-t px-3 py-2 text-[11px] text-muted-foreground pointer-coarse:hidden">
         {onStartDm
           ? t('Enter to mention · click DM for a private message · Esc to close')
           : t('Enter to mention · Esc to close')}

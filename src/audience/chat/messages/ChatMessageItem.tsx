@@ -14,6 +14,10 @@ import { MessageActions } from './MessageActions'
 import { MessageBody, ReplyQuote } from './MessageBody'
 import { MessageEditor } from './MessageEditor'
 
+/** The browser does no work for a card that is out of sight. That also clips a card, so one in use is spared. */
+const SKIPPED_OFF_SCREEN =
+  '[contain-intrinsic-size:auto_3rem] [content-visibility:auto] focus-within:[content-visibility:visible] hover:[content-visibility:visible] has-aria-expanded:[content-visibility:visible]'
+
 /** Making a format takes longer than drawing a card. */
 const clocks = new Map<string | undefined, Intl.DateTimeFormat>()
 
@@ -60,6 +64,7 @@ export const ChatMessageItem = memo(function ChatMessageItem({ message }: { mess
       data-chat-message
       className={cn(
         'group/card relative flex gap-2.5 rounded-xl border border-border/60 bg-card px-3 py-2.5',
+        SKIPPED_OFF_SCREEN,
         isOwn && 'border-indigo-500/25 bg-indigo-500/10',
         namesViewer && 'border-warning/40 bg-warning/8',
         message.isDeleted && 'border-dashed border-border bg-transparent',

@@ -1,0 +1,70 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
+
+const test = startLiveTest()
+
+const call = ({ grant }: TestPage, method: string, path: string, body?: object) =>
+  test.platform.call(method, `/api/entities/webinar-question${path}`, {
+    body,
+    headers: { 'X-Halvo-Admission': grant ?? '' },
+  })
+
+async function startWithQuestion() {
+  const hana = await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  const asked = {
+    folder_id: 'demo',
+    question: 'Why?',
+    asker_name: 'Gus',
+    asker_email: 'gus@example.com',
+    anonymous: true,
+    votes: 99,
+  }
+  const { id } = (await call(gus, 'POST', '', asked)).body
+  const step = (action: string, page = hana) =>
+    call(page, 'PUT', `/${id}`, { qa_stage_action: action, qa_publication_id: 'p1' })
+  return { hana, gus, nia, id, step }
+}
+
+const seenBy = async (page: TestPage) => (await call(page, 'GET', '/audience?folder_id=demo')).body.questions
+
+it('shows attendees a question only when a host has, and never who asked anonymously', async () => {
+  const { hana, nia, step } = await startWithQuestion()
+  expect(await seenBy(nia)).toEqual([])
+  expect((await call(nia, 'GET', '/session?folder_id=demo')).status).toBe(403)
+  expect((await call(hana, 'GET', '/session?folder_id=demo')).body.questions).toMatchObject([
+    { asker_name: 'Gus', votes: 0 },
+  ])
+  expect([(await step('prepare', nia)).status, (await step('publish')).status]).toEqual([403, 409])
+  await step('prepare')
+  const published = await step('publish')
+  expect(await seenBy(nia)).toMatchObject([{ question: 'Why?', on_stage: true }])
+  expect(JSON.stringify([published.body, await seenBy(nia)])).not.toMatch(/gus/i)
+  await step('remove')
+  expect((await step('publish')).status).toBe(409)
+})
+
+it('counts one vote for each person, whatever voter id they name, and hands out no address', async () => {
+  const { gus, nia, id, step } = await startWithQuestion()
+  await step('prepare')
+  await step('publish')
+  await call(nia, 'POST', `/${id}/upvote`, { voterId: 'test@example.com' })
+  await call(gus, 'POST', `/${id}/upvote`, { voterId: 'anon-1' })
+  expect((await call(gus, 'POST', `/${id}/upvote`, { voterId: 'anon-2' })).status).toBe(409)
+  expect(await seenBy(gus)).toMatchObject([
+    { votes: 2, upvoted_by: [expect.stringMatching(/^973dfe46[\da-f]{56}$/), 'anon-1'] },
+  ])
+})
+
+it('delivers a host’s private answer once, to the asker alone', async () => {
+  const { hana, gus, nia, id } = await startWithQuestion()
+  const answer = { questionId: id, message: 'Because', clientMessageId: 'qa_dm_1', issuedAt: Date.now() }
+  expect(await nia.ask('meeting-state:qa-message', answer)).toMatchObject({ reason: 'not_allowed' })
+  await hana.ask('meeting-state:qa-message', answer)
+  expect(await hana.ask('meeting-state:qa-message', answer)).toMatchObject({ ok: true })
+  expect(await gus.all('meeting-state:chat-message-broadcast')).toMatchObject([
+    { message: { qaQuestion: 'Why?' } },
+  ])
+  expect(await nia.all('meeting-state:chat-message-broadcast')).toEqual([])
+})

@@ -1,0 +1,61 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { createLive } from '@/lib/live/Live'
+import { fakeApi, fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
+import { toast } from '@/lib/toasts/toast'
+import { DISCONNECTED } from '@/realtime/room/client/MeetingStateValue'
+import { AudienceQaPanel } from './audience/AudienceQaPanel'
+import { QuestionStage } from './stage/QuestionStage'
+import { toStageQuestion } from './stage/stageQuestion'
+
+const QUESTION = { id: 'q1', question: 'Why?', asker_name: 'Ann', status: 'pending', votes: 1 }
+
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+function showPanel(upvoted_by: string[]) {
+  fakeApi({
+    'GET /entities/webinar-question/audience': () => ({
+      sessionStartedAt: null,
+      questions: [{ ...QUESTION, upvoted_by }],
+    }),
+    '*': () => refusal(400),
+  })
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <AudienceQaPanel folderId="demo" userEmail="test@example.com" />
+    </QueryClientProvider>,
+  )
+}
+
+it('says that a vote failed, and never that it counted', async () => {
+  const [success, error] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'error')]
+  showPanel([])
+  fireEvent.click(await screen.findByLabelText('Upvote question: Why?'))
+  await vi.waitFor(() =>
+    expect(error).toHaveBeenCalledWith('Could not upvote the question. Please try again.'),
+  )
+  expect(success).not.toHaveBeenCalled()
+})
+
+it('knows the own vote by the digest of the e-mail address', async () => {
+  showPanel(['973dfe463ec85785f5f95af5ba3906eedb2d931c24e69824a89ea65dba4e813b'])
+  expect(await screen.findByRole('button', { name: 'Upvote question: Why?', pressed: true })).toBeTruthy()
+})
+
+it.each([
+  ['the room does not take it', false, ['prepare', 'publish', 'remove']],
+  ['the host closes the preview meanwhile', true, ['prepare', 'remove']],
+])('withdraws a publication when %s', async (_, closes, steps) => {
+  const sent = fakeApiAnswer(QUESTION)
+  const stage = new QuestionStage(createLive(DISCONNECTED.get()), 'demo')
+  stage.preview.set(toStageQuestion(QUESTION))
+  const going = stage.goLive()
+  if (closes) stage.preview.set(null)
+  await going
+  expect(sent.map(({ body }) => (body as { qa_stage_action: string }).qa_stage_action)).toEqual(steps)
+})
