@@ -5,7 +5,9 @@ import { fieldsOf, type EventLike } from '../eventFields'
 const OFTEN_MS = 15_000
 const SELDOM_MS = 60_000
 
-const isGone = (error: unknown): boolean => [404, 410].includes(Number(fieldsOf(error as EventLike).status))
+/** Whether a failed load says that the event does not exist. */
+export const isGone = (error: unknown): boolean =>
+  [404, 410].includes(Number(fieldsOf(error as EventLike).status))
 
 /** A failed load is tried once more, unless the event does not exist. */
 export const retryEventPageQuery = (failures: number, error: unknown): boolean =>

@@ -5,6 +5,13 @@ import { fieldsOf, type EventLike } from '../eventFields'
 const MEETING_WORDING = new Map<string, string>([
   ['This webinar is live now!', text('This meeting is live now!')],
   ['Registered for this webinar?', text('Registered for this meeting?')],
+  ['Webinar starts in', text('Meeting starts in')],
+  ['Webinar goes live in', text('Meeting goes live in')],
+  ['Join Webinar Now', text('Join Meeting Now')],
+  ['The webinar is live!', text('The meeting is live!')],
+  ['Back to webinar access', text('Back to meeting access')],
+  ['Register to join this webinar', text('Register to join this meeting')],
+  ["That link doesn't open this webinar", text("That link doesn't open this meeting")],
   ['This webinar has ended', text('This meeting has ended')],
   ['This webinar has ended.', text('This meeting has ended.')],
   [

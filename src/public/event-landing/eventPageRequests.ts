@@ -1,0 +1,155 @@
+import { type AnyRecord, isRecord, recordOf } from '@protocol/fields'
+import type { QueryClient } from '@tanstack/react-query'
+import { ApiError } from '@/lib/api/ApiError'
+import { apiRequest } from '@/lib/api/apiRequest'
+import { requestJson } from '@/lib/api/requestJson'
+import { webinarsApi } from '@/lib/api/resources/webinarsApi'
+import { text } from '@/lib/language/text'
+import { readStorageItem } from '@/lib/platform/storage'
+import { getAuthToken } from '@/lib/session/tokenStore'
+import { isGone } from '../model/event-state/eventPageQuery'
+import { overlaySessionState, registrationTargetId } from '../model/event-state/eventPageRecord'
+import { isDraftEvent } from '../model/event-state/eventQuestions'
+import { webinarToEventPage } from '../model/landing/eventPage'
+import { type LandingEvent, readWebinarFacts } from '../model/landing/landingEvent'
+import { registrationEmailsEnabled } from '../model/page/registrationEmails'
+import type { RegistrationFormValues } from '../registration-form/registrationTypes'
+import type { LandingAttribution } from './attribution'
+
+/** A record as visitors get it; what is not published, as the host's team gets it. Null when there is none for either. */
+export async function readShownRecord(entity: 'event' | 'brand-kit', id: string): Promise<AnyRecord | null> {
+  const read = (skipAuth: boolean) =>
+    apiRequest<AnyRecord>('GET', `/entities/${entity}/${encodeURIComponent(id)}`, null, { skipAuth }).catch(
+      (error: unknown) => {
+        if (error instanceof ApiError && [400, 401, 403, 404].includes(error.status)) return null
+        throw error
+      },
+    )
+  return (await read(true)) ?? (getAuthToken() ? read(false) : null)
+}
+
+/** What the session decides for its page: how it is joined, and what its registration asks and answers. */
+function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
+  const {
+    live_join_url,
+    waiting_room_url,
+    waiting_room_enabled,
+    approval_mode,
+    no_seat_left,
+    waitlist_enabled,
+    require_passcode,
+  } = readWebinarFacts(session)
+  return {
+    live_join_url,
+    meeting_link: live_join_url,
+    waiting_room_url,
+    waiting_room_enabled,
+    approval_mode,
+    no_seat_left,
+    waitlist_enabled,
+    require_passcode,
+    session_noun: session.session_noun,
+    capacity_remaining: session.capacity_remaining ?? page.capacity_remaining,
+    custom_registration_fields: page.custom_registration_fields ?? session.registration_fields,
+  }
+}
+
+async function withSession(page: AnyRecord, id: string, cache: QueryClient): Promise<LandingEvent> {
+  const askedAt = performance.now()
+  const state = recordOf(await webinarsApi.getPublic(id, { stateOnly: true, asHost: true }))
+  const target = typeof state.registration_target_id === 'string' ? state.registration_target_id : ''
+  const queryKey = ['event-linked-session', target]
+  const session = target
+    ? await cache
+        .fetchQuery({
+          queryKey,
+          queryFn: () => webinarsApi.getPublic(target),
+          staleTime: 60_000,
+          retry: false,
+        })
+        .catch((error: unknown) => (isGone(error) ? null : cache.getQueryData<AnyRecord>(queryKey)))
+    : null
+  return {
+    ...overlaySessionState(page, state),
+    ...(session && readSessionFields(page, session)),
+    registration_target_id: target,
+    registration_settings_revision: askedAt,
+    registration_emails_enabled: registrationEmailsEnabled(
+      'registration_emails_enabled' in state ? state : session,
+    ),
+  }
+}
+
+/** The page of an id: an event page in the state of its session, or the page of a webinar. Rejects with 404 for neither. */
+export async function loadEventLandingPage(eventId: string, cache: QueryClient): Promise<LandingEvent> {
+  const registration_settings_revision = performance.now()
+  const page = /^[0-9a-f]{24}$/i.test(eventId) ? await readShownRecord('event', eventId) : null
+  if (page && isDraftEvent(page) && !page.is_template) {
+    return {
+      ...page,
+      status: 'draft',
+      is_event_page: true,
+      draft_preview: true,
+      registration_settings_revision,
+    }
+  }
+  if (page) return withSession(page, eventId, cache)
+  const answer = await requestJson(`/auth/webinar/${encodeURIComponent(eventId)}/public?probe=true`, {
+    token: null,
+    fallbackText: text('Failed to load webinar (status {status})'),
+  })
+  const webinar = webinarToEventPage([answer.webinar, recordOf(answer.data).webinar].find(isRecord))
+  if (!webinar) throw new ApiError('Event not found', { status: 404 })
+  return { ...webinar, registration_settings_revision }
+}
+
+interface EventRegistration {
+  event: LandingEvent
+  formData: RegistrationFormValues
+  attribution: LandingAttribution
+  eventId: string
+}
+
+/** Registers a visitor for the session behind an event page. */
+export async function submitEventRegistration({ event, formData, attribution, eventId }: EventRegistration) {
+  const meetingId = registrationTargetId(event)
+  if (!meetingId) {
+    throw new Error(
+      text(
+        'This event landing page is not connected to a live event yet. Add the linked room or webinar ID in the event settings before publishing.',
+      ),
+    )
+  }
+  const { name, email, phone, passcode, company } = formData
+  const [firstName = '', ...others] = name.trim().split(/\s+/)
+  const now = new Date().toISOString()
+  const customFields = {
+    company,
+    sourceEventId: eventId,
+    attribution_token: attribution.token,
+    attribution_type: attribution.type,
+    attribution_src: attribution.src ?? null,
+    checkout_initiated_at: readStorageItem('sessionStorage', `checkout_initiated_at_${eventId}`) ?? now,
+    registered_at: now,
+    ...formData.custom_fields,
+  }
+  const registrationFields = event.custom_registration_fields ?? null
+  return requestJson('/auth/pre-register', {
+    method: 'POST',
+    token: null,
+    body: {
+      firstName,
+      lastName: others.join(' '),
+      email,
+      phone,
+      meetingId,
+      customFields,
+      passcode,
+      password: passcode,
+      registrationFields,
+    },
+    failsOn: 'refusal',
+    mustBeJson: true,
+    fallbackText: text('Unable to save registration right now.'),
+  })
+}

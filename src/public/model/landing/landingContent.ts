@@ -1,0 +1,77 @@
+import { isRecord, listOf, numberOrNull, recordOf, trimmedTextOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
+import { formatEventTimeForVisitor } from '@/lib/time/eventTime'
+import { getViewerTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
+import { firstText } from '../eventFields'
+import { isMeetingNoun } from '../page/sessionNoun'
+import type { LandingEvent } from './landingEvent'
+
+export interface Person {
+  name: string
+  title: string
+  photo: string
+  bio: string
+}
+
+export type LandingContent = ReturnType<typeof readLandingContent>
+
+const textsOf = (list: unknown) => listOf(list).map(trimmedTextOf).filter(Boolean)
+const recordsOf = (list: unknown) => listOf(list).filter(isRecord)
+
+function readOrganizer(event: LandingEvent): Person | undefined {
+  const name = firstText(event, 'organizer_name', 'organizerName', 'host_name', 'hostName')
+  const title =
+    firstText(event, 'organizer_title', 'organizerTitle', 'host_title', 'hostTitle') || text('Organizer')
+  return name ? { name, title, photo: '', bio: '' } : undefined
+}
+
+function readZone(event: LandingEvent): string {
+  const zone =
+    firstText(event, 'timezone', 'time_zone') || firstText(recordOf(event.settings), 'timezone', 'timeZone')
+  return zone ? normalizeTimeZone(zone, 'UTC') : getViewerTimeZone()
+}
+
+/** What the host wrote for a landing page, whatever shape the record has. */
+export function readLandingContent(event: LandingEvent) {
+  const [tagline, description] = [firstText(event, 'hero_subheadline'), firstText(event, 'description')]
+  const type = firstText(event, 'type') || (isMeetingNoun(event) ? 'meeting' : 'webinar')
+  const zone = readZone(event)
+  const speakers = recordsOf(event.speakers)
+    .map((one): Person => ({
+      name: firstText(one, 'name'),
+      title: firstText(one, 'title'),
+      photo: firstText(one, 'photo_url'),
+      bio: firstText(one, 'bio'),
+    }))
+    .filter(({ name }) => name)
+  const proof = recordsOf(event.social_proof_elements).map((one) => ({
+    isQuote: one.type === 'testimonial',
+    content: firstText(one, 'content'),
+    author: firstText(one, 'author'),
+    logo: firstText(one, 'logo_url'),
+  }))
+  return {
+    name: firstText(event, 'name', 'title'),
+    headline: firstText(event, 'hero_headline', 'title', 'name'),
+    tagline,
+    subheadline: tagline || description,
+    extraDescription: tagline && description !== tagline ? description : '',
+    typeLabel: type.replaceAll('_', ' ').replace(/\b\w/g, (letter) => letter.toUpperCase()),
+    zone,
+    startText: event.date_time_start ? formatEventTimeForVisitor(event.date_time_start, zone) : '',
+    minutes: numberOrNull(event.duration_minutes),
+    seats: numberOrNull(event.capacity_total),
+    seatsLeft: numberOrNull(event.capacity_remaining),
+    image: firstText(event, 'hero_image_url'),
+    logo: firstText(event, 'logo_url') || firstText(recordOf(event.settings), 'logo_url'),
+    bullets: textsOf(event.hero_bullets),
+    agenda: textsOf(event.agenda_items),
+    speakers,
+    person: speakers[0] ?? readOrganizer(event),
+    testimonials: proof.filter(({ isQuote, content }) => isQuote && content),
+    logos: proof.filter(({ isQuote, content, author, logo }) => !isQuote && (content || author || logo)),
+    faq: recordsOf(event.faq)
+      .map((one) => ({ question: firstText(one, 'question'), answer: firstText(one, 'answer') }))
+      .filter(({ question, answer }) => question && answer),
+  }
+}

@@ -1,0 +1,125 @@
+import { type AnyRecord, recordOf } from '@protocol/fields'
+import { useQuery } from '@tanstack/react-query'
+import { SearchX } from 'lucide-react'
+import { type CSSProperties, useEffect, useRef } from 'react'
+import { Navigate, useSearchParams } from 'react-router'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { webinarsApi } from '@/lib/api/resources/webinarsApi'
+import { useTabTitle } from '@/lib/branding/useTabTitle'
+import { useTranslation } from '@/lib/language/translate'
+import { useGoogleFonts } from '@/lib/look/webFonts'
+import { eventPageRefetchInterval, isGone, retryEventPageQuery } from '../model/event-state/eventPageQuery'
+import { firstText } from '../model/eventFields'
+import { liveJoinPath } from '../model/join/joinPaths'
+import { webinarToLandingEvent } from '../model/landing/landingEvent'
+import { computeLandingEventState } from '../model/landing/landingState'
+import { chooseRegisterNotice } from '../model/landing/registerNotice'
+import { resolveLandingTemplate } from '../model/page/landingTemplate'
+import { formatOnOffUnknown } from '../model/page/registrationEmails'
+import { isMeetingNoun } from '../model/page/sessionNoun'
+import { buildPostEventReplayPath } from '../model/replay/replayPaths'
+import { isReplayAccessPossible } from '../model/replay/replayState'
+import { useSessionNounTranslator } from '../replay/useSessionNounTranslator'
+import { LandingTemplate } from '../templates/LandingTemplate'
+import { EndedBanner, NotLoadedYet, PageBanner } from './pageBanners'
+import { registerForWebinar } from './registerForWebinar'
+import { StateCardPage } from './StateCardPage'
+import { trackLandingView } from './trackLandingView'
+
+/** The webinar of an id; without one the next that comes, and from then on that one. */
+function usePublicWebinar(webinarId: string) {
+  const foundId = useRef('')
+  const load = async (): Promise<AnyRecord | null> => {
+    const askedAt = performance.now()
+    const id = webinarId || foundId.current
+    const [webinar] = id ? [await webinarsApi.getPublic(id)] : await webinarsApi.listPublicUpcoming(1)
+    if (!webinar || !firstText(webinar, 'id', '_id')) return null
+    foundId.current = firstText(webinar, 'id', '_id')
+    return { ...webinar, registration_settings_revision: askedAt }
+  }
+  return useQuery({
+    queryKey: ['webinar-register', webinarId],
+    queryFn: load,
+    retry: retryEventPageQuery,
+    refetchInterval: eventPageRefetchInterval,
+    refetchOnWindowFocus: true,
+  })
+}
+
+/** Loads the faces of a brand kit, and answers the style that puts them to use. */
+function useBrandFonts(kit: AnyRecord): CSSProperties {
+  const [heading, body] = ['heading', 'body'].map((use) => firstText(recordOf(kit.fonts), use) || 'Inter')
+  useGoogleFonts([heading, body])
+  const stackOf = (family = '') => `${JSON.stringify(family)}, Inter, system-ui, sans-serif`
+  return { fontFamily: stackOf(body), '--landing-heading-font': stackOf(heading) } as CSSProperties
+}
+
+function WebinarPage({ webinar, address }: { webinar: AnyRecord; address: URLSearchParams }) {
+  const branding = recordOf(webinar.registration_page_branding)
+  const kit = recordOf(branding.resolved_brand_kit)
+  const event = webinarToLandingEvent(webinar, branding, kit)
+  const eventState = computeLandingEventState(webinar)
+  const id = firstText(webinar, 'id', '_id')
+  const t = useSessionNounTranslator(isMeetingNoun(event))
+  const fonts = useBrandFonts(kit)
+  useTabTitle(event.title ?? '')
+  const [ref, src] = [address.get('ref'), address.get('src')]
+  useEffect(
+    () => trackLandingView({ eventId: id, meetingId: id, source: 'register_page', metadata: { ref, src } }),
+    [id, ref, src],
+  )
+
+  const { is_ended: isEnded, replay_status, replay_access, replay_share_token } = eventState
+  const hasNothingLeft = isEnded && !isReplayAccessPossible(replay_status, replay_access, replay_share_token)
+  const wayOn = hasNothingLeft
+    ? buildPostEventReplayPath(firstText(webinar, 'registration_target_id') || id)
+    : liveJoinPath(webinar)
+  if (wayOn) return <Navigate to={wayOn} replace />
+
+  const approvalMode = firstText(webinar, 'approval_mode', 'registrationApprovalMode')
+  const notice = chooseRegisterNotice(address.get('notice'), {
+    emailSetting: formatOnOffUnknown(event.registration_emails_enabled),
+    isApprovalManual: approvalMode === 'manual',
+    canRegisterDirectly:
+      approvalMode === 'auto' && eventState.registration_state === 'open' && !event.no_seat_left,
+  })
+  return (
+    <div style={fonts}>
+      {notice && !isEnded && (
+        <PageBanner>
+          <strong className="block font-semibold">{t(notice.title)}</strong>
+          {t(notice.body)}
+        </PageBanner>
+      )}
+      <EndedBanner event={event} eventState={eventState} />
+      <LandingTemplate
+        id={resolveLandingTemplate(webinar)}
+        event={event}
+        eventState={eventState}
+        onRegister={(values) => registerForWebinar(id, values, address)}
+      />
+    </div>
+  )
+}
+
+/** A webinar's own page. Every door that wants a registration leads here. */
+export default function RegisterPage() {
+  const t = useTranslation()
+  const [address] = useSearchParams()
+  const { data, error, isLoading, refetch } = usePublicWebinar(address.get('webinar_id') ?? '')
+  if (isLoading) return <LoaderScene variant="screen" brand="neutral" label={t('Loading...')} />
+  if (data === null || isGone(error)) {
+    return (
+      <StateCardPage
+        Icon={SearchX}
+        title={t('Webinar Not Found')}
+        body={t("The webinar you're looking for doesn't exist.")}
+      />
+    )
+  }
+  return data ? (
+    <WebinarPage webinar={data} address={address} />
+  ) : (
+    <NotLoadedYet error={error ?? new Error('Failed to fetch')} retry={refetch} />
+  )
+}

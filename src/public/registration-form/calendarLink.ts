@@ -1,0 +1,28 @@
+import { numberOf } from '@protocol/fields'
+import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
+import { BUILD_ENV } from '@/lib/settings/buildEnv'
+import { firstText, toInstant } from '../model/eventFields'
+import type { LandingEvent } from '../model/landing/landingEvent'
+
+const basicTime = (instant: number) => `${new Date(instant).toISOString().replace(/[-:]/g, '').slice(0, 15)}Z`
+
+/** Opens the web calendar with the event filled in; empty for an event without a time. */
+export function buildCalendarTemplateLink(event: LandingEvent): string {
+  const start = toInstant(event.date_time_start)
+  if (start === null || !BUILD_ENV.CALENDAR_SERVICE_URL) return ''
+  const end = toInstant(event.date_time_end) ?? start + (numberOf(event.duration_minutes) || 60) * 60_000
+  const place = firstText(event, 'live_join_url', 'meeting_link')
+  try {
+    const query = [
+      'action=TEMPLATE',
+      `text=${encodeURIComponent(firstText(event, 'title', 'name') || 'Webinar')}`,
+      `dates=${basicTime(start)}/${basicTime(end)}`,
+      `details=${encodeURIComponent(firstText(event, 'description'))}`,
+      `location=${encodeURIComponent(place.startsWith('/') ? toPublicAppUrl(place) : place)}`,
+    ]
+    return `${BUILD_ENV.CALENDAR_SERVICE_URL}/calendar/render?${query.join('&')}`
+  } catch {
+    // Half an emoji cannot be encoded, and a length of millions of years has no date.
+    return ''
+  }
+}

@@ -1,0 +1,55 @@
+import { text } from '@/lib/language/text'
+import { isReplaySignupClosed } from '../model/landing/landingState'
+import { type EmailSetting, formatOnOffUnknown } from '../model/page/registrationEmails'
+import type { FormState } from './RegistrationFlow'
+import { isWaiting, type LandingProps } from './registrationTypes'
+
+export type FormFacts = ReturnType<typeof readFormFacts>
+
+/** What the form may offer, by the event and its state alone. */
+export function readFormFacts({ event, eventState: state, registrationUnavailableMessage }: LandingProps) {
+  const isClosed = state.registration_state === 'closed'
+  // An open webinar needs no registration, but takes one.
+  const isOptional = event.open_access === true && !state.is_ended && state.registration_state === 'open'
+  const unavailableMessage = registrationUnavailableMessage || (isOptional ? '' : state.registration_message)
+  const isFull = event.no_seat_left === true && !state.is_ended
+  return {
+    /** The session that lookups ask for. */
+    webinarId: event.registration_target_id ?? '',
+    unavailableMessage,
+    unavailableLabel: unavailableMessage && chooseUnavailableLabel(state.registration_state),
+    /** Nobody can get onto the list any more. */
+    isGuestListClosed: isClosed,
+    isBlocked: isFull && !event.waitlist_enabled,
+    joinsWaitlist: isFull && event.waitlist_enabled === true,
+    needsPersonalLink: state.is_live && !event.open_access,
+    isReplayRequest: state.is_ended && state.replay_access === 'registration' && !unavailableMessage,
+  }
+}
+
+function chooseUnavailableLabel(registrationState: string): string {
+  if (registrationState === 'not_open') return text('Registration opens soon')
+  return registrationState === 'closed' ? text('Registration closed') : text('Registration unavailable')
+}
+
+/** Page and answers both say whether the host sends mails: what was asked for later holds. */
+export function chooseEmailSetting({ event }: LandingProps, { emailsAnswer }: FormState): EmailSetting {
+  const isAnswerNewer =
+    emailsAnswer !== null && emailsAnswer.askedAt >= (event.registration_settings_revision ?? 0)
+  return formatOnOffUnknown(
+    isAnswerNewer ? emailsAnswer.isEnabled : (event.registration_emails_enabled ?? emailsAnswer?.isEnabled),
+  )
+}
+
+export type FormView = 'replay' | 'waiting' | 'registered' | 'verify' | 'open-access' | 'closed' | 'fields'
+
+/** What the form shows: the first rule that fits. */
+export function chooseView({ event, eventState: state }: LandingProps, form: FormState): FormView {
+  const { standing } = form
+  if (standing.at === 'submitted' && isWaiting(standing.outcome)) return 'waiting'
+  if (standing.at === 'submitted' || standing.at === 'recognised')
+    return state.is_ended ? 'replay' : 'registered'
+  if (isReplaySignupClosed(state) || form.isVerifyOpen) return 'verify'
+  if (event.open_access && state.can_join && !state.is_live && !form.isOptionalOpen) return 'open-access'
+  return state.registration_state === 'closed' && !state.is_ended ? 'closed' : 'fields'
+}

@@ -1,0 +1,49 @@
+import { firstText } from '../../model/eventFields'
+import { useShownForm } from '../formContext'
+import { BackToAccess, FormTitle, TextButton, VerifyLink, WideButton } from '../pieces/controls'
+import { CountdownBoxes, useStartCountdown } from '../pieces/CountdownBoxes'
+
+/** For a webinar that anybody may join, before it starts. */
+export function OpenAccessPanel() {
+  const { t, flow, look, event, eventState, unavailableMessage } = useShownForm()
+  const countdown = useStartCountdown({ event, eventState })
+  return (
+    <section className="flex flex-col gap-5 text-center">
+      <FormTitle>{t('No registration required')}</FormTitle>
+      <p className="-mt-3 text-pretty text-muted-foreground">
+        {event.waiting_room_enabled
+          ? t('Enter the waiting room and the host will let you in when it’s time.')
+          : t('Keep this page open. We’ll take you to the webinar when it goes live.')}
+      </p>
+      {look === 'embedded' ? (
+        <CountdownBoxes label={t('Webinar starts in')} value={countdown} />
+      ) : (
+        countdown && (
+          <p className="text-base font-semibold tabular-nums">
+            {t('Starts in: {days}d {hours}h {minutes}m {seconds}s', countdown)}
+          </p>
+        )
+      )}
+      {event.waiting_room_enabled && (
+        <WideButton asChild>
+          <a href={firstText(event, 'waiting_room_url')}>{t('Enter waiting room')}</a>
+        </WideButton>
+      )}
+      {!unavailableMessage && (
+        <TextButton onClick={() => flow.setOptionalOpen(true)}>{t('Optional registration')}</TextButton>
+      )}
+    </section>
+  )
+}
+
+export function ClosedCard() {
+  const { t } = useShownForm()
+  return (
+    <div role="status" className="flex flex-col gap-5 text-center">
+      <BackToAccess />
+      <FormTitle>{t('Registration closed')}</FormTitle>
+      <p className="-mt-3 text-muted-foreground">{t('Registration for this event has closed.')}</p>
+      <VerifyLink />
+    </div>
+  )
+}

@@ -1,0 +1,184 @@
+import { Spinner } from '@/components/ui/Spinner'
+import { firstText } from '../../model/eventFields'
+import { readQuestions } from '../../model/page/registrationQuestions'
+import { type ShownForm, useShownForm } from '../formContext'
+import { BackToAccess, FormTitle, VerifyLink, WideButton } from '../pieces/controls'
+import { StartCountdown } from '../pieces/CountdownBoxes'
+import { QuestionField, SmsReminderConsentBox, TextField } from '../pieces/fields'
+import { LiveNotice, Notice, ProblemNotice, WaitingNotice } from '../pieces/notices'
+import { EVENT_IS_FULL } from '../RegistrationFlow'
+
+function chooseSubmitLabel(form: ShownForm): string {
+  const { t, event, look } = form
+  if (form.unavailableLabel) return t(form.unavailableLabel)
+  if (form.isRegistering) return t('Registering...')
+  if (form.eventState.is_ended) return t('Get replay access')
+  if (form.joinsWaitlist) return t('Join the waitlist')
+  return (
+    form.submitLabel ||
+    t(firstText(event, 'cta_text')) ||
+    (look === 'editorial' ? t('Confirm my seat') : t('Register'))
+  )
+}
+
+function EditorialHeading() {
+  const { t, event, unavailableLabel, joinsWaitlist, isBlocked } = useShownForm()
+  const open = joinsWaitlist
+    ? t('Join the waitlist')
+    : isBlocked
+      ? t('Registration unavailable')
+      : t('Registration open')
+  return (
+    <header className="flex flex-col gap-1 border-b pb-5">
+      <p className="editorial-caps flex justify-between gap-4 text-muted-foreground">
+        <span>{t('Reserve seat')}</span>
+        <span>{t(firstText(event, 'type').replaceAll('_', ' ')) || t('live')}</span>
+      </p>
+      <h2 className="editorial-serif text-3xl">
+        {t('Free')} · {t(unavailableLabel) || open}
+      </h2>
+    </header>
+  )
+}
+
+function Heading() {
+  const { t, event, look, isOptionalOpen } = useShownForm()
+  const title = t(firstText(event, 'form_title'))
+  if (look === 'editorial') return <EditorialHeading />
+  if (look === 'card') return <FormTitle>{title || t('Save Your Spot')}</FormTitle>
+  return isOptionalOpen && <FormTitle>{title || t('Optional registration')}</FormTitle>
+}
+
+/** The editorial look asks for company and phone itself, unless the host's questions do. */
+function IdentityFields({ askedByHost }: { askedByHost: readonly string[] }) {
+  const { t, look } = useShownForm()
+  const email = {
+    name: 'email',
+    type: 'email',
+    autoComplete: 'email',
+    required: true,
+    maxLength: 254,
+  } as const
+  if (look !== 'editorial') {
+    return (
+      <>
+        <div className="grid gap-4 @sm:grid-cols-2">
+          <TextField
+            name="firstName"
+            label={t('First Name')}
+            placeholder="Alex"
+            autoComplete="given-name"
+            required
+          />
+          <TextField
+            name="lastName"
+            label={t('Last Name')}
+            placeholder="Rivera"
+            autoComplete="family-name"
+            required
+          />
+        </div>
+        <TextField {...email} label={t('Email Address')} placeholder="alex@example.com" />
+      </>
+    )
+  }
+  return (
+    <>
+      <TextField name="name" label={t('Full name')} placeholder="Alex Rivera" autoComplete="name" required />
+      <TextField {...email} label={t('Work email')} placeholder="alex@acme.example" />
+      <div className="grid gap-4 empty:hidden @sm:auto-cols-fr @sm:grid-flow-col">
+        {!askedByHost.includes('company') && (
+          <TextField name="company" label={t('Company')} placeholder="Acme" autoComplete="organization" />
+        )}
+        {!askedByHost.includes('phone') && (
+          <TextField
+            name="phone"
+            type="tel"
+            label={t('Phone')}
+            placeholder="(555) 123-4567"
+            autoComplete="tel"
+          />
+        )}
+      </div>
+    </>
+  )
+}
+
+function Fields() {
+  const { t, flow, event, values, unavailableMessage } = useShownForm()
+  const questions = readQuestions(event.custom_registration_fields)
+  return (
+    <fieldset disabled={unavailableMessage !== ''} className="@container flex min-w-0 flex-col gap-4">
+      <IdentityFields askedByHost={questions.map(({ id }) => id)} />
+      {event.require_passcode && (
+        <TextField
+          name="passcode"
+          label={t('Passcode')}
+          placeholder={t('4-digit passcode')}
+          inputMode="numeric"
+          autoComplete="off"
+          required
+        />
+      )}
+      {questions.map((question) => (
+        <QuestionField key={question.id} question={question} />
+      ))}
+      {event.sms_reminders_offered && (
+        <SmsReminderConsentBox
+          checked={values.smsReminderConsent}
+          phone={values.smsReminderPhone}
+          onCheckedChange={(smsReminderConsent) => flow.type({ smsReminderConsent })}
+          onPhoneChange={(smsReminderPhone) => flow.type({ smsReminderPhone })}
+        />
+      )}
+    </fieldset>
+  )
+}
+
+/** The form itself, in all three looks. */
+export function FieldsView() {
+  const form = useShownForm()
+  const { t, flow, look, event, eventState, unavailableMessage, isBlocked, isRegistering } = form
+  return (
+    <form
+      className="flex flex-col gap-5"
+      onSubmit={(submission) => {
+        submission.preventDefault()
+        void flow.submit()
+      }}
+    >
+      <BackToAccess />
+      <Heading />
+      <ProblemNotice />
+      {unavailableMessage && <Notice tone="warning">{t(unavailableMessage)}</Notice>}
+      <WaitingNotice />
+      {isBlocked && !unavailableMessage && form.problem?.kind !== 'full' && (
+        <Notice tone="warning">{t(EVENT_IS_FULL)}</Notice>
+      )}
+      {look === 'embedded' && <LiveNotice />}
+      {look === 'embedded' && <StartCountdown event={event} eventState={eventState} />}
+      <Fields />
+      <WideButton
+        type="submit"
+        aria-busy={isRegistering}
+        disabled={isRegistering || isBlocked || unavailableMessage !== ''}
+      >
+        {isRegistering && <Spinner />}
+        {chooseSubmitLabel(form)}
+      </WideButton>
+      {form.hasLookupFailed && (
+        <p role="status" className="text-center text-muted-foreground">
+          {t(
+            "We couldn't confirm your registration automatically. Verify your email below before registering again.",
+          )}
+        </p>
+      )}
+      {!eventState.is_cancelled && !eventState.is_draft && <VerifyLink />}
+      {look !== 'card' && (
+        <p className="text-center text-xs text-muted-foreground">
+          {look === 'embedded' ? t('Powered by Halvo') : t('No spam. Unsubscribe in one click.')}
+        </p>
+      )}
+    </form>
+  )
+}

@@ -1,0 +1,36 @@
+import { ArrowRight, Play } from 'lucide-react'
+import { registeredReplayNoticeText } from '../../model/replay/replayNotice'
+import { buildPostEventReplayPath } from '../../model/replay/replayPaths'
+import { useShownForm } from '../formContext'
+import { TextButton, WideButton } from '../pieces/controls'
+import { Outcome, WithEmail } from '../pieces/Outcome'
+
+/** For a registered visitor of an event that is over. */
+export function ReplayAccessCard() {
+  const { t, flow, look, event, eventState, webinarId, values } = useShownForm()
+  const { replay_status: status, replay_access: access, replay_share_token: token } = eventState
+  if (!eventState.can_watch_replay) {
+    // A replay whose time is over must not be announced as ready.
+    const notice = registeredReplayNoticeText(status === 'ready' ? 'unavailable' : status, access, token)
+    return <Outcome title={t('Registration received')}>{t(notice)}</Outcome>
+  }
+  const address = buildPostEventReplayPath(webinarId || event.id, access, token)
+  return (
+    <>
+      <Outcome title={t('Replay access confirmed')}>{t('Press Watch Replay to get started.')}</Outcome>
+      {address && (
+        <WideButton asChild>
+          <a href={address}>
+            {look !== 'editorial' && <Play aria-hidden />}
+            {look === 'editorial' ? t('Watch the replay') : t('Watch Replay')}
+            {look === 'editorial' && <ArrowRight aria-hidden />}
+          </a>
+        </WideButton>
+      )}
+      <div className="flex flex-col gap-3 text-center text-muted-foreground wrap-anywhere">
+        <WithEmail sentence={t('Watching as {email}.')} email={values.email} />
+        <TextButton onClick={flow.resetRegistrant}>{t('Not you? Use a different email')}</TextButton>
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,117 @@
+import { listOf } from '@protocol/fields'
+import { Check, Clock, Play } from 'lucide-react'
+import { useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { getIntlLocale } from '@/lib/language/activeLocale'
+import { useTranslation } from '@/lib/language/translate'
+import { readLandingContent } from '../model/landing/landingContent'
+import { RegistrationForm } from '../registration-form/RegistrationForm'
+import type { LandingProps } from '../registration-form/registrationTypes'
+import { LandingFrame } from './pieces/LandingFrame'
+import { toInstant } from '../model/eventFields'
+import { Picture, Pill, Quote, Section } from './pieces/pieces'
+
+const SLOT_FORMAT = {
+  weekday: 'short',
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+} as const
+
+/** The form under the times to choose from; the chosen one goes along as an answer. */
+function SlotsAndForm({ slots, ...page }: LandingProps & { slots: readonly number[] }) {
+  const t = useTranslation()
+  const [chosen, setChosen] = useState<number | null>(null)
+  const onRegister: LandingProps['onRegister'] = (values) => {
+    const slot: Record<string, string> =
+      chosen === null ? {} : { selected_time: new Date(chosen).toISOString() }
+    return page.onRegister({ ...values, custom_fields: { ...values.custom_fields, ...slot } })
+  }
+  return (
+    <div className="flex w-full max-w-lg flex-col gap-4 *:rounded-3xl *:border *:bg-black/45 *:p-5 motion-safe:animate-rise sm:*:p-8">
+      {slots.length > 0 && (
+        <div role="group" aria-labelledby="evergreen-slots" className="flex flex-col gap-2 text-left">
+          <p id="evergreen-slots" className="mb-1 font-semibold">
+            {t('Select Your Preferred Time:')}
+          </p>
+          {slots.map((slot) => (
+            <Button
+              key={slot}
+              size="lg"
+              variant="outline"
+              aria-pressed={slot === chosen}
+              className="justify-start rounded-xl px-4 aria-pressed:border-(--brand-accent) aria-pressed:bg-(--accent-deep)"
+              onClick={() => setChosen(slot)}
+            >
+              <Clock aria-hidden />
+              {new Date(slot).toLocaleString(getIntlLocale('en-US'), SLOT_FORMAT)}
+              {slot === chosen && <Check aria-hidden className="ml-auto" />}
+            </Button>
+          ))}
+        </div>
+      )}
+      <RegistrationForm {...page} onRegister={onRegister} isFrameless />
+    </div>
+  )
+}
+
+/** For recordings: white on the brand's gradient, and one button that reveals the form. */
+export function EvergreenOnDemandLandingTemplate(page: LandingProps) {
+  const t = useTranslation()
+  const { event } = page
+  const { image, headline, tagline, testimonials, faq } = readLandingContent(event)
+  const [isRevealed, setIsRevealed] = useState(false)
+  const picksSlot = event.evergreen_cta_type === 'time_slot_picker'
+  const slots = picksSlot
+    ? [...new Set(listOf(event.evergreen_times).flatMap((time) => toInstant(time) ?? []))]
+    : []
+  return (
+    <LandingFrame event={event} tone="dark" className="landing-gradient text-white">
+      <Picture
+        src={image}
+        className="landing-banner -mb-36 h-60 w-full object-cover brightness-80 sm:-mb-64 sm:h-96"
+      />
+      <section className="relative flex min-h-[72dvh] grow flex-col items-center justify-center gap-6 px-4 py-14 text-center">
+        <Pill className="border-(--brand-accent) bg-(--accent-deep)">
+          {picksSlot ? t('Choose Your Time') : t('Watch Instantly')}
+        </Pill>
+        <h1 className="max-w-4xl text-4xl font-bold tracking-tight text-balance sm:text-7xl">{headline}</h1>
+        {tagline && <p className="max-w-2xl text-pretty text-white/85 sm:text-lg">{tagline}</p>}
+        {isRevealed || page.registrationUnavailableMessage ? (
+          <SlotsAndForm {...page} slots={slots} />
+        ) : (
+          <Button
+            size="lg"
+            className="mt-2 h-16 gap-3 rounded-full bg-linear-to-r from-(--accent-deep) to-(--brand-deep) px-10 text-lg font-semibold text-white shadow-2xl ring-2 ring-white/60"
+            onClick={() => setIsRevealed(true)}
+          >
+            <Play aria-hidden className="size-5 fill-current" />
+            {picksSlot ? t('Choose Your Time') : t('Watch Now')}
+          </Button>
+        )}
+      </section>
+      <div className="mx-auto flex w-full max-w-4xl flex-col gap-14 px-4 pb-20 empty:hidden">
+        {testimonials.length > 0 && (
+          <Section title={t('What Others Are Saying')}>
+            <div className="grid gap-4 sm:grid-cols-2">
+              {testimonials.map((quote, position) => (
+                <Quote key={position} {...quote} />
+              ))}
+            </div>
+          </Section>
+        )}
+        {faq.length > 0 && (
+          <Section title={t('Frequently Asked Questions')}>
+            {faq.map(({ question, answer }, position) => (
+              <article key={position} className="rounded-2xl border bg-black/15 p-6">
+                <h3 className="font-semibold">{question}</h3>
+                <p className="mt-2 text-white/85">{answer}</p>
+              </article>
+            ))}
+          </Section>
+        )}
+      </div>
+    </LandingFrame>
+  )
+}

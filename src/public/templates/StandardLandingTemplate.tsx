@@ -1,0 +1,96 @@
+import { Clock } from 'lucide-react'
+import { text } from '@/lib/language/text'
+import { useTranslation } from '@/lib/language/translate'
+import { readLandingContent } from '../model/landing/landingContent'
+import { RegistrationForm } from '../registration-form/RegistrationForm'
+import type { LandingProps } from '../registration-form/registrationTypes'
+import { LandingFrame } from './pieces/LandingFrame'
+import { firstText } from '../model/eventFields'
+import { isReplaySignupClosed } from '../model/landing/landingState'
+import { isMeetingNoun } from '../model/page/sessionNoun'
+import { useReplayAccessEmail } from '../replay/useReplayAccessEmail'
+import { useSessionNounTranslator } from '../replay/useSessionNounTranslator'
+import { Avatar, Bullets, Picture, Pill, StartLine } from './pieces/pieces'
+
+const hasReplay = ({ eventState: state }: LandingProps) =>
+  state.is_ended && (state.can_watch_replay || state.replay_status === 'processing')
+
+function chooseFormHeading(page: LandingProps, hasReplayAccess: boolean): string {
+  const { event, eventState: state } = page
+  if (state.is_draft || state.is_cancelled) return ''
+  if (!state.is_ended) {
+    const saysNothing = event.open_access || state.registration_state === 'closed'
+    return saysNothing ? '' : firstText(event, 'form_title') || text('Save your spot')
+  }
+  if (!hasReplay(page)) return text('This webinar has ended')
+  if (hasReplayAccess) return ''
+  return isReplaySignupClosed(state) ? text('Registered for this webinar?') : text('Get replay access')
+}
+
+function Hero({ event, eventState }: LandingProps) {
+  const t = useTranslation()
+  const content = readLandingContent(event)
+  const { person } = content
+  return (
+    <section className="landing-night-panel overflow-hidden rounded-3xl border lg:sticky lg:top-10">
+      <Picture src={content.image} className="aspect-1366/1100 max-h-52 w-full object-cover lg:max-h-72" />
+      <div className="flex flex-col items-start gap-5 p-6 sm:p-10">
+        <Picture src={content.logo} alt={t('Logo')} className="h-9 max-w-48 object-contain" />
+        <Pill className="bg-white/10">
+          {eventState.is_live && (
+            <span className="size-2 rounded-full bg-brand-green motion-safe:animate-breathe" />
+          )}
+          {t(content.typeLabel)} · {t(eventState.label)}
+        </Pill>
+        <h1 className="text-3xl font-semibold tracking-tight text-balance sm:text-5xl/[1.08]">
+          {content.headline || t('Upcoming Event')}
+        </h1>
+        {content.subheadline && (
+          <p className="line-clamp-6 whitespace-pre-line text-white/80">{content.subheadline}</p>
+        )}
+        <div className="flex flex-col gap-2">
+          <StartLine>{content.startText}</StartLine>
+          {content.minutes !== null && (
+            <p className="flex items-center gap-2 text-sm font-medium">
+              <Clock aria-hidden className="size-4 text-primary" />
+              {t('{count} minutes', { count: content.minutes })}
+            </p>
+          )}
+        </div>
+        <Bullets items={content.bullets.slice(0, 4)} />
+        {person && (
+          <div className="flex w-full items-center gap-4 border-t pt-5">
+            <Avatar person={person} />
+            <div>
+              <p className="font-semibold">{person.name}</p>
+              <p className="text-sm text-white/70">{t(person.title) || t('Host')}</p>
+            </div>
+          </div>
+        )}
+      </div>
+    </section>
+  )
+}
+
+/** The default page: the event on a panel in the brand's colour, the form on glass beside it, both on a night sky. */
+export function StandardLandingTemplate(page: LandingProps) {
+  const { event } = page
+  const t = useSessionNounTranslator(isMeetingNoun(event))
+  const heading = chooseFormHeading(
+    page,
+    useReplayAccessEmail(event.registration_target_id || event.id || '') !== '',
+  )
+  return (
+    <LandingFrame event={event} tone="dark" className="landing-night justify-center">
+      <div className="mx-auto grid w-full max-w-page items-start gap-4 p-3 sm:p-10 lg:grid-cols-[minmax(0,1fr)_28rem] lg:gap-6">
+        <Hero {...page} />
+        <section className="group rounded-3xl border bg-white/5 p-6 shadow-float sm:p-8 lg:sticky lg:top-10">
+          {heading && (
+            <h2 className="mb-5 text-2xl font-semibold group-has-[[data-look]_h2]:hidden">{t(heading)}</h2>
+          )}
+          <RegistrationForm {...page} look="embedded" />
+        </section>
+      </div>
+    </LandingFrame>
+  )
+}

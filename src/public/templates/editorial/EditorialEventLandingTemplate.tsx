@@ -1,0 +1,167 @@
+import { useTranslation } from '@/lib/language/translate'
+import { type LandingContent, readLandingContent } from '../../model/landing/landingContent'
+import { RegistrationForm } from '../../registration-form/RegistrationForm'
+import type { LandingProps } from '../../registration-form/registrationTypes'
+import { LandingFrame } from '../pieces/LandingFrame'
+import { Picture, StartLine } from '../pieces/pieces'
+import {
+  EditorialCountdownTiles,
+  EditorialFaqItem,
+  EditorialHeader,
+  EditorialHeroVisual,
+  EditorialMarquee,
+  EditorialSection,
+} from './editorialBlocks'
+import {
+  editorialAgendaSegments,
+  editorialHostProfile,
+  editorialSeatsLabel,
+  editorialShortDate,
+  splitEditorialHeadline,
+} from './editorialContent'
+import './editorial.css'
+
+function Hero({ page, content }: { page: LandingProps; content: LandingContent }) {
+  const t = useTranslation()
+  const [firstLine, secondLine] = splitEditorialHeadline(content, t)
+  return (
+    <section className="relative isolate grid items-center gap-12 py-12 sm:py-20 lg:grid-cols-[3fr_2fr] lg:gap-16">
+      <div className="editorial-blob absolute -top-10 -left-32 -z-1 size-120 bg-radial from-primary/12 to-transparent to-70%" />
+      <div className="flex flex-col gap-6">
+        <p className="editorial-caps text-muted-foreground">{t(content.typeLabel)}</p>
+        <h1 className="editorial-serif text-[clamp(3.25rem,7.5vw,6.5rem)]/[0.95]">
+          {firstLine} <em className="block text-primary">{secondLine}</em>
+        </h1>
+        {content.subheadline && (
+          <p className="max-w-xl whitespace-pre-line text-muted-foreground sm:text-lg">
+            {content.subheadline}
+          </p>
+        )}
+        <StartLine>{content.startText}</StartLine>
+        <EditorialCountdownTiles {...page} />
+      </div>
+      <EditorialHeroVisual content={content} date={editorialShortDate(page, content, t)} />
+    </section>
+  )
+}
+
+function Host({ host }: { host: NonNullable<ReturnType<typeof editorialHostProfile>> }) {
+  const t = useTranslation()
+  return (
+    <EditorialSection id="host" kicker={t('Host')} title={host.name} subtitle={t(host.title)}>
+      <div className="flex flex-col gap-6 sm:flex-row sm:items-center">
+        <span
+          aria-hidden
+          className="editorial-poster editorial-serif relative grid size-32 shrink-0 place-items-center overflow-hidden rounded-3xl text-5xl text-(--paper)"
+        >
+          {host.initials}
+          <Picture src={host.photo} className="absolute inset-0 size-full object-cover" />
+        </span>
+        <p className="text-muted-foreground sm:text-lg">{host.bio}</p>
+      </div>
+      <dl className="mt-8 grid grid-cols-3 border-t pt-6">
+        {host.stats.map(([value, label]) => (
+          <div key={label} className="flex flex-col-reverse gap-1">
+            <dt className="editorial-caps text-muted-foreground">{t(label)}</dt>
+            <dd className="editorial-serif text-4xl">{t(value)}</dd>
+          </div>
+        ))}
+      </dl>
+    </EditorialSection>
+  )
+}
+
+function Voices({ content: { testimonials, logos } }: { content: LandingContent }) {
+  const t = useTranslation()
+  if (testimonials.length + logos.length === 0) return null
+  return (
+    <EditorialSection kicker={t('Voices')} title={t('What Others Are Saying')}>
+      {testimonials.map(({ content, author }, position) => (
+        <figure key={position} className="mb-10 text-2xl first:text-4xl">
+          <blockquote className="editorial-serif italic">“{content}”</blockquote>
+          <figcaption className="editorial-caps mt-3 text-muted-foreground">{author}</figcaption>
+        </figure>
+      ))}
+      <div className="editorial-caps flex flex-wrap items-center gap-x-10 gap-y-4">
+        {logos.map(({ logo, content, author }, position) =>
+          logo ? (
+            <Picture key={position} src={logo} alt={content || author} className="h-8 grayscale" />
+          ) : (
+            <span key={position}>{content || author}</span>
+          ),
+        )}
+      </div>
+    </EditorialSection>
+  )
+}
+
+/** The page as a magazine: ink on paper, a serif face, a running strip, and sections that rise into view. */
+export function EditorialEventLandingTemplate(page: LandingProps) {
+  const t = useTranslation()
+  const { event, eventState } = page
+  const content = readLandingContent(event)
+  const segments = editorialAgendaSegments(content)
+  const host = editorialHostProfile(content)
+  const canRegister = !page.registrationUnavailableMessage && eventState.registration_state === 'open'
+  const registerLabel = event.open_access ? t('How to join') : t('Register')
+  const links = [
+    ['agenda', segments.length > 0 ? t('Agenda') : ''],
+    ['host', host ? t('Host') : ''],
+    ['register', canRegister ? registerLabel : ''],
+  ] as const
+  const action = event.open_access ? t('How to join') : t('Reserve seat')
+  return (
+    <LandingFrame event={event} tone="light" className="editorial">
+      <EditorialMarquee
+        line={[
+          t(content.typeLabel),
+          editorialShortDate(page, content, t),
+          editorialSeatsLabel(page, content, t),
+        ].join(' · ')}
+      />
+      <EditorialHeader
+        name={content.name}
+        links={links.filter(([, label]) => label)}
+        action={canRegister ? action : ''}
+      />
+      <div className="mx-auto w-full max-w-page px-5">
+        <Hero page={page} content={content} />
+        {segments.length > 0 && (
+          <EditorialSection
+            id="agenda"
+            kicker={t('Agenda')}
+            title={t("What You'll Learn")}
+            subtitle={content.extraDescription}
+          >
+            <ol className="divide-y">
+              {segments.map(({ time, title, tag }) => (
+                <li key={time} className="flex items-baseline gap-5 py-5">
+                  <span className="editorial-caps shrink-0 text-muted-foreground">{time}</span>
+                  <span className="editorial-serif flex-1 text-2xl sm:text-3xl">{title}</span>
+                  <span className="editorial-caps shrink-0 text-primary max-sm:hidden">{t(tag)}</span>
+                </li>
+              ))}
+            </ol>
+          </EditorialSection>
+        )}
+        {host && <Host host={host} />}
+        <Voices content={content} />
+        <EditorialSection
+          id="register"
+          kicker={registerLabel}
+          title={content.name}
+          subtitle={content.startText}
+        >
+          <RegistrationForm {...page} look="editorial" />
+        </EditorialSection>
+        {content.faq.length > 0 && (
+          <EditorialSection kicker={t('Questions')} title={t('Frequently Asked Questions')}>
+            {content.faq.map((item, index) => (
+              <EditorialFaqItem key={index} item={item} index={index} />
+            ))}
+          </EditorialSection>
+        )}
+      </div>
+    </LandingFrame>
+  )
+}

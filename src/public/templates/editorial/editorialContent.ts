@@ -1,0 +1,56 @@
+import { text, type Translate } from '@/lib/language/translate'
+import { formatDateInTimeZone } from '@/lib/time/zoneFormats'
+import type { LandingContent } from '../../model/landing/landingContent'
+import type { LandingProps } from '../../registration-form/registrationTypes'
+
+export const editorialShortDate = ({ event }: LandingProps, { zone }: LandingContent, t: Translate): string =>
+  formatDateInTimeZone(event.date_time_start ?? NaN, zone, { month: 'short', day: 'numeric' }) ||
+  t('Coming Soon')
+
+export function editorialSeatsLabel(
+  { eventState }: LandingProps,
+  { seats, seatsLeft }: LandingContent,
+  t: Translate,
+): string {
+  if (seatsLeft !== null)
+    return seatsLeft <= 0 ? t('Join the waitlist') : t('{count} seats left', { count: seatsLeft })
+  if (seats) return t('{count} seats available', { count: seats })
+  return eventState.is_evergreen ? t('Instant access') : t('Free registration')
+}
+
+/** The agenda, or the highlights of an event without one. */
+export function editorialAgendaSegments({ agenda, bullets }: LandingContent) {
+  const tagOf = (position: number) =>
+    agenda.length === 0 ? text('Highlight') : position === 0 ? text('Start') : text('Session')
+  return (agenda.length > 0 ? agenda : bullets).map((title, position) => ({
+    time: `${String(position).padStart(2, '0')}:00`,
+    title,
+    tag: tagOf(position),
+  }))
+}
+
+export function editorialHostProfile(content: LandingContent) {
+  const [host] = content.speakers
+  if (!host) return null
+  const initials = host.name
+    .split(/\s+/, 2)
+    .map((word) => Array.from(word)[0])
+    .join('')
+    .toUpperCase()
+  const stats = [
+    [String(content.speakers.length), text('Hosts')],
+    [content.seats ? `${content.seats}+` : text('Live'), text('Capacity')],
+    [String(editorialAgendaSegments(content).length || 1), text('Segments')],
+  ] as const
+  return { ...host, initials, stats }
+}
+
+/** The headline in two lines: its last word stands alone. */
+export function splitEditorialHeadline(
+  { headline, tagline }: LandingContent,
+  t: Translate,
+): [string, string] {
+  const words = (headline || t('Show up with a page that feels alive.')).split(/\s+/)
+  const last = words.pop() ?? ''
+  return words.length > 0 ? [words.join(' '), last] : [last, tagline ? t('Built to convert.') : '']
+}

@@ -1,0 +1,158 @@
+import { ArrowRight, CalendarDays, CircleCheck, Clock, Users } from 'lucide-react'
+import { type ComponentProps, type ReactNode, useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
+import { firstText, toText } from '../../model/eventFields'
+import type { Person } from '../../model/landing/landingContent'
+import { useStartCountdown } from '../../registration-form/pieces/CountdownBoxes'
+import { REGISTRATION_FORM_ID } from '../../registration-form/RegistrationForm'
+import type { LandingProps } from '../../registration-form/registrationTypes'
+
+/** A picture that the host named. Without one, or when it fails to load, it takes no room. */
+export function Picture({ src, alt = '', ...props }: ComponentProps<'img'> & { src: string }) {
+  const [failed, setFailed] = useState('')
+  return src && failed !== src ? <img src={src} alt={alt} onError={() => setFailed(src)} {...props} /> : null
+}
+
+export function Pill({ className, ...props }: ComponentProps<'span'>) {
+  return (
+    <span
+      className={cn(
+        'inline-flex items-center gap-2 rounded-2xl border bg-foreground/4 px-3 py-1.5 text-left text-sm font-medium',
+        className,
+      )}
+      {...props}
+    />
+  )
+}
+
+export function StartLine({ children, className }: { children: string; className?: string }) {
+  if (!children) return null
+  return (
+    <p className={cn('flex gap-2 text-left text-sm font-medium', className)}>
+      <CalendarDays aria-hidden className="mt-0.5 size-4 shrink-0 text-primary" />
+      {children}
+    </p>
+  )
+}
+
+export function Bullets({
+  items,
+  className,
+  itemClassName,
+}: {
+  items: readonly string[]
+  className?: string
+  itemClassName?: string
+}) {
+  if (items.length === 0) return null
+  return (
+    <ul className={cn('grid gap-3', className)}>
+      {items.map((item, position) => (
+        <li key={position} className={cn('flex gap-3', itemClassName)}>
+          <CircleCheck aria-hidden className="mt-0.5 size-5 shrink-0 text-(--accent-ink)" />
+          {item}
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+/** A person's photo over their first letter. */
+export function Avatar({ person, className }: { person: Person; className?: string }) {
+  return (
+    <span
+      aria-hidden
+      className={cn(
+        'landing-gradient relative grid size-12 shrink-0 place-items-center overflow-hidden rounded-full text-lg font-semibold text-white ring-1 ring-white/20',
+        className,
+      )}
+    >
+      {Array.from(person.name)[0]?.toUpperCase()}
+      <Picture src={person.photo} loading="lazy" className="absolute inset-0 size-full object-cover" />
+    </span>
+  )
+}
+
+export function SpeakerCard({ person }: { person: Person }) {
+  const t = useTranslation()
+  return (
+    <article className="flex gap-4 rounded-2xl border bg-card p-5">
+      <Avatar person={person} />
+      <div>
+        <h3 className="font-semibold">{person.name}</h3>
+        <p className="text-sm text-primary">{t(person.title)}</p>
+        {person.bio && <p className="mt-2 text-sm text-muted-foreground">{person.bio}</p>}
+      </div>
+    </article>
+  )
+}
+
+export function Quote({ content, author }: { content: string; author: string }) {
+  return (
+    <figure className="flex flex-col justify-between gap-3 rounded-2xl border bg-foreground/5 p-6">
+      <blockquote className="italic">“{content}”</blockquote>
+      {author && <figcaption className="text-sm opacity-75">— {author}</figcaption>}
+    </figure>
+  )
+}
+
+export function Section({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section className="flex flex-col gap-5">
+      <h2 className="text-2xl font-semibold sm:text-3xl">{title}</h2>
+      {children}
+    </section>
+  )
+}
+
+export const scrollToForm = () =>
+  document
+    .getElementById(REGISTRATION_FORM_ID)
+    ?.scrollIntoView({ behavior: prefersReducedMotion() ? 'auto' : 'smooth' })
+
+/** Leads from the top of a long page down to its form. */
+export function CallToAction({
+  event,
+  registrationUnavailableMessage,
+  className,
+}: LandingProps & { className: string }) {
+  const t = useTranslation()
+  if (registrationUnavailableMessage) return null
+  return (
+    <Button
+      size="lg"
+      wrap
+      className={cn('min-h-13 rounded-full px-8 font-semibold shadow-float', className)}
+      onClick={scrollToForm}
+    >
+      {event.open_access ? t('How to join') : t(firstText(event, 'cta_text')) || t('Register Now')}
+      <ArrowRight aria-hidden />
+    </Button>
+  )
+}
+
+/** The band above a page that says how soon it starts and how few seats are left. */
+export function CountdownScarcityBar({ event, eventState }: Pick<LandingProps, 'event' | 'eventState'>) {
+  const t = useTranslation()
+  const countdown = useStartCountdown({ event, eventState })
+  if (!countdown && !eventState.show_scarcity) return null
+  return (
+    <div className="flex flex-wrap justify-center gap-x-8 gap-y-1 bg-linear-to-r from-red-700 to-orange-700 px-4 py-2.5 text-sm font-semibold text-white tabular-nums *:flex *:items-center *:gap-2">
+      {countdown && (
+        <p role="timer">
+          <Clock aria-hidden className="size-4" />
+          {t('Starts in: {days}d {hours}h {minutes}m {seconds}s', countdown)}
+        </p>
+      )}
+      {eventState.show_scarcity && (
+        <p>
+          <Users aria-hidden className="size-4" />
+          {t('Only {count} spots left!', { count: toText(event.capacity_remaining) })}
+        </p>
+      )}
+    </div>
+  )
+}
