@@ -1,8 +1,10 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { hasDesktopScreenSharePicker } from '@/lib/platform/screenSharePicks'
+import { SpokenAnnouncement } from '../announcements/SpokenAnnouncement'
 import { ShareNotice } from '../media/share/ShareNotice'
 import { CaptureDeviceNotice } from '../notices/CaptureDeviceNotice'
 import { ConnectionNotice } from '../notices/ConnectionNotice'
+import { forManagers, forPeople } from './audiences'
 import type { PlaceEntry } from './Place'
 
 /** Cards in a centred column under the top bar; `StudioNotice` draws one. Never for the recorder. */
@@ -10,6 +12,7 @@ export const TOP_NOTICES: readonly PlaceEntry[] = [
   { id: 'connection', Part: ConnectionNotice },
   { id: 'capture-device', Part: CaptureDeviceNotice },
   { id: 'share', Part: ShareNotice },
+  { id: 'announcements', Part: lazyExtra(() => import('../announcements/SessionAnnouncementNotices')) },
 ]
 
 /**
@@ -22,4 +25,11 @@ export const LAYERS: readonly PlaceEntry[] = [
     Part: lazyExtra(() => import('@/realtime/local-media/screen/picker/DesktopScreenPicker')),
     isShown: hasDesktopScreenSharePicker,
   },
+  {
+    id: 'toast-lanes',
+    Part: lazyExtra(() => import('../notices/toast-lanes/ToastLanes')),
+    isShown: forPeople,
+  },
+  { id: 'spoken-announcement', Part: SpokenAnnouncement, isShown: forPeople },
+  { id: 'question', Part: lazyExtra(() => import('../panels/questions/QuestionOnStage')) },
 ]

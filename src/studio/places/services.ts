@@ -9,9 +9,13 @@ import { followShareLayout } from '../media/share/shareLayout'
 import { ColorMode } from '../page/ColorMode'
 import { focusVisitCall } from '../page/focusVisitCall'
 import { hintAtAndroidVolume, keepPageLive } from '../page/keepPageLive'
+import { registerStudioRemoteControlHandlers } from '../remote-controls/registerStudioRemoteControlHandlers'
 import { followWaitingRoom } from '../session/admission/admission'
 import { followSessionEnd } from '../session/routing/followSessionEnd'
 import { followArrivals } from '../side-panel/arrivals/followArrivals'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { ChatCommands } from '../panels/chat/ChatCommands'
+import { ChatService } from '../panels/chat/ChatService'
 import { forManagers, forPeople, forSenders } from './audiences'
 import { service } from './service'
 import type { PlaceEntry } from './Place'
@@ -36,4 +40,12 @@ export const SERVICES: readonly PlaceEntry[] = [
   { id: 'visit-focus', Part: service(focusVisitCall), isShown: ({ isVisitRoom }) => isVisitRoom },
   { id: 'arrivals', Part: service(followArrivals), isShown: forManagers },
   { id: 'visit', Part: service(reportVisitReady), isShown: (role) => role.isVisitRoom && forPeople(role) },
+  { id: 'remote-controls', Part: service(registerStudioRemoteControlHandlers), isShown: forPeople },
+  { id: 'chat', Part: ChatService, isShown: forPeople },
+  { id: 'chat-commands', Part: ChatCommands, isShown: ({ isHost }) => isHost },
+  {
+    id: 'questions',
+    Part: lazyExtra(() => import('../panels/questions/QuestionsService')),
+    isShown: forManagers,
+  },
 ]

@@ -8,7 +8,7 @@ import { EVERYONE, type ChatMessage } from '../messages/chatMessage'
 import { ChatMessageItem } from '../messages/ChatMessageItem'
 import { useChat } from './useChat'
 
-/** A long chat opens with its newest messages; older ones are drawn as the reader scrolls towards them. */
+/** A long chat opens with its newest messages; older ones are drawn while the reader scrolls back through them. */
 const PAGE = 40
 const NEAR_END_PX = 60
 const NEAR_START_PX = 600
@@ -82,9 +82,11 @@ export function MessageList({ channel }: { channel: string }) {
         ref={scroller}
         className="flex size-full flex-col-reverse overflow-y-auto overscroll-contain contain-strict"
         onScroll={({ currentTarget: { scrollTop, scrollHeight, clientHeight } }) => {
-          setIsAtEnd(-scrollTop < NEAR_END_PX)
-          if (scrollHeight - clientHeight + scrollTop < NEAR_START_PX && shownCount < messages.length)
-            setShownCount(shownCount + PAGE)
+          const isEnd = -scrollTop < NEAR_END_PX
+          const isNearStart = scrollHeight - clientHeight + scrollTop < NEAR_START_PX
+          setIsAtEnd(isEnd)
+          if (isNearStart) setShownCount(Math.min(shownCount, messages.length) + PAGE)
+          else if (isEnd && chat.editing.get() === null) setShownCount(PAGE)
         }}
       >
         <div

@@ -6,7 +6,7 @@ import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
 
 function obey(studio: Studio, { type, value }: ChatCommand): void {
-  if (type === 'effect') studio.room.get().emitEffect(value)
+  if (type === 'effect') studio.room.get().emitEffect(value === 'fireworks' ? 'party' : value)
   else if (value === 'qa') studio.panels.openPanel('qa')
 }
 
