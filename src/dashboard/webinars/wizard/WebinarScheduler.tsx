@@ -17,7 +17,7 @@ import { useBrandKits } from './useBrandKits'
 import { useWizard, type Wizard } from './useWizard'
 import { isPublished, STEP, wizardStartOf } from './wizardRules'
 
-const WebinarLandingPreview = lazyExtra<object>(async () => ({ default: () => null }))
+const WebinarLandingPreview = lazyExtra(() => import('@/public/preview/WebinarLandingPreview'))
 
 const STEPS = [
   { id: STEP.details, title: text('Details'), heading: text('What is it, and when?'), Body: DetailsStep },
