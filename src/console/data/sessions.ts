@@ -17,6 +17,7 @@ import {
 } from '@/dashboard/sessions/webinarStarts'
 import { apiClient } from '@/lib/api/apiClient'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
+import { useConsoleAccess } from '../access/WorkspaceProvider'
 import type { ConsoleClient } from './consoleClient'
 import { useAllRooms } from './rooms'
 
@@ -49,6 +50,17 @@ export function useAgenda() {
 }
 
 export type Agenda = ReturnType<typeof useAgenda>
+
+/** Whether the user may enter the room of a session. One that invites them by name brings its room along. */
+export function useCanAccessSessionRoom(): (session: SessionRecord) => boolean {
+  const { canAccessRoom } = useConsoleAccess()
+  const { rooms } = useAllRooms()
+  return (session) =>
+    Boolean(session.viewerRole || session.roomAccess) ||
+    canAccessRoom(
+      findSessionRoom(session, rooms) ?? resolveSessionRoomId(session, rooms, { fallbackSessionId: false }),
+    )
+}
 
 /** Takes a session out of the alerts. Its room is left alone: whoever is in it stays. */
 export const markSessionEnded = (client: ConsoleClient, session: SessionRecord) =>

@@ -11,7 +11,7 @@ import { focusOpener, useOverlayDialog } from '../frame/frameState'
 import { Eyebrow, KeyHint, LiveDot } from '../frame/marks'
 import { plainKeyOf } from '../frame/useConsoleKeys'
 import { JoinRoomForm } from './JoinRoomForm'
-import { SessionTypeTile } from './SessionTypeTile'
+import { SessionTypeTile } from '@/dashboard/sessions/card/SessionTypeTile'
 import { useLaunchSession } from './useLaunchSession'
 import { useRecentRooms } from './useRecentRooms'
 

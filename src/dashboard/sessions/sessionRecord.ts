@@ -2,7 +2,10 @@ import { numberOf, type AnyRecord } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
 import { firstText } from '@/dashboard/rooms/room'
 import { text } from '@/lib/language/translate'
+import { parseUrl } from '@/lib/links/parseUrl'
+import { getPublicAppOrigin, toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
+import { nextSeriesStart, sessionDurationMs } from './series/seriesRule'
 import { seriesRule } from './seriesRule'
 
 /** A scheduled meeting, webinar or live stream as the API answers it. */
@@ -31,8 +34,21 @@ export const scheduledSessionType = (session: SessionRecord): string =>
     firstText(session, 'session_type', 'sessionType', 'roomType', 'room_type', 'type'),
   ) || 'meeting'
 
+/** Whether a type, in any of its spellings, is that of a live stream. */
+export const isLiveStreamType = (type: string): boolean =>
+  ['live_stream', 'livestream', 'stream'].includes(normalizeSessionTypeKey(type))
+
+/** Whether people watch a session of this type rather than take part. */
+export const isBroadcastSessionType = (type: string): boolean =>
+  normalizeSessionTypeKey(type) === 'webinar' || isLiveStreamType(type)
+
+/** A type as Studio links spell it. */
+export const studioSessionType = (type: string): string => (type === 'live_stream' ? 'livestream' : type)
+
 /** Where the session stands now, in the dashboard's words. */
 export function scheduledSessionStatus(session: SessionRecord): SessionStatus {
+  // A series may be live through its room alone, of which its record knows nothing.
+  if (session.series_live_start) return 'live'
   const status = normalizeEventStatus(session)
   if (status === 'published') return 'scheduled'
   return status === 'ended' ? 'completed' : status

@@ -1,5 +1,5 @@
 import { Film, Radio, Video } from 'lucide-react'
-import { themeOfSessionType } from '@/dashboard/sessions/sessionTypeThemes'
+import { themeOfSessionType } from '../sessionTypeThemes'
 import { cn } from '@/lib/look/classNames'
 
 function TypeIcon({ type }: { type: string }) {
