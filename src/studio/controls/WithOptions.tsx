@@ -39,7 +39,12 @@ export function WithOptions({ label, renderOptions, children }: WithOptionsProps
         >
           <ChevronUp aria-hidden className="size-4" />
         </PopoverTrigger>
-        <PopoverContent side="top" sideOffset={8} aria-label={label} className="w-80 p-1">
+        <PopoverContent
+          side="top"
+          sideOffset={8}
+          aria-label={label}
+          className="max-h-(--radix-popover-content-available-height) w-80 overflow-y-auto p-1"
+        >
           <PartBoundary id="control-options" pending={<Spinner className="mx-auto my-6" />}>
             {renderOptions(close)}
           </PartBoundary>

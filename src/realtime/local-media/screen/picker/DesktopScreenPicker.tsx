@@ -22,7 +22,7 @@ export default function DesktopScreenPicker() {
     <Dialog open onOpenChange={() => chooseScreenShareSource(null)}>
       <DialogContent
         overlayClassName={STUDIO_DIALOG_OVERLAY_STYLE}
-        className={cn(STUDIO_DIALOG_PANEL_STYLE, 'flex flex-col', pick.problem ? 'max-w-md' : 'max-w-3xl')}
+        className={cn(STUDIO_DIALOG_PANEL_STYLE, 'flex flex-col', pick.problem ? 'max-w-lg' : 'max-w-3xl')}
       >
         <DialogAmbientGlow />
         {pick.problem ? (

@@ -1,0 +1,97 @@
+import type { ShareAnswer } from '@protocol/room/events'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { createLive, createLiveRecord } from '@/lib/live/Live'
+import { showToast } from '@/lib/toasts/toast'
+import { DEFAULT_SESSION } from '@/realtime/engine/session/defaultSession'
+import { FakeCapture } from '@/realtime/engine/testing/fakeTracks'
+import type { ShareRequest, ShareStopRequest } from '@/realtime/room/client/actions/RoomActions'
+import { NO_SCREEN_SHARE } from '@/realtime/room/records/stage/screenShare'
+import type { Studio } from '../../state/Studio'
+import { followShare } from './followShare'
+import { shareOf } from './StudioShare'
+
+vi.mock('@/lib/toasts/toast', () => ({ showToast: vi.fn<() => void>() }))
+
+type Step = 'reserve' | 'publish' | 'confirm'
+
+const OWN_SHARE = { ...NO_SCREEN_SHARE, isSharing: true, presenterId: 'hana', startedAt: 7 }
+
+/** A page whose room says yes to everything, unless `at` answers for one step, or acts during it. */
+function openPage(at: Partial<Record<Step, () => Partial<ShareAnswer> | void>> = {}) {
+  const picture = new FakeCapture('video')
+  const capture = { getTracks: () => [picture], getVideoTracks: () => [picture], getAudioTracks: () => [] }
+  vi.stubGlobal('navigator', { userAgent: 'Test', mediaDevices: { getDisplayMedia: async () => capture } })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.mocked(showToast).mockClear()
+  const released: ShareStopRequest[] = []
+  const room = createLiveRecord({
+    screenShareState: NO_SCREEN_SHARE,
+    localScreenShareBlocked: false,
+    emitScreenShareStop: async (request: ShareStopRequest) => void released.push(request),
+    async emitScreenShareStart({ reservationId }: ShareRequest): Promise<Partial<ShareAnswer>> {
+      const answer = at[reservationId ? 'confirm' : 'reserve']?.()
+      if (answer) return answer
+      if (reservationId) room.patch({ screenShareState: OWN_SHARE })
+      return { allowed: true, screenShare: OWN_SHARE, ...(!reservationId && { reservationId: 'slot' }) }
+    },
+  })
+  const media = createLiveRecord(DEFAULT_SESSION)
+  media.patch({
+    async startScreenShare() {
+      media.patch({ screenShareUid: '9' })
+      at.publish?.()
+      return 9
+    },
+    stopScreenShare: async () => media.patch({ screenShareUid: null }),
+  })
+  const studio = {
+    room,
+    media,
+    entry: createLive({ participantId: 'hana', name: 'Hana' }),
+    role: createLive({ canPresent: true, canManage: true }),
+    leaving: createLive({ at: 'staying' }),
+    stageInputs: createLiveRecord({}),
+  } as unknown as Studio
+  const page = new AbortController()
+  followShare(studio, page.signal)
+  onTestFinished(() => page.abort())
+  return {
+    room,
+    released,
+    presses: shareOf(studio).toggleStudioScreenShare,
+    isOnAir: () => picture.readyState === 'live' || media.get().screenShareUid !== null,
+    notices: () => vi.mocked(showToast).mock.calls.map(([{ title }]) => title),
+  }
+}
+
+it.each(['reserve', 'publish', 'confirm'] as const)(
+  'a second press during "%s" cancels without a word, and gives the slot back',
+  async (step) => {
+    const page = openPage({ [step]: () => void page.presses() })
+    await page.presses()
+    expect(page.released).toMatchObject([{ reservationId: 'slot', expectedStartedAt: 7 }])
+    expect([page.isOnAir(), page.notices()]).toEqual([false, []])
+  },
+)
+
+it.each([
+  ['reserve', 'already_sharing', 'Screen share is busy', []],
+  ['confirm', 'timeout', "Couldn't start screen share", [{ reservationId: 'slot' }]],
+])('a no at "%s" (%s) is told, and stops no share but the own', async (step, reason, title, released) => {
+  const page = openPage({ [step]: () => ({ allowed: false, reason }) })
+  await page.presses()
+  expect(page.released).toMatchObject(released)
+  expect([page.isOnAir(), page.notices()]).toEqual([false, [title]])
+})
+
+it('a live share ends with the right to it, named by the time it started', async () => {
+  const page = openPage()
+  await page.presses()
+  expect(page.isOnAir()).toBe(true)
+  page.room.patch({ localScreenShareBlocked: true })
+  expect(page.released).toMatchObject([{ reservationId: undefined, expectedStartedAt: 7 }])
+  expect([page.isOnAir(), page.notices()]).toEqual([
+    false,
+    ['Screen share is live', 'Screen sharing is unavailable'],
+  ])
+})
