@@ -5,11 +5,18 @@ import { liveOf } from '../live/live'
 import type { Family, Platform } from '../platform'
 import { isSessionOf, firstText } from './eventRecords'
 import { checkPersonalLink } from './checkPersonalLink'
-import { findPublicEvent } from './publicEvent'
+import { followRooms } from './followRooms'
+import { sendTimedMails } from './mails/timedMails'
+import { findEventState, findPublicEvent, listUpcomingWebinars } from './publicEvent'
 import { openRegistrationLink } from './registrations/personalLinks'
 import { hasSeat } from './registrations/registration'
 import { seedEvents } from './seedEvents'
 import { findViewerStatus } from './viewerStatus'
+import { landingViewRoutes } from './visitors/landingViews'
+import { registrationRoutes } from './visitors/registrationRoutes'
+import { seedLandingPages } from './visitors/seedLandingPages'
+import { showRecordsToVisitors } from './visitors/shownRecords'
+import { textUpdateRoutes } from './visitors/textUpdateRoutes'
 
 type EventRequest = FastifyRequest<{ Params: { id: string } }>
 type LinkRequest = FastifyRequest<{ Params: { id: string; token: string } }>
@@ -18,10 +25,26 @@ type LinkRequest = FastifyRequest<{ Params: { id: string; token: string } }>
 export const eventsFamily: Family = {
   routes(api, platform) {
     api.get('/auth/webinar/:id/public', (request: EventRequest) => {
-      const event = findPublicEvent(platform, request.params.id)
-      if (!event) throw notFound('This event does not exist.')
-      return queryOf(request).flag('stateOnly') ? event.state : { webinar: event.webinar }
+      const { id } = request.params
+      const isStateOnly = queryOf(request).flag('stateOnly')
+      const shown = isStateOnly ? findEventState(platform, id) : findPublicEvent(platform, id)?.webinar
+      if (!shown) throw notFound('This event does not exist.')
+      return isStateOnly ? shown : { webinar: shown }
     })
+
+    api.get('/auth/webinars/public/upcoming', (request) => ({
+      webinars: listUpcomingWebinars(
+        platform,
+        Math.min(50, Math.max(1, queryOf(request).number('limit') ?? 10)),
+      ),
+    }))
+
+    registrationRoutes(api, platform)
+    landingViewRoutes(api, platform)
+    textUpdateRoutes(api, platform)
+    showRecordsToVisitors(api, platform)
+    followRooms(platform)
+    sendTimedMails(platform)
 
     api.get('/auth/registration-by-token/:id/:token', (request: LinkRequest) => {
       const { id, token } = request.params
@@ -39,7 +62,9 @@ export const eventsFamily: Family = {
     liveOf(platform).registrationOf = (room, visitor) => checkPersonalLink(platform, room, visitor)
   },
   seed(platform, { hostId, isForChecks }) {
-    if (isForChecks) seedEvents(platform, hostId)
+    if (!isForChecks) return
+    seedEvents(platform, hostId)
+    seedLandingPages(platform, hostId)
   },
 }
 

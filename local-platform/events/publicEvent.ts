@@ -1,11 +1,23 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, listOf, recordOf } from '@protocol/fields'
+import { readZonedInstant } from '@/lib/time/wallClock'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { findLinkedSession, mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
 import { registrationWindow } from '@/public/model/event-state/registrationWindow'
 import { liveViewerPath } from '@/public/model/join/joinPaths'
 import type { Platform } from '../platform'
 import { eventPagesIn, type EventRecord, readFirst, firstText, sessionsIn } from './eventRecords'
-import { needsRegistration } from './eventSettings'
+import { within } from '../ground/storage/conditions'
+import { entityKind } from '../workspace/entities/entityRules'
+import {
+  hasWaitingRoom,
+  needsRegistration,
+  readMailSettings,
+  readRegistrationSettings,
+  readSchedule,
+  readSetting,
+} from './eventSettings'
+import { isHeld } from './followRooms'
+import { countFreeSeats } from './registrations/seats'
 
 /** What a stranger may learn of an event, by the name in the answer and those in the record. */
 const STATE_FIELDS = {
@@ -37,8 +49,8 @@ const PAGE_FIELDS = {
   host_title: ['host_title'],
   room_id: ['room_id'],
   layout_type: ['layout_type'],
-  waiting_room_enabled: ['waiting_room_enabled'],
-  require_passcode: ['require_passcode'],
+  access_type: ['access_type'],
+  registration_hero_image_url: ['registration_hero_image_url', 'registrationHeroImage'],
   updated_at: ['updated_at'],
 } as const
 
@@ -50,18 +62,46 @@ const pick = (record: AnyRecord, fields: Readonly<Record<string, readonly string
       .filter(([, value]) => value !== undefined),
   )
 
+/** The fields that the record has, of those in a list of names. */
+export const pickNamed = (record: AnyRecord, names: string): AnyRecord =>
+  pick(record, Object.fromEntries(names.split(/\s+/).map((name) => [name, [name]])))
+
+export const isPublished = (page: AnyRecord): boolean => !['', 'draft'].includes(firstText(page, 'status'))
+
+/** What a page needs of a brand kit. */
+export const showBrandKit = (kit: AnyRecord): AnyRecord => ({
+  ...pickNamed(kit, 'id colors fonts'),
+  logos: pickNamed(recordOf(kit.logos), 'main_logo_url'),
+  backgrounds: listOf(kit.backgrounds).slice(0, 1),
+})
+
+/** The replay is offered until its last day is over, on the clocks of the event. */
+function readReplayEnd(session: AnyRecord): AnyRecord {
+  const day = readSetting(session, 'replayExpirationDate', 'email_automation.replay_expiration_date')
+  const end = readZonedInstant(`${String(day).slice(0, 10)}T23:59:59`, readSchedule(session).zone)
+  return Number.isFinite(end) ? { replay_available_until: new Date(end).toISOString() } : {}
+}
+
 function pickState(record: AnyRecord): AnyRecord {
   const facts = pick(record, STATE_FIELDS)
   // A shared replay opens for whoever has its token: one for registered people must not go out with the page.
   return facts.replay_access === 'registration' ? { ...facts, replay_share_token: '' } : facts
 }
 
-function stateOfSession(session: EventRecord, now: number): AnyRecord {
-  const facts = pickState(session)
-  const status = normalizeEventStatus(
-    { ...facts, status: readFirst(session, 'status'), current_status: readFirst(session, 'current_status') },
-    now,
-  )
+function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
+  const now = platform.clock.now()
+  // A record that was marked as ended must not turn late guests away from a room that still runs.
+  const isRunning = isHeld(platform, session)
+  const facts: AnyRecord = {
+    ...readReplayEnd(session),
+    ...pickState(session),
+    ...(isRunning && { ended_at: null }),
+  }
+  const stored = {
+    status: readFirst(session, 'status'),
+    current_status: readFirst(session, 'current_status'),
+  }
+  const status = isRunning ? 'live' : normalizeEventStatus({ ...facts, ...stored }, now)
   const window = registrationWindow(facts, now)
   return {
     ...facts,
@@ -72,7 +112,7 @@ function stateOfSession(session: EventRecord, now: number): AnyRecord {
     registration_closes_at: window.closes_at,
     registration_not_required: !needsRegistration(session),
     registration_target_id: session.id,
-    registration_emails_enabled: readFirst(session, 'registration_emails_enabled') !== false,
+    registration_emails_enabled: readMailSettings(session).sendsConfirmation,
   }
 }
 
@@ -87,8 +127,61 @@ function stateOfPage(platform: Platform, page: EventRecord): AnyRecord {
   const session = findLinkedSession({ linked_meeting_id: link }, candidates)
   const facts = { ...pickState(page), status: readFirst(page, 'status') }
   if (!session) return { ...facts, session_unavailable: true, registration_target_id: '' }
-  const state = stateOfSession(session, platform.clock.now())
+  const state = stateOfSession(platform, session)
   return { ...state, ...mergeEventPageWithSession(facts, state) }
+}
+
+/** What the registration form asks and offers. */
+function showRegistration(platform: Platform, session: EventRecord): AnyRecord {
+  const { capacity, hasWaitlist, approvalMode, passcode, questions } = readRegistrationSettings(session)
+  return {
+    require_registration: needsRegistration(session),
+    require_passcode: passcode !== '',
+    approval_mode: approvalMode,
+    capacity_limit: capacity,
+    capacity_remaining: countFreeSeats(platform, session),
+    waitlist_enabled: hasWaitlist,
+    waiting_room_enabled: hasWaitingRoom(session),
+    sms_reminders_offered: readMailSettings(session).offersTexts,
+    registration_fields: questions,
+    webinar_settings: { custom_registration_fields: questions },
+  }
+}
+
+/** The look and the words of a webinar's own page. */
+function showLandingPage({ records }: Platform, session: EventRecord): AnyRecord {
+  const block = (name: string, fields: string) => pickNamed(recordOf(readFirst(session, name)), fields)
+  const word = (name: string) =>
+    readSetting(session, name, `registration_page_content.${name}`, `event_landing_page_settings.${name}`)
+  const kitId = readSetting(session, 'brand_kit_id', 'registration_page_branding.brand_kit_id')
+  const kit =
+    typeof kitId === 'string' &&
+    records.of(entityKind('brand-kit')).find({ id: kitId, ownerId: session.ownerId })
+  return {
+    cta_text: word('cta_text'),
+    form_title: word('form_title'),
+    settings: block('settings', 'preferred_layout_type'),
+    attendee_settings: block('attendee_settings', 'show_limited_seats seats_threshold_warning'),
+    event_landing_page_settings: block(
+      'event_landing_page_settings',
+      'hero_headline hero_subheadline hero_image_url logo_url cta_text form_title show_countdown',
+    ),
+    registration_page_branding: {
+      ...block(
+        'registration_page_branding',
+        'logo_url custom_primary_color custom_accent_color hero_background_url',
+      ),
+      resolved_brand_kit: kit ? showBrandKit(kit) : null,
+    },
+  }
+}
+
+/** What the pages of a session or a landing page may offer now; null when there is none of that id. */
+export function findEventState(platform: Platform, id: string): AnyRecord | null {
+  const session = sessionsIn(platform).get(id)
+  if (session) return stateOfSession(platform, session)
+  const page = eventPagesIn(platform).get(id)
+  return page && stateOfPage(platform, page)
 }
 
 export interface PublicEvent {
@@ -98,12 +191,27 @@ export interface PublicEvent {
   webinar: AnyRecord
 }
 
-/** A session or a landing page as strangers see it; null when there is none of that id. */
+/** A session or a published landing page as strangers see it; null when there is none of that id. */
 export function findPublicEvent(platform: Platform, id: string): PublicEvent | null {
   const session = sessionsIn(platform).get(id)
   const record = session ?? eventPagesIn(platform).get(id)
-  if (!record) return null
-  const state = session ? stateOfSession(session, platform.clock.now()) : stateOfPage(platform, record)
-  const shown = { ...state, ...pick(record, PAGE_FIELDS), id }
+  if (!record || (!session && !isPublished(record))) return null
+  const state = session ? stateOfSession(platform, session) : stateOfPage(platform, record)
+  const more = session && { ...showRegistration(platform, session), ...showLandingPage(platform, session) }
+  const shown = { ...state, ...pick(record, PAGE_FIELDS), ...more, id }
   return { state, webinar: { ...shown, meeting_link: liveViewerPath(shown) } }
+}
+
+/** The webinars that anybody may find, the next one first. */
+export function listUpcomingWebinars(platform: Platform, limit: number): AnyRecord[] {
+  const coming = {
+    scheduledStart: within({ from: platform.clock.isoNow() }),
+    sessionType: 'webinar',
+    status: 'scheduled',
+  }
+  return sessionsIn(platform)
+    .list(coming, { orderBy: 'scheduledStart', limit: 200 })
+    .filter((session) => firstText(session, 'visibility') !== 'private')
+    .slice(0, limit)
+    .map(({ id }) => recordOf(findPublicEvent(platform, id)?.webinar))
 }

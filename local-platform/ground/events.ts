@@ -19,6 +19,8 @@ export const EVENT_NAMES = [
   'registration.created',
   'registration.approved',
   // Between families only; no webhook carries them.
+  /** A host came with an event, or launched or ended its webinar. */
+  'room.event-changed',
   'account.created',
   'account.deleted',
   'sign-in.started',

@@ -20,7 +20,13 @@ const LEAVES = [
 ]
 
 /** The parts of `lib` that the leaves stand on and that know no page. The local platform may import them too. */
-const PLAIN_HELPERS = ['src/lib/live/Live', 'src/lib/time', 'src/lib/rooms', 'src/lib/elements']
+const PLAIN_HELPERS = [
+  'src/lib/branding/productBrand',
+  'src/lib/live/Live',
+  'src/lib/time',
+  'src/lib/rooms',
+  'src/lib/elements',
+]
 
 /** From the ground up; a layer imports its own and those before it. Folders of `src` that no layer names are features. */
 const LAYERS = [

@@ -42,10 +42,11 @@ export interface Registration extends Registrant {
   linkVersion: number
   /** What became of the last mail with the personal link. */
   confirmationEmailStatus?: Delivery
-  /** The timed mails that this person has had: "day:<start>", "hour:<start>", "replay". */
+  /** The timed mails that this person has had: "dayBefore:<start>", "hourBefore:<start>", "replay". */
   timedMails?: string[]
   attendedLive?: boolean
   firstJoinedAt?: string
+  /** Set while the person is in the room. */
   lastJoinedAt?: string
   lastLeftAt?: string
   totalDurationSeconds?: number
@@ -57,6 +58,9 @@ export interface Registration extends Registrant {
   rejectionReason?: string
   askedQuestion?: boolean
   followUpCampaignIds?: string[]
+  followUpSent?: boolean
+  followUpSentAt?: string
+  followUpEmailSentAt?: string
 }
 
 export type StoredRegistration = Stored<Registration>

@@ -48,6 +48,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   tellHostPresence(room)
   welcome(live, room, place, { isMove, isNew: before === null, isNewSession })
   room.changed()
+  if (place.standing) live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   return { room, place }
 }
 

@@ -66,4 +66,5 @@ export function endWebinar(live: Live, room: LiveRoom, { launchedAt, byUserId }:
     lastWebinarEndedAt: now,
   })
   room.changed()
+  live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
 }

@@ -64,6 +64,7 @@ export const sessionHandlers: Handlers = {
     if (isLaunch) {
       for (const place of room.places.values()) room.sendRoster(place)
       reviewWaitingRoom(live, room)
+      live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
     }
     room.changed()
     return { ok: true }

@@ -134,6 +134,6 @@ export default function EventLandingPage() {
   if (isLoading)
     return <LoaderScene variant="screen" tone="light" brand="neutral" label={t('Loading event...')} />
   if (!eventId || isGone(error)) return <RegistrationStatePage kind="event-not-found" />
-  if (!data) return <NotLoadedYet error={error ?? new Error('Failed to fetch')} retry={refetch} />
+  if (!data) return <NotLoadedYet error={error} retry={refetch} />
   return <LoadedPage page={data} eventId={eventId} refresh={refetch} />
 }

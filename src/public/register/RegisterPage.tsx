@@ -23,7 +23,7 @@ import { useSessionNounTranslator } from '../replay/useSessionNounTranslator'
 import { LandingTemplate } from '../templates/LandingTemplate'
 import { EndedBanner, NotLoadedYet, PageBanner } from './pageBanners'
 import { registerForWebinar } from './registerForWebinar'
-import { StateCardPage } from './StateCardPage'
+import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { trackLandingView } from './trackLandingView'
 
 /** The webinar of an id; without one the next that comes, and from then on that one. */
@@ -120,6 +120,6 @@ export default function RegisterPage() {
   return data ? (
     <WebinarPage webinar={data} address={address} />
   ) : (
-    <NotLoadedYet error={error ?? new Error('Failed to fetch')} retry={refetch} />
+    <NotLoadedYet error={error} retry={refetch} />
   )
 }

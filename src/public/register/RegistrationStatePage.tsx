@@ -3,7 +3,7 @@ import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import type { EmailSetting } from '../model/page/registrationEmails'
 import { chooseBody, registrationStateOf } from './registrationStates'
-import { StateCardPage } from './StateCardPage'
+import { StateCardPage } from '@/components/chrome/StateCardPage'
 
 export interface RegistrationStatePageProps {
   /** A key of `REGISTRATION_STATE_KINDS`. */

@@ -7,7 +7,7 @@ import { isMeetingNoun } from '../model/page/sessionNoun'
 import { buildPostEventReplayPath } from '../model/replay/replayPaths'
 import type { LandingProps } from '../registration-form/registrationTypes'
 import { ReplayAccessNotice } from '../replay/ReplayAccessNotice'
-import { StateCardPage } from './StateCardPage'
+import { StateCardPage } from '@/components/chrome/StateCardPage'
 
 /** A line above a landing page. On a phone it scrolls away, for it would cover the form. */
 export function PageBanner({
@@ -54,11 +54,10 @@ export function EndedBanner({ event, eventState: state }: Pick<LandingProps, 'ev
 }
 
 /** For a load that failed although the event may well exist. The page goes on asking. */
-export function NotLoadedYet({ error, retry }: { error: Error | null; retry: () => unknown }) {
+export function NotLoadedYet({ error, retry }: { error: unknown; retry: () => unknown }) {
   const t = useTranslation()
-  const reason = error
-    ? translateErrorMessage(t, error.message)
-    : t('The event you are looking for does not exist.')
+  // A load that waits for the network has no error yet.
+  const reason = translateErrorMessage(t, error instanceof Error ? error.message : 'Network error')
   return (
     <StateCardPage
       Icon={CloudOff}

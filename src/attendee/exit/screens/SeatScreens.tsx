@@ -2,7 +2,7 @@ import { MonitorSmartphone } from 'lucide-react'
 import { Link } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
-import { StateCardPage } from '@/public/register/StateCardPage'
+import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 
 /** The path with this device's wish to take the seat over. */

@@ -1,0 +1,116 @@
+import { listOf, textOf } from '@protocol/fields'
+import { liveOf } from '../live/live'
+import type { Platform } from '../platform'
+import { type EventRecord, firstText, isSessionOf, sessionsIn } from './eventRecords'
+import { changeRegistration } from './registrations/decisions'
+import {
+  hasSeat,
+  type Registration,
+  registrationsIn,
+  type StoredRegistration,
+} from './registrations/registration'
+
+/** What happens in a room is written into the session's record and its registrations. */
+
+/** The session that a room holds now. A webinar counts from its launch: a rehearsal neither starts nor ends it. */
+function findHeldSession(platform: Platform, roomId: string): EventRecord | null {
+  const state = liveOf(platform).rooms.byId(roomId)?.state
+  const isOnAir = state && (state.sessionType !== 'webinar' || state.webinarLaunchedAt !== null)
+  const session = isOnAir && state.eventId ? sessionsIn(platform).get(state.eventId) : null
+  const mayRun = session && !['draft', 'cancelled', 'canceled'].includes(firstText(session, 'status'))
+  return mayRun && isSessionOf(platform, session, roomId) ? session : null
+}
+
+/** Whether a session is being held, whatever was written into its record meanwhile. */
+export const isHeld = (platform: Platform, session: EventRecord): boolean =>
+  findHeldSession(platform, textOf(session.heldInRoomId))?.id === session.id
+
+function noteAttendance(
+  platform: Platform,
+  registration: StoredRegistration,
+  status: string,
+  changes: Partial<Registration>,
+) {
+  const mayMove = hasSeat(registration) && !registration.manualStatusOverride
+  changeRegistration(platform, registration.id, { ...changes, ...(mayMove && { status }) }, 'attendance')
+}
+
+/** The changes that end somebody's stay; none when they are not in. */
+function endStay(
+  { clock }: Platform,
+  { lastJoinedAt, totalDurationSeconds = 0 }: Registration,
+): Partial<Registration> {
+  if (!lastJoinedAt) return {}
+  const seconds = Math.round((clock.now() - Date.parse(lastJoinedAt)) / 1000)
+  return {
+    lastJoinedAt: undefined,
+    lastLeftAt: clock.isoNow(),
+    totalDurationSeconds: totalDurationSeconds + seconds,
+  }
+}
+
+function changeSession(platform: Platform, { id, ownerId }: EventRecord, changes: object) {
+  sessionsIn(platform).update(id, { ...changes })
+  platform.events.announce('record.updated', ownerId ?? '', { kind: 'scheduled-meeting', id })
+}
+
+function endRun(platform: Platform, session: EventRecord) {
+  const replayStatus = firstText(session, 'replay_status') || 'unavailable'
+  const ended = { status: 'completed', currentStatus: 'ended', endedAt: platform.clock.isoNow() }
+  changeSession(platform, session, { ...ended, replayStatus, heldInRoomId: undefined })
+  platform.records.together(() => {
+    for (const registration of registrationsIn(platform).list({ webinarId: session.id }).filter(hasSeat)) {
+      const { attendedLive = false } = registration
+      noteAttendance(platform, registration, attendedLive ? 'attended' : 'no_show', {
+        ...endStay(platform, registration),
+        isNoShow: !attendedLive,
+      })
+    }
+  })
+  platform.events.announce('attendance.recorded', session.ownerId ?? '', { webinarId: session.id })
+}
+
+function followRoom(platform: Platform, ownerId: string, roomId: string) {
+  const held = findHeldSession(platform, roomId)
+  for (const session of sessionsIn(platform).list({ ownerId, heldInRoomId: roomId })) {
+    if (session.id !== held?.id) endRun(platform, session)
+  }
+  if (!held || held.heldInRoomId === roomId) return
+  const startedAt = platform.clock.isoNow()
+  const runStarts = [...listOf(held.runStarts), startedAt]
+  changeSession(platform, held, {
+    status: 'scheduled',
+    currentStatus: 'live',
+    startedAt,
+    endedAt: null,
+    runStarts,
+    heldInRoomId: roomId,
+  })
+}
+
+function followPerson(platform: Platform, roomId: string, participantId: unknown, hasJoined: boolean) {
+  const seats = Object.entries(liveOf(platform).rooms.byId(roomId)?.state?.seats ?? {})
+  const [id] = seats.find(([, seat]) => seat.participantId === participantId) ?? []
+  const registration = id ? registrationsIn(platform).get(id) : null
+  if (!registration) return
+  if (!hasJoined) return noteAttendance(platform, registration, 'left', endStay(platform, registration))
+  const { firstJoinedAt, rejoinCount = 0 } = registration
+  const now = platform.clock.isoNow()
+  noteAttendance(platform, registration, 'active', {
+    attendedLive: true,
+    isNoShow: false,
+    firstJoinedAt: firstJoinedAt ?? now,
+    lastJoinedAt: now,
+    rejoinCount: rejoinCount + Number(firstJoinedAt !== undefined),
+  })
+}
+
+export function followRooms(platform: Platform) {
+  const { events } = platform
+  events.on(['room.event-changed', 'room.ended'], ({ ownerId, data }) =>
+    followRoom(platform, ownerId, textOf(data.roomId)),
+  )
+  events.on(['participant.joined', 'participant.left'], ({ name, data }) =>
+    followPerson(platform, textOf(data.roomId), data.participantId, name === 'participant.joined'),
+  )
+}

@@ -1,0 +1,89 @@
+import { listOf } from '@protocol/fields'
+import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import { within } from '../../ground/storage/conditions'
+import type { Platform } from '../../platform'
+import { type EventRecord, sessionsIn } from '../eventRecords'
+import { nextStartOf, readMailSettings, titleOf } from '../eventSettings'
+import { findEventState } from '../publicEvent'
+import { personalLinkOf } from '../registrations/personalLinks'
+import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
+import { mailRegistrant } from './registrantMails'
+
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+const DAY_MS = 24 * HOUR_MS
+
+/** Those with a seat who have not had this mail. They are marked first: a crash may lose a mail, but never doubles one. */
+function claimRecipients(
+  platform: Platform,
+  session: EventRecord,
+  mark: string,
+  registeredBefore: number,
+): StoredRegistration[] {
+  const registrations = registrationsIn(platform)
+  return platform.records.together(() =>
+    registrations
+      .list({ webinarId: session.id })
+      .filter(
+        (one) =>
+          hasSeat(one) && !one.timedMails?.includes(mark) && Date.parse(one.registeredAt) < registeredBefore,
+      )
+      .map(({ id, timedMails = [] }) =>
+        registrations.update(id, { timedMails: [...timedMails.slice(-5), mark] }),
+      ),
+  )
+}
+
+const stateOf = (platform: Platform, { id }: EventRecord) =>
+  computeEventPageState(findEventState(platform, id), platform.clock.now())
+
+function remind(platform: Platform, session: EventRecord) {
+  const now = platform.clock.now()
+  const start = nextStartOf(session, now) ?? 0
+  if (start <= now || start > now + DAY_MS || stateOf(platform, session).lifecycle !== 'published') return
+  const settings = readMailSettings(session)
+  const isLastHour = start - now <= HOUR_MS
+  const [kind, leadMs, isOn] = isLastHour
+    ? (['hourBefore', HOUR_MS, settings.remindsHourBefore] as const)
+    : (['dayBefore', DAY_MS, settings.remindsDayBefore] as const)
+  // Whoever registered after the reminder was due has just had the confirmation.
+  for (const registration of claimRecipients(
+    platform,
+    session,
+    `${kind}:${start}`,
+    start - leadMs - MINUTE_MS,
+  )) {
+    if (isOn) mailRegistrant(platform, registration, kind)
+    if (!isLastHour || !registration.smsConsent) continue
+    const text = `“${titleOf(session)}” starts within the hour: ${personalLinkOf(platform, registration)} Reply STOP to opt out.`
+    platform.outbox.send({ channel: 'sms', to: registration.smsConsent.phone, text })
+  }
+}
+
+function announceReplay(platform: Platform, session: EventRecord) {
+  const wasHeld = listOf(session.runStarts).length > 0
+  if (!wasHeld || !readMailSettings(session).sendsReplay || !stateOf(platform, session).can_watch_replay)
+    return
+  for (const registration of claimRecipients(platform, session, 'replay', Infinity))
+    mailRegistrant(platform, registration, 'replay')
+}
+
+/** Sends reminders and replay mails when they are due, looking once a minute. */
+export function sendTimedMails(platform: Platform) {
+  const { clock, events } = platform
+  const sessions = sessionsIn(platform)
+  const iso = (aheadMs: number) => new Date(clock.now() + aheadMs).toISOString()
+  let callOff = () => {}
+  const arrange = () => {
+    callOff()
+    callOff = clock.after(MINUTE_MS, () => {
+      arrange()
+      const soon = sessions.list({ scheduledStart: within({ from: iso(0), before: iso(DAY_MS) }) })
+      for (const session of [...soon, ...sessions.list({ recurringEvent: true })]) remind(platform, session)
+      const recent = sessions.list({ endedAt: within({ from: iso(-7 * DAY_MS) }), replayStatus: 'ready' })
+      for (const session of recent) announceReplay(platform, session)
+    })
+  }
+  arrange()
+  events.on('platform.reset', arrange)
+}

@@ -1,0 +1,136 @@
+import ICAL from 'ical.js'
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../live/startLiveTest'
+import { readMessages } from '../testMailbox'
+import { calendarFileOf } from './mails/calendarFile'
+
+const test = startLiveTest()
+
+const call = async (method: string, path: string, body?: object, token?: string) =>
+  (await test.platform.call(method, path.startsWith('/local') ? path : `/api${path}`, { body, token })).body
+const asHost = async (method: string, path: string, body?: object) =>
+  call(method, path, body, await test.platform.signIn())
+const idOf = async (title: string): Promise<string> =>
+  (await asHost('GET', `/entities/scheduled-meeting?title=${title}`))[0].id
+const register = (meetingId: string, name: string, more: object = {}) =>
+  call('POST', '/auth/pre-register', { meetingId, firstName: name, email: `${name}@example.com`, ...more })
+const mailsOf = (name: string) => readMessages(test.platform, `${name}@example.com`)
+
+it('gives the last seat once, and the same address the same seat and one mail', async () => {
+  const id = await idOf('The remote offsite playbook')
+  const answers = await Promise.all(['ann', 'bob'].map((name) => register(id, name)))
+  expect(answers.map(({ code }) => code)).toEqual(
+    expect.arrayContaining([undefined, 'WEBINAR_CAPACITY_REACHED']),
+  )
+  const winner = answers[0].registered ? 'ann' : 'bob'
+  expect(await register(id, winner.toUpperCase())).toMatchObject({ registered: true, confirmationSent: true })
+  expect(await mailsOf(winner)).toHaveLength(1)
+})
+
+it.each([
+  ['Winter sale', {}, { message: 'This event has been cancelled.' }],
+  ['Spring plans', {}, { message: 'This event has not been published yet.' }],
+  ['Product tour', { email: 'nobody' }, { message: 'Please enter a valid email address.' }],
+  ['Onboarding that pays for itself', {}, { message: 'Please answer “Team size”.' }],
+  [
+    'Onboarding that pays for itself',
+    { customFields: { team_size: '1–10' } },
+    { pending: true, confirmationSent: false },
+  ],
+  ['Studio basics', {}, { registered: true, ended: true }],
+])('answers a registration for %s with %j', async (title, more, expected) => {
+  expect(await register(await idOf(title), 'ann', more)).toMatchObject(expected)
+})
+
+it('keeps attribution apart from the answers, and lets no visitor write the note of the host', async () => {
+  const customFields = {
+    attribution_type: 'tier1',
+    attribution_token: 'a;b=c',
+    host_note: 'VIP',
+    company: 'Acme',
+  }
+  await register(await idOf('Product tour'), 'ann', { customFields })
+  const [ann] = await asHost('GET', '/entities/webinar-registration?email=ann@example.com')
+  expect([ann.attributionToken, ann.customFields]).toEqual(['a;b=c', { company: 'Acme' }])
+})
+
+it('reminds once, by mail and by text', async () => {
+  const id = await idOf('Designing calm software')
+  await register(id, 'ann', {
+    smsReminderConsent: true,
+    smsReminderPhone: '(212) 555-0147',
+    smsReminderConsentVersion: 'sms-reminder-v1',
+  })
+  const { webinar } = await call('GET', `/auth/webinar/${id}/public`)
+  for (const minutes of [1400, 1300, 50, 40]) {
+    await call('POST', '/local/clock', {
+      aheadMs: Date.parse(webinar.scheduled_start) - minutes * 60_000 - Date.now(),
+    })
+    await expect.poll(async () => (await mailsOf('ann')).length).toBe(minutes > 60 ? 2 : 3)
+  }
+  expect(await readMessages(test.platform, '+12125550147')).toHaveLength(1)
+})
+
+it('follows its room: live though marked as ended, a cancelled person is put out, and the end is recorded', async () => {
+  const id = await idOf('Product tour')
+  const stateOf = async () => (await call('GET', `/auth/webinar/${id}/public?state_only=true`)).status
+  const hana = await test.host({ room: 'show', join: { scheduledMeetingId: id } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await asHost('PUT', `/entities/scheduled-meeting/${id}`, {
+    status: 'completed',
+    current_status: 'ended',
+    ended_at: new Date().toISOString(),
+  })
+  expect(await stateOf()).toBe('live')
+
+  const registrationToken = /&r=(\S+)/.exec((await mailsOf('rita'))[0]?.text ?? '')?.[1]
+  const rita = await test
+    .page('Rita', { room: 'show', door: { registrationToken, registrationDevice: 'phone' } })
+    .enter()
+  await asHost('PATCH', `/rooms/webinars/${id}/registrants/rita@example.com/turn-away`, {})
+  expect(await rita.next('meeting-state:force-disconnect')).toMatchObject({
+    reason: 'registration_cancelled',
+  })
+  await rita.connect()
+  expect(await rita.join()).toBe('door_changed')
+  await asHost('PATCH', `/rooms/webinars/${id}/registrants/rita@example.com/approve`, {})
+  expect((await rita.askDoor()).body.code).toBe('WEBINAR_REGISTRATION_NOT_APPROVED')
+
+  await hana.ask('meeting-state:end', {})
+  expect(await stateOf()).toBe('ended')
+  expect(await asHost('GET', '/entities/webinar-registration?email=rita@example.com')).toMatchObject([
+    { status: 'attended' },
+  ])
+})
+
+it('writes a series that a calendar reads with its time of day kept over a clock change', () => {
+  const marks = {
+    id: 'a',
+    ownerId: null,
+    createdAt: '2027-01-01T00:00:00Z',
+    updatedAt: '2027-01-01T00:00:00Z',
+  }
+  const title = 'Plans; numbers, and \\ more\nATTENDEE:x'
+  const series = {
+    recurringEvent: true,
+    frequency: 'weekly',
+    recurrenceEndDate: '2027-03-29',
+    excludedDates: ['2027-03-22'],
+  }
+  const file = calendarFileOf(
+    { ...marks, ...series, title, scheduledStart: '2027-03-08T14:00:00Z', timezone: 'America/New_York' },
+    {},
+  )
+  const entry = new ICAL.Event(
+    ICAL.Component.fromString(file?.content ?? '').getFirstSubcomponent('vevent') ?? undefined,
+  )
+  const occurrences = entry.iterator()
+  const starts = Array.from({ length: 4 }, () => occurrences.next()?.toJSDate().toISOString().slice(0, 16))
+  expect([entry.summary, ...starts]).toEqual([
+    title,
+    '2027-03-08T14:00',
+    '2027-03-15T13:00',
+    '2027-03-29T13:00',
+    undefined,
+  ])
+})

@@ -1,0 +1,126 @@
+import type { FastifyInstance } from 'fastify'
+import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import { bodyOf, type Fields } from '../../ground/http/fields'
+import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
+import { TryLimit } from '../../ground/http/tryLimit'
+import { badRequest, notFound, Refusal, tooManyTries } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { readMailSettings, readRegistrationSettings } from '../eventSettings'
+import type { Delivery } from '../mails/deliver'
+import { mailRegistrant } from '../mails/registrantMails'
+import { findEventState } from '../publicEvent'
+import { register } from '../registrations/register'
+import {
+  findRegistration,
+  hasSeat,
+  type StoredRegistration,
+  TURNED_AWAY_STATUSES,
+} from '../registrations/registration'
+import { needEmail, readRegistrant } from './readRegistrant'
+
+const MINUTE_MS = 60_000
+/** Whoever registers again this soon has lost our answer, not our mail. */
+const SAME_TRY_MS = 2 * MINUTE_MS
+
+/** The session behind an id, which may be that of its page, and what can be done there now. */
+function needEvent(platform: Platform, body: Fields) {
+  const state = findEventState(platform, body.text('meetingId'))
+  const session = state && sessionsIn(platform).get(firstText(state, 'registration_target_id'))
+  if (!session) throw notFound('This event is not connected to registration right now.')
+  // An open webinar needs no registration, but takes one.
+  return {
+    session,
+    page: computeEventPageState({ ...state, registration_not_required: false }, platform.clock.now()),
+  }
+}
+
+const describeStanding = (session: EventRecord, registration: StoredRegistration | null) => ({
+  success: true,
+  registered: registration !== null && hasSeat(registration),
+  pending: registration?.status === 'pending_approval',
+  waitlisted: registration?.status === 'waitlisted',
+  rejected: registration?.status === 'rejected' || registration?.status === 'removed',
+  cancelled: registration?.status === 'cancelled',
+  registrationEmailsEnabled: readMailSettings(session).sendsConfirmation,
+})
+
+/** Counts a try, or refuses it when there were too many. */
+function countTry(limit: TryLimit, key: string) {
+  const seconds = limit.waitSeconds(key)
+  if (seconds > 0)
+    throw tooManyTries(seconds, 'Too many attempts. Wait a moment and try again.', 'TOO_MANY_ATTEMPTS')
+  limit.failed(key)
+}
+
+/** How visitors register, and how they find their registration again. */
+export function registrationRoutes(api: FastifyInstance, platform: Platform) {
+  const { clock, events } = platform
+  const limitOf = (allowed: number) => new TryLimit(clock.now, { allowed, windowMs: 10 * MINUTE_MS })
+  const [passcodeTries, lookups, linkMails] = [limitOf(10), limitOf(30), limitOf(5)]
+  events.on('platform.reset', () => [passcodeTries, lookups, linkMails].forEach((limit) => limit.clear()))
+
+  const needPasscode = (session: EventRecord, body: Fields, caller: string) => {
+    const { passcode } = readRegistrationSettings(session)
+    const key = `${session.id} ${caller}`
+    const isWrong = passcode !== '' && (body.text('passcode') || body.text('password')).trim() !== passcode
+    if (isWrong || passcodeTries.waitSeconds(key) > 0) countTry(passcodeTries, key)
+    if (isWrong) throw badRequest('That passcode is not right. Please check your invitation.')
+  }
+
+  /** Null when this person has had enough links for now. */
+  const mailLink = (registration: StoredRegistration): Delivery | null => {
+    if (linkMails.waitSeconds(registration.id) > 0) return null
+    linkMails.failed(registration.id)
+    return mailRegistrant(platform, registration, 'link')
+  }
+
+  const confirmAgain = (session: EventRecord, known: StoredRegistration): Delivery | null => {
+    if (!hasSeat(known) || !readMailSettings(session).sendsConfirmation) return null
+    const isSameTry = clock.now() - Date.parse(known.registeredAt) < SAME_TRY_MS
+    return isSameTry ? (known.confirmationEmailStatus ?? null) : mailLink(known)
+  }
+
+  api.post('/auth/pre-register', OPEN_TO_VISITORS, (request) => {
+    const body = bodyOf(request)
+    const { session, page } = needEvent(platform, body)
+    const answer = (registration: StoredRegistration, mail: Delivery | null) => ({
+      ...describeStanding(session, registration),
+      ended: page.is_ended,
+      confirmationSent: mail === 'sent' && hasSeat(registration),
+      confirmationQueued: mail === 'retrying',
+    })
+    if (!page.can_join && !page.is_ended) throw badRequest(page.registration_message)
+    needPasscode(session, body, request.ip)
+
+    // Who is on the list stays on it, also when the event has filled up or closed since.
+    const known = findRegistration(platform, session.id, needEmail(body))
+    if (known && TURNED_AWAY_STATUSES.includes(known.status)) {
+      const what = known.status === 'cancelled' ? 'cancelled' : 'not approved'
+      throw badRequest(`This registration was ${what}. Contact the host if you need help.`)
+    }
+    if (known) return answer(known, page.is_ended ? null : confirmAgain(session, known))
+
+    const isReplayClosed = page.is_ended && page.registration_state === 'closed'
+    if (!page.can_register)
+      throw badRequest(page.registration_message, isReplayClosed ? { code: 'REPLAY_SIGNUP_CLOSED' } : {})
+    const person = readRegistrant(platform, session, body, page.is_ended)
+    const admission = register(platform, session, person, { isForReplay: page.is_ended })
+    if (admission.result === 'full') {
+      throw new Refusal(409, 'This event is full. Ask the host whether another seat can be added.', {
+        code: 'WEBINAR_CAPACITY_REACHED',
+      })
+    }
+    return answer(admission.registration, admission.result === 'created' ? admission.mail : null)
+  })
+
+  api.post('/auth/check-registration', OPEN_TO_VISITORS, (request) => {
+    const body = bodyOf(request)
+    const { session, page } = needEvent(platform, body)
+    const email = needEmail(body)
+    countTry(lookups, `${session.id} ${email} ${request.ip}`)
+    const known = findRegistration(platform, session.id, email)
+    const wantsLink = known !== null && hasSeat(known) && page.can_join && body.flag('sendLink')
+    return { ...describeStanding(session, known), linkEmailed: wantsLink && mailLink(known) === 'sent' }
+  })
+}
