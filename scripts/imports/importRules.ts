@@ -22,6 +22,8 @@ const LEAVES = [
 /** The parts of `lib` that the leaves stand on and that know no page. The local platform may import them too. */
 const PLAIN_HELPERS = [
   'src/lib/branding/productBrand',
+  'src/lib/language/text',
+  'src/lib/links/studioUrl',
   'src/lib/live/Live',
   'src/lib/time',
   'src/lib/rooms',
