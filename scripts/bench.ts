@@ -11,6 +11,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   console: async () => (await import('./bench/measureConsole')).measureConsole(),
   prejoin: async () => (await import('./bench/measurePrejoin')).measurePrejoin(),
   studio: async () => (await import('./bench/measureStudio')).measureStudio(),
+  registration: async () => (await import('./bench/measureRegistration')).measureRegistration(),
   pages: async () => (await import('./bench/measurePages')).measurePages(),
 }
 

@@ -27,7 +27,7 @@ export const PAGES = {
   EventLanding: lazyPage(() => import('@/public/event-landing/EventLandingPage'), { pageEntry: true }),
   ExitPage: lazyPage(() => import('@/attendee/exit/ExitPage'), { pageEntry: true }),
   Home: lazyPage(() => import('@/console/redirects/HomeRedirect'), { pageEntry: true }),
-  Landing: comingPage('Landing'),
+  Landing: lazyPage(() => import('@/public/pages/greeting/LandingPage'), { pageEntry: true }),
   MeetingNotes: comingPage('MeetingNotes'),
   Members: comingPage('Members'),
   NewEvent: lazyPage(() => import('@/dashboard/events/new-event/NewEventPage'), { pageEntry: true }),
@@ -47,7 +47,7 @@ export const PAGES = {
   PostEventReplay: comingPage('PostEventReplay'),
   Checkout: comingPage('Checkout'),
   CheckoutSuccess: comingPage('CheckoutSuccess'),
-  PromoLanding: comingPage('PromoLanding'),
+  PromoLanding: lazyPage(() => import('@/public/pages/promo/PromoLandingPage'), { pageEntry: true }),
   WhitelabelReferralRedirect: lazyPage(() => import('@/auth/referral/WhitelabelReferralRedirect'), {
     pageEntry: true,
   }),
@@ -63,7 +63,9 @@ export const OTHER_PAGES = {
   AccountView: comingPage('AccountView'),
   BrandKitEditor: comingPage('BrandKitEditor'),
   AdminRecording: comingPage('AdminRecording'),
-  TextUpdatesSignup: comingPage('TextUpdatesSignup'),
+  TextUpdatesSignup: lazyPage(() => import('@/public/pages/text-updates/TextUpdatesSignupPage'), {
+    pageEntry: true,
+  }),
   AcceptInvite: lazyPage(() => import('@/auth/invite/AcceptInvitePage'), { pageEntry: true }),
   WarmHandoffClaim: comingPage('WarmHandoffClaim'),
   WarmHandoffThanks: comingPage('WarmHandoffThanks'),

@@ -15,7 +15,7 @@ const SLOW_PHONE = {
 const SLOW_PHONE_CPU = 4
 
 /** What a first visit loads: every script, gzipped, whether the server compresses or not. */
-async function measureScripts(browser: Browser, address: string) {
+export async function measureScripts(browser: Browser, address: string) {
   const context = await browser.newContext()
   const page = await context.newPage()
   const sizes: Promise<number>[] = []
@@ -35,7 +35,7 @@ async function measureScripts(browser: Browser, address: string) {
   return Math.round(total / 1024)
 }
 
-async function measureFirstPaint(browser: Browser, address: string) {
+export async function measureFirstPaint(browser: Browser, address: string) {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true })
   const page = await context.newPage()
   const tools = await context.newCDPSession(page)

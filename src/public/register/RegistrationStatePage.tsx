@@ -54,3 +54,5 @@ export function RegistrationStatePage({
     </StateCardPage>
   )
 }
+
+export default RegistrationStatePage

@@ -1,8 +1,14 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { Suspense, useEffect, useEffectEvent, useState } from 'react'
 import type { OwnerBrand } from '@/lib/branding/ownerBrand'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
 import { preloadMediaEngine } from '@/realtime/media/loadMediaEngine'
+import {
+  isRegistrationLinkScreen,
+  registerPageUrl,
+  registrationRefusalScreen,
+} from '../../links/refusals/refusalScreens'
 import { useWaitingRoomGuest } from '../guest/useWaitingRoomGuest'
 import { describeWaiting } from './describeWaiting'
 import { DeviceSummary } from './DeviceSummary'
@@ -13,6 +19,8 @@ import { WaitingRoomHeader } from './WaitingRoomHeader'
 import { WaitingStatus } from './WaitingStatus'
 import { WayOn } from './WayOn'
 import { CoverImage, Welcome } from './Welcome'
+
+const RegistrationStatePage = lazyPage(() => import('@/public/register/RegistrationStatePage'))
 
 export interface GuestWaitingRoomProps {
   /** The live room's key. */
@@ -58,6 +66,15 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
   const [draft, setDraft] = useState('')
   const { status, settled, isHostHere } = useCalmView(guest)
   const notice = describeWaiting({ ...guest, status, clinicVisit })
+  const refusal = status === 'denied' ? registrationRefusalScreen(guest.deniedCode) : null
+  if (refusal) {
+    const registerHref = isRegistrationLinkScreen(refusal) ? registerPageUrl(webinarId) : ''
+    return (
+      <Suspense>
+        <RegistrationStatePage kind={refusal} isWebinar={!!webinarId} registerHref={registerHref} />
+      </Suspense>
+    )
+  }
   const isOver = notice.mood === 'over'
   const hasChat = !isOver || guest.messages.length > 0
   return (

@@ -1,0 +1,58 @@
+import { chromium } from 'playwright-core'
+import { needChromium } from '../findChromium'
+import { measureFirstPaint, measureScripts } from './measurePages'
+import { withPlatform } from './withPlatform'
+
+const PEOPLE = 1000
+const SEATS = 900
+const HOST = { email: 'bench@example.com', password: 'a long bench password 1!' }
+
+async function measure(origin: string): Promise<string> {
+  const post = async (path: string, body: object, token?: unknown) => {
+    const headers = {
+      'Content-Type': 'application/json',
+      ...(typeof token === 'string' && { Authorization: `Bearer ${token}` }),
+    }
+    const answer = await fetch(`${origin}/api${path}`, {
+      method: 'POST',
+      headers,
+      body: JSON.stringify(body),
+    })
+    return (await answer.json()) as Record<string, unknown>
+  }
+  const { token } = await post('/auth/login', HOST)
+  const start = new Date(Date.now() + 7 * 86_400_000).toISOString()
+  const webinar = {
+    title: 'Launch',
+    status: 'scheduled',
+    session_type: 'webinar',
+    scheduled_start: start,
+    require_registration: true,
+    capacity_limit: SEATS,
+  }
+  const { id } = await post('/entities/scheduled-meeting', webinar, token)
+
+  const browser = await chromium.launch({ executablePath: needChromium() })
+  const address = `${origin}/Register?webinar_id=${String(id)}`
+  const [kilobytes, paintMs] = [
+    await measureScripts(browser, address),
+    await measureFirstPaint(browser, address),
+  ]
+  await browser.close()
+
+  const began = performance.now()
+  const answers = await Promise.all(
+    Array.from({ length: PEOPLE }, (_, n) =>
+      post('/auth/pre-register', { meetingId: id, firstName: 'Guest', email: `guest${n}@example.com` }),
+    ),
+  )
+  const seconds = ((performance.now() - began) / 1000).toFixed(1)
+  return [
+    'Public event page',
+    `  first visit: ${kilobytes} kB of scripts, first paint after ${paintMs} ms on a slow phone`,
+    `  ${PEOPLE} register at once for ${SEATS} seats: ${answers.filter(({ registered }) => registered).length} get one, in ${seconds} s`,
+  ].join('\n')
+}
+
+/** The page should load 200 kB and paint within 1.5 s; the rush should be over within 10 s. */
+export const measureRegistration = (): Promise<string> => withPlatform({ demoHost: HOST }, measure)

@@ -1,0 +1,49 @@
+import { useTranslation } from '@/lib/language/translate'
+import { LEGAL_LINKS } from '@/lib/links/legalLinks'
+
+/** The wording that somebody agrees to, as the server gives it. */
+export interface SmsConsent {
+  version: string
+  sentence: string
+  links: readonly { id: string; label: string }[]
+}
+
+const ADDRESSES = new Map<string, string>(Object.entries(LEGAL_LINKS))
+
+/** What a press on a sign-up button for text messages agrees to. A wording of the server is shown as it stands. */
+export function SmsConsentLine({
+  buttonText,
+  consent,
+}: {
+  buttonText?: string
+  consent?: SmsConsent | null
+}) {
+  const t = useTranslation()
+  const links = consent?.links ?? [
+    { id: 'termsOfService', label: t('Terms of Service') },
+    { id: 'privacyPolicy', label: t('Privacy Policy') },
+  ]
+  return (
+    <p className="text-xs/5 text-muted-foreground">
+      {consent?.sentence ??
+        t(
+          'By tapping {button}, you agree to get reminder texts from Halvo at the number above. Message frequency varies. Message and data rates may apply. Reply STOP to opt out or HELP for help. Consent is not a condition of purchase.',
+          { button: buttonText || t('Submit') },
+        )}
+      {links
+        .filter(({ id }) => ADDRESSES.has(id))
+        .flatMap(({ id, label }) => [
+          ' ',
+          <a
+            key={id}
+            href={ADDRESSES.get(id)}
+            target="_blank"
+            rel="noopener noreferrer"
+            className="focus-ring inline-block rounded-full border px-2 text-foreground hover:bg-accent"
+          >
+            {label}
+          </a>,
+        ])}
+    </p>
+  )
+}

@@ -1,0 +1,80 @@
+import { useEffect, useRef, useState } from 'react'
+import type { SmsConsent } from '@/components/consent/SmsConsentLine'
+import { formatPhoneNumber } from '@/lib/forms/fieldChecks'
+import {
+  isValidSignupPhone,
+  loadConsentWording,
+  NUMBER_IS_OFF,
+  PAGE_IS_OFF,
+  sendSignup,
+} from './signupRequests'
+
+/** "phone" stands under the field, the others above the button. */
+type Message = { kind: 'phone' | 'error' | 'notice'; words: string } | null
+
+const READ_AGAIN = 'Give it a quick read, then tap the button again.'
+
+/** The sign-up for reminder texts: the wording, the number, and what became of sending it. */
+export function useTextSignup() {
+  const [phone, setPhone] = useState('')
+  const [status, setStatus] = useState<'idle' | 'saving' | 'done'>('idle')
+  const [message, setMessage] = useState<Message>(null)
+  const [consent, setConsent] = useState<SmsConsent | 'loading' | 'failed'>('loading')
+  const isSending = useRef(false)
+
+  useEffect(() => {
+    void loadConsentWording().then((wording) => setConsent(wording ?? 'failed'))
+  }, [])
+
+  const reloadConsent = async () => {
+    setConsent('loading')
+    const wording = await loadConsentWording()
+    setConsent(wording ?? 'failed')
+    return wording !== null
+  }
+  const reloadAndSay = async (notice: string, error: string) =>
+    setMessage(
+      (await reloadConsent())
+        ? { kind: 'notice', words: `${notice} ${READ_AGAIN}` }
+        : { kind: 'error', words: error },
+    )
+
+  const submit = async (shown: { website: string; consentText: string }) => {
+    if (isSending.current) return
+    setMessage(null)
+    if (consent === 'failed') {
+      return reloadAndSay(
+        'The sign-up wording is back above.',
+        'We still couldn’t load the sign-up wording. Check your connection and tap the button again.',
+      )
+    }
+    if (consent === 'loading') {
+      return setMessage({
+        kind: 'notice',
+        words: 'One moment, the sign-up wording is still loading. Tap again in a second.',
+      })
+    }
+    if (!isValidSignupPhone(phone))
+      return setMessage({
+        kind: 'phone',
+        words: phone.trim() ? NUMBER_IS_OFF : 'Pop your mobile number in first.',
+      })
+    isSending.current = true
+    setStatus('saving')
+    const result = await sendSignup({ ...shown, phone, consentVersion: consent.version })
+    if (result.is === 'wrong-number') setMessage({ kind: 'phone', words: NUMBER_IS_OFF })
+    if (result.is === 'failed') setMessage({ kind: 'error', words: result.message })
+    if (result.is === 'old-wording') await reloadAndSay('We just refreshed the wording above.', PAGE_IS_OFF)
+    isSending.current = false
+    setStatus(result.is === 'saved' ? 'done' : 'idle')
+  }
+
+  /** Also leads back from the success panel to the form. */
+  const type = (typed: string) => {
+    setPhone(formatPhoneNumber(typed))
+    setMessage(null)
+    setStatus('idle')
+  }
+
+  return { phone, status, message, consent, type, submit, reloadConsent }
+}

@@ -1,0 +1,97 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApi } from '@/lib/testing/fakeApi'
+import { submitEventRegistration } from '../event-landing/eventPageRequests'
+import { webinarToLandingEvent } from '../model/landing/landingEvent'
+import { computeLandingEventState } from '../model/landing/landingState'
+import { rememberRegistration } from '../model/page/registrationMemory'
+import { RegistrationFlow } from './RegistrationFlow'
+import { RegistrationForm } from './RegistrationForm'
+
+afterEach(() => {
+  cleanup()
+  localStorage.clear()
+  sessionStorage.clear()
+  vi.unstubAllGlobals()
+})
+
+function pageOf(fields: object = {}, answer: object = {}) {
+  const webinar = {
+    id: 'w1',
+    title: 'Tour',
+    status: 'published',
+    session_type: 'webinar',
+    require_registration: true,
+    ...fields,
+  }
+  return {
+    event: webinarToLandingEvent(webinar),
+    eventState: computeLandingEventState(webinar),
+    onRegister: vi.fn(() => Promise.resolve(answer)),
+  }
+}
+
+const ENDED = { status: 'ended', replay_status: 'ready', replay_access: 'registration' }
+
+it.each([
+  [{ require_registration: false, registration_not_required: true }, 'Optional registration'],
+  [{ registration_state: 'closed' }, 'Registration for this event has closed.'],
+  [{ registration_state: 'not_open' }, 'Registration opens soon'],
+  [{ capacity_remaining: 0 }, 'This event is full.'],
+  [{ capacity_remaining: 0, waitlist_enabled: true }, 'Join the waitlist'],
+  [{ ...ENDED, capacity_remaining: 0 }, 'Get replay access'],
+  [{ ...ENDED, replay_signup: false }, 'Verify & watch the replay'],
+])('shows the next step for %j', (fields, words) => {
+  render(<RegistrationForm {...pageOf(fields)} />)
+  expect(screen.getByText(words)).toBeTruthy()
+})
+
+it.each([
+  [{}, { pending: true, waitlisted: true }, "You're on the waitlist"],
+  [{}, { registrationEmailsEnabled: false }, /Automatic confirmation emails are off/],
+  [{ status: 'live' }, { confirmationSent: true }, 'Email me my join link'],
+  [ENDED, { ended: true }, 'Replay access confirmed'],
+])('words the outcome on %j of %j', async (fields, answer, words) => {
+  render(<RegistrationForm {...pageOf(fields, answer)} />)
+  await userEvent.type(screen.getByLabelText('First Name'), 'A{Tab}B{Tab}a@b.co{Enter}')
+  expect(await screen.findByText(words)).toBeTruthy()
+})
+
+it('knows a returning visitor by the word of the server, without having a link mailed', async () => {
+  rememberRegistration('w1', 'a@b.co', 'Ann Lee')
+  const sent = fakeApi({ 'POST /auth/check-registration': () => ({ registered: true }) })
+  render(<RegistrationForm {...pageOf()} />)
+  await screen.findByText("You're Registered!")
+  expect(sent.map(({ body }) => JSON.stringify(body)).join()).not.toMatch(/send_?link/i)
+})
+
+it('drops a lookup whose address has changed, and sends a double press once', async () => {
+  fakeApi({ 'POST /auth/check-registration': () => ({ registered: true }) })
+  const page = pageOf()
+  const flow = new RegistrationFlow(page)
+  flow.type({ email: 'a@b.co' })
+  const lookup = flow.verify()
+  flow.type({ email: 'c@d.co', passcode: '12a345' })
+  await lookup
+  expect(flow.state.get()).toMatchObject({
+    standing: { at: 'unknown' },
+    request: null,
+    values: { passcode: '1234' },
+  })
+  await Promise.all([flow.submit(), flow.submit()])
+  expect(page.onRegister).toHaveBeenCalledOnce()
+})
+
+it('takes no web page for a saved registration', async () => {
+  fakeApi({ '*': () => new Response('<html></html>', { headers: { 'Content-Type': 'text/html' } }) })
+  const page = pageOf()
+  const formData = new RegistrationFlow(page).state.get().values
+  const sending = submitEventRegistration({
+    event: page.event,
+    formData,
+    attribution: { type: 'organic', token: null },
+    eventId: 'e',
+  })
+  await expect(sending).rejects.toThrow('Unable to save registration right now.')
+})
