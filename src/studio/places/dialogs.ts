@@ -12,4 +12,5 @@ export const DIALOGS = {
   waitingRoomOff: lazyPage(() => import('../dialogs/WaitingRoomOffDialog')),
   startWithGuests: lazyPage(() => import('../dialogs/StartWithGuestsDialog')),
   stillOnAir: lazyPage(() => import('../dialogs/StillOnAirNotice')),
+  broadcast: lazyPage(() => import('../announcements/SessionBroadcastModal')),
 }

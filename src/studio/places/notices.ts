@@ -2,16 +2,25 @@ import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { hasDesktopScreenSharePicker } from '@/lib/platform/screenSharePicks'
 import { SpokenAnnouncement } from '../announcements/SpokenAnnouncement'
 import { ShareNotice } from '../media/share/ShareNotice'
+import { BlockedDeviceNotice } from '../notices/BlockedDeviceNotice'
 import { CaptureDeviceNotice } from '../notices/CaptureDeviceNotice'
 import { ConnectionNotice } from '../notices/ConnectionNotice'
+import { DarkCameraNotice } from '../notices/DarkCameraNotice'
 import { forManagers, forPeople } from './audiences'
 import type { PlaceEntry } from './Place'
 
 /** Cards in a centred column under the top bar; `StudioNotice` draws one. Never for the recorder. */
 export const TOP_NOTICES: readonly PlaceEntry[] = [
   { id: 'connection', Part: ConnectionNotice },
+  { id: 'blocked-device', Part: BlockedDeviceNotice },
   { id: 'capture-device', Part: CaptureDeviceNotice },
+  { id: 'dark-camera', Part: DarkCameraNotice },
   { id: 'share', Part: ShareNotice },
+  {
+    id: 'waiting-guests',
+    Part: lazyExtra(() => import('../panels/people/StudioWaitingPrompt')),
+    isShown: forManagers,
+  },
   { id: 'announcements', Part: lazyExtra(() => import('../announcements/SessionAnnouncementNotices')) },
 ]
 

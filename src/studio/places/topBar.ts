@@ -1,5 +1,6 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { isMobileRuntime } from '@/lib/platform/device'
+import { AnnounceControl } from '../announcements/AnnounceControl'
 import { LobbyControl, LockControl } from '../top-bar/controls/AdmissionControls'
 import { DashboardControl } from '../top-bar/controls/DashboardControl'
 import { FlipCameraControl } from '../top-bar/controls/DeviceControls'
@@ -21,6 +22,7 @@ export const TOP_BAR_CONTROLS: readonly ControlEntry[] = [
     isShown: ({ canManage, isWebinarLike }) => canManage && isWebinarLike,
     staysOnPhone: true,
   },
+  { id: 'announce', Part: AnnounceControl, isShown: forManagers },
   { id: 'lobby', Part: LobbyControl, isShown: forManagers },
   { id: 'lock', Part: LockControl, isShown: forManagers },
   { id: 'flip-camera', Part: FlipCameraControl, isShown: isMobileRuntime, staysOnPhone: true },

@@ -28,6 +28,7 @@ function PanelHeader({ chosen, isPhone }: Omit<OpenPanelProps, 'tabs'>) {
   const backName = isPhone ? t('Back to meeting') : t('Close right sidebar')
   return (
     <header
+      data-studio-sheet-header
       data-testid="right-sidebar-header"
       className="flex h-12 shrink-0 items-center gap-0.5 border-b pr-2 pl-4"
     >
@@ -133,6 +134,7 @@ export function OpenPanel({ tabs, chosen, isPhone }: OpenPanelProps) {
     >
       <aside
         ref={takeFocus}
+        data-sidebar-root
         tabIndex={-1}
         aria-label={t(chosen.label)}
         className={cn(

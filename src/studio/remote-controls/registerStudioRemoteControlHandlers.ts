@@ -1,0 +1,149 @@
+import { idText } from '@protocol/fields'
+import { text, translate } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import { showToast } from '@/lib/toasts/toast'
+import type { RoomNoticeHandlers } from '@/realtime/room/client/actions/RoomActions'
+import { announcementsOf } from '../announcements/Announcements'
+import { deviceWishesOf } from '../media/deviceWishes'
+import { toggleStudioCamera } from '../media/toggleCamera'
+import type { Studio } from '../state/Studio'
+import { watch } from '../state/watch'
+
+type Handlers = Partial<RoomNoticeHandlers>
+
+interface Addressed {
+  targetParticipantId?: unknown
+  targetAgoraUid?: unknown
+}
+
+const USE_MICROPHONE_BUTTON = text('Use the microphone button when you are ready.')
+const USE_CAMERA_BUTTON = text('Use the camera button when you are ready.')
+
+function isRemoteControlForMe({ entry, media }: Studio, notice: Addressed): boolean {
+  const { participantId, mediaUid } = entry.get()
+  const uid = String(media.get().localUser?.uid ?? mediaUid)
+  return idText(notice.targetParticipantId) === participantId || idText(notice.targetAgoraUid) === uid
+}
+
+function tell(title: string, description: string, senderName?: string): void {
+  showToast({
+    title: translate(title, { name: senderName || translate('Host') }),
+    description: translate(description),
+  })
+}
+
+/** Answers whether the microphone is off; says so when it may not be. */
+async function obeyMute(studio: Studio): Promise<boolean> {
+  deviceWishesOf(studio).patch({ isMicOn: false })
+  try {
+    await studio.media.get().forceMute()
+    return true
+  } catch (error) {
+    logger.warn('[Studio] Host microphone mute failed', error)
+    showToast({
+      title: translate('Could not mute your microphone'),
+      description: translate('Please check your mic icon, your audio may still be live.'),
+      variant: 'destructive',
+    })
+    return false
+  }
+}
+
+function microphoneHandlers(studio: Studio, signal: AbortSignal): Handlers {
+  const { media, role, room } = studio
+  // The room repeats a host's mute at every rejoin, until it hears that the person has unmuted.
+  let isMuteRemembered = false
+  const reportUnmute = (isMuted: boolean) => {
+    if (isMuted || !isMuteRemembered) return
+    isMuteRemembered = false
+    room.get().clearSelfForceMute()
+  }
+  watch(media, ({ isMuted }) => isMuted, reportUnmute, signal)
+  const mute = () => {
+    isMuteRemembered = true
+    return obeyMute(studio)
+  }
+
+  return {
+    isMicLive: () => !signal.aborted && media.get().joined && !media.get().isMuted,
+    onForceMuted(notice) {
+      if (!isRemoteControlForMe(studio, notice)) return
+      const wasMuted = media.get().isMuted
+      const advice =
+        notice.reason === 'host_microphone_locked'
+          ? text('The host has turned off attendee microphones. You can speak when the host allows it.')
+          : text('You can unmute yourself anytime with the microphone button.')
+      void mute().then((isOff) => {
+        if (isOff && !wasMuted) tell(text('{name} muted your microphone'), advice, notice.senderName)
+      })
+    },
+    onForceMuteAll({ attendeesOnly, presentersToo }) {
+      const { canManage, canPresent } = role.get()
+      if (attendeesOnly && (canManage || (canPresent && !presentersToo))) return
+      void mute()
+    },
+    onSelfUnmuteRestore() {
+      const { canPublish, isMicrophoneBarred, areControlsLocked } = role.get()
+      if (!canPublish || isMicrophoneBarred || areControlsLocked || !media.get().isMuted) return
+      deviceWishesOf(studio).patch({ isMicOn: true })
+      media
+        .get()
+        .unmuteMicrophone()
+        .catch((error: unknown) =>
+          logger.warn('[Studio] Failed to restore microphone after acknowledged unmute:', error),
+        )
+    },
+    onUnmuteGranted(notice) {
+      if (!isRemoteControlForMe(studio, notice) || !role.get().canPublish) return
+      const { senderName } = notice
+      if (media.get().isMuted) tell(text('{name} asked you to unmute'), USE_MICROPHONE_BUTTON, senderName)
+      else tell(text('{name} asked you to stay unmuted'), text('Your microphone is already on.'), senderName)
+    },
+    onUnmuteGrantedAll() {
+      if (media.get().isMuted && role.get().canPublish)
+        tell(text('Host allowed microphones back on'), USE_MICROPHONE_BUTTON)
+    },
+  }
+}
+
+function cameraHandlers(studio: Studio): Handlers {
+  const { media, role } = studio
+  // Nobody's camera comes on by another's hand unless that same hand has switched it off.
+  let wasOnBeforeAllOff = false
+  const switchOff = () => {
+    deviceWishesOf(studio).patch({ isCameraOn: false })
+    media
+      .get()
+      .forceDisableCamera()
+      .catch((error: unknown) => logger.warn('[Studio] Host camera control failed', error))
+  }
+  return {
+    onForceDisableAllCameras() {
+      wasOnBeforeAllOff ||= media.get().isCameraOn
+      switchOff()
+    },
+    onForceEnableAllCameras() {
+      const comesBack = wasOnBeforeAllOff && role.get().canManage
+      wasOnBeforeAllOff = false
+      if (media.get().isCameraOn || !role.get().canPublish) return
+      if (comesBack) void toggleStudioCamera(studio)
+      else tell(text('Host allowed cameras back on'), USE_CAMERA_BUTTON)
+    },
+    onCameraControl(notice) {
+      if (!isRemoteControlForMe(studio, notice)) return
+      if (notice.action !== 'request-on') return switchOff()
+      const advice = media.get().isCameraOn ? text('Your camera is already on.') : USE_CAMERA_BUTTON
+      tell(text('{name} wants you to turn on your camera'), advice, notice.senderName)
+    },
+  }
+}
+
+/** Does on this page what hosts do to its microphone and camera, and takes in their announcements. */
+export function registerStudioRemoteControlHandlers(studio: Studio, signal: AbortSignal): void {
+  // Registered before the media join too: a microphone that a host has muted then never goes on the air.
+  studio.room.get().registerMuteCallbacks({
+    ...microphoneHandlers(studio, signal),
+    ...cameraHandlers(studio),
+    onBroadcastMessage: announcementsOf(studio).receive,
+  })
+}
