@@ -1,10 +1,12 @@
 import { useMemo } from 'react'
+import { markLiveSeriesOccurrences } from '@/dashboard/sessions/series/markLiveSeriesOccurrences'
 import {
   endedSessionPatch,
   getScheduledSessionId,
   isLiveSessionStatus,
   type SessionRecord,
 } from '@/dashboard/sessions/sessionRecord'
+import { findSessionRoom, resolveSessionRoomId } from '@/dashboard/sessions/sessionRooms'
 import {
   SCHEDULED_SESSIONS_QUERY_KEY,
   useHostScheduledSessions,
@@ -29,9 +31,8 @@ export function useAgenda() {
   const { rooms, isLoading: areRoomsLoading } = useAllRooms()
   const now = useMinuteBoundaryClock()
   return useMemo(() => {
-    const sessions = (records ?? []).map((session): ScheduledSession =>
-      normalizeScheduledSession(session, rooms),
-    )
+    const marked = markLiveSeriesOccurrences(records, (session) => findSessionRoom(session, rooms), now)
+    const sessions = marked.map((session): ScheduledSession => normalizeScheduledSession(session, rooms))
     const msAhead = ({ start }: ScheduledSession) => (start?.getTime() ?? NaN) - now.getTime()
     return {
       now,

@@ -6,7 +6,6 @@ import { parseUrl } from '@/lib/links/parseUrl'
 import { getPublicAppOrigin, toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { nextSeriesStart, sessionDurationMs } from './series/seriesRule'
-import { seriesRule } from './seriesRule'
 
 /** A scheduled meeting, webinar or live stream as the API answers it. */
 export type SessionRecord = Readonly<AnyRecord>
@@ -67,13 +66,6 @@ export function parseSessionDate(value: unknown): Date | null {
 const firstDate = (session: SessionRecord, fields: string[]) =>
   parseSessionDate(fields.map((field) => session[field]).find(Boolean))
 
-const durationMsOf = (session: SessionRecord): number =>
-  (numberOf(session.duration_minutes ?? session.WebinarDuration) || 60) * 60_000
-
-/** The meeting of a series that runs now or comes next; null when there is none. */
-const nextSeriesStart = (session: SessionRecord): Date | null =>
-  parseSessionDate(seriesRule(session)?.atOrAfter(Date.now() - durationMsOf(session)))
-
 /** When the session starts; of a series, its current or next meeting. */
 export const scheduledSessionStart = (session: SessionRecord): Date | null =>
   nextSeriesStart(session) ?? firstDate(session, START_FIELDS)
@@ -81,8 +73,33 @@ export const scheduledSessionStart = (session: SessionRecord): Date | null =>
 /** When the session is planned to end. */
 export function scheduledSessionEnd(session: SessionRecord): Date | null {
   const start = nextSeriesStart(session)
-  return start ? new Date(+start + durationMsOf(session)) : firstDate(session, END_FIELDS)
+  return start ? new Date(+start + sessionDurationMs(session)) : firstDate(session, END_FIELDS)
 }
+
+/** Whether the entry is a room's running meeting rather than a scheduled record. */
+export const isMeetingSourcedSession = (session: SessionRecord): boolean => session.source === 'meeting'
+
+/** The path of the session's registration page; empty for a session without an id. */
+export function registrationPathOf(session: SessionRecord): string {
+  const id = getScheduledSessionId(session)
+  return id && `/Register?webinar_id=${encodeURIComponent(id)}`
+}
+
+/** The registration page as an address that can be sent to people; empty when there is none. */
+export function scheduledSessionRegistrationUrl(session: SessionRecord): string {
+  const link = firstText(session, 'registration_link', 'registrationLink') || registrationPathOf(session)
+  const origin = getPublicAppOrigin()
+  const url = link && origin ? parseUrl(link, origin) : null
+  return url ? toPublicAppUrl(url.pathname + url.search + url.hash) : link
+}
+
+/** How many people have registered; 0 when that is not known. */
+export const scheduledSessionRegistrantCount = (session: SessionRecord): number =>
+  numberOf(session.registrant_count, numberOf(session.registered_count))
+
+/** How many registrations wait for the host's approval. */
+export const scheduledSessionAwaitingApproval = (session: SessionRecord): number =>
+  numberOf(session.awaiting_approval_count)
 
 /** Whether a session in this state is still to come or running. */
 export const isOpenSessionStatus = (status: string): boolean =>

@@ -1,48 +1,93 @@
+import { idText } from '@protocol/fields'
 import { firstText, type Room } from '@/dashboard/rooms/room'
-import { isInteractiveSessionType } from '@/dashboard/rooms/unifiedRooms'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { getPublicAppOrigin, toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import {
   getScheduledSessionId,
+  isBroadcastSessionType,
   scheduledSessionTitle,
   scheduledSessionType,
+  studioSessionType,
   type SessionRecord,
 } from './sessionRecord'
 
+/** Serves to read relative links; it never reaches a result. */
+export const LINK_BASE = 'https://link.invalid'
+
 const ROOM_IDENTIFIERS = ['id', '_id', 'roomId', 'room_id', 'meetingId', 'slug', 'roomPermalink']
+const ROOM_REFERENCES = [
+  'room_id',
+  'roomId',
+  'meetingId',
+  'associatedRoomId',
+  'associated_room_id',
+  'folder_id',
+  'folderId',
+]
+
+/** Older clients stored "undefined" and "null" where an id was missing. */
+const idsOf = (record: Room, fields: readonly string[]): string[] =>
+  fields.map((field) => idText(record[field])).filter((id) => !/^(?:null|undefined|)$/i.test(id))
+
+/** Every way in which the session names its room. */
+export const sessionRoomIds = (session: SessionRecord): string[] => idsOf(session, ROOM_REFERENCES)
+
+/** Everything by which a session may name the room. */
+export const roomIdentifiers = (room: Room): string[] => idsOf(room, ROOM_IDENTIFIERS)
 
 /** How the session names its room; empty when it has none. */
-export const primarySessionRoomId = (session: SessionRecord): string =>
-  firstText(
-    session,
-    'room_id',
-    'roomId',
-    'meetingId',
-    'associatedRoomId',
-    'associated_room_id',
-    'folder_id',
-    'folderId',
-  )
+export const primarySessionRoomId = (session: SessionRecord): string => sessionRoomIds(session)[0] ?? ''
+
+const findRoom = (reference: string, rooms: readonly Room[]): Room | null =>
+  (reference && rooms.find((room) => ROOM_IDENTIFIERS.some((field) => idText(room[field]) === reference))) ||
+  null
 
 /** The room in which the session runs, among the given ones. */
-export function findSessionRoom(session: SessionRecord, rooms: readonly Room[]): Room | null {
-  const reference = primarySessionRoomId(session)
-  return (
-    (reference && rooms.find((room) => ROOM_IDENTIFIERS.some((field) => room[field] === reference))) || null
-  )
+export const findSessionRoom = (session: SessionRecord, rooms: readonly Room[] = []): Room | null =>
+  findRoom(primarySessionRoomId(session), rooms)
+
+/** How a Studio link names the room. */
+export const roomLinkParts = (room: Room) => ({
+  roomId: firstText(room, 'id', '_id'),
+  roomSlug: firstText(room, 'slug', 'roomPermalink', 'roomSlug'),
+  roomKey: firstText(room, 'roomId', 'room_id', 'roomKey'),
+})
+
+const idOfRoom = (room: Room | null): string =>
+  firstText(room ?? {}, 'id', '_id', 'roomId', 'meetingId', 'room_id')
+
+function roomIdInMeetingLink(session: SessionRecord, rooms: readonly Room[]): string {
+  const url = parseUrl(firstText(session, 'meeting_link', 'meetingLink'), LINK_BASE)
+  const [segment, further] = url?.pathname.split('/').filter(Boolean) ?? []
+  if (!url || !segment || further) return ''
+  if (!/^(?:studio|viewer)$/i.test(segment))
+    return idOfRoom(
+      rooms.find((room) => roomIdentifiers(room).map(encodeURIComponent).includes(segment)) ?? null,
+    )
+  const query = Object.fromEntries(url.searchParams)
+  const reference = firstText(query, 'roomId', 'roomKey', 'room')
+  if (reference) return idOfRoom(findRoom(reference, rooms)) || reference
+  const id = getScheduledSessionId(session)
+  return firstText(query, 'webinarId', 'scheduledMeetingId') === id ? id : ''
 }
 
-/** The id of the session's room, whether or not that room is listed. */
-export const resolveSessionRoomId = (session: SessionRecord, rooms: readonly Room[]): string =>
-  firstText(findSessionRoom(session, rooms) ?? {}, 'id', '_id', 'roomId') || primarySessionRoomId(session)
+/** The id of the session's room, listed or not. One that names none is its own room, unless its link is to be asked. */
+export const resolveSessionRoomId = (
+  session: SessionRecord,
+  rooms: readonly Room[] = [],
+  { fallbackSessionId = true } = {},
+): string =>
+  idOfRoom(findSessionRoom(session, rooms)) ||
+  primarySessionRoomId(session) ||
+  (fallbackSessionId ? getScheduledSessionId(session) : roomIdInMeetingLink(session, rooms))
 
 /** The absolute Studio link of a webinar; empty when it has no room. */
 export function webinarStartUrl(session: SessionRecord, rooms: readonly Room[] = []): string {
   const room = findSessionRoom(session, rooms) ?? {}
   const webinarId = getScheduledSessionId(session)
   const names = {
-    roomId: resolveSessionRoomId(session, rooms),
+    roomId: idOfRoom(room) || primarySessionRoomId(session),
     roomSlug: firstText(room, 'slug', 'roomPermalink', 'roomId') || firstText(session, 'roomSlug'),
     roomKey: firstText(room, 'roomId') || firstText(session, 'roomKey') || primarySessionRoomId(session),
   }
@@ -58,6 +103,18 @@ export function webinarStartUrl(session: SessionRecord, rooms: readonly Room[] =
   return toPublicAppUrl(link.pathname + link.search + link.hash)
 }
 
+/** Several rooms may answer to one reference: the one with that id wins, then a studio room. Empty for none. */
+function liveSessionRoomId(session: SessionRecord, rooms: readonly Room[]): string {
+  const [reference, id] = [primarySessionRoomId(session), getScheduledSessionId(session)]
+  if (!reference || reference === id) return id
+  const named = rooms.filter((room) => roomIdentifiers(room).includes(reference))
+  const room =
+    named.find((one) => firstText(one, 'id', '_id') === reference) ??
+    named.find((one) => firstText(one, 'session_type', 'sessionType', 'currentStatus')) ??
+    named[0]
+  return firstText(roomLinkParts(room ?? {}), 'roomId', 'roomKey', 'roomSlug')
+}
+
 interface LiveRoomQuestion {
   liveSessions: readonly SessionRecord[]
   rooms: readonly Room[]
@@ -67,8 +124,13 @@ interface LiveRoomQuestion {
 /** The rooms in which a meeting runs now, each once. Webinars and live streams are not joined as rooms. */
 export function liveRoomsFromSessions({ liveSessions, rooms, canAccessRoom = () => true }: LiveRoomQuestion) {
   return liveSessions
-    .filter(isInteractiveSessionType)
-    .map((session) => ({ roomId: resolveSessionRoomId(session, rooms), type: scheduledSessionType(session) }))
-    .filter(({ roomId }) => roomId && canAccessRoom(roomId))
-    .filter(({ roomId }, position, all) => all.findIndex((other) => other.roomId === roomId) === position)
+    .filter((session) => !isBroadcastSessionType(scheduledSessionType(session)))
+    .filter((session) => canAccessRoom(resolveSessionRoomId(session, rooms)))
+    .map((session) => ({
+      roomId: liveSessionRoomId(session, rooms),
+      type: studioSessionType(scheduledSessionType(session)),
+    }))
+    .filter(
+      ({ roomId }, position, all) => roomId && all.findIndex((other) => other.roomId === roomId) === position,
+    )
 }

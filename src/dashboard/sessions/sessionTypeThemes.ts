@@ -21,6 +21,8 @@ export const SESSION_TYPE_THEMES: ReadonlyMap<string, SessionTypeTheme> = new Ma
   ['podcast', theme(text('Podcast'), '#fbbf24', '#d97706', '#f59e0b')],
   ['workshop', theme(text('Workshop'), '#2dd4bf', '#0d9488', '#06b6d4')],
   ['conference', theme(text('Conference'), '#fb7185', '#be185d', '#e11d48')],
+  ['training', theme(text('Training'), '#fb923c', '#ea580c', '#f97316')],
+  ['event', theme(text('Event'), '#d8b4fe', '#9333ea', '#ec4899')],
 ])
 
 /** The colours of a type; those of a meeting for a type without its own. */

@@ -1,8 +1,8 @@
-import { isRecord } from '@protocol/fields'
 import { useQuery, type UseQueryOptions } from '@tanstack/react-query'
 import { apiClient } from '@/lib/api/apiClient'
 import { logger } from '@/lib/logging/logger'
 import { getScheduledSessionId, type SessionRecord } from './sessionRecord'
+import { validateApiRecords } from './validateApiRecords'
 
 /** Every screen that changes a scheduled session invalidates this key. */
 export const SCHEDULED_SESSIONS_QUERY_KEY = ['scheduled-meetings']
@@ -12,7 +12,9 @@ export function mergeHostedWebinars(scheduled: readonly SessionRecord[], hosted:
   const hostedById = new Map(hosted.map((webinar) => [getScheduledSessionId(webinar), webinar]))
   const withRole = (session: SessionRecord): SessionRecord => {
     const { viewerRole, viewerManagementRole } = hostedById.get(getScheduledSessionId(session)) ?? {}
-    return viewerRole ? { ...session, viewerRole, viewerManagementRole } : session
+    return viewerRole
+      ? { ...session, viewerRole, ...(viewerManagementRole ? { viewerManagementRole } : {}) }
+      : session
   }
   const hostedOnly = (webinar: SessionRecord): SessionRecord => ({
     ...webinar,
@@ -35,7 +37,20 @@ export async function loadHostScheduledSessions(): Promise<SessionRecord[]> {
       return []
     }),
   ])
-  return mergeHostedWebinars(scheduled.filter(isRecord), hosted.filter(isRecord))
+  return mergeHostedWebinars(
+    validateApiRecords(scheduled, { source: 'Scheduled sessions', strict: true }),
+    validateApiRecords(hosted, { source: 'Hosted webinars', strict: true }),
+  )
+}
+
+/** The list of hosted webinars holds summaries: this fetches the rest of one. Null when it cannot be had. */
+export async function resolveHostedOnlySession(
+  session: SessionRecord,
+  fetchRecord: (id: string) => Promise<object | null | undefined>,
+): Promise<SessionRecord | null> {
+  if (!session.hostedOnly) return session
+  const record = await fetchRecord(getScheduledSessionId(session)).catch(() => null)
+  return record ? { ...session, ...record } : null
 }
 
 /** Everything that the host has scheduled, kept fresh. */

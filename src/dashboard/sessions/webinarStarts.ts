@@ -16,6 +16,8 @@ export const normalizeScheduledSession = (session: read.SessionRecord, rooms: re
   end: read.scheduledSessionEnd(session),
   room: findSessionRoom(session, rooms),
   startUrl: webinarStartUrl(session, rooms),
+  registrationUrl: read.scheduledSessionRegistrationUrl(session),
+  registrantCount: read.scheduledSessionRegistrantCount(session),
 })
 
 export type ScheduledSession = ReturnType<typeof normalizeScheduledSession> & read.SessionRecord

@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react'
+import { useMemo, useSyncExternalStore } from 'react'
 
 const MINUTE_MS = 60_000
 /** Timers may fire a moment early; the minute has then turned all the same. */
@@ -20,5 +20,7 @@ function subscribeToMinutes(onChange: () => void): () => void {
 }
 
 /** The current minute; renders again at each whole minute of the clock. */
-export const useMinuteBoundaryClock = (): Date =>
-  new Date(useSyncExternalStore(subscribeToMinutes, readMinute, readMinute))
+export function useMinuteBoundaryClock(): Date {
+  const minute = useSyncExternalStore(subscribeToMinutes, readMinute, readMinute)
+  return useMemo(() => new Date(minute), [minute])
+}

@@ -4,7 +4,7 @@ import { endOfWeek } from 'date-fns/endOfWeek'
 import { lightFormat } from 'date-fns/lightFormat'
 import { startOfMonth } from 'date-fns/startOfMonth'
 import { startOfWeek } from 'date-fns/startOfWeek'
-import { seriesOccurrencesBetween } from '@/dashboard/sessions/seriesRule'
+import { seriesOccurrencesBetween } from '@/dashboard/sessions/series/seriesRule'
 import { parseSessionDate, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { text } from '@/lib/language/translate'
 

@@ -1,7 +1,7 @@
 import { type AnyRecord, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { firstText, isRoomActive, type Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
-import { type SeriesForm, seriesLastDay } from '@/dashboard/sessions/seriesRule'
+import { type SeriesForm, seriesLastDay } from '@/dashboard/sessions/series/seriesRule'
 import { scheduledSessionType, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { text } from '@/lib/language/translate'
 import { isoToZonedLocal, normalizeZoneName, shiftDaysInZone, zonedLocalToIso } from '@/lib/time/wallClock'

@@ -1,113 +1,137 @@
-import { listOf, numberOf, textOf, type AnyRecord } from '@protocol/fields'
+import { listOf, numberOf, textOf } from '@protocol/fields'
 import { firstText } from '@/dashboard/rooms/room'
-import { parseDateText } from '@/lib/time/clockTexts'
 import { createRecurrence, isRecurrenceFrequency, type Recurrence } from '@/lib/time/recurrence'
-import { DAY_MS, isoToZonedLocal, normalizeZoneName, readZonedInstant } from '@/lib/time/wallClock'
+import { isoToZonedLocal, normalizeZoneName, readZonedInstant } from '@/lib/time/wallClock'
+import type { SessionRecord } from '../sessionRecord'
 
-type Series = Readonly<AnyRecord>
+export const MINUTE_MS = 60_000
+const MOST_RULES = 500
+const DAY_TEXT = /^\d{4}-\d{2}-\d{2}$/
 
-interface SeriesRule {
-  recurrence: Recurrence
+/** What a form says about a series; its times are on the clocks of its zone. */
+export interface SeriesForm {
+  scheduled_start: string
+  timezone: string
+  recurringEvent: boolean
+  frequency: string
+  /** The last day; empty for none. */
+  endDate: string
+  excludedDates: readonly string[]
+}
+
+const firstStartOf = (session: SessionRecord) =>
+  firstText(session, 'series_start', 'scheduled_start', 'scheduledStartTime')
+
+/** The last day of a series in its zone; empty for one without an end. */
+export function seriesLastDay(session: SessionRecord, zone: string): string {
+  const day = firstText(session, 'recurrenceEndDate')
+  return DAY_TEXT.test(day) ? day : isoToZonedLocal(firstText(session, 'endDate'), zone).slice(0, 10)
+}
+
+/** How long a session, or one meeting of a series, lasts. */
+export const sessionDurationMs = (session: SessionRecord): number =>
+  (numberOf(session.duration_minutes ?? session.WebinarDuration) || 60) * MINUTE_MS
+
+interface SeriesRule extends Recurrence {
   /** Lists ask again at every render, mostly within the same minute. */
   lastSearch?: { minute: number; found: number | null }
 }
 
-export const MINUTE_MS = 60_000
-const MOST_RULES = 500
-
 const rules = new Map<string, SeriesRule>()
 
-const seriesStartOf = (session: Series) =>
-  firstText(session, 'series_start', 'scheduled_start', 'scheduledStartTime')
-
-const instantOf = (value: unknown): number => Date.parse(textOf(value))
-
-/** How long one occurrence lasts. */
-export const sessionDurationMs = (session: Series): number =>
-  (numberOf(session.duration_minutes ?? session.WebinarDuration) || 60) * MINUTE_MS
-
-function lastDayOf({ recurrenceEndDate, endDate }: Series, zone: string): string {
-  const day = textOf(recurrenceEndDate)
-  return parseDateText(day) ? day : isoToZonedLocal(readZonedInstant(endDate, zone), zone).slice(0, 10)
-}
-
-/** Null for what is no readable series of meetings; webinars and live streams are never expanded. */
-function seriesRule(session: Series): SeriesRule | null {
+/** The occurrences of a repeating meeting; null for every other session. */
+function seriesRule(session: SessionRecord): SeriesRule | null {
   const { recurringEvent, session_type, recurrenceEndDate, endDate, frequency, excludedDates } = session
-  if (!recurringEvent || (session_type && session_type !== 'meeting')) return null
+  if (!recurringEvent || (session_type ?? 'meeting') !== 'meeting') return null
   const timeZone = normalizeZoneName(textOf(session.timezone))
-  const firstStart = seriesStartOf(session)
-  const key = JSON.stringify([firstStart, recurrenceEndDate || endDate, timeZone, frequency, excludedDates])
+  const key = JSON.stringify([
+    firstStartOf(session),
+    recurrenceEndDate,
+    endDate,
+    timeZone,
+    frequency,
+    excludedDates,
+  ])
   const known = rules.get(key)
   if (known) return known
 
-  const start = readZonedInstant(firstStart, timeZone)
+  const start = readZonedInstant(firstStartOf(session), timeZone)
   if (Number.isNaN(start)) return null
-  const recurrence = createRecurrence({
+  const rule = createRecurrence({
     start,
     timeZone,
     frequency: isRecurrenceFrequency(frequency) ? frequency : 'weekly',
-    lastDay: lastDayOf(session, timeZone),
+    lastDay: seriesLastDay(session, timeZone),
     excludedDays: listOf(excludedDates).map(textOf),
   })
   if (rules.size >= MOST_RULES) rules.delete(rules.keys().next().value ?? '')
-  const rule = { recurrence }
   rules.set(key, rule)
   return rule
 }
 
 /** The start of the occurrence that runs now or comes next; null when there is none. */
-export function nextSeriesStart(session: Series, now = new Date()): Date | null {
+export function nextSeriesStart(session: SessionRecord, now = new Date()): Date | null {
   const rule = seriesRule(session)
   if (!rule) return null
-  const liveStart = instantOf(session.series_live_start)
+  const liveStart = Date.parse(textOf(session.series_live_start))
   if (liveStart) return new Date(liveStart)
-  const from = Math.max(now.getTime() - sessionDurationMs(session), instantOf(session.series_held_until) || 0)
+  const from = Math.max(
+    now.getTime() - sessionDurationMs(session),
+    Date.parse(textOf(session.series_held_until)) || 0,
+  )
   const minute = Math.floor(from / MINUTE_MS)
-  if (rule.lastSearch?.minute !== minute) rule.lastSearch = { minute, found: rule.recurrence.atOrAfter(from) }
+  if (rule.lastSearch?.minute !== minute) rule.lastSearch = { minute, found: rule.atOrAfter(from) }
   return rule.lastSearch.found === null ? null : new Date(rule.lastSearch.found)
 }
 
 /** The start of the occurrence that is under way at an instant, or begins within the look-ahead. */
-export function seriesOccurrenceAt(session: Series, instantMs: number, lookAheadMs = 0): number | null {
-  const start = seriesRule(session)?.recurrence.atOrBefore(instantMs + lookAheadMs) ?? null
+export function seriesOccurrenceAt(
+  session: SessionRecord,
+  instantMs: number,
+  lookAheadMs = 0,
+): number | null {
+  const start = seriesRule(session)?.atOrBefore(instantMs + lookAheadMs) ?? null
   return start !== null && instantMs < start + sessionDurationMs(session) ? start : null
 }
 
-/** The starts from one instant to another, both included; null for a session that is no series. */
-export function seriesOccurrencesBetween(session: Series, from: Date | number, to: Date | number) {
-  const recurrence = seriesRule(session)?.recurrence
-  if (!recurrence) return null
+/** The starts of a series between two instants, both included; null for a session that is no series. */
+export function seriesOccurrencesBetween(
+  session: SessionRecord,
+  from: Date | number,
+  to: Date | number,
+): Date[] | null {
+  const rule = seriesRule(session)
+  if (!rule) return null
   const starts: Date[] = []
-  let start = recurrence.atOrAfter(Number(from))
-  while (start !== null && start <= Number(to)) {
-    starts.push(new Date(start))
-    start = recurrence.atOrAfter(start + 1)
+  for (let next = rule.atOrAfter(+from); next !== null && next <= +to; next = rule.atOrAfter(next + 1)) {
+    starts.push(new Date(next))
   }
   return starts
 }
 
-/** Whether the series that a form describes has a later occurrence on that day ("2025-03-04"), still to come. */
-export function isFutureSeriesDate(form: Series, day: string, now = new Date()): boolean {
-  if (!parseDateText(day) || day <= textOf(form.scheduled_start).slice(0, 10)) return false
-  const zone = normalizeZoneName(textOf(form.timezone))
-  const series = { ...form, recurringEvent: true, series_start: '', recurrenceEndDate: form.endDate }
-  const nextDay = new Date(Date.parse(day) + DAY_MS).toISOString().slice(0, 10)
-  const starts = seriesOccurrencesBetween(
-    series,
-    readZonedInstant(day, zone),
-    readZonedInstant(nextDay, zone) - 1,
-  )
-  return starts?.some((start) => start > now) ?? false
+/** Whether a later meeting of the series falls on this day and is still to come. */
+export function isFutureSeriesDate(form: SeriesForm, day: string, now = Date.now()): boolean {
+  if (!DAY_TEXT.test(day) || day <= form.scheduled_start.slice(0, 10)) return false
+  const { scheduled_start, timezone, frequency, excludedDates, endDate: recurrenceEndDate } = form
+  const series = {
+    recurringEvent: true,
+    scheduled_start,
+    timezone,
+    frequency,
+    excludedDates,
+    recurrenceEndDate,
+  }
+  const at = (time: string) => readZonedInstant(`${day}T${time}`, normalizeZoneName(timezone))
+  return seriesOccurrencesBetween(series, at('00:00'), at('23:59:59'))?.some((start) => +start > now) ?? false
 }
 
-/** Whether a form leaves a stored series without a last day as it is in zone, frequency and first start. */
-export function isSameOpenSeries(stored: Series, form: Series): boolean {
-  if (!stored.recurringEvent || stored.endDate || stored.recurrenceEndDate || form.endDate) return false
-  const zone = textOf(stored.timezone) || textOf(form.timezone) || 'UTC'
+/** Whether a form leaves a series without an end as it is, so that it needs no last day. */
+export function isSameOpenSeries(stored: SessionRecord | null | undefined, form: SeriesForm): boolean {
+  if (!stored?.recurringEvent || stored.endDate || stored.recurrenceEndDate || form.endDate) return false
+  const zone = normalizeZoneName(firstText(stored, 'timezone') || form.timezone)
   return (
-    zone === form.timezone &&
-    (stored.frequency || 'weekly') === form.frequency &&
-    isoToZonedLocal(readZonedInstant(seriesStartOf(stored), zone), zone) === form.scheduled_start
+    zone === normalizeZoneName(form.timezone) &&
+    (firstText(stored, 'frequency') || 'weekly') === form.frequency &&
+    isoToZonedLocal(firstStartOf(stored), zone) === form.scheduled_start
   )
 }
