@@ -2,6 +2,7 @@ import type { Visitor } from '../people/Visitor'
 import { chatVerbs } from './chatVerbs'
 import { doorVerbs } from './doorVerbs'
 import { shareVerbs } from './shareVerbs'
+import { peopleVerbs } from './peopleVerbs'
 import { studioVerbs } from './studioVerbs'
 
 /** Teaches a visitor the verbs of all areas: one file and one line for each. */
@@ -10,6 +11,7 @@ export const withVerbs = (visitor: Visitor) =>
     ...chatVerbs(visitor),
     ...doorVerbs(visitor),
     ...studioVerbs(visitor),
+    ...peopleVerbs(visitor),
     ...shareVerbs(visitor),
   })
 

@@ -41,4 +41,5 @@ export const LAYERS: readonly PlaceEntry[] = [
   },
   { id: 'spoken-announcement', Part: SpokenAnnouncement, isShown: forPeople },
   { id: 'question', Part: lazyExtra(() => import('../panels/questions/QuestionOnStage')) },
+  { id: 'reactions', Part: lazyExtra(() => import('../reactions/ReactionLayers')) },
 ]

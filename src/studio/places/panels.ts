@@ -11,6 +11,7 @@ export const PANELS: readonly PanelEntry[] = [
     tabStateOf: chatTabStateOf,
     Part: lazyPage(() => import('../panels/chat/StudioChatPanel')),
   },
+  { ...PANEL_TABS.participants, Part: lazyPage(() => import('../panels/people/PeopleTab')) },
   {
     ...PANEL_TABS.qa,
     tabStateOf: questionsTabStateOf,

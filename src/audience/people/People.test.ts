@@ -1,0 +1,67 @@
+import { expect, test, vi } from 'vitest'
+import type { RoomParticipant } from '@protocol/room/records'
+import { createLive, createLiveRecord } from '@/lib/live/Live'
+import { toast } from '@/lib/toasts/toast'
+import { DEFAULT_SESSION } from '@/realtime/engine/session/defaultSession'
+import { DISCONNECTED, type MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
+import { PARTICIPANT_ACTIONS } from './actions/participantActions'
+import { People } from './People'
+
+function snapshotOf(count: number) {
+  const people = Array.from(
+    { length: count },
+    (_, index) =>
+      ({
+        participantId: `p${index}`,
+        agoraUid: `${1_000_001 + index}`,
+        name: `Guest ${index}`,
+      }) as RoomParticipant,
+  )
+  return { ...EMPTY_SNAPSHOT, participants: Object.fromEntries(people.map((one) => [one.agoraUid, one])) }
+}
+
+function openRoom(given: Partial<MeetingStateValue> = {}) {
+  const room = createLiveRecord({ ...DISCONNECTED.get(), snapshot: snapshotOf(300), ...given })
+  const people = new People({
+    room,
+    media: createLive({ ...DEFAULT_SESSION, joined: true }),
+    role: createLive({ role: 'owner' as const }),
+  })
+  return { room, people, first: () => people.rows.get()[0]! }
+}
+
+const done = () => Promise.resolve({ ok: true })
+
+test('a change of one person among 300 makes one new row', () => {
+  const { room, people } = openRoom()
+  const before = new Set(people.rows.get())
+  room.patch({ lockedParticipants: ['p7'] })
+  expect(people.rows.get().filter((row) => !before.has(row))).toMatchObject([
+    { id: 'p7', controlsLocked: true },
+  ])
+})
+
+test('a correction ends when the room speaks, so that it masks no later change', async () => {
+  const { room, people, first } = openRoom({ emitRoleAssign: done })
+  await people.run(first(), PARTICIPANT_ACTIONS.moveToStage(first()))
+  expect(first().role).toBe('presenter')
+  room.patch({ roleAssignments: { p0: 'viewer' } })
+  expect(first().role).toBe('viewer')
+})
+
+test('a co-host whose removal fails gets no new role', async () => {
+  const emitRoleAssign = vi.fn<typeof done>(done)
+  const { people, first } = openRoom({ cohostIds: ['p0'], emitRoleAssign })
+  expect(await people.run(first(), PARTICIPANT_ACTIONS.makeAttendee(first()))).toBe(false)
+  expect(emitRoleAssign).not.toHaveBeenCalled()
+})
+
+test('an action on somebody who has just left says so', async () => {
+  const info = vi.spyOn(toast, 'info')
+  const { room, people, first } = openRoom({ emitForceMute: done })
+  const row = first()
+  room.patch({ snapshot: snapshotOf(0) })
+  await people.run(row, PARTICIPANT_ACTIONS.mute(row))
+  expect(info).toHaveBeenCalledWith('Guest 0 has already left the meeting.')
+})

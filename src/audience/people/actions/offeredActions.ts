@@ -1,0 +1,141 @@
+import {
+  Ban,
+  Crown,
+  EyeOff,
+  Hand,
+  Lock,
+  LockOpen,
+  Mic,
+  MicOff,
+  MonitorDown,
+  MonitorUp,
+  ShieldCheck,
+  Star,
+  StarOff,
+  User,
+  UserMinus,
+  Video,
+  VideoOff,
+  type LucideIcon,
+} from 'lucide-react'
+import { hasRolePermission, type PermissionRole } from '@protocol/roles'
+import type { ConfirmDialogConfig } from '@/lib/dialogs/confirmDialog'
+import { text } from '@/lib/language/translate'
+import type { PeopleListRow } from '../roster/PeopleListRow'
+import { PARTICIPANT_ACTIONS, type ParticipantAction } from './participantActions'
+
+/** An entry of a person's menu. */
+export interface OfferedAction {
+  title: string
+  icon: LucideIcon
+  make: (row: PeopleListRow) => ParticipantAction
+  /** Asked first. */
+  question?: ConfirmDialogConfig
+}
+
+const ACTIONS = PARTICIPANT_ACTIONS
+const offer = (title: string, icon: LucideIcon, make: OfferedAction['make']): OfferedAction => ({
+  title,
+  icon,
+  make,
+})
+
+export const REMOVE: OfferedAction = {
+  ...offer(text('Remove from meeting'), UserMinus, ACTIONS.remove),
+  question: {
+    title: text('Remove this person from the meeting?'),
+    description: text('They leave at once, and can come back in a few minutes.'),
+    confirmLabel: text('Remove'),
+    tone: 'danger',
+    icon: 'warning',
+  },
+}
+
+const BAN: OfferedAction = {
+  ...offer(text('Ban'), Ban, ACTIONS.ban),
+  question: {
+    title: text('Ban this person?'),
+    description: text('They leave at once, and cannot come back to this meeting.'),
+    confirmLabel: text('Ban'),
+    tone: 'danger',
+    icon: 'shield',
+  },
+}
+
+const MAKE_HOST: OfferedAction = {
+  ...offer(text('Make host'), Crown, ACTIONS.makeHost),
+  question: {
+    title: text('Make this person the host?'),
+    description: text('They run the meeting from now on. Only they can hand it back.'),
+    confirmLabel: text('Make host'),
+    tone: 'warning',
+    icon: 'shield',
+  },
+}
+
+function mediaActions({ isMuted, isAudience, isCameraOn }: PeopleListRow): OfferedAction[] {
+  if (isAudience) return [offer(text('Invite to speak'), Mic, ACTIONS.requestUnmute)]
+  return [
+    isMuted
+      ? offer(text('Ask to unmute'), Mic, ACTIONS.requestUnmute)
+      : offer(text('Mute'), MicOff, ACTIONS.mute),
+    isCameraOn
+      ? offer(text('Turn camera off'), VideoOff, ACTIONS.turnCameraOff)
+      : offer(text('Ask to start camera'), Video, ACTIONS.requestCamera),
+  ]
+}
+
+function attentionActions({
+  isAudience,
+  isSpotlighted,
+  raisedHandParticipantId,
+}: PeopleListRow): OfferedAction[] {
+  const spotlight = isSpotlighted
+    ? offer(text('Remove spotlight'), StarOff, ACTIONS.toggleSpotlight)
+    : offer(text('Spotlight'), Star, ACTIONS.toggleSpotlight)
+  return [
+    ...(isAudience ? [] : [spotlight]),
+    ...(raisedHandParticipantId ? [offer(text('Lower hand'), Hand, ACTIONS.lowerHand)] : []),
+  ]
+}
+
+function roleActions({ role }: PeopleListRow, assignsRoles: boolean): OfferedAction[] {
+  if (role === 'admin') {
+    return [
+      offer(text('Make presenter'), MonitorUp, ACTIONS.makePresenter),
+      offer(text('Make attendee'), User, ACTIONS.makeAttendee),
+      MAKE_HOST,
+    ]
+  }
+  return [
+    role === 'presenter'
+      ? offer(text('Remove from stage'), MonitorDown, ACTIONS.removeFromStage)
+      : offer(text('Move to stage'), MonitorUp, ACTIONS.moveToStage),
+    ...(assignsRoles ? [offer(text('Make co-host'), ShieldCheck, ACTIONS.makeCohost), MAKE_HOST] : []),
+  ]
+}
+
+const restraints = ({ controlsLocked, isShadowBanned }: PeopleListRow): OfferedAction[] => [
+  controlsLocked
+    ? offer(text('Unlock controls'), LockOpen, ACTIONS.toggleLock)
+    : offer(text('Lock controls'), Lock, ACTIONS.toggleLock),
+  offer(isShadowBanned ? text('Remove shadow ban') : text('Shadow ban'), EyeOff, ACTIONS.toggleShadowBan),
+]
+
+/** What somebody of a role may do to a person, in the groups of the menu. Only the host acts against a co-host. */
+export function offeredActions(
+  row: PeopleListRow,
+  ownRole: PermissionRole,
+): Record<'live' | 'roles' | 'moderation', OfferedAction[]> {
+  const nothing = { live: [], roles: [], moderation: [] }
+  if (row.isWebinarViewer || !hasRolePermission(ownRole, 'studio', 'manageParticipants')) return nothing
+  if (row.isLocal || row.role === 'owner') return { ...nothing, live: attentionActions(row) }
+  const live = [...mediaActions(row), ...attentionActions(row)]
+  const assignsRoles = hasRolePermission(ownRole, 'studio', 'assignRoles')
+  if (row.role === 'admin' && !assignsRoles) return { ...nothing, live }
+  return {
+    live,
+    roles: roleActions(row, assignsRoles),
+    moderation: [...(row.role === 'admin' ? [] : restraints(row)), REMOVE, BAN],
+  }
+}

@@ -1,0 +1,144 @@
+import { idText } from '@protocol/fields'
+import { isServiceUid } from '@protocol/mediaUids'
+import { normalizePermissionRole, type PermissionRole } from '@protocol/roles'
+import { translate } from '@/lib/language/translate'
+import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
+import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import { isPlaceholderParticipantName } from '@/realtime/room/records/participants/displayNames'
+import type {
+  MeetingParticipant,
+  ParticipantMap,
+} from '@/realtime/room/records/participants/MeetingParticipant'
+import { findParticipantByIds } from '@/realtime/room/records/participants/participantIdentity'
+import { firstName } from '../../directory/peopleSources'
+
+/** One person, whether the media channel or only the room knows them. */
+export interface PeopleRosterEntry {
+  /** The media uid. */
+  id: string
+  /** The id by which the room is told of this person. */
+  meetingParticipantId: string
+  displayName: string
+  avatar: string | null
+  role: PermissionRole
+  isLocal: boolean
+  micOn: boolean
+  webcamOn: boolean
+  /** The room lists the person, and none of their media has arrived. */
+  fromSnapshot: boolean
+}
+
+export interface RosterFacts extends Pick<
+  MeetingStateValue,
+  'snapshot' | 'currentHostId' | 'cohostIds' | 'roleAssignments' | 'participantId'
+> {
+  tiles: readonly ParticipantTile[]
+  localRole: PermissionRole
+}
+
+/** What a tile and the room's record claim of a person. The room's lists count more. */
+interface Claims {
+  key: string
+  uid: string
+  isHost?: boolean
+  role?: string | null
+  isLocal?: boolean
+}
+
+function resolveRole(facts: RosterFacts, { key, uid, isHost, role, isLocal }: Claims): PermissionRole {
+  const { currentHostId, cohostIds, roleAssignments, localRole, snapshot } = facts
+  if (currentHostId ? currentHostId === key : isHost || uid === snapshot?.hostAgoraUid) return 'owner'
+  if (cohostIds.includes(key)) return 'admin'
+  const assigned = roleAssignments[key] ?? roleAssignments[uid]
+  if (assigned) return normalizePermissionRole(assigned)
+  if (isLocal && localRole !== 'attendee') return localRole
+  const claimed = normalizePermissionRole(role)
+  // Whoever has handed the room over is still called its owner in old records.
+  return claimed === 'owner' && currentHostId ? 'admin' : claimed
+}
+
+function peopleWithHost({ snapshot, currentHostId }: RosterFacts): ParticipantMap {
+  const people: ParticipantMap = snapshot?.participants ?? {}
+  if (!snapshot?.hostAgoraUid) return people
+  const agoraUid = idText(snapshot.hostAgoraUid)
+  const listed = people[agoraUid]
+  const host: MeetingParticipant = {
+    ...listed,
+    displayName: firstName(snapshot.hostName, listed?.displayName, listed?.name),
+    isHost: true,
+    role: 'owner',
+    participantId: currentHostId ?? snapshot.hostId ?? listed?.participantId,
+    agoraUid,
+  }
+  // A rename is newer than the name under which the host opened the room.
+  if (listed?.nameUpdatedAt) host.displayName = listed.displayName
+  return { ...people, [agoraUid]: host }
+}
+
+/** The room's record of a tile, and the tile's own id unless the room has that person under another uid. */
+function identify(tile: ParticipantTile, uid: string, people: ParticipantMap) {
+  const { participantId, ownerParticipantId, accountUserId } = tile
+  const candidate =
+    people[uid] ?? findParticipantByIds(people, participantId, ownerParticipantId, accountUserId)
+  const listedUid = idText(candidate?.agoraUid ?? candidate?.uid ?? candidate?.id)
+  const isElsewhere = listedUid !== '' && listedUid !== uid
+  const hasSameId = !!participantId && participantId === candidate?.participantId
+  return {
+    record: listedUid === uid || (hasSameId && !isElsewhere) ? candidate : null,
+    ownId: !tile.isLocal && isElsewhere && hasSameId ? undefined : participantId,
+  }
+}
+
+function nameOfTile(tile: ParticipantTile, record: MeetingParticipant | null): string {
+  const listed = firstName(record?.displayName, record?.name)
+  const isListedBetter = !!record?.nameUpdatedAt || isPlaceholderParticipantName(tile.name)
+  return !tile.isLocal && listed && isListedBetter ? listed : tile.name
+}
+
+function entryOfTile(tile: ParticipantTile, people: ParticipantMap, facts: RosterFacts): PeopleRosterEntry {
+  const uid = tile.rawUid || tile.id
+  const { isLocal } = tile
+  const { record, ownId } = identify(tile, uid, people)
+  const key = record?.participantId || ownId || (isLocal && facts.participantId) || uid
+  const claims = { key, uid, isLocal, isHost: tile.isHost || record?.isHost, role: record?.role || tile.role }
+  return {
+    id: uid,
+    meetingParticipantId: key,
+    displayName: nameOfTile(tile, record),
+    avatar: tile.avatar,
+    role: resolveRole(facts, claims),
+    isLocal,
+    micOn: !tile.isMuted,
+    webcamOn: tile.isCameraOn,
+    fromSnapshot: tile.isConnecting === true,
+  }
+}
+
+/** Everybody once, by media uid: those with a tile first, then those whom only the room knows. */
+export function buildPeopleRoster(facts: RosterFacts): Map<string, PeopleRosterEntry> {
+  const people = peopleWithHost(facts)
+  const entries = facts.tiles
+    .filter((tile) => tile.kind !== 'screen-share' && !tile.isScreenShare)
+    .map((tile) => entryOfTile(tile, people, facts))
+    .filter(({ id }) => !isServiceUid(id))
+  const roster = new Map(entries.map((entry) => [entry.id, entry]))
+  const takenKeys = new Set(entries.map((entry) => entry.meetingParticipantId))
+  for (const [uid, record] of Object.entries(facts.snapshot?.participants ?? {})) {
+    const key = record.participantId || uid
+    if (!uid || isServiceUid(uid) || roster.has(uid) || takenKeys.has(key)) continue
+    takenKeys.add(key)
+    roster.set(uid, {
+      id: uid,
+      meetingParticipantId: key,
+      displayName: record.displayName || record.name || translate('Participant'),
+      avatar: record.avatar,
+      role: resolveRole(facts, { key, uid, isHost: record.isHost, role: record.role }),
+      // Who only watches has no tile of their own.
+      isLocal: key === facts.participantId,
+      micOn: false,
+      webcamOn: false,
+      fromSnapshot: true,
+    })
+  }
+  return roster
+}

@@ -1,0 +1,19 @@
+import { WaitingGuestPrompt } from '@/audience/people/waiting/WaitingGuestPrompt'
+import { useLive } from '@/lib/live/useLive'
+import { useStudio } from '../../state/useStudio'
+import { waitingGuestsOf } from './peopleOf'
+
+/** Names the waiting guests over the stage, unless their list is open anyway. */
+export default function StudioWaitingPrompt() {
+  const studio = useStudio()
+  const { panels, waitingRoom } = studio
+  const guests = useLive(waitingRoom.store, (state) => state.waitingParticipants)
+  const isListOpen = useLive(panels, ({ isPanelOpen, tab }) => isPanelOpen && tab === 'participants')
+  const review = (threadId?: string) => {
+    if (threadId) waitingGuestsOf(studio).state.patch({ openThreadId: threadId })
+    panels.openPanel('participants')
+  }
+  return isListOpen ? null : (
+    <WaitingGuestPrompt guests={guests} onAdmit={waitingRoom.admitParticipant} onReview={review} />
+  )
+}
