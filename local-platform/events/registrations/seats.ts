@@ -1,4 +1,4 @@
-import { oneOf } from '../../ground/storage/conditions'
+import { oneOf, sameText } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { EventRecord } from '../eventRecords'
@@ -28,7 +28,8 @@ export function raiseVersion(
 function countTakenSeats(platform: Platform, webinarId: string): number {
   const registrations = registrationsIn(platform)
   const withoutSeat = registrations.count({ webinarId, status: oneOf(STATUSES_WITHOUT_SEAT) })
-  return registrations.count({ webinarId }) - withoutSeat
+  // `sameText` is answered by the index alone, so a rush does not read every registration for each new one.
+  return registrations.count({ webinarId: sameText(webinarId) }) - withoutSeat
 }
 
 /** Null for an event without a limit. */

@@ -94,8 +94,8 @@ const PAGES = [
     layout: 'agenda_first',
     title: 'Customer research in a week',
     line: 'Five days, eight interviews, one decision you can stand behind.',
-    color: '#be123c',
-    accent: '#f59e0b',
+    color: '#312e81',
+    accent: '#0ea5e9',
     session: {},
   },
   {

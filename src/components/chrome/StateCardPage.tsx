@@ -19,16 +19,15 @@ export function StateCardPage({ Icon, subject, title, body, children }: StateCar
   const t = useTranslation()
   return (
     <main className="grid min-h-dvh place-items-center p-4">
-      <div
-        role="status"
-        className="flex w-full max-w-md flex-col items-center gap-3 rounded-2xl border bg-card p-6 text-center shadow-float motion-safe:animate-rise sm:p-10"
-      >
+      <div className="flex w-full max-w-md flex-col items-center gap-3 rounded-2xl border bg-card p-6 text-center shadow-float motion-safe:animate-rise sm:p-10">
         <span className="mb-2 grid size-14 place-items-center rounded-2xl border bg-muted text-muted-foreground">
           <Icon aria-hidden className="size-6" />
         </span>
-        {subject && <p className="line-clamp-3 text-muted-foreground wrap-anywhere">{subject}</p>}
-        <h1 className="text-2xl font-semibold tracking-tight text-balance">{title}</h1>
-        <p className="text-pretty text-muted-foreground wrap-anywhere">{body}</p>
+        <div role="status" className="flex flex-col gap-3">
+          {subject && <p className="line-clamp-3 text-muted-foreground wrap-anywhere">{subject}</p>}
+          <h1 className="text-2xl font-semibold tracking-tight text-balance">{title}</h1>
+          <p className="text-pretty text-muted-foreground wrap-anywhere">{body}</p>
+        </div>
         <div className="mt-4 flex w-full flex-col gap-2">
           {children}
           <Button asChild variant="ghost" size="lg">

@@ -32,9 +32,9 @@ function Hero({ event, eventState }: LandingProps) {
   const content = readLandingContent(event)
   const { person } = content
   return (
-    <section className="landing-night-panel overflow-hidden rounded-3xl border lg:sticky lg:top-10">
+    <section className="landing-night-panel flex flex-col overflow-hidden rounded-3xl border lg:sticky lg:top-10 lg:min-h-[min(100%,40rem)]">
       <Picture src={content.image} className="aspect-1366/1100 max-h-52 w-full object-cover lg:max-h-72" />
-      <div className="flex flex-col items-start gap-5 p-6 sm:p-10">
+      <div className="flex grow flex-col items-start gap-5 p-6 sm:p-10">
         <Picture src={content.logo} alt={t('Logo')} className="h-9 max-w-48 object-contain" />
         <Pill className="bg-white/10">
           {eventState.is_live && (
@@ -42,7 +42,7 @@ function Hero({ event, eventState }: LandingProps) {
           )}
           {t(content.typeLabel)} · {t(eventState.label)}
         </Pill>
-        <h1 className="text-3xl font-semibold tracking-tight text-balance sm:text-5xl/[1.08]">
+        <h1 className="text-3xl font-semibold tracking-tight text-balance sm:text-6xl/[1.05]">
           {content.headline || t('Upcoming Event')}
         </h1>
         {content.subheadline && (
@@ -59,7 +59,7 @@ function Hero({ event, eventState }: LandingProps) {
         </div>
         <Bullets items={content.bullets.slice(0, 4)} />
         {person && (
-          <div className="flex w-full items-center gap-4 border-t pt-5">
+          <div className="mt-auto flex w-full items-center gap-4 border-t pt-5">
             <Avatar person={person} />
             <div>
               <p className="font-semibold">{person.name}</p>

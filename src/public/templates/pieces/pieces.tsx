@@ -150,7 +150,9 @@ export function CountdownScarcityBar({ event, eventState }: Pick<LandingProps, '
       {eventState.show_scarcity && (
         <p>
           <Users aria-hidden className="size-4" />
-          {t('Only {count} spots left!', { count: toText(event.capacity_remaining) })}
+          {event.capacity_remaining === 1
+            ? t('Only 1 spot left!')
+            : t('Only {count} spots left!', { count: toText(event.capacity_remaining) })}
         </p>
       )}
     </div>
