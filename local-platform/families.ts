@@ -21,6 +21,7 @@ import type { Family } from './platform'
 import { presetsFamily } from './workspace/presets/presetsFamily'
 import { referralsFamily } from './partners/referrals/referralsFamily'
 import { roomsFamily } from './workspace/rooms/roomsFamily'
+import { registrantsFamily } from './events/registrants/registrantsFamily'
 import { scheduleFamily } from './events/schedule/scheduleFamily'
 import { streamingFamily } from './services/streaming/streamingFamily'
 import { secondFactorFamily } from './accounts/second-factor/secondFactorFamily'
@@ -45,6 +46,7 @@ export const FAMILIES: readonly Family[] = [
   liveFamily,
   eventsFamily,
   scheduleFamily,
+  registrantsFamily,
   streamingFamily,
   mediaFamily,
   filesFamily,

@@ -18,6 +18,8 @@ const WebinarScheduler = lazyPage(async () => ({
   default: (await import('../webinars/wizard/WebinarScheduler')).WebinarScheduler,
 }))
 
+const ManagedWebinar = lazyPage(() => import('./ManagedWebinar'))
+
 export interface SchedulerDialogsProps {
   scheduler: Scheduler
   sessions: readonly SessionRecord[]
@@ -80,6 +82,7 @@ export function SchedulerDialogs(props: SchedulerDialogsProps) {
   const { scheduler } = props
   return (
     <>
+      <Suspense>{scheduler.managed && <ManagedWebinar {...props} />}</Suspense>
       <Suspense>
         <OpenEditor {...props} />
       </Suspense>

@@ -15,20 +15,37 @@ function delimiterOf(csv: string): string {
   return firstRow.split(';').length > firstRow.split(',').length ? ';' : ','
 }
 
-/** The rows of a CSV text, trimmed and without empty ones. Throws when a quote is never closed. */
-export const parseCsv = (csv: string): string[][] =>
-  parse(csv, {
-    bom: true,
-    delimiter: delimiterOf(csv),
-    record_delimiter: ['\r\n', '\n', '\r'],
-    trim: true,
-    relax_quotes: true,
-    relax_column_count: true,
-    skip_records_with_empty_values: true,
-  })
+const optionsFor = (csv: string) => ({
+  bom: true,
+  delimiter: delimiterOf(csv),
+  record_delimiter: ['\r\n', '\n', '\r'],
+  trim: true,
+  relax_quotes: true,
+  relax_column_count: true,
+  skip_records_with_empty_values: true,
+})
 
-/** The rows of a chosen file, in the encoding that its byte-order mark names. */
-export async function readCsvFile(file: Blob): Promise<string[][]> {
-  const bytes = new Uint8Array(await file.arrayBuffer())
-  return parseCsv(new TextDecoder(encodingOf(bytes)).decode(bytes))
+/** The rows of a CSV text, trimmed and without empty ones. Throws when a quote is never closed. */
+export const parseCsv = (csv: string): string[][] => parse(csv, optionsFor(csv))
+
+/** As `parseCsv`, with the line on which each row ends, for reports that name a row. */
+export function parseNumberedCsv(csv: string): { cells: string[]; line: number }[] {
+  const lines: number[] = []
+  const rows = parse(csv, {
+    ...optionsFor(csv),
+    on_record(cells, context) {
+      lines.push(context.lines)
+      return cells
+    },
+  })
+  return rows.map((cells, index) => ({ cells, line: lines[index] ?? 0 }))
 }
+
+/** The text of a chosen file, in the encoding that its byte-order mark names. */
+export async function readTextFile(file: Blob): Promise<string> {
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  return new TextDecoder(encodingOf(bytes)).decode(bytes)
+}
+
+/** The rows of a chosen file. */
+export const readCsvFile = async (file: Blob): Promise<string[][]> => parseCsv(await readTextFile(file))

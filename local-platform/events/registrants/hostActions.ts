@@ -1,0 +1,133 @@
+import { type AnyRecord, cutText, numberOf, recordOf, trimmedTextOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
+import { normalizeEmail } from '../../ground/http/fields'
+import type { Platform } from '../../platform'
+import type { EventRecord } from '../eventRecords'
+import { deliver, type Delivery } from '../mails/deliver'
+import { eventLetter } from '../mails/eventLetter'
+import { mailRegistrant } from '../mails/registrantMails'
+import {
+  approveRegistration,
+  type Decision,
+  removeRegistration,
+  turnAwayRegistration,
+} from '../registrations/decisions'
+import { personalLinkOf } from '../registrations/personalLinks'
+import { register } from '../registrations/register'
+import {
+  findRegistration,
+  hasSeat,
+  type Registrant,
+  type StoredRegistration,
+} from '../registrations/registration'
+
+/** What became of one person, as the host's list reads it. */
+export interface Outcome {
+  email: string
+  name?: string
+  outcome: string
+  emailed?: boolean | 'retrying'
+  joinUrl?: string
+  registrationVersion?: number
+  message?: string
+}
+
+export const NO_SEAT = text('No free seat. Cancel or remove a registration to make room.')
+export const MAIL_CAPTURED = text('Join link email saved for staging tests.')
+export const MAIL_FAILED = text("The email didn't go. Try again.")
+export const NOT_APPROVED = text('Has no seat, so there is no join link to send.')
+
+/** A decision with the link that it made, if it made one. */
+export function describeDecision(
+  platform: Platform,
+  { outcome, registration, mail }: Omit<Decision, 'outcome'> & { outcome: string },
+): Outcome {
+  const { email, name, registrationVersion } = registration
+  const joinUrl = outcome === 'approved' ? personalLinkOf(platform, registration) : undefined
+  return {
+    email,
+    name,
+    outcome,
+    emailed: mail === 'retrying' ? mail : mail === 'sent',
+    joinUrl,
+    registrationVersion,
+  }
+}
+
+function resend(platform: Platform, registration: StoredRegistration): Outcome {
+  const { email, name } = registration
+  if (!hasSeat(registration)) return { email, name, outcome: 'skipped', message: NOT_APPROVED }
+  const mail = mailRegistrant(platform, registration, 'link')
+  if (mail === 'captured') return { email, name, outcome: 'skipped', message: MAIL_CAPTURED }
+  if (mail === 'failed') return { email, name, outcome: 'failed', message: MAIL_FAILED }
+  return describeDecision(platform, { outcome: 'resent', registration, mail })
+}
+
+const DECISIONS = {
+  approve: approveRegistration,
+  turn_away: turnAwayRegistration,
+  remove: removeRegistration,
+}
+
+export const HOST_ACTIONS = ['approve', 'turn_away', 'remove', 'resend'] as const
+export type HostAction = (typeof HOST_ACTIONS)[number]
+
+/** Carries out one action for one address. */
+export function actOn(platform: Platform, session: EventRecord, action: HostAction, email: string): Outcome {
+  const registration = findRegistration(platform, session.id, email)
+  if (!registration) return { email, outcome: 'not_found' }
+  if (action === 'resend') return resend(platform, registration)
+  return describeDecision(platform, DECISIONS[action](platform, registration))
+}
+
+/** The person that a form or a row of a file names; null without a usable address. */
+export function readPerson(fields: AnyRecord): Registrant | null {
+  const read = (name: string, longest: number) => cutText(trimmedTextOf(fields[name]), longest)
+  const email = normalizeEmail(read('email', 255))
+  if (email.length > 254 || !/^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>]+$/.test(email)) return null
+  return {
+    email,
+    firstName: read('firstName', 100),
+    lastName: read('lastName', 100),
+    phone: read('phone', 40),
+  }
+}
+
+/** Registers the rows of a file, each judged by itself. */
+export function importRows(platform: Platform, session: EventRecord, rows: readonly unknown[]) {
+  const summary = { registered: 0, waitlisted: 0, duplicate: 0, rejected: 0, invalid: 0 }
+  const invalidRows: { row: number; reason: string }[] = []
+  for (const [index, row] of rows.map(recordOf).entries()) {
+    const refuse = (kind: 'invalid' | 'rejected', reason: string) => {
+      summary[kind] += 1
+      invalidRows.push({ row: numberOf(row.rowNumber, index + 1), reason })
+    }
+    const person = readPerson(row)
+    const admission = person && register(platform, session, person, { isByHost: true })
+    if (!admission) refuse('invalid', text('No valid email address'))
+    else if (admission.result === 'full') refuse('rejected', text('No seat: the webinar is full'))
+    else if (admission.result === 'duplicate') summary.duplicate += 1
+    else summary[hasSeat(admission.registration) ? 'registered' : 'waitlisted'] += 1
+  }
+  return { success: true, summary, invalidRows }
+}
+
+const ON_ITS_WAY: readonly Delivery[] = ['sent', 'retrying']
+
+/** Mails the host's words to people on the list. Other addresses count as failed: this is no open mail relay. */
+export function messageRegistrants(
+  platform: Platform,
+  session: EventRecord,
+  emails: readonly string[],
+  { subject, body }: { subject: string; body: string },
+) {
+  const failed: string[] = []
+  for (const to of emails) {
+    const isListed = findRegistration(platform, session.id, to) !== null
+    const delivery = isListed
+      ? deliver(platform, eventLetter(platform, session, { to, subject, lines: [body] }))
+      : 'failed'
+    if (!ON_ITS_WAY.includes(delivery)) failed.push(to)
+  }
+  return { success: true, sent: emails.length - failed.length, total: emails.length, failed }
+}

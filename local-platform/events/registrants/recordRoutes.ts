@@ -1,0 +1,119 @@
+import { type AnyRecord, choiceOf, cutText, listOf, textOf } from '@protocol/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { bodyOf } from '../../ground/http/fields'
+import { badRequest, notFound, Refusal } from '../../ground/refusal'
+import { isId } from '../../ground/storage/ids'
+import type { Platform } from '../../platform'
+import { entityKind } from '../../workspace/entities/entityRules'
+import { removeRegistration, setRegistrationStatus } from '../registrations/decisions'
+import {
+  type Registration,
+  registrationsIn,
+  STATUSES_WITHOUT_SEAT,
+  type StoredRegistration,
+} from '../registrations/registration'
+import { NO_SEAT } from './hostActions'
+import { needManagedSession } from './managedSession'
+
+type RecordRequest = FastifyRequest<{ Params: { id: string } }>
+
+const STATUSES = [
+  ...STATUSES_WITHOUT_SEAT,
+  ...'registered approved in_waiting_room active left attended partial_attendance no_show replay_viewer'.split(
+    ' ',
+  ),
+]
+
+/** What a status that is set by hand says about having been there. */
+const ATTENDANCE_BY_STATUS: Record<string, Partial<Registration> | undefined> = {
+  attended: { attendedLive: true, isNoShow: false },
+  partial_attendance: { attendedLive: true, isNoShow: false },
+  no_show: { attendedLive: false, isNoShow: true },
+}
+
+function overrideStatus(platform: Platform, { id }: StoredRegistration, fields: AnyRecord) {
+  const status = choiceOf(fields.status, STATUSES, null)
+  if (!status) throw badRequest('There is no such status.')
+  const changed = setRegistrationStatus(platform, id, status, {
+    ...ATTENDANCE_BY_STATUS[status],
+    manualStatusOverride: true,
+    lastStatusReason: cutText(textOf(fields.lastStatusReason), 100),
+    rejectionReason: cutText(textOf(fields.rejectionReason), 200),
+  })
+  if (!changed) throw new Refusal(409, NO_SEAT, { code: 'WEBINAR_CAPACITY_REACHED' })
+  return changed
+}
+
+/** Campaigns are only ever added: two that go out at the same time must not erase each other's mark. */
+function markFollowedUp(platform: Platform, registration: StoredRegistration, fields: AnyRecord) {
+  const named = listOf(fields.followUpCampaignIds).map(textOf).filter(isId)
+  const now = platform.clock.isoNow()
+  // No list of registrants shows these marks, so no version moves and no list loads again for each mail.
+  return registrationsIn(platform).update(registration.id, {
+    followUpCampaignIds: [...new Set([...(registration.followUpCampaignIds ?? []), ...named])],
+    followUpSent: true,
+    followUpSentAt: now,
+    followUpEmailSentAt: now,
+  })
+}
+
+/** Registrations as records. They change only in ways that keep seats, links and versions right. */
+export function registrationRecordRoutes(api: FastifyInstance, platform: Platform) {
+  function need(request: RecordRequest): StoredRegistration {
+    const { accountId } = platform.callers.need(request)
+    const registration = registrationsIn(platform).get(request.params.id)
+    if (registration?.ownerId !== accountId) throw notFound()
+    needManagedSession(platform, request, registration.webinarId)
+    return registration
+  }
+
+  api.put('/entities/webinar-registration/:id', (request: RecordRequest) => {
+    const registration = need(request)
+    const fields = bodyOf(request).all
+    if (fields.status !== undefined) return overrideStatus(platform, registration, fields)
+    if (fields.followUpSent === true) return markFollowedUp(platform, registration, fields)
+    throw badRequest('This cannot be changed in a registration.')
+  })
+
+  api.delete('/entities/webinar-registration/:id', (request: RecordRequest) => {
+    removeRegistration(platform, need(request))
+    return { success: true }
+  })
+}
+
+const CAMPAIGN_TEXTS = {
+  name: 200,
+  targetAudience: 40,
+  emailSubject: 200,
+  emailBody: 20_000,
+  recordingUrl: 2_048,
+  ctaText: 200,
+  ctaUrl: 2_048,
+  crmTag: 100,
+}
+const CAMPAIGN_FLAGS = ['includeRecording', 'includeQaAnswers', 'syncToCrm']
+
+/** A new follow-up campaign is a draft of its webinar; afterwards it is an ordinary record. */
+export function campaignRoutes(api: FastifyInstance, platform: Platform) {
+  api.post('/entities/follow-up-campaign', (request, reply) => {
+    const { user, accountId } = platform.callers.need(request)
+    const body = bodyOf(request)
+    const { id } = needManagedSession(platform, request, body.text('folderId'))
+    const texts = Object.entries(CAMPAIGN_TEXTS).map(([name, longest]) => [
+      name,
+      cutText(body.text(name), longest),
+    ])
+    const campaign = platform.records.of(entityKind('follow-up-campaign')).create({
+      ...Object.fromEntries([...texts, ...CAMPAIGN_FLAGS.map((name) => [name, body.flag(name)])]),
+      sendDelayHours: body.number('sendDelayHours'),
+      status: 'draft',
+      folderId: id,
+      webinarId: id,
+      ownerId: accountId,
+      createdBy: user.id,
+    })
+    platform.events.announce('record.created', accountId, { kind: 'follow-up-campaign', id: campaign.id })
+    void reply.code(201)
+    return campaign
+  })
+}

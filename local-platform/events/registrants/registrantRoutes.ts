@@ -1,0 +1,179 @@
+import { choiceOf, cutText, listOf, textOf } from '@protocol/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { text } from '@/lib/language/text'
+import { MB, upTo } from '../../ground/http/bodyLimits'
+import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import { badRequest, Refusal } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { readRegistrationSettings } from '../eventSettings'
+import { mailRegistrant } from '../mails/registrantMails'
+import { changeRegistration } from '../registrations/decisions'
+import { personalLinkOf } from '../registrations/personalLinks'
+import { register } from '../registrations/register'
+import {
+  findRegistration,
+  hasSeat,
+  registrationsIn,
+  type StoredRegistration,
+} from '../registrations/registration'
+import { countRegistrations } from '../registrations/seats'
+import {
+  actOn,
+  describeDecision,
+  HOST_ACTIONS,
+  type HostAction,
+  importRows,
+  MAIL_CAPTURED,
+  MAIL_FAILED,
+  messageRegistrants,
+  NO_SEAT,
+  NOT_APPROVED,
+  readPerson,
+} from './hostActions'
+import { needManagedSession } from './managedSession'
+
+type ListRequest = FastifyRequest<{ Params: { id: string; email: string } }>
+
+const LIST = '/rooms/webinars/:id/registrants'
+const MOST_AT_ONCE = 2_000
+const LONGEST_NOTE = 2_000
+
+function rowOf(registration: StoredRegistration) {
+  const { id, firstName, lastName, email, phone, status, registeredAt, registrationVersion } = registration
+  const { firstJoinedAt, totalDurationSeconds, attendedLive, customFields, confirmationEmailStatus } =
+    registration
+  const person = { id, firstName, lastName, email, phone, customFields }
+  const attendance = { firstJoinedAt, totalDurationSeconds, attendedLive }
+  return { ...person, status, registeredAt, registrationVersion, confirmationEmailStatus, ...attendance }
+}
+
+function needEntries(request: FastifyRequest, name: string): readonly unknown[] {
+  const entries = listOf(bodyOf(request).all[name])
+  if (entries.length === 0) throw badRequest('The request names nobody.')
+  if (entries.length > MOST_AT_ONCE) throw badRequest(text('At most 2,000 people can be handled at once.'))
+  return entries
+}
+
+const needEmails = (request: FastifyRequest) => [
+  ...new Set(needEntries(request, 'emails').map((email) => normalizeEmail(cutText(textOf(email), 254)))),
+]
+
+/** The host's list of a webinar as a whole: reading it, adding to it, and acting on many. */
+export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
+  const sessionOf = (request: ListRequest) => needManagedSession(platform, request, request.params.id)
+
+  api.get(LIST, (request: ListRequest) => {
+    const session = sessionOf(request)
+    return {
+      registrants: registrationsIn(platform).list({ webinarId: session.id }, { descending: true }).map(rowOf),
+      registrationApprovalMode: readRegistrationSettings(session).approvalMode,
+      registration: countRegistrations(platform, session),
+    }
+  })
+
+  api.get('/rooms/webinars/:id/counts', (request: ListRequest) => {
+    const counts = countRegistrations(platform, sessionOf(request))
+    return {
+      registration: { ...counts, partial: platform.faults.switched('events.partial-counts') !== null },
+    }
+  })
+
+  api.post(LIST, (request: ListRequest) => {
+    const session = sessionOf(request)
+    const person = readPerson(bodyOf(request).all)
+    if (!person) throw badRequest(text('No valid email address'))
+    const admission = register(platform, session, person, { isByHost: true })
+    if (admission.result === 'full') throw new Refusal(409, NO_SEAT, { code: 'WEBINAR_CAPACITY_REACHED' })
+    if (admission.result === 'duplicate')
+      throw new Refusal(409, text('This address is on your list already.'))
+    const outcome = hasSeat(admission.registration) ? 'approved' : 'waitlisted'
+    return { success: true, result: describeDecision(platform, { ...admission, outcome }) }
+  })
+
+  api.post(`${LIST}/import`, upTo(MB), (request: ListRequest) =>
+    importRows(platform, sessionOf(request), needEntries(request, 'rows')),
+  )
+
+  api.post(`${LIST}/bulk`, upTo(MB), (request: ListRequest) => {
+    const session = sessionOf(request)
+    const action = choiceOf(bodyOf(request).text('action'), HOST_ACTIONS, null)
+    if (!action) throw badRequest('There is no such action.')
+    const results = needEmails(request).map((email) => actOn(platform, session, action, email))
+    const failed = results.filter(({ outcome }) => outcome === 'failed').length
+    const resent = results.every(({ outcome }) => outcome === 'resent')
+      ? text('Everybody selected was emailed their join link again.')
+      : text('Join links were emailed again, except to the people below.')
+    return { success: true, failed, results, message: action === 'resend' ? resent : undefined }
+  })
+
+  api.post(`${LIST}/message`, upTo(MB), (request: ListRequest) => {
+    const [session, body] = [sessionOf(request), bodyOf(request)]
+    return messageRegistrants(platform, session, needEmails(request), {
+      subject: cutText(body.needText('subject', 'The message has no subject.'), 200),
+      body: cutText(body.needText('body', 'The message has no text.'), 20_000),
+    })
+  })
+}
+
+/** What the host does with one person, who is named by their address. */
+export function oneRegistrantRoutes(api: FastifyInstance, platform: Platform) {
+  function need(request: ListRequest) {
+    const session = needManagedSession(platform, request, request.params.id)
+    const registration = findRegistration(platform, session.id, request.params.email)
+    if (registration) return { session, registration }
+    throw new Refusal(404, text('No longer on your list'), { code: 'registrant_not_found' })
+  }
+  function needSeated(request: ListRequest) {
+    const { registration } = need(request)
+    if (!hasSeat(registration)) throw new Refusal(409, NOT_APPROVED, { code: 'registrant_not_approved' })
+    return registration
+  }
+  const decide = (action: HostAction) => (request: ListRequest) => {
+    const result = actOn(platform, need(request).session, action, request.params.email)
+    return result.outcome === 'no_seat'
+      ? { success: false, message: NO_SEAT, result }
+      : { success: true, result }
+  }
+
+  api.patch(`${LIST}/:email/approve`, decide('approve'))
+  api.patch(`${LIST}/:email/turn-away`, decide('turn_away'))
+  api.delete(`${LIST}/:email`, decide('remove'))
+
+  api.post(`${LIST}/:email/join-link`, (request: ListRequest, reply) => {
+    void reply.header('Cache-Control', 'no-store')
+    return { joinUrl: personalLinkOf(platform, needSeated(request)) }
+  })
+
+  api.post(`${LIST}/:email/resend`, (request: ListRequest) => {
+    const mail = mailRegistrant(platform, needSeated(request), 'link')
+    if (mail === 'captured') throw new Refusal(409, MAIL_CAPTURED, { code: 'STUDIO_MAIL_CAPTURED' })
+    if (mail === 'failed') return { success: false, message: MAIL_FAILED }
+    if (mail === 'sent') return { success: true, queued: false }
+    return {
+      success: true,
+      queued: true,
+      message: text("Email is delayed. We'll keep trying automatically."),
+    }
+  })
+
+  api.patch(`${LIST}/:email/attendance`, (request: ListRequest) => {
+    const { id } = needSeated(request)
+    const attendedLive = bodyOf(request).flag('attended')
+    changeRegistration(platform, id, {
+      attendedLive,
+      isNoShow: !attendedLive,
+      status: attendedLive ? 'attended' : 'no_show',
+      manualStatusOverride: true,
+      lastStatusReason: 'host_marked_attendance',
+    })
+    return { success: true }
+  })
+
+  api.patch(`${LIST}/:email/note`, (request: ListRequest) => {
+    const { id, customFields } = need(request).registration
+    const { host_note: _earlier, ...answers } = customFields ?? {}
+    const note = cutText(bodyOf(request).text('note').trim(), LONGEST_NOTE)
+    changeRegistration(platform, id, { customFields: note ? { ...answers, host_note: note } : answers })
+    return { success: true }
+  })
+}

@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+
+let platform: TestPlatform
+let token: string
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  token = await platform.signIn()
+})
+afterAll(() => platform.stop())
+
+const call = async (method: string, path: string, body?: object) =>
+  (await platform.call(method, `/api${path}`, { body, token })).body
+
+it('frees a seat for the waitlist, moves the version, and keeps strangers out', async () => {
+  const seats = { capacity_limit: 1, enable_waitlist: true, require_registration: true }
+  const webinar = {
+    title: 'Small',
+    session_type: 'webinar',
+    scheduled_start: '2099-01-01T10:00:00Z',
+    ...seats,
+  }
+  const { id } = await call('POST', '/entities/scheduled-meeting', webinar)
+  const list = `/rooms/webinars/${id}/registrants`
+  const rows = ['ann@x.org', 'bo@x.org', 'ANN@x.org', 'nobody'].map((email, index) => ({
+    email,
+    rowNumber: index + 2,
+  }))
+  expect(await call('POST', `${list}/import`, { rows })).toMatchObject({
+    summary: { registered: 1, waitlisted: 1, duplicate: 1, invalid: 1 },
+    invalidRows: [{ row: 5 }],
+  })
+  const before = (await call('GET', list)).registration.version
+  expect(await call('PATCH', `${list}/bo@x.org/approve`, {})).toMatchObject({ success: false })
+  expect(
+    await call('POST', `${list}/bulk`, { action: 'turn_away', emails: ['ann@x.org', 'cy@x.org'] }),
+  ).toMatchObject({
+    results: [{ outcome: 'cancelled', emailed: true }, { outcome: 'not_found' }],
+  })
+  expect((await call('PATCH', `${list}/bo@x.org/approve`, {})).result.joinUrl).toContain('&r=')
+  expect(await call('POST', `${list}/ann@x.org/join-link`, {})).toMatchObject({
+    code: 'registrant_not_approved',
+  })
+  expect((await call('GET', list)).registration.version).not.toBe(before)
+  const stranger = await platform.signIn('other@example.com')
+  expect((await platform.call('GET', `/api${list}`, { token: stranger })).status).toBe(403)
+})
+
+it('counts the numbers of a past webinar from its registrations', async () => {
+  const [{ id }] = await call('GET', '/entities/scheduled-meeting?title=Pricing teardown live')
+  expect(await call('POST', '/functions/analytics.getWebinarStats', { webinarId: id })).toMatchObject({
+    totalCount: 48,
+    totalAttendees: 32,
+    showRate: 67,
+    peakConcurrent: 32,
+    attendanceBreakdown: { no_show: 16 },
+    retentionCurve: { unavailable: false },
+  })
+})

@@ -1,0 +1,128 @@
+import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
+import { toInstant } from '@/public/model/eventFields'
+import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
+import { RUNS } from '../../live/recap/runs'
+import type { Platform } from '../../platform'
+import { ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
+import { entityKind } from '../../workspace/entities/entityRules'
+import { type EventRecord, firstText, readFirst } from '../eventRecords'
+import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
+import { countRegistrations } from '../registrations/seats'
+import { countPageVisitors } from '../visitors/landingViews'
+import { findPeak, measureRetention, stayOf } from './presence'
+
+const percentOf = (part: number, whole: number) =>
+  whole > 0 ? Math.min(100, Math.round((part / whole) * 100)) : 0
+const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0)
+
+/** The run of the session's room in which the session ended; null until then. */
+function findRun({ records }: Platform, session: EventRecord) {
+  const [startMs, endMs] = ['started_at', 'ended_at'].map((name) => toInstant(readFirst(session, name)))
+  if (!startMs || !endMs) return null
+  const runs = records
+    .of(RUNS)
+    .list({ roomId: firstText(session, 'room_id') }, { orderBy: 'startedAt', descending: true })
+  return (
+    runs.find((run) => run.ownerId === session.ownerId && run.startedAt <= endMs && run.endedAt >= startMs) ??
+    null
+  )
+}
+
+/** The host, the co-hosts and the presenters: they are in the room, but no audience. */
+const countTeam = (session: EventRecord) =>
+  1 +
+  readWebinarSetting(session, 'co_host_emails').length +
+  readWebinarSetting(session, 'presenter_emails').length
+
+function countAttendance(platform: Platform, session: EventRecord, seated: readonly StoredRegistration[]) {
+  const nowMs = platform.clock.now()
+  const isOver = normalizeEventStatus({ status: firstText(session, 'status') }, nowMs) === 'ended'
+  const attendees = seated.filter(({ attendedLive }) => attendedLive)
+  const absent = seated.filter(({ attendedLive }) => !attendedLive)
+  const noShows = absent.filter(({ isNoShow, type }) => isNoShow || (isOver && type === 'pre'))
+  const watched = attendees.map(({ totalDurationSeconds = 0 }) => totalDurationSeconds).filter(Boolean)
+  const untilMs = toInstant(readFirst(session, 'ended_at')) ?? nowMs
+  return {
+    attendees,
+    noShows: noShows.length,
+    notJoined: absent.length - noShows.length,
+    watchSeconds: sumOf(watched),
+    avgWatchMin: watched.length > 0 ? Math.round(sumOf(watched) / watched.length / 60) : 0,
+    stays: attendees.map((one) => stayOf(one, untilMs)).filter((stay) => stay !== null),
+  }
+}
+
+/** The numbers of a webinar, counted from its records. Sales, bookings, devices and regions are not recorded. */
+export function countWebinarStats(platform: Platform, session: EventRecord) {
+  const { records } = platform
+  const { id, ownerId } = session
+  const registration = countRegistrations(platform, session)
+  const all = registrationsIn(platform).list({ webinarId: id })
+  const seated = all.filter(hasSeat)
+  const { attendees, noShows, notJoined, watchSeconds, avgWatchMin, stays } = countAttendance(
+    platform,
+    session,
+    seated,
+  )
+  const run = findRun(platform, session)
+  const joinedNotRegistered = Math.max(0, (run?.audience ?? 0) - countTeam(session) - attendees.length)
+  const totalAttendees = attendees.length + joinedNotRegistered
+  const engagements = records.of(ENGAGEMENTS).list({ eventId: id })
+  const questions = records.of(entityKind('webinar-question')).list({ ownerId, folderId: id })
+  const answered = questions.filter(({ status }) => status === 'answered').length
+  const engaged =
+    attendees.filter(({ askedQuestion }) => askedQuestion).length +
+    engagements.filter(({ chatMessages, reactionsGiven }) => chatMessages + reactionsGiven > 0).length
+  const replayViewers = seated.filter(
+    ({ status, type }) => status === 'replay_viewer' || type === 'replay',
+  ).length
+  return {
+    registration,
+    seats: registration.seats,
+    totalCount: all.length,
+    pendingApprovals: registration.need_approval,
+    totalAttendees,
+    showRate: percentOf(attendees.length, seated.length),
+    avgWatchMin,
+    totalWatchSeconds: watchSeconds,
+    engagementRate: percentOf(engaged, totalAttendees),
+    peakConcurrent: findPeak(stays),
+    totalChatMessages: run?.chatMessages,
+    totalReactions: sumOf(engagements.map(({ reactionsGiven }) => reactionsGiven)),
+    replayViews: replayViewers,
+    questionsAnswered: answered,
+    questionsPending: questions.length - answered,
+    leadCount: records
+      .of(entityKind('lead-capture'))
+      .count({ ownerId, anyOf: [{ webinarId: id }, { eventId: id }] }),
+    revenue: { available: false },
+    attendanceBreakdown: {
+      attended: attendees.length,
+      registered: notJoined,
+      pending_approval: registration.need_approval,
+      no_show: noShows,
+      waitlisted: registration.waitlisted,
+    },
+    conversionFunnel: {
+      pageVisitors: countPageVisitors(platform, id),
+      registered: seated.length,
+      attendedLive: attendees.length,
+      joinedNotRegistered,
+      replayViewers,
+    },
+    retentionCurve: measureRetention(stays),
+  }
+}
+
+/** How many registered by each known source, the largest first. */
+export function summarizeSources(platform: Platform, session: EventRecord) {
+  const counts = new Map<string, number>()
+  for (const { attributionType: track } of registrationsIn(platform).list({ webinarId: session.id })) {
+    if (track) counts.set(track, (counts.get(track) ?? 0) + 1)
+  }
+  const byTrack = [...counts].map(([track, count]) => ({ track, count }))
+  return {
+    total: sumOf([...counts.values()]),
+    by_track: byTrack.toSorted((one, other) => other.count - one.count),
+  }
+}

@@ -1,0 +1,143 @@
+import { type ChangeEvent, type ReactNode, useState } from 'react'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { DialogFooter } from '@/components/ui/Dialog'
+import { Input } from '@/components/ui/Input'
+import { Spinner } from '@/components/ui/Spinner'
+import { Textarea } from '@/components/ui/Textarea'
+import { useTranslation } from '@/lib/language/translate'
+import { noteOf, type Registrant } from '../model/registrant'
+import { PanelModal } from './PanelModal'
+
+interface DialogProps<Values> {
+  busy: boolean
+  /** Why the last try failed; the dialog stays open with what was typed. */
+  error?: string
+  onClose: () => void
+  onSubmit: (values: Values) => void
+}
+
+/** The texts of a small form, and the attributes of the field for each; the placeholder is also its name. */
+function useTexts<Name extends string>(initial: Record<Name, string>) {
+  const [values, setValues] = useState(initial)
+  const field = (name: Name, placeholder: string) => ({
+    placeholder,
+    'aria-label': placeholder,
+    value: values[name],
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+      setValues((before) => ({ ...before, [name]: target.value })),
+  })
+  return [values, field] as const
+}
+
+interface SmallFormProps<Values> extends DialogProps<Values> {
+  values: Values
+  isComplete?: boolean
+  submitLabel: string
+  children: ReactNode
+}
+
+function SmallForm<Values>({
+  values,
+  isComplete = true,
+  submitLabel,
+  children,
+  ...dialog
+}: SmallFormProps<Values>) {
+  const t = useTranslation()
+  return (
+    <form
+      noValidate
+      className="grid gap-3"
+      onSubmit={(event) => {
+        event.preventDefault()
+        dialog.onSubmit(values)
+      }}
+    >
+      {dialog.error && <Alert>{dialog.error}</Alert>}
+      {children}
+      <DialogFooter className="mt-2">
+        <Button type="button" variant="outline" onClick={dialog.onClose}>
+          {t('Cancel')}
+        </Button>
+        <Button type="submit" aria-busy={dialog.busy} disabled={dialog.busy || !isComplete}>
+          {dialog.busy && <Spinner />}
+          {submitLabel}
+        </Button>
+      </DialogFooter>
+    </form>
+  )
+}
+
+export type NewRegistrant = Record<'firstName' | 'lastName' | 'email' | 'phone', string>
+
+/** Puts somebody on the list by hand. */
+export function AddRegistrantDialog(props: DialogProps<NewRegistrant>) {
+  const t = useTranslation()
+  const [values, field] = useTexts({ firstName: '', lastName: '', email: '', phone: '' })
+  const description = t(
+    'They take a seat right away, without approval. With confirmation emails on, they are emailed their join link.',
+  )
+  return (
+    <PanelModal title={t('Add registrant')} description={description} onClose={props.onClose}>
+      <SmallForm
+        {...props}
+        values={values}
+        isComplete={/\S@\S+\.\S/.test(values.email)}
+        submitLabel={t('Add registrant')}
+      >
+        <div className="grid grid-cols-2 gap-3">
+          <Input {...field('firstName', t('First name'))} maxLength={100} />
+          <Input {...field('lastName', t('Last name'))} maxLength={100} />
+        </div>
+        <Input {...field('email', t('Email *'))} type="email" maxLength={254} />
+        <Input {...field('phone', t('Phone (optional)'))} type="tel" maxLength={40} />
+      </SmallForm>
+    </PanelModal>
+  )
+}
+
+/** The host's private note about somebody. */
+export function RegistrantNoteDialog({
+  registrant,
+  ...props
+}: DialogProps<string> & { registrant: Registrant }) {
+  const t = useTranslation()
+  const [{ note }, field] = useTexts({ note: noteOf(registrant) })
+  return (
+    <PanelModal title={t('Note')} description={registrant.email ?? ''} onClose={props.onClose}>
+      <SmallForm {...props} values={note} submitLabel={t('Save note')}>
+        <Textarea
+          {...field('note', t('Host-only note about this registrant...'))}
+          rows={4}
+          maxLength={2_000}
+        />
+      </SmallForm>
+    </PanelModal>
+  )
+}
+
+export type RegistrantMessage = Record<'subject' | 'body', string>
+
+/** A mail in the host's own words to some registrants. */
+export function MessageRegistrantsDialog({
+  count,
+  ...props
+}: DialogProps<RegistrantMessage> & { count: number }) {
+  const t = useTranslation()
+  const [values, field] = useTexts({ subject: '', body: '' })
+  const title = count === 1 ? t('Message 1 registrant') : t('Message {count} registrants', { count })
+  const isComplete = values.subject.trim() !== '' && values.body.trim() !== ''
+  return (
+    <PanelModal
+      title={title}
+      description={t('Sends an email from your webinar sender.')}
+      onClose={props.onClose}
+    >
+      <SmallForm {...props} values={values} isComplete={isComplete} submitLabel={t('Send')}>
+        <Input {...field('subject', t('Subject'))} maxLength={200} />
+        <Textarea {...field('body', t('Your message...'))} rows={6} maxLength={20_000} />
+      </SmallForm>
+    </PanelModal>
+  )
+}

@@ -1,0 +1,89 @@
+import { ChevronLeft, ChevronRight, Search } from 'lucide-react'
+import { type ComponentProps, useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { Input } from '@/components/ui/Input'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+
+/** Search, filter and pages of the lists of registrants and attendees. */
+
+const PAGE_SIZE = 50
+
+/** A search box; `className` places it. */
+export function SearchField({ className, ...props }: ComponentProps<typeof Input>) {
+  return (
+    <div className={cn('relative min-w-0', className)}>
+      <Search
+        aria-hidden
+        className="pointer-events-none absolute inset-y-0 left-3 my-auto size-4 text-muted-foreground"
+      />
+      <Input type="search" className="pl-9" {...props} />
+    </div>
+  )
+}
+
+interface ChoiceSelectProps extends Omit<ComponentProps<typeof SelectTrigger>, 'onChange' | 'value'> {
+  value: string
+  /** Keys with their translated labels. */
+  choices: readonly (readonly [key: string, label: string])[]
+  onChange: (key: string) => void
+}
+
+/** One choice out of a few. */
+export function ChoiceSelect({ value, choices, onChange, ...trigger }: ChoiceSelectProps) {
+  return (
+    <Select value={value} onValueChange={onChange} disabled={trigger.disabled}>
+      <SelectTrigger {...trigger}>
+        <SelectValue />
+      </SelectTrigger>
+      <SelectContent>
+        {choices.map(([key, label]) => (
+          <SelectItem key={key} value={key}>
+            {label}
+          </SelectItem>
+        ))}
+      </SelectContent>
+    </Select>
+  )
+}
+
+/** One page of a list; the first again whenever `question`, which stands for search, filter and order, changes. */
+export function usePage<Row>(all: readonly Row[], question: string) {
+  const [chosen, setChosen] = useState({ question, index: 0 })
+  const count = Math.max(1, Math.ceil(all.length / PAGE_SIZE))
+  const index = chosen.question === question ? Math.min(chosen.index, count - 1) : 0
+  const rows = all.slice(index * PAGE_SIZE, (index + 1) * PAGE_SIZE)
+  return { rows, index, count, goTo: (next: number) => setChosen({ question, index: next }) }
+}
+
+/** Leads through the pages; nothing while there is only one. */
+export function Pager({ index, count, goTo }: Omit<ReturnType<typeof usePage>, 'rows'>) {
+  const t = useTranslation()
+  if (count < 2) return null
+  return (
+    <div className="flex items-center gap-2 text-sm text-muted-foreground tabular-nums">
+      <Button
+        variant="outline"
+        size="icon"
+        aria-label={t('Previous page')}
+        disabled={index === 0}
+        onClick={() => goTo(index - 1)}
+      >
+        <ChevronLeft aria-hidden />
+      </Button>
+      <span aria-live="polite" className="px-1 whitespace-nowrap">
+        {t('Page {page} of {count}', { page: index + 1, count })}
+      </span>
+      <Button
+        variant="outline"
+        size="icon"
+        aria-label={t('Next page')}
+        disabled={index === count - 1}
+        onClick={() => goTo(index + 1)}
+      >
+        <ChevronRight aria-hidden />
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,99 @@
+import { Download, Upload, UserPlus } from 'lucide-react'
+import { useRef } from 'react'
+import { Button } from '@/components/ui/Button'
+import { saveCsv } from '@/lib/csv/writeCsv'
+import { text, useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { SearchField } from '../listControls'
+import { registrantsCsv } from '../model/registrantCsv'
+import type { Panel } from './panel'
+import { filterOf, type ListView } from './useListView'
+
+const FILTERS = [
+  ['all', text('All')],
+  ['pending_approval', text('Needs approval')],
+  ['waitlisted', text('Waitlisted')],
+  ['in', text('Registered')],
+  ['turned_away', text('Turned away')],
+] as const
+
+/** Adds people one by one or from a file. */
+export function AddButtons({ panel: { actions, isBusy } }: { panel: Panel }) {
+  const t = useTranslation()
+  const chooser = useRef<HTMLInputElement>(null)
+  return (
+    <>
+      <Button variant="outline" disabled={isBusy} onClick={() => chooser.current?.click()}>
+        <Upload aria-hidden />
+        {t('Import CSV')}
+      </Button>
+      <input
+        ref={chooser}
+        hidden
+        type="file"
+        accept=".csv,text/csv"
+        onChange={({ target }) => {
+          const file = target.files?.[0]
+          if (file) void actions.importFile(file)
+          // The same file can then be chosen again.
+          target.value = ''
+        }}
+      />
+      <Button disabled={isBusy} onClick={() => actions.open({ kind: 'add' })}>
+        <UserPlus aria-hidden />
+        {t('Add registrant')}
+      </Button>
+    </>
+  )
+}
+
+/** Search, files, and the filters that hold somebody. */
+export function PanelToolbar({ panel, list }: { panel: Panel; list: ListView }) {
+  const t = useTranslation()
+  const { registrants, readOnly, actions } = panel
+  const exportList = () =>
+    saveCsv(
+      registrantsCsv(list.matching, { withNotes: !readOnly }),
+      `registrants-${actions.runner.webinarId || 'webinar'}.csv`,
+    )
+  const filters = FILTERS.map(([key, label]) => ({
+    key,
+    label,
+    count: key === 'all' ? registrants.length : registrants.filter((one) => filterOf(one) === key).length,
+  })).filter(({ key, count }) => count > 0 || key === list.filter)
+  return (
+    <>
+      <div className="flex flex-wrap gap-2 max-sm:*:grow">
+        <SearchField
+          className="mr-auto w-full sm:w-72"
+          placeholder={t('Search name or email')}
+          aria-label={t('Search registrants')}
+          value={list.search}
+          onChange={({ target }) => list.setSearch(target.value)}
+        />
+        <Button variant="outline" disabled={list.matching.length === 0} onClick={() => void exportList()}>
+          <Download aria-hidden />
+          {t('Export CSV')}
+        </Button>
+        {!readOnly && <AddButtons panel={panel} />}
+      </div>
+      <div role="group" aria-label={t('Status')} className="-m-1 flex gap-1.5 overflow-x-auto p-1">
+        {filters.map(({ key, label, count }) => (
+          <Button
+            key={key}
+            size="sm"
+            variant="ghost"
+            aria-pressed={key === list.filter}
+            className="rounded-full text-muted-foreground aria-pressed:bg-primary/15 aria-pressed:text-foreground"
+            onClick={() => list.setFilter(key)}
+          >
+            {t(label)}{' '}
+            <span className={cn('tabular-nums', key === 'pending_approval' && 'font-semibold text-warning')}>
+              {count}
+            </span>
+          </Button>
+        ))}
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,16 @@
+import type { Registrant } from '../model/registrant'
+import type { RunnerState } from '../model/registrantRunner'
+import type { PanelActions } from './panelActions'
+
+/** What the pieces of a registrants panel share. */
+export interface Panel extends Pick<RunnerState, 'isBusy' | 'pending'> {
+  actions: PanelActions
+  registrants: readonly Registrant[]
+  selection: ReadonlySet<string>
+  /** The host approves each registration. */
+  isManual: boolean
+  isFull: boolean
+  readOnly: boolean
+  /** For a confirmation that closes after a "yes": the focus goes on to the notice. */
+  onConfirmClose: (event: Event) => void
+}

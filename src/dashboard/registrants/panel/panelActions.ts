@@ -1,0 +1,202 @@
+import type { QueryClient } from '@tanstack/react-query'
+import { webinarsApi } from '@/lib/api/resources/webinarsApi'
+import { createStillWanted } from '@/lib/async/stillWanted'
+import { readTextFile } from '@/lib/csv/readCsv'
+import { translate } from '@/lib/language/translate'
+import { createLiveRecord } from '@/lib/live/Live'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import type { NewRegistrant, RegistrantMessage } from '../dialogs/registrantDialogs'
+import {
+  type BulkAction,
+  bulkNotice,
+  type Notice,
+  type Outcome,
+  type RegistrantActionResult,
+} from '../model/outcomes'
+import {
+  emailKeyOf,
+  groupOfStatus,
+  type Registrant,
+  registrationStatus,
+  turnedAwayStatus,
+} from '../model/registrant'
+import { parseRegistrantCsv } from '../model/registrantCsv'
+import { createRegistrantRunner, type RunOptions } from '../model/registrantRunner'
+
+export type PanelDialog =
+  | { kind: 'add' }
+  | { kind: 'note'; registrant: Registrant }
+  | { kind: 'message'; emails: readonly string[] }
+  | { kind: 'link'; registrant: Registrant; blockedUrl?: string }
+
+interface PanelState {
+  /** E-mail keys, also of people on other pages. */
+  selection: ReadonlySet<string>
+  dialog: PanelDialog | null
+  /** Whose link the clipboard holds. */
+  copiedEmail: string
+}
+
+interface ImportAnswer extends RegistrantActionResult {
+  summary?: Record<'registered' | 'waitlisted' | 'duplicate' | 'rejected' | 'invalid', number>
+  invalidRows?: readonly { row: number; reason: string }[]
+}
+
+interface MessageAnswer extends RegistrantActionResult {
+  sent: number
+  total: number
+  failed?: readonly string[]
+}
+
+/** How the two actions that ask first show their effect at once. */
+function optimisticOptions(
+  action: BulkAction,
+  people: readonly Registrant[],
+): Omit<RunOptions, 'defaultText'> {
+  if (action !== 'remove' && action !== 'turn_away') return { focus: true }
+  const changes = new Map<string, string>()
+  for (const one of people) {
+    const status = action === 'remove' ? 'removing' : turnedAwayStatus(groupOfStatus(registrationStatus(one)))
+    if (status) changes.set(emailKeyOf(one), status)
+  }
+  return { changes, focus: 'after-dialog', deferRefetch: action === 'remove' }
+}
+
+/** A link of a notice is stale once its person has left the list, or a later decision was made about them. */
+const isStale = (link: Outcome, current: Registrant | undefined) =>
+  !current ||
+  groupOfStatus(registrationStatus(current)) !== 'in' ||
+  current.registrationVersion !== link.registrationVersion
+
+function importNotice({ summary, invalidRows = [] }: ImportAnswer): Notice | null {
+  if (!summary) return null
+  return {
+    type: summary.invalid > 0 ? 'error' : 'success',
+    text: translate(
+      'Imported {registered} · waitlisted {waitlisted} · duplicates {duplicate} · rejected {rejected} · invalid {invalid}',
+      summary,
+    ),
+    details: invalidRows.map(({ row, reason }) => ({
+      text: translate('Row {row}: {reason}', { row, reason: translate(reason) }),
+    })),
+  }
+}
+
+/** The state of one registrants panel, and everything that the host can do in it. */
+export function createPanelActions(client: QueryClient, webinarId: string) {
+  const runner = createRegistrantRunner(client, webinarId)
+  const run = runner.runRegistrantAction
+  const view = createLiveRecord<PanelState>({ selection: new Set(), dialog: null, copiedEmail: '' })
+  const copies = createStillWanted()
+  /** A report replaces the plain "done" of its operation. */
+  const report = (notice: Notice) => runner.state.patch({ report: notice, outcome: null })
+  const close = () => view.patch({ dialog: null })
+  const open = (dialog: PanelDialog) => {
+    copies.end()
+    runner.state.patch({ report: null })
+    view.patch({ dialog })
+  }
+
+  const onOne = (registrant: Registrant) => {
+    const email = emailKeyOf(registrant)
+    const isThere = !registrant.attended_live
+    return {
+      approve: () =>
+        run(() => webinarsApi.approveRegistrant(webinarId, email), {
+          defaultText: translate('Approved'),
+          focus: true,
+        }),
+      resend: () =>
+        run(() => webinarsApi.resendConfirmation(webinarId, email), {
+          defaultText: translate('Confirmation resent'),
+        }),
+      toggleAttendance: () =>
+        run(() => webinarsApi.setRegistrantAttendance(webinarId, email, isThere), {
+          defaultText: translate(isThere ? 'Marked attended' : 'Marked no-show'),
+        }),
+      turnAway: () =>
+        run(() => webinarsApi.turnAwayRegistrant(webinarId, email), {
+          defaultText: translate('Done'),
+          ...optimisticOptions('turn_away', [registrant]),
+        }),
+      remove: () =>
+        run(() => webinarsApi.removeRegistrant(webinarId, email), {
+          defaultText: translate('Removed'),
+          ...optimisticOptions('remove', [registrant]),
+        }),
+      async saveNote(note: string) {
+        const request = () => webinarsApi.setRegistrantNote(webinarId, email, note)
+        if (await run(request, { defaultText: translate('Note saved') })) close()
+      },
+    }
+  }
+
+  async function onMany(action: BulkAction, people: readonly Registrant[], isManual: boolean) {
+    const options = { defaultText: translate('Done'), ...optimisticOptions(action, people) }
+    const answer = await run(
+      () => webinarsApi.bulkRegistrantAction(webinarId, { action, emails: people.map(emailKeyOf) }),
+      options,
+    )
+    view.patch({ selection: new Set() })
+    if (answer && answer.success !== false)
+      runner.state.patch({ outcome: { ...bulkNotice(action, answer, isManual), focus: options.focus } })
+  }
+
+  async function add(person: NewRegistrant) {
+    const request = () => webinarsApi.addRegistrant(webinarId, person)
+    if (await run(request, { defaultText: translate('Registrant added') })) close()
+  }
+
+  async function message(emails: readonly string[], words: RegistrantMessage) {
+    const request = () => webinarsApi.messageRegistrants<MessageAnswer>(webinarId, { emails, ...words })
+    const answer = await run(request, { defaultText: translate('Message sent') })
+    if (!answer) return
+    const { sent, total, failed = [] } = answer
+    if (failed.length > 0) {
+      const text = translate('Sent to {sent}/{total}; {failed} failed.', {
+        sent,
+        total,
+        failed: failed.length,
+      })
+      report({ type: 'error', text, details: failed.map((email) => ({ text: email })) })
+    }
+    view.patch({ dialog: null, selection: new Set() })
+  }
+
+  async function importFile(file: Blob) {
+    const rows = await readTextFile(file)
+      .then(parseRegistrantCsv)
+      .catch(() => null)
+    if (!rows?.length) {
+      const text = translate(
+        rows ? 'No valid rows found (need an email column).' : "This file couldn't be read as CSV.",
+      )
+      return report({ type: 'error', text })
+    }
+    const request = () => webinarsApi.importRegistrants<ImportAnswer>(webinarId, rows)
+    const answer = await run(request, { defaultText: translate('Import complete') })
+    const notice = answer && importNotice(answer)
+    if (notice) report(notice)
+  }
+
+  async function copyLink(link: Outcome, current: Registrant | undefined) {
+    const registrant = current ?? { email: link.email, firstName: link.name }
+    if (!link.joinUrl || isStale(link, current)) return open({ kind: 'link', registrant })
+    const signal = copies.begin()
+    const isCopied = await copyTextWithFallback(link.joinUrl)
+    if (signal.aborted) return
+    if (isCopied) view.patch({ copiedEmail: emailKeyOf(link) })
+    else open({ kind: 'link', registrant, blockedUrl: link.joinUrl })
+  }
+
+  function select(people: readonly Registrant[], isSelected: boolean) {
+    const selection = new Set(view.get().selection)
+    for (const email of people.map(emailKeyOf).filter(Boolean))
+      selection[isSelected ? 'add' : 'delete'](email)
+    view.patch({ selection })
+  }
+
+  return { runner, view, open, close, select, onOne, onMany, add, message, importFile, copyLink }
+}
+
+export type PanelActions = ReturnType<typeof createPanelActions>

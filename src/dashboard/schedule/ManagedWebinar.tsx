@@ -1,0 +1,37 @@
+import { getScheduledSessionId } from '@/dashboard/sessions/sessionRecord'
+import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
+import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
+import { WebinarManageDialog } from '@/dashboard/webinars/manage/WebinarManageDialog'
+import { useAuth } from '@/lib/session/AuthProvider'
+import type { SchedulerDialogsProps } from './SchedulerDialogs'
+
+const LANDING_STEP = 3
+const EMAILS_STEP = 4
+
+/** The manage dialog of the webinar that the schedule has opened. */
+export default function ManagedWebinar({ scheduler, sessions, rooms }: SchedulerDialogsProps) {
+  const { user } = useAuth()
+  const openStartLink = useOpenStartLink()
+  const { managed, setManaged } = scheduler
+  const session = sessions.find((one) => getScheduledSessionId(one) === managed?.id)
+  if (!managed || !session) return null
+  const access = sessionStartLinks(session, rooms, new Date(), { viewer: user })
+  const isDraft = session.status === 'draft'
+  return (
+    <WebinarManageDialog
+      session={session}
+      rooms={rooms}
+      section={managed.section}
+      startAccess={access}
+      onSectionChange={(section) => setManaged({ ...managed, section })}
+      onClose={() => setManaged(null)}
+      onSave={scheduler.update}
+      onCancel={isDraft ? undefined : scheduler.askToCancel}
+      onDelete={isDraft ? scheduler.remove : undefined}
+      onPublish={scheduler.publish}
+      onStart={(link) => openStartLink(access.startUrl || link)}
+      onEditEmails={(webinar) => scheduler.edit(webinar, EMAILS_STEP)}
+      onEditLanding={(webinar) => scheduler.edit(webinar, LANDING_STEP)}
+    />
+  )
+}

@@ -1,0 +1,211 @@
+import {
+  Activity,
+  Clock,
+  DollarSign,
+  Globe,
+  Link2,
+  MessageSquare,
+  Monitor,
+  Percent,
+  Play,
+  Smartphone,
+  Tablet,
+  TrendingUp,
+  UserCheck,
+  Users,
+  UserX,
+} from 'lucide-react'
+import { describeFailure } from '@/components/actions/useAction'
+import { RetentionCurve } from '@/components/charts/RetentionCurve'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { NoticePanel } from '@/components/ui/NoticePanel'
+import { useRegistrants } from '@/dashboard/registrants/model/registrantList'
+import {
+  type RegistrationCounts,
+  useRegistrationCountFloors,
+} from '@/dashboard/registrants/model/registrationCounts'
+import { RegistrantsPanel } from '@/dashboard/registrants/RegistrantsPanel'
+import { useTranslation } from '@/lib/language/translate'
+import { AttendanceBreakdown, ConversionFunnel, RegistrationsBySource } from './breakdowns'
+import { AnalyticsStatCard, BarRow, Figures, grouped, ReportCard, StatsSection } from './figures'
+import { CountText, RegistrationNumbersCard } from './WebinarSnapshot'
+import type { Share, WebinarStats } from './webinarStats'
+
+interface WebinarAnalyticsPanelProps {
+  webinarId: string
+  stats: WebinarStats | null | undefined
+  isLoading: boolean
+  error: Error | null
+  registration?: RegistrationCounts | null
+}
+
+/** The full report of one webinar. */
+export function WebinarAnalyticsPanel({
+  webinarId,
+  stats,
+  isLoading,
+  error,
+  registration,
+}: WebinarAnalyticsPanelProps) {
+  const t = useTranslation()
+  const listed = useRegistrationCountFloors(webinarId, useRegistrants(webinarId).registration)
+  if (isLoading) return <LoaderScene variant="panel" label={t('Loading webinar analytics...')} />
+  if (!stats && error && registration)
+    return <RegistrationNumbersCard webinarId={webinarId} registration={registration} />
+  if (!stats) return error && <NoticePanel title={describeFailure(t, error, t('Failed to load analytics'))} />
+  const { unavailable, values = [], peakDropLabel } = stats.retentionCurve ?? {}
+  return (
+    <div className="grid grid-cols-1 gap-4">
+      {error && (
+        <p className="text-sm text-warning">{t('Showing the last full numbers. Checking again shortly.')}</p>
+      )}
+      <StatCards webinarId={webinarId} stats={stats} />
+      <div className="grid gap-4 lg:grid-cols-2">
+        <ConversionFunnel funnel={stats.conversionFunnel} />
+        <AttendanceBreakdown stats={stats} />
+      </div>
+      <Totals stats={stats} />
+      {!unavailable && values.length >= 2 && (
+        <StatsSection title={t('Audience Retention Curve')} icon={TrendingUp} defaultOpen>
+          <RetentionCurve
+            data={values}
+            peakDropLabel={peakDropLabel}
+            ariaLabel={t('Webinar audience retention curve')}
+          />
+        </StatsSection>
+      )}
+      <Shares stats={stats} />
+      <StatsSection title={t('Registrations by Source')} icon={Link2}>
+        <RegistrationsBySource webinarId={webinarId} />
+      </StatsSection>
+      <StatsSection
+        title={t('Registrants & Attendees')}
+        icon={Users}
+        defaultOpen
+        badge={listed ? <CountText count={listed.registered} /> : undefined}
+      >
+        <RegistrantsPanel webinarId={webinarId} />
+      </StatsSection>
+    </div>
+  )
+}
+
+function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStats }) {
+  const t = useTranslation()
+  const floors = useRegistrationCountFloors(webinarId, stats.registration)
+  const { available, total = 0, count = 0 } = stats.revenue ?? {}
+  const sales = count === 1 ? t('1 sale') : t('{count} sales', { count })
+  const revenue = available
+    ? { value: total, prefix: '$', subtext: sales }
+    : { value: 0, subtext: t('Not tracked yet') }
+  const first = [
+    { icon: Users, label: t('Registered'), value: floors?.registered.value ?? stats.totalCount ?? 0 },
+    { icon: UserCheck, label: t('Attended'), value: stats.totalAttendees ?? 0 },
+    { icon: Percent, label: t('Show Rate'), value: stats.showRate ?? 0, suffix: '%' },
+    { icon: Clock, label: t('Avg Watch'), value: stats.avgWatchMin ?? 0, suffix: 'm' },
+    { icon: Activity, label: t('Engagement'), value: stats.engagementRate ?? 0, suffix: '%' },
+    { icon: DollarSign, label: t('Product Revenue'), ...revenue },
+  ]
+  const second = [
+    { icon: TrendingUp, label: t('Peak Concurrent'), value: stats.peakConcurrent ?? 0 },
+    { icon: UserX, label: t('No-Shows'), value: stats.attendanceBreakdown?.no_show ?? 0 },
+    { icon: MessageSquare, label: t('Chat Messages'), value: stats.totalChatMessages },
+    { icon: Play, label: t('Replay Views'), value: stats.replayViews ?? 0 },
+  ]
+  return (
+    <>
+      <div className="grid grid-cols-2 gap-4 sm:grid-cols-3 xl:grid-cols-6">
+        {first.map((card, index) => (
+          <AnalyticsStatCard key={card.label} {...card} index={index} />
+        ))}
+      </div>
+      <div className="grid grid-cols-2 gap-4 sm:grid-cols-4">
+        {second.map((card, index) => (
+          <AnalyticsStatCard key={card.label} {...card} index={first.length + index} />
+        ))}
+      </div>
+    </>
+  )
+}
+
+function Totals({ stats }: { stats: WebinarStats }) {
+  const t = useTranslation()
+  const { available, total = 0, count = 0 } = stats.revenue ?? {}
+  const minutes = Math.round((stats.totalWatchSeconds ?? 0) / 60)
+  const watchTime = minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
+  const chat = typeof stats.totalChatMessages === 'number' ? grouped(stats.totalChatMessages) : '—'
+  return (
+    <>
+      {available && (
+        <ReportCard title={t('Revenue from Webinar Products')}>
+          <Figures
+            entries={[
+              [t('Total Revenue'), `$${grouped(total)}`],
+              [t('Sales'), grouped(count)],
+              [t('Avg Order'), `$${grouped(count > 0 ? Math.round(total / count) : 0)}`],
+            ]}
+          />
+        </ReportCard>
+      )}
+      <div className="grid gap-4 lg:grid-cols-2">
+        <ReportCard title={t('Engagement')}>
+          <Figures
+            entries={[
+              [t('Chat Messages'), chat],
+              [t('Reactions'), grouped(stats.totalReactions)],
+              [t('Total Watch Time'), watchTime],
+              [t('Peak Concurrent'), grouped(stats.peakConcurrent)],
+            ]}
+          />
+        </ReportCard>
+        <ReportCard title={t('Q&A & Leads')}>
+          <Figures
+            entries={[
+              [t('Questions Answered'), grouped(stats.questionsAnswered)],
+              [t('Questions Pending'), grouped(stats.questionsPending)],
+              [t('Leads Captured'), grouped(stats.leadCount)],
+              [t('Bookings'), grouped(stats.booked)],
+            ]}
+          />
+        </ReportCard>
+      </div>
+    </>
+  )
+}
+
+function DeviceIcon({ kind }: { kind?: string }) {
+  if (kind === 'mobile') return <Smartphone aria-hidden className="size-4" />
+  return kind === 'tablet' ? (
+    <Tablet aria-hidden className="size-4" />
+  ) : (
+    <Monitor aria-hidden className="size-4" />
+  )
+}
+
+function Shares({ stats: { deviceBreakdown = [], topRegions = [] } }: { stats: WebinarStats }) {
+  const t = useTranslation()
+  if (deviceBreakdown.length + topRegions.length === 0) return null
+  const row = ({ n, label, pct = 0 }: Share, mark: React.ReactNode) => (
+    <BarRow
+      key={n ?? label}
+      label={
+        <>
+          {mark}
+          {n || label || t('Unknown')}
+        </>
+      }
+      value={`${pct}%`}
+      percent={pct}
+    />
+  )
+  return (
+    <div className="grid items-start gap-4 lg:grid-cols-2">
+      <StatsSection title={t('Devices')} icon={Monitor}>
+        {deviceBreakdown.map((share) => row(share, <DeviceIcon kind={share.n} />))}
+      </StatsSection>
+      <StatsSection title={t('Top Regions')} icon={Globe}>
+        {topRegions.map((share) => row(share, <code>{share.c || '??'}</code>))}
+      </StatsSection>
+    </div>
+  )
+}

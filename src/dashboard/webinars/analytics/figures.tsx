@@ -1,0 +1,153 @@
+import { ChevronRight, type LucideIcon } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { AnimatedCounter } from '@/components/charts/AnimatedCounter'
+import { Badge } from '@/components/ui/Badge'
+import { Card, CardTitle } from '@/components/ui/Card'
+import { getIntlLocale } from '@/lib/language/activeLocale'
+import { cn } from '@/lib/look/classNames'
+
+/** A number with the digit grouping of the interface's language. */
+export const grouped = (value = 0): string => value.toLocaleString(getIntlLocale())
+
+interface StatCardProps {
+  icon: LucideIcon
+  label: string
+  /** Shown as a dash when it is not known. */
+  value: number | undefined
+  prefix?: string
+  suffix?: string
+  subtext?: string
+  index?: number
+}
+
+/** One figure of the report. */
+export function AnalyticsStatCard({
+  icon: Icon,
+  label,
+  value,
+  prefix,
+  suffix,
+  subtext,
+  index = 0,
+}: StatCardProps) {
+  return (
+    <Card
+      className="min-w-0 p-4 motion-safe:animate-rise"
+      style={{ animationDelay: `${index * 40}ms`, animationFillMode: 'backwards' }}
+    >
+      <p className="flex items-center gap-1.5 text-xs text-muted-foreground">
+        <Icon aria-hidden className="size-3.5 shrink-0 text-highlight" />
+        {label}
+      </p>
+      <p className="mt-2 text-2xl font-semibold tracking-tight">
+        {prefix}
+        {Number.isFinite(value) ? <AnimatedCounter value={value} /> : '—'}
+        {suffix}
+      </p>
+      {subtext && <p className="text-xs text-muted-foreground">{subtext}</p>}
+    </Card>
+  )
+}
+
+/** A bar that grows to a share of its track; `index` delays it behind those above. */
+export function Bar({
+  percent,
+  color = 'bg-highlight',
+  index = 0,
+}: {
+  percent: number
+  color?: string
+  index?: number
+}) {
+  return (
+    <div aria-hidden className="mt-1.5 h-2 overflow-hidden rounded-full bg-muted">
+      <div
+        className={cn(
+          'h-full origin-left rounded-full duration-600 motion-safe:transition-[scale] starting:scale-x-0',
+          color,
+        )}
+        style={{ width: `${Math.min(100, percent)}%`, transitionDelay: `${index * 80}ms` }}
+      />
+    </div>
+  )
+}
+
+interface BarRowProps extends React.ComponentProps<typeof Bar> {
+  label: ReactNode
+  value: string
+  note?: string
+}
+
+/** A label and its number above a bar. */
+export function BarRow({ label, value, note, ...bar }: BarRowProps) {
+  return (
+    <div className="text-sm">
+      <div className="flex items-baseline gap-1.5 tabular-nums">
+        <span className="mr-auto flex min-w-0 items-center gap-2 wrap-anywhere">{label}</span>
+        <span className="font-semibold">{value}</span>
+        {note && <span className="text-xs text-muted-foreground">{note}</span>}
+      </div>
+      <Bar {...bar} />
+    </div>
+  )
+}
+
+/** A titled card of the report. */
+export function ReportCard({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <Card className="grid content-start gap-4 p-4 sm:p-5">
+      <CardTitle>{title}</CardTitle>
+      {children}
+    </Card>
+  )
+}
+
+/** A few figures side by side, each above its label. */
+export function Figures({ entries }: { entries: readonly (readonly [label: string, value: ReactNode])[] }) {
+  return (
+    <dl className="grid grid-cols-2 gap-4 sm:auto-cols-fr sm:grid-flow-col sm:grid-cols-none">
+      {entries.map(([label, value]) => (
+        <div key={label} className="flex flex-col-reverse justify-end">
+          <dt className="text-xs text-muted-foreground">{label}</dt>
+          <dd className="text-2xl font-semibold tracking-tight tabular-nums">{value}</dd>
+        </div>
+      ))}
+    </dl>
+  )
+}
+
+interface StatsSectionProps {
+  title: string
+  icon: LucideIcon
+  defaultOpen?: boolean
+  badge?: ReactNode
+  children: ReactNode
+}
+
+/** A part of the report that folds away. */
+export function StatsSection({ title, icon: Icon, defaultOpen = false, badge, children }: StatsSectionProps) {
+  const [isOpen, setIsOpen] = useState(defaultOpen)
+  return (
+    <Card>
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        className="focus-ring flex w-full items-center gap-2 rounded-xl p-4 text-left font-semibold sm:px-5"
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <Icon aria-hidden className="size-4 text-highlight" />
+        {title}
+        {badge !== undefined && <Badge variant="secondary">{badge}</Badge>}
+        <ChevronRight
+          aria-hidden
+          className={cn('ml-auto size-4 text-muted-foreground transition-transform', isOpen && 'rotate-90')}
+        />
+      </button>
+      {isOpen && (
+        <div className="grid grid-cols-1 gap-4 px-4 pb-4 motion-safe:animate-rise sm:px-5 sm:pb-5">
+          {children}
+        </div>
+      )}
+    </Card>
+  )
+}

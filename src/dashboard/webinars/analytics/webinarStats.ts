@@ -1,0 +1,77 @@
+import { numberOf, recordOf } from '@protocol/fields'
+import { useQuery } from '@tanstack/react-query'
+import type { RegistrationCounts, Seats } from '@/dashboard/registrants/model/registrationCounts'
+import { webinarsApi } from '@/lib/api/resources/webinarsApi'
+
+type Numbers<Name extends string> = Partial<Record<Name, number>>
+
+export type Funnel = Numbers<
+  'pageVisitors' | 'registered' | 'attendedLive' | 'joinedNotRegistered' | 'replayViewers' | 'bookedMeeting'
+>
+
+/** The share of a device kind or a region (`c` is its code). */
+export interface Share {
+  c?: string
+  n?: string
+  label?: string
+  pct?: number
+}
+
+type Attendance = Numbers<
+  | 'totalCount'
+  | 'totalAttendees'
+  | 'showRate'
+  | 'avgWatchMin'
+  | 'peakConcurrent'
+  | 'totalWatchSeconds'
+  | 'replayViews'
+  | 'pendingApprovals'
+>
+type Engagement = Numbers<
+  | 'engagementRate'
+  | 'totalChatMessages'
+  | 'totalReactions'
+  | 'questionsAnswered'
+  | 'questionsPending'
+  | 'leadCount'
+  | 'booked'
+>
+
+/** The server's numbers of one webinar; rates come computed, in percent. */
+export interface WebinarStats extends Attendance, Engagement {
+  revenue?: { available?: boolean; total?: number; count?: number }
+  attendanceBreakdown?: Numbers<'attended' | 'registered' | 'pending_approval' | 'no_show' | 'waitlisted'>
+  conversionFunnel?: Funnel
+  retentionCurve?: { unavailable?: boolean; values?: number[]; peakDropLabel?: string }
+  deviceBreakdown?: Share[]
+  topRegions?: Share[]
+  seats?: Seats
+  registration?: RegistrationCounts
+}
+
+/** The numbers of a webinar; after a failure they are asked for again by themselves. */
+export const useWebinarStats = (webinarId: string) =>
+  useQuery({
+    queryKey: ['webinar-stats', webinarId],
+    queryFn: () => webinarsApi.getStats<WebinarStats>(webinarId),
+    enabled: webinarId !== '',
+    staleTime: 60_000,
+    refetchInterval: ({ state }) => (state.error ? 15_000 : false),
+  })
+
+/** How many wait for approval, wherever the numbers say it; null when they do not. */
+export function pendingApprovalsFromStats(stats: unknown): number | null {
+  const all = recordOf(stats)
+  const [snapshot, breakdown] = [recordOf(all.snapshot), recordOf(all.attendanceBreakdown)]
+  const places = [
+    all.pendingApprovals,
+    snapshot.pendingApprovals,
+    snapshot.pending_approvals,
+    breakdown.pending,
+    breakdown.pending_approval,
+  ]
+  return places.map((value) => numberOf(value, NaN)).find(Number.isFinite) ?? null
+}
+
+/** A part of a whole, in whole percent. */
+export const percentOf = (part: number, whole: number): number => Math.round((part / (whole || 1)) * 100)
