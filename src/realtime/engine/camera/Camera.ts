@@ -9,6 +9,7 @@ import {
 } from '@/realtime/local-media/camera/configureCamera'
 import { closeCameraTrack, type Facing } from '@/realtime/local-media/camera/createCameraTrack'
 import type { ThermalLevel } from '@/realtime/local-media/camera/thermalCaps'
+import { cameraChanges } from '@/realtime/local-media/devices/cameraChanges'
 import { mergeTabDevices, readTabDevices } from '@/realtime/local-media/devices/memory/deviceMemory'
 import { releasePrejoinCamera } from '@/realtime/local-media/devices/prejoinHandOff'
 import {
@@ -195,6 +196,7 @@ export class Camera implements CameraModule {
     this.#issues.set('camera', missingId ? 'fallback' : null, missingId || null)
     if (liveId && !missingId && (opening.deviceId || opening.facingMode)) {
       mergeTabDevices({ camera: liveId, cameraLabel: getOriginMediaStreamTrack(track)?.label ?? '' })
+      cameraChanges.emit({ liveId })
     }
     this.#engine.state.patch({
       isCameraOn: true,
@@ -258,6 +260,8 @@ export class Camera implements CameraModule {
       if (!this.slot.track) state.patch({ isCameraOn: false, cameraStarting: false, cameraRestoring: true })
       return
     }
+    const liveId = getTrackDeviceId(this.slot.track)
+    if (liveId && opening.deviceId) cameraChanges.emit({ failedId: opening.deviceId, liveId })
     if (CAMERA_ERRORS[cause]) state.patch({ error: CAMERA_ERRORS[cause] })
     if (isPermissionDeniedError(error)) state.patch({ cameraPermissionDenied: true })
     if (isDeviceNotFoundError(error))

@@ -6,6 +6,7 @@ import { isMobileRuntime } from '@/lib/platform/device'
 import { isPhoneDevice } from '@/lib/platform/phoneLayout'
 import type { User } from '@/lib/session/user'
 import { buildAudioRouteOptions, storeAudioRoute } from '../audioRoutes'
+import { cameraChanges, type CameraChange } from '../cameraChanges'
 import {
   findDevice,
   isAmong,
@@ -115,6 +116,7 @@ export class DevicePicker {
     window.addEventListener('halvo:microphone-switched', this.#onSwitched, { signal })
     window.addEventListener('halvo:microphone-switch-failed', this.#onSwitchFailed, { signal })
     const stopFollowing = chosenSpeaker.subscribe(() => this.#state.patch({ speakerId: chosenSpeaker.get() }))
+    signal.addEventListener('abort', cameraChanges.subscribe(this.#onCameraChanged))
     void this.refreshDevices()
     return () => {
       life.abort()
@@ -174,10 +176,8 @@ export class DevicePicker {
 
   readonly selectCamera = (id: string): void => {
     if (!id || !this.#desired) return
-    this.#desired.camera = { id, isByHand: true }
     this.#moveCamera(id)
-    mergeTabDevices({ camera: id, cameraLabel: findDevice(this.#state.get().cameras, id)?.label ?? '' })
-    this.#persistAccountDevicePreferences()
+    this.#desireCamera(id)
   }
 
   readonly selectSpeaker = chooseSpeaker
@@ -273,6 +273,13 @@ export class DevicePicker {
     void this.#tell(() => this.#options.changeCamera(cameraId))
   }
 
+  #desireCamera(id: string) {
+    if (!this.#desired) return
+    this.#desired.camera = { id, isByHand: true }
+    mergeTabDevices({ camera: id, cameraLabel: findDevice(this.#state.get().cameras, id)?.label ?? '' })
+    this.#persistAccountDevicePreferences()
+  }
+
   /** The session words its failures for the person itself. */
   async #tell(change: () => unknown) {
     try {
@@ -308,6 +315,15 @@ export class DevicePicker {
   #returnToPhone() {
     const { microphones, microphoneId } = this.#state.get()
     this.selectMicrophone(buildAudioRouteOptions(microphones, microphoneId).options[0].deviceId)
+  }
+
+  /** The mark goes to the camera that is being sent, and so does the wish: a failed one is not tried again unasked. */
+  readonly #onCameraChanged = ({ failedId, liveId }: CameraChange) => {
+    const { cameras, cameraId } = this.#state.get()
+    const isOvertaken = failedId !== undefined && failedId !== cameraId
+    if (isOvertaken || liveId === cameraId || !findDevice(cameras, liveId)) return
+    this.#state.patch({ cameraId: liveId })
+    this.#desireCamera(liveId)
   }
 
   readonly #onSwitched = (event: Event) => {
