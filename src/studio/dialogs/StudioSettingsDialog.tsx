@@ -43,6 +43,7 @@ export default function StudioSettingsDialog(dialog: DialogProps & { initialTab?
   const view = ownViewOf(studio)
   const { hideSelfView, hideNoVideoParticipants } = useLive(view)
   const controls = useLive(studio.room, ({ hostControls }) => hostControls)
+  const areControlsLoaded = useLive(studio.room, (room) => room.hostControlsSnapshotReady)
   const { localUser, isCameraOn, isMuted, backgroundStatus, rtcClient, networkQualities, connectionState } =
     useLive(studio.media)
   const choppyAudioFix = useChoppyAudioFix()
@@ -81,6 +82,7 @@ export default function StudioSettingsDialog(dialog: DialogProps & { initialTab?
         canManage
           ? {
               controls,
+              areControlsLoaded,
               onChange: (changes) => changeHostControls(studio, changes),
               showGuestScreenShareControl: true,
             }

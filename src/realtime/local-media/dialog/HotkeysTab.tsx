@@ -4,6 +4,7 @@ import { SettingsSection } from './SettingsRow'
 
 const HOTKEYS = [
   { does: text('Hold to talk while you are muted'), keys: [text('Space')] },
+  { does: text('Start or stop sharing your screen'), keys: ['Alt', 'S'] },
   { does: text('Send a chat message'), keys: ['Enter'] },
   { does: text('Close a dialog or menu'), keys: ['Esc'] },
 ]

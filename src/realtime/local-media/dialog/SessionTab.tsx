@@ -9,7 +9,7 @@ import { SettingsSection, SettingSwitch, SwitchRow } from './SettingsRow'
 function GuestScreenShareSwitch({ host }: { host: HostFacts }) {
   const t = useTranslation()
   const [isSaving, setIsSaving] = useState(false)
-  const isLoaded = host.controls.__roomSettingsInitialized === true
+  const isLoaded = host.areControlsLoaded
   const save = async (isAllowed: boolean) => {
     setIsSaving(true)
     try {

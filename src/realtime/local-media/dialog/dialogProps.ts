@@ -48,8 +48,9 @@ export interface HostFacts {
   controls: {
     allowGuestScreenShare?: unknown
     transcriptionOff?: unknown
-    __roomSettingsInitialized?: unknown
   }
+  /** False until the room has said how its switches stand. */
+  areControlsLoaded: boolean
   onChange: (changes: { allowGuestScreenShare: boolean } | { transcriptionOff: true }) => unknown
   showGuestScreenShareControl?: boolean
   isSavingGuestScreenShare?: boolean
