@@ -12,6 +12,8 @@ const FAILED = {
   camera: text("Couldn't reconnect your camera. Reconnect it or choose another in Device Settings."),
 }
 
+const ADVICE = text('Check that it is plugged in, or choose another in Device Settings.')
+
 const TITLES = {
   microphone: {
     unavailable: text('Your microphone is not available'),
@@ -50,7 +52,7 @@ function IssueNotice({ kind, state }: CaptureDeviceIssue) {
       icon={kind === 'camera' ? VideoOff : MicOff}
       severity="warning"
       title={t(TITLES[kind][state === 'unavailable' ? 'unavailable' : 'other'])}
-      message={attempt.message && t(attempt.message)}
+      message={t(attempt.message ?? ADVICE)}
     >
       <Button size="sm" variant="ghost" onClick={media.get().dismissCaptureDeviceIssue}>
         {t('Dismiss')}

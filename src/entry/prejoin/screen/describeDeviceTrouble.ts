@@ -58,6 +58,12 @@ export interface DeviceTrouble {
   canRetry: boolean
 }
 
+/** What to say of devices that the browser or the system refuses: sentences to translate. */
+export const describeBlockedDevice = (subject: CaptureKind | 'both'): Omit<DeviceTrouble, 'canRetry'> => ({
+  title: TROUBLES.refused[subject],
+  help: isNativeShellHost() ? HELP_IN_APP : TROUBLES.refused.help,
+})
+
 /** What is wrong with the devices that are switched on, and what to do: sentences to translate. */
 export function describeDeviceTrouble(devices: Record<CaptureKind, PreviewDevice>): DeviceTrouble[] {
   const failed = CAPTURE_KINDS.filter(
@@ -66,7 +72,7 @@ export function describeDeviceTrouble(devices: Record<CaptureKind, PreviewDevice
   const describe = (kind: CaptureKind, subject: CaptureKind | 'both' = kind): DeviceTrouble => {
     const { error, track } = devices[kind]
     const trouble = troubleOf(error)
-    const help = trouble === 'refused' && isNativeShellHost() ? HELP_IN_APP : TROUBLES[trouble].help
+    const { help } = trouble === 'refused' ? describeBlockedDevice(subject) : TROUBLES[trouble]
     return { title: track ? SWITCH_FAILED[kind] : TROUBLES[trouble][subject], help, canRetry: !track }
   }
   const { camera, microphone } = devices
