@@ -18,7 +18,7 @@ const live = (room_id: string, session_type = 'meeting') => ({ room_id, session_
 const OWNER: LaunchFacts = {
   ...as({ role: 'owner' }),
   isLoading: false,
-  rooms: [],
+  rooms: [{ id: 'a' }, { id: 'b' }],
   liveSessions: [],
   webinarAlerts: [],
   upcomingWebinars: [],

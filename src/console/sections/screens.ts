@@ -26,6 +26,8 @@ export type Screen = ReturnType<typeof screen>
 /** The screen of a whole section, or of "section/sub-tab". A place without a row says that it is not available yet. */
 const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Screen>> = {
   'sessions/sessions': screen(() => import('./SessionsSection')),
+  dashboard: screen(() => import('./HomeSection')),
+  rooms: screen(() => import('./RoomsSection')),
   'settings/desktop': screen(() => import('./DesktopAppSection')),
 }
 

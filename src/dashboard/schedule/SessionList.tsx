@@ -1,6 +1,4 @@
-import { numberOf } from '@protocol/fields'
-import { Ellipsis, Repeat } from 'lucide-react'
-import { Badge } from '@/components/ui/Badge'
+import { Ellipsis } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import {
   DropdownMenu,
@@ -8,24 +6,19 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from '@/components/ui/DropdownMenu'
-import { getRoomName, type Room } from '@/dashboard/rooms/room'
+import type { Room } from '@/dashboard/rooms/room'
+import { ScheduledEventCard } from '@/dashboard/sessions/card/ScheduledEventCard'
+import { markLiveSeriesOccurrences } from '@/dashboard/sessions/series/markLiveSeriesOccurrences'
 import * as read from '@/dashboard/sessions/sessionRecord'
+import { hasSessionManagementRole } from '@/dashboard/sessions/sessionRoles'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
-import { text, useTranslation } from '@/lib/language/translate'
-import { getViewerTimeZone } from '@/lib/time/timeZones'
-import { formatDateInTimeZone, formatTimeZoneAbbreviation } from '@/lib/time/zoneFormats'
-import { kindOfType, SESSION_KINDS, SessionKindTile } from './sessionKinds'
+import { startBlockNotice } from '@/dashboard/sessions/start/sessionStartAccess'
+import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
+import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
+import { useTranslation } from '@/lib/language/translate'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import type { Scheduler } from './useScheduler'
-
-const BADGES = {
-  live: ['success', text('Live')],
-  cancelled: ['destructive', text('Cancelled')],
-  draft: ['warning', text('Draft')],
-  completed: ['secondary', text('Ended')],
-  scheduled: null,
-} as const
-
-const WHEN = { weekday: 'short', month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
 
 interface RowProps {
   session: read.SessionRecord
@@ -67,46 +60,33 @@ function SessionMenu({ session, scheduler }: Omit<RowProps, 'rooms'>) {
 }
 
 function SessionRow({ session, rooms, scheduler, index }: RowProps & { index: number }) {
-  const t = useTranslation()
-  const kind = kindOfType(read.scheduledSessionType(session))
-  const [start, zone, room] = [
-    read.scheduledSessionStart(session),
-    getViewerTimeZone(),
-    findSessionRoom(session, rooms),
-  ]
-  const badge = BADGES[read.scheduledSessionStatus(session)]
-  const registered = numberOf(session.registrant_count)
-  const facts = [
-    start
-      ? `${formatDateInTimeZone(start, zone, WHEN)} ${formatTimeZoneAbbreviation(start, zone)}`
-      : t('Start time missing'),
-    t(SESSION_KINDS[kind].label),
-    room && !session.ownRoomId && getRoomName(room),
-    registered > 0 && t('{count} registered', { count: registered }),
-  ]
+  const { user } = useAuth()
+  const now = useMinuteBoundaryClock()
+  const openStartLink = useOpenStartLink()
+  const [marked = session] = markLiveSeriesOccurrences([session], (one) => findSessionRoom(one, rooms), now)
+  const links = sessionStartLinks(marked, rooms, now, {
+    viewer: user,
+    status: read.scheduledSessionStatus(marked),
+  })
+  const isWebinar = read.scheduledSessionType(session) === 'webinar'
+  const open = () => (isWebinar ? scheduler.manage(session) : scheduler.edit(session))
   return (
-    <li
-      className="relative flex items-center gap-3 rounded-xl border bg-card p-3 transition-colors hover:border-control motion-safe:animate-rise sm:gap-4 sm:px-4"
-      style={{ animationDelay: `${Math.min(index, 12) * 30}ms` }}
-    >
-      <SessionKindTile type={kind} />
-      <div className="min-w-0 flex-1">
-        <div className="flex items-center gap-2">
-          <button
-            type="button"
-            className="focus-ring truncate rounded font-medium after:absolute after:inset-0"
-            onClick={() => (kind === 'webinar' ? scheduler.manage(session) : scheduler.edit(session))}
-          >
-            {read.scheduledSessionTitle(session)}
-          </button>
-          {Boolean(session.recurringEvent) && (
-            <Repeat aria-label={t('Repeats')} className="size-3.5 shrink-0 text-muted-foreground" />
-          )}
-          {badge && <Badge variant={badge[0]}>{t(badge[1])}</Badge>}
-        </div>
-        <p className="text-sm text-muted-foreground sm:truncate">{facts.filter(Boolean).join(' · ')}</p>
-      </div>
-      {!session.hostedOnly && <SessionMenu session={session} scheduler={scheduler} />}
+    <li>
+      <ScheduledEventCard
+        session={{ ...marked, start_link: links.startUrl }}
+        rooms={session.ownRoomId ? [] : rooms}
+        index={index}
+        startAccess={links}
+        accessReason={links.reason}
+        startNote={startBlockNotice(links.reason, hasSessionManagementRole(session, user))}
+        onStart={links.canOpen ? openStartLink : undefined}
+        onOpen={open}
+        onManage={open}
+        onViewRegistrants={() => scheduler.manage(session, 'registrants')}
+        onViewStats={() => scheduler.manage(session, 'analytics')}
+      >
+        {!session.hostedOnly && <SessionMenu session={session} scheduler={scheduler} />}
+      </ScheduledEventCard>
     </li>
   )
 }

@@ -5,6 +5,7 @@ import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
 import { Badge } from '@/components/ui/Badge'
 import { Button, type ButtonProps } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
+import { LOWER_BOUND_HINT, type Count } from '@/dashboard/registrants/model/registrationCounts'
 import { firstText, type Room } from '@/dashboard/rooms/room'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -17,7 +18,7 @@ import { sessionStartTimeLabel } from '../sessionStartTimeLabel'
 import { themeOfSessionType } from '../sessionTypeThemes'
 import { startActionLabel, type StartAccess, type StartNotice } from '../start/sessionStartAccess'
 import { CalendarDelivery } from './CalendarDelivery'
-import { LOWER_BOUND_TIP, useSessionCounts, type SessionCount } from './sessionCounts'
+import { useSessionCounts } from './sessionCounts'
 import { SessionFacts } from './SessionFacts'
 import { SessionStatusBadge } from './SessionStatusBadge'
 import { SessionTypeTile } from './SessionTypeTile'
@@ -54,10 +55,10 @@ const Action = ({ icon: Icon, children, ...props }: ButtonProps & { icon: Lucide
   </Button>
 )
 
-function Badges({ session, needApproval }: { session: read.SessionRecord; needApproval: SessionCount }) {
+function Badges({ session, needApproval }: { session: read.SessionRecord; needApproval: Count }) {
   const t = useTranslation()
   const { label, soft } = themeOfSessionType(read.scheduledSessionType(session))
-  const { value: count, isLowerBound } = needApproval
+  const { value: count, floor } = needApproval
   return (
     <div className="mt-1.5 flex flex-wrap gap-1.5">
       <Badge variant="secondary" style={{ background: soft }}>
@@ -71,10 +72,8 @@ function Badges({ session, needApproval }: { session: read.SessionRecord; needAp
         </Badge>
       )}
       {count > 0 && (
-        <Badge variant="warning" title={isLowerBound ? t(LOWER_BOUND_TIP) : undefined}>
-          {isLowerBound
-            ? t('At least {count} need approval', { count })
-            : t('{count} need approval', { count })}
+        <Badge variant="warning" title={floor ? t(LOWER_BOUND_HINT) : undefined}>
+          {floor ? t('At least {count} need approval', { count }) : t('{count} need approval', { count })}
         </Badge>
       )}
     </div>

@@ -10,6 +10,7 @@ import {
   type LucideIcon,
 } from 'lucide-react'
 import type { ComponentProps } from 'react'
+import { LOWER_BOUND_HINT, type Count } from '@/dashboard/registrants/model/registrationCounts'
 import { getRoomName, type Room } from '@/dashboard/rooms/room'
 import { useTranslation, type Translate } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -17,7 +18,6 @@ import { getViewerTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
 import { DAY_MS, toWallTime } from '@/lib/time/wallClock'
 import { formatDateInTimeZone, formatTimeInZone, formatTimeZoneAbbreviation } from '@/lib/time/zoneFormats'
 import { scheduledSessionStart, scheduledSessionType, type SessionRecord } from '../sessionRecord'
-import { LOWER_BOUND_TIP, type SessionCount } from './sessionCounts'
 
 const Fact = ({ icon: Icon, className, children, ...props }: ComponentProps<'li'> & { icon: LucideIcon }) => (
   <li className={cn('flex min-w-0 items-center gap-1.5', className)} {...props}>
@@ -58,7 +58,7 @@ function SeatFacts({ session, hasRegistrations }: { session: SessionRecord; hasR
 interface SessionFactsProps {
   session: SessionRecord
   room: Room | null
-  registered: SessionCount
+  registered: Count
   now: Date
 }
 
@@ -80,8 +80,8 @@ export function SessionFacts({ session, room, registered, now }: SessionFactsPro
       )}
       {room && <Fact icon={DoorOpen}>{getRoomName(room, t('Untitled Room'))}</Fact>}
       {count > 0 && (
-        <Fact icon={Users} title={registered.isLowerBound ? t(LOWER_BOUND_TIP) : undefined}>
-          {registered.isLowerBound
+        <Fact icon={Users} title={registered.floor ? t(LOWER_BOUND_HINT) : undefined}>
+          {registered.floor
             ? t('At least {count} registered', { count })
             : t('{count} registered', { count })}
         </Fact>

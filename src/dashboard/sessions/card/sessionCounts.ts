@@ -1,36 +1,20 @@
-import { numberOf, recordOf } from '@protocol/fields'
-import { text } from '@/lib/language/translate'
-import {
-  scheduledSessionAwaitingApproval,
-  scheduledSessionRegistrantCount,
-  scheduledSessionType,
-  type SessionRecord,
-} from '../sessionRecord'
+import { isRecord } from '@protocol/fields'
+import { useRegistrationCountFloors, type Count } from '@/dashboard/registrants/model/registrationCounts'
+import * as read from '../sessionRecord'
 
-/** The tooltip of a count that may be too low. */
-export const LOWER_BOUND_TIP = text("At least this many. We couldn't count everything just now.")
-
-export interface SessionCount {
-  value: number
-  isLowerBound: boolean
-}
+const exactly = (value: number): Count => ({ value, floor: false })
 
 /** The registration figures of a card; 0 where its type has none. */
-export function useSessionCounts(
-  session: SessionRecord,
-): Record<'registered' | 'needApproval', SessionCount> {
-  const type = scheduledSessionType(session)
-  const { registered, need_approval, partial } = recordOf(session.registration)
-  const count = (applies: boolean, counted: unknown, stored: number) => ({
-    value: applies ? numberOf(counted, stored) : 0,
-    isLowerBound: partial === true,
-  })
+export function useSessionCounts(session: read.SessionRecord): Record<'registered' | 'needApproval', Count> {
+  const type = read.scheduledSessionType(session)
+  const counts = useRegistrationCountFloors(
+    read.getScheduledSessionId(session),
+    isRecord(session.registration) ? session.registration : null,
+  )
+  const registered = counts?.registered ?? exactly(read.scheduledSessionRegistrantCount(session))
+  const needApproval = counts?.needApproval ?? exactly(read.scheduledSessionAwaitingApproval(session))
   return {
-    registered: count(
-      type === 'webinar' || type === 'meeting',
-      registered,
-      scheduledSessionRegistrantCount(session),
-    ),
-    needApproval: count(type === 'webinar', need_approval, scheduledSessionAwaitingApproval(session)),
+    registered: type === 'webinar' || type === 'meeting' ? registered : exactly(0),
+    needApproval: type === 'webinar' ? needApproval : exactly(0),
   }
 }

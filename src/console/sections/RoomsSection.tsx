@@ -1,0 +1,53 @@
+import { useMemo } from 'react'
+import { RoomsPage } from '@/dashboard/rooms/RoomsPage'
+import type { ListState, RoomOperations } from '@/dashboard/rooms/roomsScreen'
+import { useWorkspace, type Workspace } from '../access/WorkspaceProvider'
+import { useBrandKits } from '../data/library'
+import { useRoomPresets } from '../data/presets'
+import { roomOperations } from '../data/roomOperations'
+import { useRooms, useStudioRooms } from '../data/rooms'
+import { useConsoleAddress } from '../navigation/useConsoleAddress'
+
+function allowedOperations(workspace: Workspace): RoomOperations {
+  const all = roomOperations(workspace)
+  const may = (action: string) => workspace.access.hasPermission('rooms', action)
+  return {
+    onCheckRoomPermalink: (slug) => all.checkRoomPermalink(slug),
+    onGetRoomEditPlan: (id) => all.getRoomEditPlan(id),
+    ...(may('create') && { onCreateRoom: all.createRoom }),
+    ...(may('edit') && { onUpdateRoom: (id, changes) => all.updateRoom(id, changes) }),
+    ...(may('delete') && { onDeleteRoom: all.deleteRoom, onDeleteStudioRoom: all.deleteStudioRoom }),
+  }
+}
+
+function stateOf({ data, isError }: ReturnType<typeof useRooms>): ListState {
+  if (isError) return data ? 'stale' : 'failed'
+  return data ? 'loaded' : 'loading'
+}
+
+/** The rooms page, with the workspace's records and what the user may do with them. */
+export default function RoomsSection() {
+  const workspace = useWorkspace()
+  const { user, access } = workspace
+  const [rooms, studioRooms] = [useRooms(), useStudioRooms()]
+  const viewer = useMemo(
+    () => ({ user, member: access.currentMember, isOwner: access.isOwner }),
+    [user, access],
+  )
+  const operations = useMemo(() => allowedOperations(workspace), [workspace])
+  return (
+    <RoomsPage
+      view={useConsoleAddress().subtab === 'other-rooms' ? 'other-rooms' : 'my-rooms'}
+      viewer={viewer}
+      rooms={rooms.data}
+      studioRooms={studioRooms.data}
+      templates={useRoomPresets().data}
+      brandKits={useBrandKits().data}
+      state={stateOf(rooms)}
+      onRetryRooms={() => void rooms.refetch()}
+      onRetryStudioRooms={studioRooms.isError ? () => void studioRooms.refetch() : undefined}
+      clinicTeamMember={access.clinicTeamMember}
+      operations={operations}
+    />
+  )
+}

@@ -1,0 +1,132 @@
+import { numberOf, type AnyRecord } from '@protocol/fields'
+import { CalendarDays, Globe, Palette, Scissors, Users, type LucideIcon } from 'lucide-react'
+import { AnimatedCounter } from '@/components/charts/AnimatedCounter'
+import { Sparkline } from '@/components/charts/Sparkline'
+import { Card, CardTitle } from '@/components/ui/Card'
+import { firstText } from '@/dashboard/rooms/room'
+import { text, useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { featuredLeads, leadsHeading } from './homeLists'
+
+const GREEN_SCORE = 80
+
+const DASHBOARD_QUICK_ACTIONS = [
+  { label: text('Schedule'), description: text('Plan the next show'), Icon: CalendarDays, tab: 'schedule' },
+  { label: text('Invite'), description: text('Bring the crew in'), Icon: Users, tab: 'team-users' },
+  { label: text('Brand kit'), description: text('Tune the look'), Icon: Palette, tab: 'brand-kit' },
+  { label: text('Clips'), description: text('Find shareable bits'), Icon: Scissors, tab: 'clips' },
+  { label: text('Integrations'), description: text('Connect your tools'), Icon: Globe, tab: 'integrations' },
+]
+
+/** One figure; a dash while it is not known. `spark` counts its records of each past day. */
+export function StatTile({
+  icon: Icon,
+  label,
+  value,
+  spark = [],
+}: {
+  icon: LucideIcon
+  label: string
+  value?: number
+  spark?: readonly number[]
+}) {
+  return (
+    <Card className="p-4">
+      <p className="flex items-center gap-2 text-sm text-muted-foreground">
+        <Icon aria-hidden className="size-4 text-primary" />
+        {label}
+      </p>
+      <div className="mt-2 flex items-end justify-between gap-3 text-3xl font-semibold">
+        {value === undefined ? (
+          <span className="text-muted-foreground">–</span>
+        ) : (
+          <AnimatedCounter value={value} />
+        )}
+        {spark.length > 0 && <Sparkline data={spark} w={88} h={28} />}
+      </div>
+    </Card>
+  )
+}
+
+/** Ways into the other sections that the user may open. */
+export function QuickActions({
+  canAccessTab,
+  onNavigate,
+}: {
+  canAccessTab: (tab: string) => boolean
+  onNavigate: (tab: string) => void
+}) {
+  const t = useTranslation()
+  return (
+    <div className="grid grid-cols-[repeat(auto-fit,minmax(9.5rem,1fr))] gap-3">
+      {DASHBOARD_QUICK_ACTIONS.filter(({ tab }) => canAccessTab(tab)).map(
+        ({ label, description, Icon, tab }) => (
+          <button
+            key={tab}
+            type="button"
+            className="focus-ring rounded-xl border bg-card p-4 text-left transition-colors hover:border-primary/50"
+            onClick={() => onNavigate(tab)}
+          >
+            <Icon aria-hidden className="mb-3 size-5 text-primary" />
+            <span className="block font-medium">{t(label)}</span>
+            <span className="text-xs text-muted-foreground">{t(description)}</span>
+          </button>
+        ),
+      )}
+    </div>
+  )
+}
+
+function LeadRow({ lead }: { lead: AnyRecord }) {
+  const t = useTranslation()
+  const name = firstText(lead, 'name', 'fullName', 'email') || t('Lead')
+  const initials = name
+    .split(/\s+/, 2)
+    .map(([first]) => first)
+    .join('')
+    .toUpperCase()
+  const ink = numberOf(lead.score) >= GREEN_SCORE ? 'text-success' : 'text-warning'
+  return (
+    <li className="mt-3 flex items-center gap-3">
+      <span
+        aria-hidden
+        className={cn(
+          'grid size-9 shrink-0 place-items-center rounded-full bg-current/12 text-xs font-semibold',
+          ink,
+        )}
+      >
+        {initials}
+      </span>
+      <div className="min-w-0 flex-1">
+        <p className="truncate font-medium">{name}</p>
+        <p className="truncate text-xs text-muted-foreground">{firstText(lead, 'company', 'email')}</p>
+      </div>
+      {firstText(lead, 'score') && (
+        <p className="text-right text-xs text-muted-foreground">
+          <span className={cn('block text-base font-semibold', ink)}>{firstText(lead, 'score')}</span>
+          {t('score')}
+        </p>
+      )}
+    </li>
+  )
+}
+
+/** The hottest or newest leads. */
+export function LeadsPanel({ leads }: { leads: readonly AnyRecord[] }) {
+  const t = useTranslation()
+  return (
+    <Card className="flex-1 p-4">
+      <CardTitle>{t(leadsHeading(leads))}</CardTitle>
+      {leads.length === 0 && (
+        <p className="mt-1 text-sm text-muted-foreground">
+          {t('People who leave their details in your sessions appear here.')}
+        </p>
+      )}
+      <ul>
+        {featuredLeads(leads).map((lead) => (
+          <LeadRow key={firstText(lead, 'id', '_id', 'email')} lead={lead} />
+        ))}
+      </ul>
+    </Card>
+  )
+}

@@ -1,0 +1,63 @@
+import { recordOf } from '@protocol/fields'
+import { firstText } from '@/dashboard/rooms/room'
+import type { Translate } from '@/lib/language/translate'
+
+/** The first name in a full name or in the local part of an address: "dr. ada.king" is "Ada". */
+export function firstNameOf(name: string): string {
+  const [word = ''] = name
+    .trim()
+    .replace(/^dr\.?\s+/i, '')
+    .replaceAll(/[._-]+/g, ' ')
+    .trim()
+    .split(/\s+/)
+  return word
+    .replaceAll(/^[,.;:!?'"()[\]{}]+|[,.;:!?'"()[\]{}]+$/g, '')
+    .replace(/^./u, (first) => first.toUpperCase())
+}
+
+/** What to call the user; empty when nothing names them. */
+export function greetingName(user: object | null, account?: object | null): string {
+  const [person, workspace] = [recordOf(user), recordOf(account)]
+  const name =
+    firstText(
+      person,
+      'firstName',
+      'first_name',
+      'givenName',
+      'given_name',
+      'name',
+      'full_name',
+      'displayName',
+      'username',
+    ) ||
+    firstText(workspace, 'owner_name') ||
+    firstText(person, 'email') ||
+    firstText(workspace, 'owner_email')
+  return firstNameOf(name.replace(/@.*/, ''))
+}
+
+export interface HeadlineToken {
+  tone: 'plain' | 'name' | 'live'
+  characters: string[]
+  /** How many characters stand before it. */
+  start: number
+}
+
+/** The greeting in pieces that are never broken over two lines. */
+export function headlineTokens(t: Translate, name: string): HeadlineToken[] {
+  const sentence = name
+    ? t('Hey {name}, your studio is ready to {live}.')
+    : t('Hey there, your studio is ready to {live}.')
+  let start = 0
+  return sentence
+    .split(/(\{(?:name|live)\}[,.!?;:]*)|(?<=\s)/)
+    .filter(Boolean)
+    .map((piece) => {
+      const tone = piece.startsWith('{name}') ? 'name' : piece.startsWith('{live}') ? 'live' : 'plain'
+      const characters = Array.from(
+        piece.replace(/\{(?:name|live)\}/, () => (tone === 'name' ? name : t('go live'))),
+      )
+      start += characters.length
+      return { tone, characters, start: start - characters.length }
+    })
+}

@@ -1,0 +1,31 @@
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { NoticePanel } from '@/components/ui/NoticePanel'
+import { useTranslation } from '@/lib/language/translate'
+
+/** Says that a list could not be loaded: with a title in its place, without one above what it still shows. */
+export function ListTrouble({
+  title,
+  message,
+  onRetry,
+}: {
+  title?: string
+  message: string
+  onRetry?: () => void
+}) {
+  const t = useTranslation()
+  const retry = onRetry && (
+    <Button variant="outline" size="sm" onClick={onRetry}>
+      {t('Try Again')}
+    </Button>
+  )
+  return title ? (
+    <NoticePanel title={title} message={message}>
+      {retry}
+    </NoticePanel>
+  ) : (
+    <Alert severity="warning" action={retry}>
+      {message}
+    </Alert>
+  )
+}

@@ -1,0 +1,102 @@
+import { useMemo, useState } from 'react'
+import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
+import { text } from '@/lib/language/translate'
+import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
+import { ListTrouble } from './ListTrouble'
+import { RoomsList } from './my-rooms/RoomsList'
+import { formatCount, getRoomSlug, type Room } from './room'
+import type { ListState, RoomOperations } from './roomsScreen'
+import { sortRooms, type RoomViewer } from './shared-rooms/roomSharing'
+import { SharedRoomEditor } from './shared-rooms/SharedRoomEditor'
+import { SharedRoomsTable } from './shared-rooms/SharedRoomsTable'
+import { isInteractiveSessionType, mergeRoomSources } from './unifiedRooms'
+
+const NONE: readonly Room[] = []
+
+export interface RoomsPageProps {
+  view: 'my-rooms' | 'other-rooms'
+  viewer: RoomViewer
+  rooms?: readonly Room[]
+  studioRooms?: readonly Room[]
+  templates?: readonly Room[]
+  brandKits?: readonly Room[]
+  state?: ListState
+  onRetryRooms?: () => void
+  /** Present when the studio rooms could not be loaded. */
+  onRetryStudioRooms?: () => void
+  clinicTeamMember?: boolean
+  operations?: RoomOperations
+}
+
+/** The rooms of a workspace: the viewer's own as cards, or those shared with them as a table. */
+export function RoomsPage(props: RoomsPageProps) {
+  const {
+    view,
+    viewer,
+    rooms,
+    studioRooms = NONE,
+    templates = NONE,
+    brandKits = NONE,
+    state = 'loaded',
+    onRetryRooms,
+    onRetryStudioRooms,
+  } = props
+  const t = useRoomTranslation()
+  const isReadOnly = useIsReadOnly()
+  const operations = (!isReadOnly && props.operations) || {}
+  const [edited, setEdited] = useState<Room | null>(null)
+  const { mine, others } = useMemo(() => {
+    const folders = studioRooms
+      .filter(isInteractiveSessionType)
+      .map((room) => ({ ...room, roomSource: 'eventFolder' }))
+    return sortRooms(mergeRoomSources(rooms, folders), viewer, isReadOnly)
+  }, [rooms, studioRooms, viewer, isReadOnly])
+  return (
+    <div className="flex flex-col gap-6">
+      {onRetryStudioRooms && (
+        <ListTrouble
+          message={t("Couldn't load every room source. The list may be incomplete.")}
+          onRetry={onRetryStudioRooms}
+        />
+      )}
+      {view === 'other-rooms' ? (
+        <SharedRoomsTable
+          rooms={others}
+          viewer={viewer}
+          state={state}
+          onRetry={onRetryRooms}
+          isClinic={props.clinicTeamMember === true}
+          onUpdateRoom={operations.onUpdateRoom}
+          onEditRoom={setEdited}
+        />
+      ) : (
+        <RoomsList
+          rooms={mine}
+          templates={templates}
+          brandKits={brandKits}
+          state={state}
+          onRetry={onRetryRooms}
+          operations={operations}
+        />
+      )}
+      {view === 'my-rooms' && state !== 'loading' && others.length > 0 && (
+        <p className="text-center text-sm text-muted-foreground">
+          {formatCount(
+            t,
+            others.length,
+            text('You also have access to 1 shared room in Other Rooms.'),
+            text('You also have access to {count} shared rooms in Other Rooms.'),
+          )}
+        </p>
+      )}
+      {edited && (
+        <SharedRoomEditor
+          room={edited}
+          existingSlugs={[...mine, ...others].map(getRoomSlug)}
+          operations={operations}
+          onClose={() => setEdited(null)}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,243 @@
+import { recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { useState } from 'react'
+import { Form } from '@/components/forms/Form'
+import { useForm, type FormFault } from '@/components/forms/useForm'
+import { Button } from '@/components/ui/Button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/components/ui/Dialog'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { Textarea } from '@/components/ui/Textarea'
+import { text } from '@/lib/language/translate'
+import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
+import { slugifyRoomName } from '@/lib/rooms/roomNames'
+import { ROOM_TYPE_LABELS, roomTypeOfRecord } from '@/lib/rooms/roomTypes'
+import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
+import type { Room } from '../room'
+import { ROOM_TYPE_DEFAULT_SETTINGS, ROOM_TYPE_DESCRIPTIONS } from '../roomTypeDefaults'
+import { RecordSelect } from './RecordSelect'
+import {
+  buildRoomPayload,
+  findSettingsFault,
+  findSlugFault,
+  ROOM_URL_TAKEN_MESSAGE,
+  roomFormOf,
+  trimSlug,
+  type RoomForm,
+} from './roomForm'
+import { RoomSettingsFields } from './RoomSettingsFields'
+import { usePermalinkCheck } from './usePermalinkCheck'
+
+export interface RoomEditorProps {
+  /** Null for a new room. */
+  room: Room | null
+  templates: readonly Room[]
+  brandKits: readonly Room[]
+  existingSlugs: readonly string[]
+  onCheckPermalink?: (slug: string) => Promise<boolean>
+  onSave: (payload: AnyRecord) => Promise<unknown>
+  onClose: () => void
+}
+
+function faultOfRefusal(failure: unknown): FormFault {
+  const message = (failure instanceof Error && failure.message) || text('Failed to save room.')
+  if (textOf(recordOf(failure).code).startsWith('ROOM_NAME_')) return { field: 'name', message }
+  return /room url is already taken/i.test(message)
+    ? { field: 'slug', message: ROOM_URL_TAKEN_MESSAGE }
+    : { message }
+}
+
+function useRoomEditor({ room, existingSlugs, onCheckPermalink, onSave, onClose }: RoomEditorProps) {
+  const form = useForm()
+  const [initial] = useState(() => roomFormOf(room))
+  const [values, setValues] = useState(initial)
+  const slug = trimSlug(values.slug)
+  const localFault = findSlugFault(slug, initial.slug, existingSlugs)
+  const slugCheck = usePermalinkCheck(
+    localFault || slug === initial.slug.toLowerCase() ? '' : slug,
+    onCheckPermalink,
+  )
+  const change = (changes: Partial<RoomForm>) => setValues((now) => ({ ...now, ...changes }))
+
+  function save() {
+    change({ slug })
+    if (!values.name.trim()) return form.report({ field: 'name', message: text('Give the room a name.') })
+    const fault = localFault ? { field: 'slug', message: localFault } : findSettingsFault(values.settings)
+    if (fault) return form.report(fault)
+    void form.run(() =>
+      onSave(buildRoomPayload(values, room && initial)).then(onClose, (failure) =>
+        form.report(faultOfRefusal(failure)),
+      ),
+    )
+  }
+
+  return {
+    form,
+    values,
+    change,
+    save,
+    slugCheck,
+    slugFault: localFault || (slugCheck === 'taken' ? ROOM_URL_TAKEN_MESSAGE : ''),
+    isChanged: values !== initial,
+    /** A new room's address follows its name until somebody types one. */
+    rename(name: string) {
+      const isFollowing = !room && values.slug === slugifyRoomName(values.name)
+      if (isFollowing) form.clear()
+      change({ name, ...(isFollowing && { slug: slugifyRoomName(name) }) })
+    },
+    chooseType(type: string) {
+      const roomType = roomTypeOfRecord({ type })
+      change({
+        roomType,
+        settings: { ...values.settings, ...(!room && ROOM_TYPE_DEFAULT_SETTINGS[roomType]) },
+      })
+    },
+  }
+}
+
+function NameFields({
+  form,
+  values,
+  change,
+  rename,
+  chooseType,
+  slugCheck,
+  slugFault,
+}: ReturnType<typeof useRoomEditor>) {
+  const t = useRoomTranslation()
+  const slugHelp = slugCheck === 'checking' ? t('Checking…') : toPublicAppUrl(values.slug)
+  return (
+    <>
+      <Field label={t('Room name')} error={form.errorOf('name')}>
+        {(field) => (
+          <Input
+            {...field}
+            name="name"
+            maxLength={60}
+            autoComplete="off"
+            value={values.name}
+            onChange={({ target }) => rename(target.value)}
+          />
+        )}
+      </Field>
+      <Field
+        label={t('Room URL')}
+        help={slugHelp}
+        error={form.errorOf('slug') || (slugFault && t(slugFault))}
+        className="wrap-anywhere"
+      >
+        {(field) => (
+          <Input
+            {...field}
+            name="slug"
+            maxLength={60}
+            autoComplete="off"
+            value={values.slug}
+            onChange={({ target }) =>
+              change({ slug: target.value.toLowerCase().replaceAll(/[^a-z\d-]+/g, '-') })
+            }
+          />
+        )}
+      </Field>
+      <Field label={t('Type')} help={t(ROOM_TYPE_DESCRIPTIONS[values.roomType])}>
+        {(field) => (
+          <Select value={values.roomType} onValueChange={chooseType}>
+            <SelectTrigger {...field}>
+              <SelectValue />
+            </SelectTrigger>
+            <SelectContent>
+              {Object.entries(ROOM_TYPE_LABELS).map(([type, label]) => (
+                <SelectItem key={type} value={type}>
+                  {t(label)}
+                </SelectItem>
+              ))}
+            </SelectContent>
+          </Select>
+        )}
+      </Field>
+      <Field label={t('Description')}>
+        {(field) => (
+          <Textarea
+            {...field}
+            maxLength={200}
+            value={values.description}
+            onChange={({ target }) => change({ description: target.value })}
+          />
+        )}
+      </Field>
+    </>
+  )
+}
+
+/** The dialog in which a room is created or changed. It is open for as long as it is mounted. */
+export default function RoomEditor(props: RoomEditorProps) {
+  const { room, templates, brandKits, onClose } = props
+  const t = useRoomTranslation()
+  const editor = useRoomEditor(props)
+  const { form, values, change } = editor
+  const saveLabel = room ? t('Save changes') : t('Create Room')
+  return (
+    <Dialog open onOpenChange={() => form.isBusy || onClose()}>
+      <DialogContent
+        className="max-w-4xl pb-0"
+        onInteractOutside={(event) => editor.isChanged && event.preventDefault()}
+      >
+        <DialogHeader>
+          <DialogTitle>{room ? t('Room settings') : t('New room')}</DialogTitle>
+          <DialogDescription>{t('One permanent link, with the same settings every time.')}</DialogDescription>
+        </DialogHeader>
+        <Form form={form} onSubmit={editor.save}>
+          <div className="grid grid-cols-1 items-start gap-6 md:grid-cols-2">
+            <div className="flex flex-col gap-4">
+              <NameFields {...editor} />
+              <div className="grid grid-cols-2 gap-4">
+                <Field label={t('Preset')}>
+                  {(field) => (
+                    <RecordSelect
+                      {...field}
+                      records={templates}
+                      placeholder={t('Select preset')}
+                      value={values.default_template_id}
+                      onChange={(id) => change({ default_template_id: id })}
+                    />
+                  )}
+                </Field>
+                <Field label={t('Brand kit')}>
+                  {(field) => (
+                    <RecordSelect
+                      {...field}
+                      records={brandKits}
+                      placeholder={t('Select brand kit')}
+                      value={values.default_brand_kit_id}
+                      onChange={(id) => change({ default_brand_kit_id: id })}
+                    />
+                  )}
+                </Field>
+              </div>
+            </div>
+            <RoomSettingsFields
+              form={form}
+              settings={values.settings}
+              onChange={(changes) => change({ settings: { ...values.settings, ...changes } })}
+            />
+          </div>
+          <DialogFooter className="sticky bottom-0 -mx-6 border-t bg-popover px-6 py-4">
+            <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
+              {t('Cancel')}
+            </Button>
+            <Button type="submit" disabled={form.isBusy}>
+              {form.isBusy ? t('Saving...') : saveLabel}
+            </Button>
+          </DialogFooter>
+        </Form>
+      </DialogContent>
+    </Dialog>
+  )
+}

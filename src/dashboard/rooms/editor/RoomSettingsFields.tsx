@@ -1,0 +1,111 @@
+import { useId, type ReactNode } from 'react'
+import type { FormState } from '@/components/forms/useForm'
+import { Field } from '@/components/ui/Field'
+import { Input, type InputProps } from '@/components/ui/Input'
+import { Switch } from '@/components/ui/Switch'
+import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
+import type { RoomFormSettings } from './roomForm'
+
+type NameOf<Value> = {
+  [Name in keyof RoomFormSettings]: RoomFormSettings[Name] extends Value ? Name : never
+}[keyof RoomFormSettings]
+
+interface RowProps {
+  label: string
+  help: string
+  checked: boolean
+  onCheckedChange: (isOn: boolean) => void
+  /** Shown while the switch is on. */
+  children?: ReactNode
+}
+
+function SettingRow({ label, help, children, ...control }: RowProps) {
+  const id = useId()
+  return (
+    <div className="flex flex-col gap-4 p-4">
+      <div className="flex items-center justify-between gap-4">
+        <div>
+          <label htmlFor={id} className="text-sm font-medium">
+            {label}
+          </label>
+          <p className="text-xs text-muted-foreground">{help}</p>
+        </div>
+        <Switch id={id} {...control} />
+      </div>
+      {control.checked && children}
+    </div>
+  )
+}
+
+interface RoomSettingsFieldsProps {
+  form: FormState
+  settings: RoomFormSettings
+  onChange: (changes: Partial<RoomFormSettings>) => void
+}
+
+/** Who gets into a room, and what its guests are offered. */
+export function RoomSettingsFields({ form, settings, onChange }: RoomSettingsFieldsProps) {
+  const t = useRoomTranslation()
+  const switches = (name: NameOf<boolean>) => ({
+    checked: settings[name],
+    onCheckedChange: (isOn: boolean) => onChange({ [name]: isOn }),
+  })
+  const field = (name: NameOf<string>, label: string, input: InputProps, help?: string) => (
+    <Field label={label} help={help} error={form.errorOf(name)}>
+      {(attributes) => (
+        <Input
+          {...attributes}
+          {...input}
+          name={name}
+          value={settings[name]}
+          onChange={({ target }) => onChange({ [name]: target.value })}
+        />
+      )}
+    </Field>
+  )
+  const address = { type: 'url', placeholder: 'https://' }
+  const passwordHelp = settings.has_password
+    ? t('Leave empty to keep the current password.')
+    : t('10 to 64 characters, with uppercase, lowercase, number, and symbol.')
+  return (
+    <div className="divide-y rounded-xl border">
+      <SettingRow
+        label={t('Waiting room')}
+        help={t('Guests wait until you let them in.')}
+        {...switches('waiting_room_enabled')}
+      />
+      <SettingRow
+        label={t('Require a password')}
+        help={t('The link alone lets nobody in.')}
+        {...switches('password_protected')}
+      >
+        {field(
+          'password',
+          t('Room password'),
+          { type: 'password', autoComplete: 'new-password' },
+          passwordHelp,
+        )}
+      </SettingRow>
+      <SettingRow
+        label={t('Allow recording')}
+        help={t('Hosts can record sessions here.')}
+        {...switches('allow_recording')}
+      />
+      <SettingRow
+        label={t('Exit page')}
+        help={t('Send guests to a page of yours when they leave.')}
+        {...switches('exit_url_enabled')}
+      >
+        {field('exit_url', t('Exit URL'), address)}
+      </SettingRow>
+      <SettingRow
+        label={t('Custom button')}
+        help={t('Show guests a link during the session.')}
+        {...switches('custom_button_enabled')}
+      >
+        {field('custom_button_text', t('Button text'), { maxLength: 40 })}
+        {field('custom_button_url', t('Custom button URL'), address)}
+      </SettingRow>
+    </div>
+  )
+}

@@ -1,0 +1,143 @@
+import { listOf, recordOf } from '@protocol/fields'
+import { useState, type ReactNode } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/components/ui/Dialog'
+import { text } from '@/lib/language/translate'
+import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
+import { RecordSelect } from '../editor/RecordSelect'
+import { firstText, getRoomName, isFolderBackedRoom, type Room } from '../room'
+import { roomRecordId, type RoomOperations } from '../roomsScreen'
+
+interface DialogProps {
+  room: Room
+  operations: RoomOperations
+  onClose: () => void
+}
+
+interface QuestionProps {
+  title: string
+  description: string
+  isBusy: boolean
+  confirm: ReactNode
+  onClose: () => void
+  children: ReactNode
+}
+
+function Question({ title, description, isBusy, confirm, onClose, children }: QuestionProps) {
+  const t = useRoomTranslation()
+  return (
+    <Dialog open onOpenChange={() => isBusy || onClose()}>
+      <DialogContent className="max-w-md">
+        <DialogHeader>
+          <DialogTitle>{title}</DialogTitle>
+          <DialogDescription>{description}</DialogDescription>
+        </DialogHeader>
+        {children}
+        <DialogFooter>
+          <Button variant="outline" disabled={isBusy} onClick={onClose}>
+            {t('Cancel')}
+          </Button>
+          {confirm}
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+const DEFAULTS = {
+  brandkit: {
+    field: 'default_brand_kit_id',
+    title: text('Change Brand Kit'),
+    description: text('Apply a different default brand kit to this room.'),
+    placeholder: text('Select brand kit'),
+  },
+  template: {
+    field: 'default_template_id',
+    title: text('Change Preset'),
+    description: text('Apply a different default preset to this room.'),
+    placeholder: text('Select preset'),
+  },
+}
+
+/** Changes a room's default brand kit or preset. */
+export function RoomDefaultDialog({
+  room,
+  mode,
+  records,
+  operations,
+  onClose,
+}: DialogProps & { mode: keyof typeof DEFAULTS; records: readonly Room[] }) {
+  const t = useRoomTranslation()
+  const { field, title, description, placeholder } = DEFAULTS[mode]
+  const [choice, setChoice] = useState(firstText(room, field))
+  const { run, isBusy } = useAction(
+    async () => operations.onUpdateRoom?.(roomRecordId(room), { [field]: choice || null }),
+    { failed: t('Failed to save room.'), onDone: onClose },
+  )
+  const apply = (
+    <Button disabled={isBusy || choice === firstText(room, field)} onClick={() => void run()}>
+      {isBusy ? t('Saving...') : t('Apply')}
+    </Button>
+  )
+  return (
+    <Question title={t(title)} description={t(description)} isBusy={isBusy} confirm={apply} onClose={onClose}>
+      <RecordSelect
+        aria-label={t(placeholder)}
+        placeholder={t(placeholder)}
+        records={records}
+        value={choice}
+        onChange={setChoice}
+      />
+    </Question>
+  )
+}
+
+/** Deletes a room from each list that holds it. What is gone already counts as deleted, so that a retry gets further. */
+export async function deleteRoomEverywhere(room: Room, { onDeleteRoom, onDeleteStudioRoom }: RoomOperations) {
+  const passGone = (failure: unknown) => {
+    if (recordOf(failure).status !== 404) throw failure
+  }
+  const isFolder = isFolderBackedRoom(room)
+  if (isFolder || listOf(room.roomSources).includes('eventFolder'))
+    await onDeleteStudioRoom?.(
+      firstText(recordOf(room.roomSourceIds), 'eventFolder') || roomRecordId(room),
+    ).catch(passGone)
+  if (!isFolder) await onDeleteRoom?.(roomRecordId(room)).catch(passGone)
+}
+
+/** Asks before a room is deleted, and stays open when that fails. */
+export function DeleteRoomDialog({ room, operations, onClose }: DialogProps) {
+  const t = useRoomTranslation()
+  const { run, isBusy, error } = useAction(() => deleteRoomEverywhere(room, operations), {
+    failed: t('Failed to delete room. Please try again.'),
+    showsErrorInPlace: true,
+    onDone: onClose,
+  })
+  const confirm = (
+    <Button variant="destructive" disabled={isBusy} onClick={() => void run()}>
+      {isBusy ? t('Deleting...') : t('Delete Room')}
+    </Button>
+  )
+  return (
+    <Question
+      title={t('Delete room')}
+      description={t('Delete “{name}”? This cannot be undone.', {
+        name: getRoomName(room, t('Untitled Room')),
+      })}
+      isBusy={isBusy}
+      confirm={confirm}
+      onClose={onClose}
+    >
+      {error && <Alert>{error}</Alert>}
+    </Question>
+  )
+}

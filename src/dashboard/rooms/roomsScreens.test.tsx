@@ -1,0 +1,41 @@
+import { describe, expect, it, vi } from 'vitest'
+import { buildRoomPayload, roomFormOf, validateRoomPassword } from './editor/roomForm'
+import { deleteRoomEverywhere } from './my-rooms/RoomDialogs'
+
+describe('the room editor', () => {
+  it.each([
+    ['', 'Password is required for protected rooms'],
+    ['Ab1!', 'At least 10 characters'],
+    ['qwerty'.repeat(11), 'Max 64 characters'],
+    ['My PASS word 7!', 'Avoid common passwords and keyboard sequences'],
+    ['harbor-sunrise', 'Use uppercase, lowercase, number, and symbol'],
+    ['Harbor-Sunrise-7', ''],
+  ])('judges the password "%s"', (password, fault) =>
+    expect(validateRoomPassword(true, password)).toBe(fault),
+  )
+
+  it('hands back the settings that it does not show, and leaves out what is unchanged', () => {
+    const hidden = { allow_chat: false, privacy_mode: true, waiting_room_title: 'Soon' }
+    const initial = roomFormOf({
+      name: 'Lab',
+      slug: 'lab',
+      settings: { ...hidden, has_password: true, password_protected: true },
+    })
+    const payload = buildRoomPayload({ ...initial, name: ' Lab ', slug: '-lab-' }, initial)
+    expect(payload).toMatchObject({ roomPermalink: 'lab', settings: hidden })
+    for (const unsent of ['roomName', 'password', 'settings.custom_button_url'])
+      expect(payload).not.toHaveProperty(unsent)
+  })
+})
+
+it('deletes the rest of a room whose studio folder is gone already', async () => {
+  const onDeleteRoom = vi.fn<(id: string) => Promise<void>>(async () => {})
+  const room = { id: 'r', roomSources: ['meeting', 'eventFolder'], roomSourceIds: { eventFolder: 'f' } }
+  const refusing = (status: number) => ({
+    onDeleteRoom,
+    onDeleteStudioRoom: () => Promise.reject(Object.assign(new Error('No'), { status })),
+  })
+  await expect(deleteRoomEverywhere(room, refusing(500))).rejects.toThrow('No')
+  await deleteRoomEverywhere(room, refusing(404))
+  expect(onDeleteRoom.mock.calls).toEqual([['r']])
+})

@@ -1,0 +1,64 @@
+import { isRecord, listOf, numberOf, recordOf } from '@protocol/fields'
+import { useQuery } from '@tanstack/react-query'
+import { Suspense } from 'react'
+import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
+import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
+import { ListTrouble } from '../ListTrouble'
+import type { Room } from '../room'
+import { RoomEditor, roomRecordId, type RoomOperations } from '../roomsScreen'
+
+interface SharedRoomEditorProps {
+  room: Room
+  existingSlugs: readonly string[]
+  operations: RoomOperations
+  onClose: () => void
+}
+
+/** The editor of a shared room, with the presets and brand kits of the workspace that owns it. */
+export function SharedRoomEditor({ room, operations, ...editor }: SharedRoomEditorProps) {
+  const t = useRoomTranslation()
+  const roomId = roomRecordId(room)
+  const {
+    data: plan,
+    error,
+    isFetching,
+    refetch,
+  } = useQuery({
+    queryKey: ['room-edit-plan', roomId],
+    queryFn: async () => (await operations.onGetRoomEditPlan?.(roomId)) ?? {},
+    staleTime: Infinity,
+    gcTime: 0,
+    retry: false,
+  })
+  if (plan)
+    return (
+      <Suspense>
+        <RoomEditor
+          {...editor}
+          room={room}
+          templates={listOf(plan.templates).filter(isRecord)}
+          brandKits={listOf(plan.brandKits).filter(isRecord)}
+          onCheckPermalink={operations.onCheckRoomPermalink}
+          onSave={async (payload) => operations.onUpdateRoom?.(roomId, payload)}
+        />
+      </Suspense>
+    )
+  const isFinal = [401, 403, 404].includes(numberOf(recordOf(error).status))
+  return (
+    <Dialog open onOpenChange={editor.onClose}>
+      <DialogContent>
+        <DialogTitle>{t('Room settings')}</DialogTitle>
+        {isFetching ? (
+          <DialogDescription>
+            <output>{t('Loading room settings…')}</output>
+          </DialogDescription>
+        ) : (
+          <ListTrouble
+            message={t('Could not load room settings.')}
+            onRetry={isFinal ? undefined : () => void refetch()}
+          />
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}

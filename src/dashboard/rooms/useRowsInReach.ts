@@ -1,0 +1,26 @@
+import { startTransition, useCallback, useState } from 'react'
+
+const ROWS_PER_STEP = 9
+
+/** The start of a long list; more of it follows whenever the element with `endRef` comes near the window. */
+export function useRowsInReach<Row>(rows: readonly Row[]) {
+  const [count, setCount] = useState(ROWS_PER_STEP)
+  const hasMore = count < rows.length
+  const endRef = useCallback(
+    (end: Element | null) => {
+      if (!end || !hasMore) return undefined
+      const showMore = () => startTransition(() => setCount(count + ROWS_PER_STEP))
+      const observer = new IntersectionObserver(
+        (entries) => entries.some((entry) => entry.isIntersecting) && showMore(),
+        {
+          root: end.closest('main'),
+          rootMargin: '1200px',
+        },
+      )
+      observer.observe(end)
+      return () => observer.disconnect()
+    },
+    [count, hasMore],
+  )
+  return { shown: rows.slice(0, count), endRef }
+}
