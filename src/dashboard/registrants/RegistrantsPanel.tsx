@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Users } from 'lucide-react'
-import { useMemo, useRef } from 'react'
+import { useId, useMemo } from 'react'
 import { describeFailure } from '@/components/actions/useAction'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
@@ -26,7 +26,7 @@ import { type ListView, useListView } from './panel/useListView'
 export function RegistrantsPanel({ webinarId, readOnly = false }: { webinarId: string; readOnly?: boolean }) {
   const t = useTranslation()
   const client = useQueryClient()
-  const root = useRef<HTMLDivElement>(null)
+  const rootId = useId()
   const actions = useMemo(() => createPanelActions(client, webinarId), [client, webinarId])
   const { state } = actions.runner
   const { registrants, approvalMode, seats, loaded, error, refetch } = useRegistrants(webinarId)
@@ -43,7 +43,7 @@ export function RegistrantsPanel({ webinarId, readOnly = false }: { webinarId: s
     readOnly: useIsReadOnly() || readOnly,
     onConfirmClose(event) {
       event.preventDefault()
-      root.current?.querySelector<HTMLElement>('[data-awaits-focus]')?.focus()
+      document.getElementById(rootId)?.querySelector<HTMLElement>('[data-awaits-focus]')?.focus()
     },
   }
 
@@ -62,7 +62,7 @@ export function RegistrantsPanel({ webinarId, readOnly = false }: { webinarId: s
     )
   }
   return (
-    <div ref={root} className="grid grid-cols-1 gap-3">
+    <div id={rootId} className="grid grid-cols-1 gap-3">
       {registrants.length > 0 && <PanelToolbar panel={panel} list={list} />}
       {report && (
         <OutcomeNotice notice={report} panel={panel} onDismiss={() => state.patch({ report: null })} />

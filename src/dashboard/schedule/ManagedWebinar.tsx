@@ -3,6 +3,7 @@ import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
 import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
 import { WebinarManageDialog } from '@/dashboard/webinars/manage/WebinarManageDialog'
 import { useAuth } from '@/lib/session/AuthProvider'
+import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import type { SchedulerDialogsProps } from './SchedulerDialogs'
 
 const LANDING_STEP = 3
@@ -11,11 +12,12 @@ const EMAILS_STEP = 4
 /** The manage dialog of the webinar that the schedule has opened. */
 export default function ManagedWebinar({ scheduler, sessions, rooms }: SchedulerDialogsProps) {
   const { user } = useAuth()
+  const now = useMinuteBoundaryClock()
   const openStartLink = useOpenStartLink()
   const { managed, setManaged } = scheduler
   const session = sessions.find((one) => getScheduledSessionId(one) === managed?.id)
   if (!managed || !session) return null
-  const access = sessionStartLinks(session, rooms, new Date(), { viewer: user })
+  const access = sessionStartLinks(session, rooms, now, { viewer: user })
   const isDraft = session.status === 'draft'
   return (
     <WebinarManageDialog
