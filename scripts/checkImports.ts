@@ -1,5 +1,6 @@
-/** Part of `npm run check`: names each import that goes against the directions of `imports/importRules.ts`. */
+/** Part of `npm run check`: names each import that goes against the rules in `imports/`. */
 import { readdirSync, readFileSync } from 'node:fs'
+import { findFaultyChains } from './imports/importChains'
 import { judgeImport } from './imports/importRules'
 import { readImports } from './imports/readImports'
 
@@ -11,9 +12,16 @@ const files = ['protocol', 'src', 'local-platform']
   )
   .filter((file) => /\.tsx?$/.test(file))
 
-for (const one of files.flatMap((file) => readImports(file, readFileSync(file, 'utf8')))) {
-  const fault = judgeImport(one)
-  if (!fault) continue
-  console.error(`${one.from} imports ${one.to}: ${fault}`)
+const sources = new Map(files.map((file) => [file, readFileSync(file, 'utf8')]))
+
+const faultyImports = [...sources]
+  .flatMap(([file, source]) => readImports(file, source))
+  .flatMap((one) => {
+    const fault = judgeImport(one)
+    return fault ? [`${one.from} imports ${one.to}: ${fault}`] : []
+  })
+
+for (const fault of [...faultyImports, ...findFaultyChains(sources)]) {
+  console.error(fault)
   process.exitCode = 1
 }

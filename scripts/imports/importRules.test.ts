@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { findFaultyChains } from './importChains'
 import { judgeImport } from './importRules'
 import { readImports } from './readImports'
 
@@ -14,6 +15,8 @@ it.each([
   ['src/entry/a.ts', "export { ChatPanel } from '@/audience/chat/ChatPanel'"],
   ['src/console/a.ts', "import { PAGES } from '../pages.config'"],
   ['src/auth/a.ts', "import '@/app/startUp'"],
+  ['src/auth/a.ts', "const load = () => import('@/app/startUp')"],
+  ['src/realtime/a.ts', "const load = () => import('@/studio/StudioPage')"],
   ...['stage', 'elements', 'assistant', 'attendee', 'compositor'].map((folder) => [
     `src/${folder}/a.ts`,
     "const load = () => import('@/studio/StudioPage')",
@@ -23,6 +26,11 @@ it.each([
   ['src/studio/a.tsx', "import { Dialog } from 'radix-ui'"],
   ['src/realtime/engine/a.ts', "const load = () => import('agora-rtc-sdk-ng')"],
   ['src/studio/a.ts', "import { readFileSync } from 'node:fs'"],
+  ['src/lib/a.ts', 'import { Button } from "@/components/ui/Button"'],
+  ['src/lib/a.ts', "import { Button } from '@/lib/../components/ui/Button'"],
+  ['src/lib/a.ts', "import {\n  Button, // the kit's\n} from '@/components/ui/Button'"],
+  ['src/stage/a.ts', 'const load = (name) => import(`../studio/${name}.tsx`)'],
+  ['src/studio/a.ts', "import { createHash } from 'crypto'"],
   ['src/studio/a.ts', "import { FAMILIES } from '../../local-platform/families'"],
   ['local-platform/live/a.ts', "import { RoomClient } from '@/realtime/room/client/RoomClient'"],
 ])('%s may not say %s', (file, source) => {
@@ -37,4 +45,22 @@ it.each([
   ['local-platform/live/a.ts', "import { laser } from '@/realtime/room/records/stage/laserPointer'"],
 ])('%s may say %s', (file, source) => {
   expect(faultsOf(file, source)).toEqual([null])
+})
+
+it.each([
+  ['local-platform/a.ts', "import { useState } from 'react'", 1],
+  ['local-platform/a.ts', 'export const here = () => window.location.href', 1],
+  ['local-platform/a.ts', "export const ask = () => fetch('/api')", 1],
+  ['local-platform/a.ts', "import type { ReactNode } from 'react' // as in window.name", 0],
+  ['local-platform/a.test.ts', "import { useState } from 'react'", 0],
+  ['src/audience/a.ts', "import '@/studio/StudioPage'", 1],
+  ['src/console/a.ts', "import '@/studio/StudioPage'", 0],
+])('follows %s through a helper to a file that says %s', (first, last, faults) => {
+  const sources = new Map([
+    [first, "import { near } from '@/lib/near'"],
+    ['src/lib/near.ts', "export { near } from './far'"],
+    ['src/lib/far.ts', last],
+    ['src/studio/StudioPage.tsx', ''],
+  ])
+  expect(findFaultyChains(sources)).toHaveLength(faults)
 })

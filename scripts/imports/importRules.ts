@@ -1,3 +1,5 @@
+import { isBuiltin } from 'node:module'
+
 /** One import, as the rules see it. Paths are relative to the project; a library goes by its name. */
 export interface Import {
   readonly from: string
@@ -19,17 +21,6 @@ const LEAVES = [
   'src/public/model',
 ]
 
-/** The parts of `lib` that the leaves stand on and that know no page. The local platform may import them too. */
-const PLAIN_HELPERS = [
-  'src/lib/branding/productBrand',
-  'src/lib/language/text',
-  'src/lib/links/studioUrl',
-  'src/lib/live/Live',
-  'src/lib/time',
-  'src/lib/rooms',
-  'src/lib/elements',
-]
-
 /** From the ground up; a layer imports its own and those before it. Folders of `src` that no layer names are features. */
 const LAYERS = [
   ['protocol'],
@@ -42,7 +33,7 @@ const LAYERS = [
 ]
 
 /** The Viewer and the recorder mount these without the Studio. */
-const APART_FROM_STUDIO = ['stage', 'elements', 'assistant', 'audience', 'attendee', 'compositor'].map(
+export const APART_FROM_STUDIO = ['stage', 'elements', 'assistant', 'audience', 'attendee', 'compositor'].map(
   (folder) => `src/${folder}`,
 )
 
@@ -52,23 +43,28 @@ const WRAPPED = [
   { library: /^agora-/, home: 'src/realtime/media/vendor' },
 ]
 
-const isIn = (path: string, ...folders: string[]): boolean =>
+/** Whether a file or module lies in one of the folders. */
+export const isIn = (path: string, ...folders: string[]): boolean =>
   folders.some((folder) => `${path.replace(/\.tsx?$/, '')}/`.startsWith(`${folder}/`))
 
 const isLeaf = (path: string) => isIn(path, ...LEAVES)
-const isTestCode = (path: string) => /\.test\.tsx?$|\/testing\//.test(path)
+/** Tests and what only they use. */
+export const isTestCode = (path: string) => /\.test\.tsx?$|\/testing\//.test(path)
 
 function layerOf(path: string): number {
   const layer = LAYERS.findIndex((folders) => isIn(path, ...folders))
   return layer >= 0 ? layer : LAYERS.findIndex(([name]) => name === 'features')
 }
 
+/** A screen of a higher layer may be opened lazily; the Studio and the page frame may not. */
+const isPage = (path: string) => isIn(path, 'src/studio') || layerOf(path) === LAYERS.length - 1
+
 function judgeLibrary({ from, to }: Import): string | null {
   const wrapped = WRAPPED.find(({ library }) => library.test(to))
   if (wrapped && !isIn(from, wrapped.home)) return `only ${wrapped.home} imports this library`
   if (isTestCode(from)) return null
   if (isIn(from, 'protocol')) return 'protocol imports nothing'
-  if (isIn(from, 'src') && /^(node:|fs$|path$)/.test(to)) return 'pages run in a browser'
+  if (isIn(from, 'src') && isBuiltin(to)) return 'pages run in a browser'
   if (isLeaf(from) && /^(react|@tanstack\/)/.test(to)) return 'a leaf folder holds no React'
   return null
 }
@@ -85,7 +81,7 @@ function judgePage({ from, to, isLazy, isTypeOnly }: Import): string | null {
   if (layerOf(to) <= layerOf(from)) return null
   if (isIn(from, 'protocol', 'src/lib'))
     return 'protocol and lib are the ground: they import nothing above them'
-  if (isLeaf(to) || isLazy) return null
+  if (isLeaf(to) || (isLazy && !isPage(to))) return null
   return 'imports go one way: protocol ← lib ← components ← realtime ← entry, stage ← features ← pages'
 }
 
@@ -94,7 +90,7 @@ export function judgeImport(one: Import): string | null {
   if (one.isLibrary) return judgeLibrary(one)
   if (isIn(one.from, 'src', 'protocol')) return judgePage(one)
   const reachesIntoPages = isIn(one.from, 'local-platform') && isIn(one.to, 'src') && !isTestCode(one.from)
-  return reachesIntoPages && !isLeaf(one.to) && !isIn(one.to, ...PLAIN_HELPERS)
-    ? 'the local platform imports from src only leaf folders'
+  return reachesIntoPages && !isLeaf(one.to) && !isIn(one.to, 'src/lib')
+    ? 'the local platform imports from src only leaf folders and plain helpers of lib'
     : null
 }

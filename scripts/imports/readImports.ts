@@ -2,17 +2,22 @@ import { posix } from 'node:path'
 import type { Import } from './importRules'
 
 const IMPORTS =
-  /^(?:import|export)(?<type> type)? [^'";=]*?from '(?<named>[^']+)'|^import '(?<bare>[^']+)'|(?<typeOf>typeof )?\bimport\(\s*'(?<lazy>[^']+)'/gm
+  /^(?:import|export)(?<type> type)? [^'";=]*?from ['"](?<named>[^'"]+)|^import ['"](?<bare>[^'"]+)|(?<typeOf>typeof )?\bimport\(\s*['"`](?<lazy>[^'"`]+)/gm
+/** Comments that begin a line or follow a blank: they may stand inside an import, or speak of one. */
+const COMMENTS = /(?<=^|\s)(?:\/\/.*|\/\*[\s*][^]*?\*\/)/gm
+
+/** A source text as far as it is code. */
+export const withoutComments = (source: string): string => source.replace(COMMENTS, '')
 
 function resolve(from: string, name: string): string | null {
-  if (name.startsWith('@/')) return `src/${name.slice('@/'.length)}`
-  if (name.startsWith('@protocol/')) return name.slice('@'.length)
+  if (name.startsWith('@/')) return posix.join('src', name.slice('@/'.length))
+  if (name.startsWith('@protocol/')) return posix.normalize(name.slice('@'.length))
   return name.startsWith('.') ? posix.join(posix.dirname(from), name) : null
 }
 
-/** The imports of a formatted source file, whether they are written with an alias or as a relative path. */
+/** The imports of a source file, whether they are written with an alias or as a relative path. */
 export function readImports(from: string, source: string): Import[] {
-  return [...source.matchAll(IMPORTS)].map(({ groups = {} }) => {
+  return [...withoutComments(source).matchAll(IMPORTS)].map(({ groups = {} }) => {
     const name = groups.named ?? groups.bare ?? groups.lazy ?? ''
     const path = resolve(from, name)
     return {
