@@ -50,7 +50,8 @@ function changedAtMs(path: string): number {
 
 function build(folder: string, { hasDevPages }: BuildOptions): boolean {
   const vite = resolve('node_modules/vite/bin/vite.js')
-  const { status } = spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], {
+  // Vite allows one build of a project at a time; ours go to folders of their own and may run side by side.
+  const { status } = spawnSync(process.execPath, [vite, 'build', '--bypass-lock', '--logLevel', 'warn'], {
     stdio: 'inherit',
     env: { ...process.env, HALVO_DIST: folder, HALVO_DEV_PAGES: hasDevPages ? '1' : '' },
   })
