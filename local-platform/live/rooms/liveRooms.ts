@@ -9,7 +9,9 @@ import { findRoomRecord, roomKeyOf } from './roomRecords'
 export class LiveRooms {
   readonly #platform: Platform
   readonly #rooms = new Map<string, LiveRoom>()
-  readonly #unsaved = new Set<KeptSession>()
+  readonly #unsaved = new Map<LiveRoom, KeptSession>()
+  /** Rooms whose last save has failed. */
+  readonly #behind = new Map<LiveRoom, KeptSession>()
   /** What a restored room needs done before anybody enters. */
   onRestored: (room: LiveRoom) => void = () => {}
 
@@ -20,6 +22,7 @@ export class LiveRooms {
       for (const room of this.#rooms.values()) room.forget()
       this.#rooms.clear()
       this.#unsaved.clear()
+      this.#behind.clear()
     })
   }
 
@@ -42,14 +45,28 @@ export class LiveRooms {
 
   /** Stores what has changed. It runs before any answer or notice leaves the platform. */
   saveChanges = () => {
-    for (const session of this.#unsaved) {
-      this.#unsaved.delete(session)
-      try {
-        session.save()
-      } catch (error) {
-        // A full disk must not end a meeting: the next change tries again.
-        console.error('A live session could not be stored:', error)
-      }
+    for (const [room, session] of this.#unsaved) this.#save(room, session)
+  }
+
+  /** Whether all that has happened in a room is stored, after one more try where it is not. */
+  ensureStored(room: LiveRoom): boolean {
+    const session = this.#unsaved.get(room) ?? this.#behind.get(room)
+    if (session) this.#save(room, session)
+    return !this.#behind.has(room)
+  }
+
+  /** Whether a room could not be stored lately, and still cannot. */
+  isStuck = (room: LiveRoom): boolean => this.#behind.has(room) && !this.ensureStored(room)
+
+  #save(room: LiveRoom, session: KeptSession) {
+    this.#unsaved.delete(room)
+    try {
+      session.save()
+      this.#behind.delete(room)
+    } catch (error) {
+      // A full disk must not end a meeting: people go on talking, and the next request tries again.
+      if (!this.#behind.has(room)) console.error('A live session could not be stored:', error)
+      this.#behind.set(room, session)
     }
   }
 
@@ -59,9 +76,9 @@ export class LiveRooms {
     if (open?.state || open?.key === roomKeyOf(record)) return open
     // The end of the session under its old address may still wait to be stored.
     this.saveChanges()
-    const room = new LiveRoom(record, this.#platform, () => {
+    const room: LiveRoom = new LiveRoom(record, this.#platform, () => {
       if (this.#unsaved.size === 0) queueMicrotask(this.saveChanges)
-      this.#unsaved.add(session)
+      this.#unsaved.set(room, session)
     })
     const session = new KeptSession(room, this.#platform.sessionParts)
     this.#rooms.set(record.id, room)

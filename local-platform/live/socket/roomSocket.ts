@@ -47,7 +47,7 @@ export function answerRoomRequests(live: Live, socket: Socket, handlers: Handler
   for (const [name, handle] of Object.entries(handlers) as [RoomRequestName, Handle][]) {
     socket.on(name, (payload: unknown, answer?: unknown) => {
       const reply = typeof answer === 'function' ? (answer as Answer) : null
-      return carryOut(live, socket, payload, reply ? storing(handle) : handle).then(
+      return (reply ? carryOutAndStore : carryOut)(live, socket, payload, handle).then(
         (result) => reply?.(result ?? { ok: true }),
         (error: unknown) => {
           const refusal = refusalOf(error)
@@ -73,12 +73,23 @@ const storing =
     return result instanceof Promise ? result.finally(() => seat.room.changed()) : result
   }
 
+const unavailable = () => new Denied('state_unavailable', '', { retryable: true })
+
+/** A room that cannot be stored confirms nothing and takes on no more: pages ask again, as after a lost answer. */
+async function carryOutAndStore(live: Live, socket: Socket, payload: unknown, handle: Handle) {
+  const room = seats.get(socket)?.room
+  if (room && live.rooms.isStuck(room)) throw unavailable()
+  const result = await carryOut(live, socket, payload, storing(handle))
+  if (room && !live.rooms.ensureStored(room)) throw unavailable()
+  return result
+}
+
 async function carryOut(live: Live, socket: Socket, payload: unknown, handle: Handle): Promise<unknown> {
   if (!isRecord(payload)) throw new Denied('invalid')
   const seat = seatOf(live, socket, payload.meetingId)
   // Pages ask again after "not_joined": the join may still be under way.
   if (!seat) throw new Denied('not_joined', 'You are not in this room.', { retryable: true })
-  if (live.isPaused) throw new Denied('state_unavailable', '', { retryable: true })
+  if (live.isPaused) throw unavailable()
   const { actionDelivery } = payload
   if (!isDelivery(actionDelivery)) return handle(payload, seat)
   return seat.room.presses.run(seat.id, actionDelivery, seat.state.sessionId, () => handle(payload, seat))
