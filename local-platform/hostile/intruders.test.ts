@@ -1,4 +1,6 @@
+import { screenShareUidFor } from '@protocol/mediaUids'
 import { expect, it } from 'vitest'
+import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
 import { startLiveTest } from '../live/startLiveTest'
 import type { TestPage } from '../live/TestPage'
 import { ROOMS } from '../workspace/rooms/roomRecord'
@@ -96,4 +98,17 @@ it('keeps a drawing from a guest who names another share, and only the known fie
   expect(await strokes()).toEqual([
     { id: 'first', participantId: hana.participantId, tool: 'pen', points: [{ x: 0, y: 1 }] },
   ])
+})
+
+it('lets no guest take the shared picture by drawing first under a made-up share', async () => {
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  const mallory = await test.page('Mallory').enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestAnnotate: true } })
+  const { reservationId } = await hana.ask('meeting-state:screen-share-start')
+  const claim = { reservationId, screenShareAgoraUid: String(screenShareUidFor(hana.uid)) }
+  const { screenShare } = await hana.ask('meeting-state:screen-share-start', claim)
+  const draw = (page: TestPage, shareId: string | null) =>
+    page.ask('meeting-state:annotation-start', { shareId, stroke: { id: page.name, points: [] } })
+  expect(await draw(mallory, 'made-up')).toMatchObject({ reason: 'not_allowed' })
+  expect(await draw(gus, shareIdOf(screenShare))).toMatchObject({ allowed: true })
 })

@@ -1,5 +1,6 @@
 import { listOf, numberOrNull, recordOf } from '@protocol/fields'
 import type { AnnotationStroke } from '@protocol/room/records'
+import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
 import { mayAsGuest } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
@@ -41,7 +42,10 @@ const mayClear = ({ id, state, place }: Seat, stage: Stage) =>
 function strokesUnder(seat: Seat, stage: Stage, shareId: string | null): AnnotationStroke[] {
   const { strokes } = stage.annotation
   if (stage.annotation.shareId === shareId) return strokes
-  if (mayClear(seat, stage) || strokes.every(({ participantId }) => participantId === seat.id)) return []
+  if (mayClear(seat, stage)) return []
+  // A stroke under a made-up name would keep everybody else off the picture that is really shared.
+  const isMadeUp = shareId !== (shareIdOf(stage.screenShare) ?? shareId)
+  if (!isMadeUp && strokes.every(({ participantId }) => participantId === seat.id)) return []
   throw notAllowed()
 }
 

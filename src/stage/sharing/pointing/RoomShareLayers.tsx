@@ -1,9 +1,9 @@
 import { useLive } from '@/lib/live/useLive'
+import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 import { AnnotationShareSurface } from './AnnotationShareSurface'
 import { LaserShareSurface } from './LaserShareSurface'
-import { shareIdOf } from './shareIdOf'
 import { VANISH, type AnnotationTool } from './strokes'
 
 /** What this person has in hand; nothing for somebody who only watches. */

@@ -21,3 +21,12 @@ export function normalizeScreenShareState(value: unknown): ScreenShareState {
 export const NO_SCREEN_SHARE: Readonly<ScreenShareState> = Object.freeze(
   normalizeScreenShareState({ isSharing: false }),
 )
+
+/** Names the room's shared picture, differently for each share; null while there is none to draw or point on. */
+export const shareIdOf = ({
+  isSharing,
+  audioOnly,
+  screenShareAgoraUid,
+  startedAt,
+}: ScreenShareState): string | null =>
+  isSharing && !audioOnly ? `${screenShareAgoraUid}:${startedAt}` : null
