@@ -1,4 +1,5 @@
 import { MEDIA_NAMESPACE } from '@protocol/mediaSignalling'
+import { Socket as PlatformSocket } from 'socket.io'
 import { io, type Socket } from 'socket.io-client'
 import { expect, it, vi } from 'vitest'
 import { startLiveTest } from '../live/startLiveTest'
@@ -69,6 +70,16 @@ it('learns the events of room, waiting room and media network from the protocol'
   expect(fieldsOf('meeting-state:join')).toContain('joinAttemptId')
   expect(fieldsOf('admit-participant')).toContain('odId')
   expect(fieldsOf('renew-token')).toContain('token')
+})
+
+it('misses no event that the platform listens to', async () => {
+  const listening = vi.spyOn(PlatformSocket.prototype, 'on')
+  await test.host().enter()
+  const served = listening.mock.calls.map(([name]) => String(name))
+  listening.mockRestore()
+  const known = ['error', 'disconnect', ...EVENTS.map(({ name }) => name)]
+  expect(served).toContain('session-recap:watch')
+  expect(served.filter((name) => !known.includes(name))).toEqual([])
 })
 
 it('no event shows or changes anything of a room for people outside it', { timeout: 120_000 }, async () => {

@@ -5,7 +5,7 @@ import { USERS } from '../accounts/users/users'
 import type { ListedRoute } from '../ground/controls/listRoutes'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 import { ENTITY_RULES, entityKind } from '../workspace/entities/entityRules'
-import { filledWith, JUNK_VALUES, nestedText, routeFields } from './junk'
+import { filledWith, JUNK_FORMS, JUNK_VALUES, nestedText, routeFields } from './junk'
 
 /** Stands in a field of each of the host's records that no route knows: it shows only when a record goes out whole. */
 const PRIVATE_MARK = 'private-note-of-the-host'
@@ -54,8 +54,9 @@ afterAll(async () => {
 
 interface Attempt {
   path: string
-  /** JSON text. */
   body: string
+  /** Of the body, unless that is JSON. */
+  type?: string
 }
 
 /** Junk in every place of a request, and in turn the id of one record of each kind that the host has. */
@@ -80,14 +81,19 @@ function attemptsOn({ url }: ListedRoute, samples: Row[]): Attempt[] {
     .filter(({ kind }) => url.includes(':') || /^(user|room|entity:scheduled-meeting)$/.test(kind))
     .map(({ kind, id }) => attempt(id, id, kind.replace('entity:', '')))
   const unfiltered = aimed.map(({ path }) => ({ path: path.replace(/\?.*/, ''), body: `{"name":"Taken"}` }))
-  return [...broken, ...junk, attempt('demo', 'demo'), ...aimed, ...unfiltered]
+  const forms = JUNK_FORMS.map((form) => ({ ...attempt('demo', 'demo'), ...form }))
+  return [...broken, ...forms, ...junk, attempt('demo', 'demo'), ...aimed, ...unfiltered]
 }
 
-async function send({ method }: ListedRoute, { path, body }: Attempt, token?: string) {
+async function send(
+  { method }: ListedRoute,
+  { path, body, type = 'application/json' }: Attempt,
+  token?: string,
+) {
   const answer = await fetch(platform.origin + path, {
     method,
     redirect: 'manual',
-    headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
+    headers: { 'Content-Type': type, ...(token && { Authorization: `Bearer ${token}` }) },
     ...(method !== 'GET' && { body }),
   })
   return {

@@ -19,10 +19,13 @@ export const routeFields = () => [
   ...'id ids ownerId accountId userId roomId roomIds settings data sort limit skip page'.split(' '),
 ]
 
-/** Every event of the protocol's interfaces that are named `…Requests`, with the fields that its payload can have. */
+/** Every event of the protocol's types that are named `…Requests` or `Client…Events`, with the fields that its payload can have. */
 export function protocolEvents(): { name: string; fields: string[] }[] {
   const sources = sourcesIn('protocol')
-  const blocks = findAll(sources, /^export interface \w+Requests\b[^\n]*\n(.*?)^\}/gms)
+  const blocks = findAll(
+    sources,
+    /^export (?:interface \w+Requests|type \w*Client\w*Events)\b[^\n]*\n(.*?)^\}$/gms,
+  )
   const fieldsOf = (declaration: string) => {
     const named = findAll([declaration], /\b([A-Z]\w+)/g)
     const shapes = named.flatMap((type) =>
@@ -57,3 +60,31 @@ export const filledWith = (fields: readonly string[], value: unknown) =>
 
 /** Lists in lists, as JSON text: nothing can turn a value of such a depth into text. */
 export const nestedText = (depth: number) => '['.repeat(depth) + ']'.repeat(depth)
+
+const formPart = (disposition: string, content: string, type = 'text/plain') =>
+  `--cut\r\nContent-Disposition: form-data; ${disposition}\r\nContent-Type: ${type}\r\n\r\n${content}\r\n`
+
+/** A file in each field in which some route expects one. */
+const fileParts = (name: string) =>
+  findAll(sourcesIn('local-platform'), /receiveUpload\([^)]*?field: '(\w+)'/g)
+    .map((field) => formPart(`name="${field}"; filename="${name}"`, 'no such file', 'image/png'))
+    .join('')
+
+const FORM_END = '--cut--\r\n'
+
+/** Forms with files that no page sends: broken off, without a boundary, with strange names and fields. */
+export const JUNK_FORMS: readonly { type: string; body: string }[] = [
+  { type: 'multipart/form-data', body: fileParts('x.png') + FORM_END },
+  ...[
+    '',
+    fileParts('x.png'),
+    `--cut\r\nno header\r\n\r\n\r\n${FORM_END}`,
+    fileParts('') + FORM_END,
+    fileParts('../../\u0001%.pptx') + FORM_END,
+    fileParts(`${'x'.repeat(5_000)}.png`) + FORM_END,
+    formPart('name="__proto__"', 'x') + fileParts('x.png') + FORM_END,
+    formPart('name="name"', '{"half', 'application/json') + FORM_END,
+    formPart('name="name"', '{"toString":1}', 'application/json') + FORM_END,
+    formPart('name="name"', nestedText(20_000), 'application/json') + FORM_END,
+  ].map((body) => ({ type: 'multipart/form-data; boundary=cut', body })),
+]

@@ -1,3 +1,4 @@
+import { textOf } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
 import type { Stored } from '../../ground/storage/records'
 import { badRequest } from '../../ground/refusal'
@@ -25,7 +26,7 @@ export async function receiveUpload(
   const upload: Upload = { files: [], fields: {} }
   try {
     for await (const part of request.parts(largestBytes ? { limits: { fileSize: largestBytes } } : {})) {
-      if (part.type === 'field') upload.fields[part.fieldname] = String(part.value)
+      if (part.type === 'field') upload.fields[part.fieldname] = textOf(part.value)
       else if (part.fieldname === field)
         upload.files.push(await store.save(part.filename, part.file, ownerId))
       else part.file.resume()
