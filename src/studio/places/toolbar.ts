@@ -1,6 +1,8 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { HandControl } from '../hands/HandControl'
 import { CameraButton, MicrophoneButton } from '../media/devices/DeviceButtons'
 import { ShareControl } from '../media/share/ShareControl'
+import { ReactionsEffectsMenu } from '../reactions/ReactionsEffectsMenu'
 import { LayoutControl } from '../stage/LayoutControl'
 import { SettingsControl } from '../toolbar/SettingsControl'
 import { SpeakerControl } from '../top-bar/controls/DeviceControls'
@@ -17,6 +19,8 @@ export const TOOLBAR: readonly ControlEntry[] = [
     Part: lazyExtra(() => import('../media/share/pointing/PointingControls')),
     isShown: forSenders,
   },
+  { id: 'effects', Part: ReactionsEffectsMenu, staysOnPhone: true },
+  { id: 'hand', Part: HandControl },
   { id: 'speaker', Part: SpeakerControl },
   { id: 'layout', Part: LayoutControl, isShown: forSenders },
   { id: 'settings', Part: SettingsControl },

@@ -2,11 +2,12 @@ import { useCallback } from 'react'
 import { ChatCommandListener } from '@/audience/chat/commands/ChatCommandListener'
 import type { ChatCommand } from '@/audience/chat/commands/chatCommands'
 import { useLive } from '@/lib/live/useLive'
+import { reactionsOf } from '../../reactions/StudioReactions'
 import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
 
 function obey(studio: Studio, { type, value }: ChatCommand): void {
-  if (type === 'effect') studio.room.get().emitEffect(value === 'fireworks' ? 'party' : value)
+  if (type === 'effect') reactionsOf(studio).triggerEffect(value === 'fireworks' ? 'party' : value)
   else if (value === 'qa') studio.panels.openPanel('qa')
 }
 

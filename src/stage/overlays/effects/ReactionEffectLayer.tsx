@@ -1,0 +1,51 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { STAGE_LEVELS } from '../../chrome'
+import { findEffect, type ReactionEffect } from '../../rules/reactionEffects'
+import { Detonation, EmojiShower, PaperBursts } from './motions'
+import { LAUNCH_STAGGER_S } from './particles'
+import { recordedLengthMs, RecordingSafeShower } from './RecordingSafeShower'
+import './effects.css'
+
+interface ReactionEffectLayerProps {
+  /** An effect's id, "__" and what tells this firing from others. */
+  activeEffect: string | null
+  onEffectComplete?: () => void
+  isRecorderMode?: boolean
+}
+
+function lengthMs(effect: ReactionEffect, isRecorderMode: boolean): number {
+  if (isRecorderMode) return recordedLengthMs(effect) + 100
+  const lastStart = effect.motion === 'launch' ? (effect.count - 1) * LAUNCH_STAGGER_S : 0
+  return Math.round((effect.duration + 1.6 + lastStart) * 1000)
+}
+
+function Firing({
+  effect,
+  onEffectComplete,
+  isRecorderMode = false,
+}: ReactionEffectLayerProps & { effect: ReactionEffect }) {
+  const [isOver, setIsOver] = useState(false)
+  const end = useEffectEvent(() => {
+    setIsOver(true)
+    onEffectComplete?.()
+  })
+  useEffect(() => {
+    const timer = setTimeout(() => end(), lengthMs(effect, isRecorderMode))
+    return () => clearTimeout(timer)
+  }, [effect, isRecorderMode])
+  if (isOver) return null
+  const Live =
+    effect.motion === 'paper' ? PaperBursts : effect.motion === 'detonate' ? Detonation : EmojiShower
+  const Motion = isRecorderMode ? RecordingSafeShower : Live
+  return (
+    <div aria-hidden className="hv-effect-layer" style={{ zIndex: STAGE_LEVELS.reactions }}>
+      <Motion effect={effect} />
+    </div>
+  )
+}
+
+/** Plays one effect over the whole window; a new firing replaces the running one. */
+export function ReactionEffectLayer(props: ReactionEffectLayerProps) {
+  const effect = findEffect(props.activeEffect?.split('__')[0] ?? '')
+  return effect ? <Firing key={props.activeEffect} effect={effect} {...props} /> : null
+}

@@ -1,0 +1,64 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { showToast } from '@/lib/toasts/toast'
+import type { RoomNoticeHandlers } from '@/realtime/room/client/actions/RoomActions'
+import { announcementsOf } from '../announcements/Announcements'
+import { createTestStudio } from '../testing/createTestStudio'
+import { registerStudioRemoteControlHandlers } from './registerStudioRemoteControlHandlers'
+
+vi.mock('@/lib/toasts/toast', () => ({ showToast: vi.fn<() => void>() }))
+beforeEach(() => vi.clearAllMocks())
+
+const MUTE = { targetParticipantId: 'me', senderName: 'Hana', forceMuteVersion: 1 }
+const titles = () => vi.mocked(showToast).mock.calls.map(([{ title }]) => title)
+
+function enter(role = 'attendee') {
+  const host = {} as RoomNoticeHandlers
+  const forceMute = vi.fn<() => Promise<void>>(async () => media.patch({ isMuted: true }))
+  const clearSelfForceMute = vi.fn<() => void>()
+  const { studio, media } = createTestStudio({
+    room: {
+      roleAssignments: { me: role },
+      registerMuteCallbacks: (handlers) => void Object.assign(host, handlers),
+      clearSelfForceMute,
+    },
+    media: { isMuted: false, forceMute },
+  })
+  registerStudioRemoteControlHandlers(studio, new AbortController().signal)
+  return { studio, media, host, forceMute, clearSelfForceMute }
+}
+
+test('a mute is told once it holds, and the room hears of the unmute', async () => {
+  const { media, host, forceMute, clearSelfForceMute } = enter()
+  host.onForceMuted({ ...MUTE, targetParticipantId: 'another' })
+  expect(forceMute).not.toHaveBeenCalled()
+  host.onForceMuted(MUTE)
+  await vi.waitFor(() => expect(titles()).toEqual(['Hana muted your microphone']))
+  expect(clearSelfForceMute).not.toHaveBeenCalled()
+  media.patch({ isMuted: false })
+  expect(clearSelfForceMute).toHaveBeenCalledOnce()
+})
+
+test('a mute that fails is not told as done', async () => {
+  const { host, forceMute } = enter()
+  forceMute.mockRejectedValue(new Error('stuck'))
+  host.onForceMuted(MUTE)
+  await vi.waitFor(() => expect(titles()).toEqual(['Could not mute your microphone']))
+})
+
+test.each([
+  ['attendee', false, 1],
+  ['presenter', false, 0],
+  ['presenter', true, 1],
+  ['admin', true, 0],
+])('a mute of the attendees and a %s (presenters too: %s)', (role, presentersToo, mutes) => {
+  const { host, forceMute } = enter(role)
+  host.onForceMuteAll({ attendeesOnly: true, presentersToo })
+  expect(forceMute).toHaveBeenCalledTimes(mutes)
+})
+
+test('an announcement that is sent again shows once', () => {
+  const { studio, host } = enter()
+  const notice = { message: 'Break', target: 'everyone', messageId: 'a', sentAt: 1, senderName: 'Hana' }
+  for (const messageId of ['a', 'a', 'b']) host.onBroadcastMessage({ ...notice, messageId })
+  expect(announcementsOf(studio).get()).toMatchObject([{ messageId: 'a' }, { messageId: 'b' }])
+})
