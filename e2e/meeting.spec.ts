@@ -101,6 +101,45 @@ test('the host hands the room over and leaves; a second device takes the place o
   await gus.endsForAll()
 })
 
+test('a keyboard alone runs the meeting, and no dialog loses its place', async ({ person }) => {
+  const hana = await person('Hana', { signedIn: true })
+  const { keyboard } = hana.page
+  const tabsTo = (name: string) =>
+    expect(async () => {
+      await keyboard.press('Tab')
+      expect(await hana.button(name).evaluate((button) => button.matches(':focus-visible'))).toBe(true)
+    }).toPass({ intervals: [0], timeout: 20_000 })
+  const opensByKey = async (role: 'dialog' | 'alertdialog' | 'menu') => {
+    await keyboard.press('Enter')
+    await expect(hana.page.getByRole(role).locator(':focus')).toBeVisible()
+  }
+  await hana.opens('/demo')
+  await expect(hana.field('Your name')).toBeVisible()
+  await tabsTo('Join')
+  await keyboard.press('Enter')
+  await hana.isInside()
+
+  await tabsTo('Turn camera off')
+  await keyboard.press('Space')
+  await expect(hana.button('Turn camera on')).toBeFocused()
+  await tabsTo('Settings')
+  await opensByKey('dialog')
+  await keyboard.press('Escape')
+  await expect(hana.button('Settings')).toBeFocused()
+
+  await tabsTo('Leave')
+  for (const answer of ['Cancel', 'End for all']) {
+    await expect(hana.button('Leave')).toBeFocused()
+    await opensByKey('menu')
+    await keyboard.press('End')
+    await expect(hana.page.getByRole('menuitem', { name: 'End Meeting for All' })).toBeFocused()
+    await opensByKey('alertdialog')
+    await tabsTo(answer)
+    await keyboard.press('Enter')
+  }
+  await hana.isOnExitPage('ended')
+})
+
 test('a link without a room says so, and a door that fails can be tried again', async ({
   person,
   platform,

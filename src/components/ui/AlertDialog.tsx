@@ -8,6 +8,7 @@ import { buttonClasses, type ButtonLook } from './buttonClasses'
 import { DialogFooter } from './Dialog'
 import { DIALOG_OVERLAY_CLASSES, DIALOG_PANEL_CLASSES } from './dialogClasses'
 import { FloatingLayer } from './FloatingLayer'
+import { returnFocus } from './returnFocus'
 
 export const AlertDialog = AlertDialogKit.Root
 export const AlertDialogTrigger = AlertDialogKit.Trigger
@@ -21,6 +22,7 @@ export interface AlertDialogContentProps extends ComponentProps<typeof AlertDial
 export function AlertDialogContent({
   className,
   overlayClassName,
+  onCloseAutoFocus,
   children,
   ...props
 }: AlertDialogContentProps) {
@@ -31,6 +33,7 @@ export function AlertDialogContent({
       />
       <AlertDialogKit.Content
         className={cn(LAYER_CLASSES.studioDialog, DIALOG_PANEL_CLASSES, 'max-w-md', className)}
+        onCloseAutoFocus={returnFocus(onCloseAutoFocus)}
         {...props}
       >
         <FloatingLayer>{children}</FloatingLayer>

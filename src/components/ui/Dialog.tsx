@@ -8,6 +8,7 @@ import { LAYER_CLASSES } from '@/lib/look/layers'
 
 import { DIALOG_OVERLAY_CLASSES, DIALOG_PANEL_CLASSES } from './dialogClasses'
 import { FloatingLayer } from './FloatingLayer'
+import { returnFocus } from './returnFocus'
 
 export const Dialog = DialogKit.Root
 export const DialogTrigger = DialogKit.Trigger
@@ -27,6 +28,7 @@ export function DialogContent({
   overlayClassName,
   closeButton = true,
   container,
+  onCloseAutoFocus,
   children,
   ...props
 }: DialogContentProps) {
@@ -34,7 +36,11 @@ export function DialogContent({
   return (
     <DialogKit.Portal container={container}>
       <DialogKit.Overlay className={cn(LAYER_CLASSES.dialog, DIALOG_OVERLAY_CLASSES, overlayClassName)} />
-      <DialogKit.Content className={cn(LAYER_CLASSES.dialog, DIALOG_PANEL_CLASSES, className)} {...props}>
+      <DialogKit.Content
+        className={cn(LAYER_CLASSES.dialog, DIALOG_PANEL_CLASSES, className)}
+        onCloseAutoFocus={returnFocus(onCloseAutoFocus)}
+        {...props}
+      >
         <FloatingLayer>{children}</FloatingLayer>
         {closeButton && (
           <DialogKit.Close

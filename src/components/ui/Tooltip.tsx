@@ -26,7 +26,18 @@ export function Tooltip(props: ComponentProps<typeof TooltipKit.Root>) {
   return useContext(HasProvider) ? root : <TooltipProvider>{root}</TooltipProvider>
 }
 
-export const TooltipTrigger = TooltipKit.Trigger
+/** The focus shows the tooltip only to keyboards: after a press with the mouse it comes back from menus and dialogs. */
+export function TooltipTrigger({ onFocus, ...props }: ComponentProps<typeof TooltipKit.Trigger>) {
+  return (
+    <TooltipKit.Trigger
+      {...props}
+      onFocus={(event) => {
+        onFocus?.(event)
+        if (!event.target.matches(':focus-visible')) event.preventDefault()
+      }}
+    />
+  )
+}
 
 export function TooltipContent({
   sideOffset = 4,

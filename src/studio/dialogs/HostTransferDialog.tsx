@@ -12,6 +12,7 @@ import {
 } from '@/components/ui/Dialog'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
 import { translateRoleLabel } from '@/lib/studio/roles'
 import type { DialogProps } from '../places/Place'
 import { confirmHostTransfer, listHostCandidates, type HostCandidate } from '../session/ending/transferHost'
@@ -49,6 +50,13 @@ function Candidate({
         </span>
       </span>
       {isChosen && <span className="text-xs font-medium text-primary">{t('Selected')}</span>}
+      <span
+        aria-hidden
+        className={cn(
+          'pointer-events-none size-4.5 shrink-0 rounded-full',
+          isChosen ? 'border-5 border-primary' : 'border border-muted-foreground',
+        )}
+      />
     </label>
   )
 }
