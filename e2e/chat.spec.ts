@@ -68,6 +68,14 @@ test('a question goes from a guest to the stage and is answered', async ({ perso
   await hana.presses('Go Live to Attendees')
   await expect(card).toContainText('Will there be a recording?')
   await expect(card).toContainText('Anonymous')
+  await hana.says('Good question')
+  await hana.actsOnMessage('Good question', 'Feature message')
+  const comment = gus.page.getByTestId('featured-comment')
+  await expect(async () => {
+    const [upper, lower] = [await card.boundingBox(), await comment.boundingBox()]
+    expect(upper && lower && upper.y + upper.height <= lower.y).toBe(true)
+  }, 'the question stands clear of a featured comment').toPass({ timeout: 10_000 })
+  await hana.opensTab('Q&A')
   await gus.presses('Upvote question: Will there be a recording?')
   await gus.reads('Question upvoted')
 

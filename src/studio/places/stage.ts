@@ -5,16 +5,14 @@ import type { PlaceEntry } from './Place'
 
 /**
  * What lies over the tiles inside the stage box, from back to front, also for the recorder: docks, live elements,
- * featured comment, drawing tools. A part places itself absolutely and takes pointer events only where it draws.
+ * featured comment. A part places itself absolutely and takes pointer events only where it draws.
  */
-export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
-  { id: 'featured-comment', Part: FeaturedComment },
+export const STAGE_OVERLAYS: readonly PlaceEntry[] = [{ id: 'featured-comment', Part: FeaturedComment }]
 
+/** What stands between the stage and the toolbar and takes room of its own: drawing tools, the caption bar. */
+export const BELOW_STAGE: readonly PlaceEntry[] = [
   { id: 'pen-tools', Part: lazyExtra(() => import('../media/share/pointing/PenTools')), isShown: forSenders },
 ]
-
-/** What stands between the stage and the toolbar and takes room of its own: the caption bar. */
-export const BELOW_STAGE: readonly PlaceEntry[] = []
 
 /** The column left of the stage: the element library. */
 export const LEFT_OF_STAGE: readonly PlaceEntry[] = []

@@ -141,7 +141,7 @@ export function OpenPanel({ tabs, chosen, isPhone }: OpenPanelProps) {
           'flex min-h-0 flex-col bg-sidebar outline-none motion-safe:animate-fade-in',
           isPhone
             ? 'absolute inset-0 z-40 pt-(--studio-top-inset) pr-[env(safe-area-inset-right)] pl-[env(safe-area-inset-left)]'
-            : 'w-80 border-l [grid-area:panel] lg:w-96',
+            : 'w-(--studio-panel-width) border-l [grid-area:panel]',
         )}
       >
         <PanelHeader chosen={chosen} isPhone={isPhone} />

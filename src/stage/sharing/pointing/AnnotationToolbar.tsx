@@ -1,5 +1,6 @@
 import { Eraser, MoveUpRight, Pen, Trash2, Type, WandSparkles, X, type LucideIcon } from 'lucide-react'
 import { text, useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { STAGE_LEVELS, STAGE_VARIABLES } from '../../chrome'
 import { ANNOTATION_COLORS } from './palettes'
 import type { AnnotationTool } from './strokes'
@@ -50,6 +51,8 @@ interface AnnotationToolbarProps {
   onExit: () => void
   /** Keeps clear of other controls at the stage's bottom edge. */
   raised?: boolean
+  /** It stands under the stage in a row of its own, and covers nothing. */
+  isInFlow?: boolean
 }
 
 /** Tools and colours for drawing, at the bottom of the stage. */
@@ -62,6 +65,7 @@ export function AnnotationToolbar({
   onClear,
   onExit,
   raised,
+  isInFlow,
 }: AnnotationToolbarProps) {
   const t = useTranslation()
   const bottom = `calc(max(${raised ? '4.75rem' : '0.75rem'}, env(safe-area-inset-bottom)) + var(${STAGE_VARIABLES.bottom}, 0px))`
@@ -69,8 +73,11 @@ export function AnnotationToolbar({
     <div
       role="toolbar"
       aria-label={t('Annotation tools')}
-      className="absolute inset-x-2 mx-auto flex w-fit max-w-[calc(100%-1rem)] items-center rounded-2xl border bg-popover pr-1 shadow-float motion-safe:animate-rise"
-      style={{ bottom, zIndex: STAGE_LEVELS.laser }}
+      className={cn(
+        'mx-auto flex w-fit items-center rounded-2xl border bg-popover pr-1 motion-safe:animate-rise',
+        isInFlow ? 'mt-2 max-w-full' : 'absolute inset-x-2 max-w-[calc(100%-1rem)] shadow-float',
+      )}
+      style={isInFlow ? undefined : { bottom, zIndex: STAGE_LEVELS.laser }}
     >
       <div className="flex touch-pan-x items-center overflow-x-auto p-1 [scrollbar-width:none]">
         {ANNOTATION_TOOLS.map(({ id, label, icon }) => (

@@ -1,9 +1,14 @@
 import { useState } from 'react'
 import { featureMessage } from '@/audience/chat/messages/changeMessage'
+import { createLive } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
 import { FeaturedCommentOverlay } from '@/stage/overlays/FeaturedCommentOverlay'
+import { studioPart } from '../../state/studioPart'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 import { chatOf } from './chatOf'
+
+/** The featured comment's height in px, for what must keep clear of it; 0 without one. */
+export const commentHeightOf = studioPart(() => createLive(0))
 
 /** The featured message over the stage. Whoever runs the room dismisses it for everybody, the others for themselves. */
 export function FeaturedComment() {
@@ -23,6 +28,7 @@ export function FeaturedComment() {
     <FeaturedCommentOverlay
       comment={dismissedAt === featuredAt ? null : comment}
       branding={branding}
+      onHeightChange={commentHeightOf(studio).set}
       onUnfeature={isRecorder ? undefined : dismiss}
     />
   )

@@ -5,7 +5,12 @@ import { text } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { useStudioLayoutKind } from '../../page/studioLayout'
 import { useStudio, useStudioRole } from '../../state/useStudio'
+import { commentHeightOf } from '../chat/FeaturedComment'
 import { questionStageOf } from './questionStageOf'
+
+/** From the window's lower edge to where cards stand on the stage, in px. */
+const STAGE_FOOT = { desk: 104, upright: 96, sideways: 22 }
+const CARD_GAP = 8
 
 /** The question that is live, or this host's preview in its place. */
 export default function QuestionOnStage() {
@@ -17,12 +22,18 @@ export default function QuestionOnStage() {
     const element = liveQuestionElementOf(room)
     return element ? toStageQuestion(element.data) : null
   })
-  const isPhone = useStudioLayoutKind() !== 'desk'
-  const isStageCovered = useLive(studio.panels, ({ isPanelOpen }) => isPanelOpen) && isPhone
+  const layout = useStudioLayoutKind()
+  const commentHeight = useLive(commentHeightOf(studio))
+  const openTab = useLive(studio.panels, ({ isPanelOpen, tab }) => (isPanelOpen ? tab : null))
+  const isStageCovered = layout !== 'desk' && openTab !== null
+  // Over a phone's panel the card stays only for a host who is at work on the questions.
+  const isHidden = isStageCovered && !(canManage && openTab === 'qa')
+  const lift = commentHeight > 0 && !isStageCovered ? commentHeight + CARD_GAP : 0
   return (
     <StageQuestionCard
-      question={preview ?? (isStageCovered && !canManage ? null : live)}
+      question={preview ?? (isHidden ? null : live)}
       phase={preview ? 'staged' : 'live'}
+      bottomOffsetPx={STAGE_FOOT[layout] + lift}
       canClose={canManage}
       closeLabel={preview ? text('Close preview') : undefined}
       onClose={() => (preview ? stage.preview.set(null) : void stage.removeLive())}
