@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useQuery, useQueryClient, type QueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { timeValueOf } from '@protocol/room/questions'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
@@ -7,6 +7,15 @@ import { hostQuestionsClient, questionsKeyOf } from './questionsClient'
 /** Lists are read again this often, in case a notice of the room was lost. */
 export const QUESTIONS_RELOAD_MS = 5_000
 
+/** Reads a room's lists after a change. A read that is under way may be older than the change, so another follows it. */
+export async function reloadQuestions(queries: QueryClient, folderId: string): Promise<void> {
+  const lists = { queryKey: questionsKeyOf(folderId) }
+  const read = () => queries.invalidateQueries(lists, { cancelRefetch: false })
+  // Several parts of a page hear the same notice: all look before any asks, and they share the request.
+  await (queries.isFetching(lists) > 0 ? read() : Promise.resolve())
+  await read()
+}
+
 /** Reads a room's lists again whenever the room says that its questions have changed. */
 export function useReloadOnQaChange(folderId: string, isActive: boolean): void {
   const queries = useQueryClient()
@@ -14,9 +23,7 @@ export function useReloadOnQaChange(folderId: string, isActive: boolean): void {
   useEffect(() => {
     if (!isActive || !socket) return undefined
     const reload = (notice?: { folderId?: string }) => {
-      if (String(notice?.folderId ?? folderId) !== folderId) return
-      // Several parts of a page listen; they share one request.
-      void queries.invalidateQueries({ queryKey: questionsKeyOf(folderId) }, { cancelRefetch: false })
+      if (String(notice?.folderId ?? folderId) === folderId) void reloadQuestions(queries, folderId)
     }
     socket.on('meeting-state:qa-changed', reload)
     return () => void socket.off('meeting-state:qa-changed', reload)
