@@ -3,7 +3,7 @@ import type { ComponentProps } from 'react'
 import { cn } from '@/lib/look/classNames'
 
 const VARIANTS = {
-  default: 'border-transparent bg-primary text-primary-foreground',
+  default: 'border-primary-edge bg-primary text-primary-foreground',
   secondary: 'border-transparent bg-secondary text-secondary-foreground',
   outline: 'border-input text-muted-foreground',
   success: 'border-success/30 bg-success/12 text-success',

@@ -12,7 +12,7 @@ export function Checkbox({ className, ...props }: ComponentProps<typeof Checkbox
         'focus-ring peer group relative size-4.5 shrink-0 rounded-[5px] border border-control transition-colors',
         'after:absolute after:-inset-3.5 hover:border-foreground aria-invalid:border-destructive',
         'data-[state=checked]:border-primary data-[state=checked]:ring data-[state=checked]:ring-primary-edge data-[state=checked]:bg-primary data-[state=checked]:text-primary-foreground',
-        'data-[state=indeterminate]:border-primary data-[state=indeterminate]:bg-primary data-[state=indeterminate]:text-primary-foreground',
+        'data-[state=indeterminate]:border-primary data-[state=indeterminate]:ring data-[state=indeterminate]:ring-primary-edge data-[state=indeterminate]:bg-primary data-[state=indeterminate]:text-primary-foreground',
         'disabled:cursor-not-allowed disabled:opacity-50',
         className,
       )}

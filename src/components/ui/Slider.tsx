@@ -21,14 +21,14 @@ export function Slider({
       {...props}
     >
       <SliderKit.Track className="relative h-1.5 w-full grow overflow-hidden rounded-full bg-control/45">
-        <SliderKit.Range className="absolute h-full bg-primary" />
+        <SliderKit.Range className="absolute h-full rounded-full bg-primary inset-ring inset-ring-primary-edge" />
       </SliderKit.Track>
       <SliderKit.Thumb
         aria-label={label}
         aria-labelledby={labelledBy}
         aria-describedby={describedBy}
         aria-valuetext={valueText}
-        className="focus-ring relative block size-4.5 rounded-full border-2 border-primary bg-white shadow-sm transition-shadow after:absolute after:-inset-4 hover:shadow-[0_0_0_6px_hsl(var(--primary)/0.2)] data-disabled:pointer-events-none"
+        className="focus-ring relative block size-4.5 rounded-full border-2 border-primary bg-white shadow-sm ring ring-primary-edge transition-shadow after:absolute after:-inset-4 hover:shadow-[0_0_0_6px_hsl(var(--primary)/0.2)] data-disabled:pointer-events-none"
       />
     </SliderKit.Root>
   )
