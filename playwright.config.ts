@@ -13,5 +13,10 @@ export default defineConfig({
   expect: { timeout: 10_000 },
   reporter: 'dot',
   reportSlowTests: null,
-  use: { viewport: { width: 1440, height: 900 }, locale: 'en-US', screenshot: 'only-on-failure' },
+  use: {
+    viewport: { width: 1440, height: 900 },
+    locale: 'en-US',
+    screenshot: 'only-on-failure',
+    actionTimeout: 20_000,
+  },
 })

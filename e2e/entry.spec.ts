@@ -22,6 +22,7 @@ async function changeEvent(platform: Platform, id: string, change: object) {
 }
 
 const button = (page: Page, name: string) => page.getByRole('button', { name })
+const follows = (page: Page, name: string) => page.getByRole('link', { name }).click()
 const people = (page: Page) => page.getByRole('list', { name: 'People' }).getByRole('listitem')
 
 async function openEvent({ page: host }: Person, eventId: string): Promise<Page> {
@@ -71,7 +72,7 @@ test('who comes too early gets in when the event opens, and back in after leavin
     await expect(rita.getByRole('heading', { name: 'You left the meeting' })).toBeVisible()
     expect(rita.url()).not.toContain(token)
     await expect(people(host)).toHaveText(['Hana'])
-    await button(rita, 'Rejoin session').click()
+    await follows(rita, 'Rejoin session')
     await expect(name).toHaveValue('Rita B.')
     await join(rita)
     await expect(people(host)).toHaveText(['Hana', 'Rita B.'])
@@ -80,8 +81,8 @@ test('who comes too early gets in when the event opens, and back in after leavin
   await test.step('after the end there is no way back, and the link leads to the replay', async () => {
     const { token: hostToken } = await platform.signIn()
     await platform.call('POST', '/api/agora/force-end-meeting/show', {}, hostToken)
-    await expect(rita.getByRole('heading', { name: 'The host ended this session' })).toBeVisible()
-    await expect(button(rita, 'Rejoin session')).toHaveCount(0)
+    await expect(rita.getByRole('heading', { name: 'The host ended this' })).toBeVisible()
+    await expect(rita.getByText('Rejoin session')).toHaveCount(0)
     await changeEvent(platform, eventId, { status: 'completed' })
     await rita.goto(link)
     await rita.waitForURL(`**/PostEventReplay?webinar_id=${eventId}`)
@@ -101,7 +102,7 @@ test('a personal link is one seat, which moves to the device that its owner want
   await button(phone, 'Join').click()
   await expect(phone.getByRole('heading', { name: 'This seat is in use on another device' })).toBeVisible()
   expect(phone.url()).not.toContain(token)
-  await button(phone, 'Use it here').click()
+  await follows(phone, 'Use it here')
   await join(phone)
 
   await expect(laptop.getByRole('heading', { name: 'You moved to another device' })).toBeVisible()
@@ -113,6 +114,6 @@ test('a personal link is one seat, which moves to the device that its owner want
   const stranger = await follow(await person('Sid'), `/Viewer?room=show&webinarId=${eventId}`)
   await stranger.getByRole('textbox', { name: 'Your name' }).fill('Sid')
   await button(stranger, 'Join').click()
-  await button(stranger, 'Register').click()
+  await follows(stranger, 'Register for this webinar')
   await stranger.waitForURL(`**/Register?webinar_id=${eventId}`)
 })

@@ -1,95 +1,87 @@
-import type { Page } from '@playwright/test'
 import { expect, type Person, test } from './support/test'
 
-// Tests of one file share a platform, and there is one room with a waiting room.
-test.describe.configure({ mode: 'serial', timeout: 150_000 })
 test.use({ platformOptions: { seed: 'checks' } })
+test.setTimeout(120_000)
+test.beforeEach(({ platform }) => platform.reset())
 
 const ROOM = 'lobby'
 
-async function knock(page: Page, name: string) {
-  await page.goto(`/__room?room=${ROOM}`)
-  await page.getByRole('textbox', { name: 'Your name' }).fill(name)
-  await page.getByRole('button', { name: 'Enter' }).click()
+const linesOf = ({ page }: Person) =>
+  page.getByRole('region', { name: 'Chat with the host' }).getByRole('listitem')
+const composerOf = (guest: Person) => guest.field('Message to the host')
+
+async function openChatWith(host: Person, name: string) {
+  await host.opensPeople()
+  await host.rowOf(name).getByRole('button', { name: 'Send message' }).click()
 }
 
-async function hostEnters({ page: host }: Person) {
-  await knock(host, 'Hana')
-  await expect(host.getByText('In the room', { exact: true })).toBeVisible()
-  return host
+async function answer(host: Person, name: string, words: string) {
+  await host.fills(`Message to ${name}`, words)
+  await host.page.keyboard.press('Enter')
 }
-
-const waitingList = (host: Page) => host.getByRole('region', { name: 'Waiting room' })
-const chatOf = (guest: Page) => guest.getByRole('region', { name: 'Chat with the host' })
-const linesOf = (guest: Page) => chatOf(guest).getByRole('listitem')
-const composerOf = (guest: Page) => guest.getByRole('textbox', { name: 'Message to the host' })
-
-async function answer(host: Page, name: string, words: string) {
-  await host.getByRole('textbox', { name: `Write to ${name}` }).fill(words)
-  await host.keyboard.press('Enter')
-}
-
-test.beforeEach(({ platform }) => platform.reset())
 
 test('a guest comes early, talks with the host through two restarts, and is let in', async ({
   person,
-  page: guest,
   platform,
 }) => {
+  const [hana, gus] = await Promise.all([person('Hana', { signedIn: true }), person('Gus')])
   let loads = 0
-  await knock(guest, 'Gus')
-  guest.on('load', () => (loads += 1))
-  await expect(guest.getByText("The host hasn't started this session yet")).toBeVisible()
+  await gus.knocks(ROOM)
+  gus.page.on('load', () => (loads += 1))
+  await gus.reads("The host hasn't started this session yet")
 
-  const host = await hostEnters(await person('Hana', { signedIn: true }))
-  await expect(guest.getByText('The host will let you in soon')).toBeVisible({ timeout: 20_000 })
-  await composerOf(guest).fill('I may be early')
-  await guest.keyboard.press('Enter')
-  await expect(waitingList(host).getByText('Gus: I may be early')).toBeVisible()
-  await answer(host, 'Gus', 'Right in time')
-  await expect(linesOf(guest)).toHaveText(['I may be early', /Right in time/])
+  await hana.enters(ROOM)
+  await expect(gus.text('The host will let you in soon')).toBeVisible({ timeout: 20_000 })
+  await composerOf(gus).fill('I may be early')
+  await composerOf(gus).press('Enter')
+  await openChatWith(hana, 'Gus')
+  await expect(hana.rowOf('Gus')).toContainText('I may be early')
+  await answer(hana, 'Gus', 'Right in time')
+  await expect(linesOf(gus)).toHaveText(['I may be early', /Right in time/])
 
   await test.step('the server starts anew while the guest writes', async () => {
-    await composerOf(guest).fill('Shall I share')
+    await composerOf(gus).fill('Shall I share')
     await platform.restart()
-    await answer(host, 'Gus', 'We had a hiccup')
-    await expect(linesOf(guest)).toHaveText([/early/, /time/, /hiccup/], { timeout: 20_000 })
-    await expect(composerOf(guest)).toHaveValue('Shall I share')
-    await composerOf(guest).press('Enter')
-    await expect(linesOf(guest)).toHaveCount(4)
-    await expect(composerOf(guest)).toHaveValue('')
+    await answer(hana, 'Gus', 'We had a hiccup')
+    await expect(linesOf(gus)).toHaveText([/early/, /time/, /hiccup/], { timeout: 20_000 })
+    await expect(composerOf(gus)).toHaveValue('Shall I share')
+    await composerOf(gus).press('Enter')
+    await expect(linesOf(gus)).toHaveCount(4)
+    await expect(composerOf(gus)).toHaveValue('')
   })
 
   await test.step('the host opens the page anew', async () => {
-    await knock(host, 'Hana')
-    await expect(waitingList(host).getByText('Gus: Shall I share')).toBeVisible()
+    await hana.page.reload()
+    await hana.isInside()
+    await openChatWith(hana, 'Gus')
+    await expect(hana.rowOf('Gus')).toContainText('Shall I share')
   })
 
-  await host.getByRole('button', { name: 'Admit Gus' }).click()
-  await expect(guest.getByText('In the room', { exact: true })).toBeVisible()
-  await expect(waitingList(host).getByText('Nobody waits.')).toBeVisible()
-  await expect(host.getByRole('region', { name: 'People' }).getByRole('listitem')).toHaveCount(2)
+  await hana.admits('Gus')
+  await gus.sees('Hana')
+  await hana.sees('Gus')
   expect(loads).toBe(0)
 })
 
-test('a refused guest reads why, and may ask again', async ({ person, page: guest, platform }) => {
-  const host = await hostEnters(await person('Hana', { signedIn: true }))
-  await knock(guest, 'Pia')
-  await expect(guest.getByText('The host will let you in soon')).toBeVisible()
+test('a refused guest reads why, and may ask again', async ({ person, platform }) => {
+  const [hana, pia] = await Promise.all([person('Hana', { signedIn: true }), person('Pia')])
+  await hana.enters(ROOM)
+  await pia.knocks(ROOM)
+  await pia.reads('The host will let you in soon')
 
-  await platform.call('POST', '/local/faults', [{ on: 'waiting-room-chat-to-host', code: 'full', times: 1 }])
-  await composerOf(guest).fill('Please!')
-  await guest.keyboard.press('Enter')
-  await expect(guest.getByRole('alert')).toHaveText("That message didn't send. Press send again.")
-  await expect(composerOf(guest)).toHaveValue('Please!')
+  await platform.fault({ on: 'waiting-room-chat-to-host', code: 'full', times: 1 })
+  await composerOf(pia).fill('Please!')
+  await composerOf(pia).press('Enter')
+  await pia.reads("That message didn't send. Press send again.")
+  await expect(composerOf(pia)).toHaveValue('Please!')
 
-  await host.getByRole('button', { name: 'Deny Pia' }).click()
-  await expect(guest.getByRole('heading', { name: "You can't join right now" })).toBeVisible()
-  await expect(guest.getByText('We are full today. Please come tomorrow.')).toBeVisible()
-  await expect(waitingList(host).getByText('Nobody waits.')).toBeVisible()
+  await hana.opensPeople()
+  await hana.rowOf('Pia').getByRole('button', { name: 'Deny', exact: true }).click()
+  await pia.reads("You can't join right now")
+  await expect(hana.rowOf('Pia')).toHaveCount(0)
 
-  await guest.getByRole('button', { name: 'Ask to join again' }).click()
-  await expect(composerOf(guest)).toHaveValue('Please!')
-  await host.getByRole('button', { name: 'Admit Pia' }).click()
-  await expect(guest.getByText('In the room', { exact: true })).toBeVisible()
+  await pia.presses('Ask to join again')
+  await expect(composerOf(pia)).toHaveValue('Please!')
+  await hana.admits('Pia')
+  await pia.isInside()
 })

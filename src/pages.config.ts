@@ -87,8 +87,5 @@ export const DOCUMENT_PAGES = {
 
 /** Pages for those who build the application. They are no part of a shipped build. */
 export const DEV_PAGES: readonly { path: string; Page: ComponentType }[] = __DEV_PAGES__
-  ? [
-      { path: '/__kit', Page: lazyPage(() => import('@/kit/KitPage')) },
-      { path: '/__room', Page: lazyPage(() => import('@/realtime/room/lab/RoomLabPage')) },
-    ]
+  ? [{ path: '/__kit', Page: lazyPage(() => import('@/kit/KitPage')) }]
   : []

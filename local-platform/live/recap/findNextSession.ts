@@ -18,7 +18,9 @@ function describeUpcoming(platform: Platform, session: EventRecord, forHost: boo
   const isWebinar = state.session_noun === 'webinar'
   // Guests hear only of what they can sign up for.
   const isPublic = state.registration_state === 'open' && (isWebinar || !state.registration_not_required)
-  if (!start || start <= now || !(forHost || isPublic)) return []
+  // A session that was started early is the one just left, not the next.
+  const isOn = series ? !series.exhausted && series.live : state.status === 'live' || state.status === 'ended'
+  if (!start || start <= now || isOn || !(forHost || isPublic)) return []
   const request = firstText(session, 'approval_mode', 'registration_approval_mode') === 'manual'
   const signup = state.no_seat_left ? 'waitlist' : request ? 'request' : 'register'
   return [

@@ -6,8 +6,8 @@ import { Card, CardContent, CardHeader, CardTitle } from '@/components/ui/Card'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { getUserId } from '@/lib/session/user'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
-import type { LabSeat } from '@/realtime/room/lab/labSeat'
-import { useIsManager } from '@/realtime/room/lab/useIsManager'
+import type { LabSeat } from '@/entry/lab/labSeat'
+import { useIsManager } from '@/entry/lab/useIsManager'
 import { MeetingStateProvider } from '@/realtime/room/MeetingStateProvider'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { buildExitPageUrl } from '../links/exit/exitPageUrl'
@@ -39,7 +39,14 @@ function Room({ name }: { name: string }) {
 
   const leave = (reason?: string) => {
     rememberMeetingJoin({ ...location, roomKey, name })
-    void navigate(buildExitPageUrl({ ...location, reason, roomKey, sessionId }), { replace: true })
+    const facts = {
+      ...location,
+      reason,
+      roomKey,
+      sessionId,
+      roomDocumentId: readLabLink(location.search).room,
+    }
+    void navigate(buildExitPageUrl(facts), { replace: true })
   }
   const followEnd = useEffectEvent(leave)
   useEffect(() => {

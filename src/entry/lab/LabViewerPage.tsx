@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
-import type { LabSeat } from '@/realtime/room/lab/labSeat'
+import type { LabSeat } from '@/entry/lab/labSeat'
 import { EventJoinLifecycleGate } from '../event-gate/EventJoinLifecycleGate'
 import { LabAudience } from './LabAudience'
 import { LabEntrance } from './LabEntrance'

@@ -1,7 +1,7 @@
 import { wait } from '@/lib/async/wait'
 import { fetchRtcToken } from '@/realtime/room/credentials/tokens/fetchRtcToken'
 import type { MediaTokenRefusal } from '@/realtime/room/credentials/tokens/MediaTokenResult'
-import { type LabSeat, takeLabSeat } from '@/realtime/room/lab/labSeat'
+import { type LabSeat, takeLabSeat } from '@/entry/lab/labSeat'
 import { admissionPollInterval } from '../event-gate/admissionPolling'
 import { lookupMeetingByName } from '../links/room-lookup/lookupMeetingByName'
 

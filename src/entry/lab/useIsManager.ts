@@ -1,4 +1,4 @@
-import { useMeetingState } from '../useMeetingState'
+import { useMeetingState } from '@/realtime/room/useMeetingState'
 
 /** Whether this person runs the room: its host or a co-host. */
 export const useIsManager = (): boolean =>
