@@ -58,6 +58,37 @@ test('unplugged devices are replaced without a reload', async ({ person }) => {
   expect(await desk.inUse()).toEqual(['Low microphone', 'Red camera'])
 })
 
+test('a busy or blocked device says what to do, and starts once it is free', async ({ person }) => {
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
+  const { desk, gusGets } = await meet(hana, gus)
+
+  await desk.refuses({ 'Blue camera': 'NotReadableError' })
+  await hana.presses('Choose camera')
+  await hana.presses('Blue camera')
+  await hana.reads('Your camera is in use')
+  await hana.presses('Choose camera')
+  await expect(hana.button('Red camera')).toHaveAttribute('aria-pressed', 'true')
+  await desk.refuses({})
+  await hana.presses('Blue camera')
+  await gusGets('Blue camera', 'Low microphone')
+
+  await desk.refuses({ 'Blue camera': 'NotAllowedError', 'High microphone': 'NotAllowedError' })
+  await hana.presses('Turn camera off')
+  await hana.presses('Turn camera on')
+  await hana.reads('Your camera is blocked')
+  await hana.presses('Choose microphone and speaker')
+  await hana.presses('High microphone')
+  await hana.reads('Your camera and microphone are blocked')
+  await desk.refuses({})
+  await hana.page
+    .getByRole('status')
+    .filter({ hasText: 'are blocked' })
+    .getByRole('button', { name: 'Try again' })
+    .click()
+  await gusGets('Blue camera', 'High microphone')
+  await hana.doesNotRead('are blocked')
+})
+
 test('behind a chosen background nobody sees the room, whenever a camera starts', async ({ person }) => {
   const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
   await hana.enters()
@@ -79,4 +110,44 @@ test('behind a chosen background nobody sees the room, whenever a camera starts'
   await desk.unplug('Blue camera')
   await expect.poll(() => cameraShownOn(hana.page), { timeout: 20_000 }).toBe('Red camera')
   expect(await cornersSeen()).toEqual(['background'])
+})
+
+test('a background that does not start leaves the camera dark, and the Studio says so', async ({
+  person,
+}) => {
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
+  const { gusGets } = await meet(hana, gus)
+  // The browser seems able to put out a background's pictures, and fails when it is asked to.
+  await hana.page.evaluate(() => Reflect.set(window, 'MediaStreamTrackGenerator', {}))
+  await hana.presses('Choose camera')
+  await hana.presses('Device Settings')
+  await hana.presses('Violet backdrop')
+  await hana.page.keyboard.press('Escape')
+  await hana.reads('Others cannot see you')
+  await gusGets(null, 'Low microphone')
+
+  await hana.presses('Device Settings')
+  await hana.presses('None')
+  await gusGets('Red camera', 'Low microphone')
+  await hana.doesNotRead('Others cannot see you')
+})
+
+test('the switches of the Session tab reach the room', async ({ person }) => {
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
+  await hana.enters()
+  await gus.enters()
+  await hana.presses('Choose camera')
+  await hana.presses('Device Settings')
+  await hana.page.getByRole('tab', { name: 'Session' }).click()
+
+  const guestsShare = hana.page.getByRole('switch', { name: 'Guest screen sharing' })
+  await expect(guestsShare).toBeChecked()
+  await guestsShare.click()
+  await expect(guestsShare).not.toBeChecked()
+  await gus.page.keyboard.press('Alt+KeyS')
+  await gus.reads('Attendees cannot share their screen in this session.')
+
+  await hana.page.getByRole('switch', { name: 'Live transcription' }).click()
+  await hana.presses('Turn off transcription')
+  await hana.reads('Off for the rest of this session.')
 })

@@ -4,8 +4,11 @@ import type { Page } from '@playwright/test'
 
 type Label = 'Red camera' | 'Blue camera' | 'Low microphone' | 'High microphone'
 
+/** The name of the error with which a device answers from now on. */
+type Refusals = Partial<Record<Label, 'NotAllowedError' | 'NotReadableError'>>
+
 type DeskWindow = typeof window & {
-  desk: { unplug: (label: Label) => void; inUse: () => string[] }
+  desk: { unplug: (label: Label) => void; inUse: () => string[]; refusals: Refusals }
   mediaProbe: { connections: RTCPeerConnection[] }
 }
 
@@ -40,6 +43,8 @@ function replaceDevices() {
     const wanted = (wish as { deviceId?: { exact?: string } }).deviceId?.exact
     const device = plugged.find((entry) => entry.kind === kind && (!wanted || entry.label === wanted))
     if (!device) throw new DOMException('Requested device not found', 'NotFoundError')
+    const refusal = (window as DeskWindow).desk.refusals[device.label as Label]
+    if (refusal) throw new DOMException('Could not start the device', refusal)
     const track = device.open().getTracks()[0] as MediaStreamTrack
     const settings = { ...track.getSettings(), deviceId: device.label }
     captures.push(track)
@@ -58,6 +63,7 @@ function replaceDevices() {
       ...(video ? [capture('videoinput', video)] : []),
     ])
   ;(window as DeskWindow).desk = {
+    refusals: {},
     inUse: () =>
       live()
         .map(({ label }) => label)
@@ -78,6 +84,8 @@ export async function plugInDevices(page: Page) {
   await page.addInitScript(replaceDevices)
   return {
     unplug: (label: Label) => page.evaluate((name) => (window as DeskWindow).desk.unplug(name), label),
+    refuses: (refusals: Refusals) =>
+      page.evaluate((given) => void ((window as DeskWindow).desk.refusals = given), refusals),
     inUse: () => page.evaluate(() => (window as DeskWindow).desk.inUse()),
   }
 }
