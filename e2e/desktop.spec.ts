@@ -8,8 +8,10 @@ import { ChromiumRuntime } from '../desktop/stand-in/chromium/ChromiumRuntime'
 import { startShell } from '../desktop/startShell'
 import { settingsForDeployment } from '../protocol/buildSettings'
 import { testBuildFolder } from '../scripts/folders'
+import { Visitor } from './support/people/Visitor'
 import { HOST } from './support/platform'
 import { expect as expectSoon, test as base } from './support/test'
+import { withVerbs } from './support/verbs/withVerbs'
 
 interface OpenedShell {
   host: ChromiumRuntime
@@ -178,6 +180,50 @@ test('the installed app comes from its own build, and a host signs in there', as
   await app.getByLabel('Password', { exact: true }).fill(HOST.password)
   await app.getByRole('button', { name: 'Sign In' }).click()
   await expect(app).toHaveURL(/\/Dashboard/)
+})
+
+test('a meeting in the installed app: a window is shared and written on, and no key closes it', async ({
+  openShell,
+  person,
+  platform,
+}) => {
+  test.slow()
+  const { host, app } = await openShell({ isInstalled: true })
+  const hana = withVerbs(new Visitor('Hana', app, platform, ''))
+  await emailField(app).fill(HOST.email)
+  await hana.fills('Password', HOST.password)
+  await hana.presses('Sign In')
+  await expect(app).toHaveURL(/\/Dashboard/)
+  await app.evaluate(() => location.assign('/demo'))
+  await hana.joins()
+  await hana.isInside()
+  const gus = await person('Gus', { viewport: { width: 640, height: 480 } })
+  await gus.enters()
+  await gus.sees('Hana')
+  await hana.sees('Gus')
+  await app.keyboard.press('Control+w')
+
+  await hana.presses('Share screen')
+  await hana.presses('Cancel')
+  await hana.presses('Share screen')
+  await app.getByRole('tab', { name: /^Windows/ }).click()
+  await hana.presses(/Slides/)
+  await hana.presses('Share')
+  // The slides' orange; the whole screen is green.
+  await gus.seesSlide('red')
+  await hana.presses('Annotate')
+  await hana.presses('Text')
+  await hana.drags([0.5, 0.3])
+  await app.getByRole('alertdialog').getByRole('textbox').fill('Look here')
+  await hana.presses('OK')
+  await gus.reads('Look here')
+
+  await hana.endsForAll()
+  await gus.isOnExitPage('ended')
+  await hana.reads('You ended this meeting')
+  // The window may be gone before the key is let go.
+  await app.keyboard.press('Control+w').catch(() => {})
+  await expect.poll(() => host.app.hasQuit).toBe(true)
 })
 
 test('unsaved work is asked about before a window closes', async ({ openShell }) => {

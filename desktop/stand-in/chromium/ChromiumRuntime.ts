@@ -17,6 +17,7 @@ import { STAND_IN_ORIGIN, toShellAddress } from './appAddresses'
 import { ChromiumPage, type ShellFrame } from './ChromiumPage'
 import { createTurns } from './createTurns'
 import { drawCard, stitch } from './pictures'
+import { relaySockets } from './relaySockets'
 import { routeRequests } from './routeRequests'
 import { StandInSession } from './StandInSession'
 
@@ -112,6 +113,7 @@ export class ChromiumRuntime {
       findPage: (source) => host.#pages.get(source),
       serveApp: (request) => host.#serveApp(request),
     })
+    if (options.isPackaged) await relaySockets(context)
     host.app.on('quit', () => void host.close())
     return host
   }
