@@ -22,6 +22,7 @@ import { presetsFamily } from './workspace/presets/presetsFamily'
 import { referralsFamily } from './partners/referrals/referralsFamily'
 import { roomsFamily } from './workspace/rooms/roomsFamily'
 import { registrantsFamily } from './events/registrants/registrantsFamily'
+import { speakersFamily } from './events/speakers/speakersFamily'
 import { scheduleFamily } from './events/schedule/scheduleFamily'
 import { streamingFamily } from './services/streaming/streamingFamily'
 import { secondFactorFamily } from './accounts/second-factor/secondFactorFamily'
@@ -47,6 +48,7 @@ export const FAMILIES: readonly Family[] = [
   eventsFamily,
   scheduleFamily,
   registrantsFamily,
+  speakersFamily,
   streamingFamily,
   mediaFamily,
   filesFamily,

@@ -6,6 +6,7 @@ import { type EventRecord, isSessionOf, sessionsIn } from './eventRecords'
 import { needsRegistration, readMailSettings } from './eventSettings'
 import { openRegistrationLink } from './registrations/personalLinks'
 import { hasSeat } from './registrations/registration'
+import { openSpeakerLink } from './speakers/speakers'
 
 /** The session that people come to this room for: the one that is held, else the one that their address names. */
 function findEvent(platform: Platform, room: LiveRoom, askedId: string): EventRecord | null {
@@ -22,7 +23,7 @@ function findEvent(platform: Platform, room: LiveRoom, askedId: string): EventRe
 }
 
 /**
- * The registration behind a visitor's personal link, null for visitors without one. An event that people register for
+ * The registration or speaker behind a visitor's personal link, null for visitors without one. An event that people register for
  * lets nobody else in, except those whom the host has let in already.
  */
 export function checkPersonalLink(
@@ -31,7 +32,9 @@ export function checkPersonalLink(
   { registrationToken, webinarId, wasInside }: Visitor,
 ): string | null {
   const link = openRegistrationLink(platform, registrationToken)
-  const event = findEvent(platform, room, link?.session?.id ?? webinarId)
+  const speaker = openSpeakerLink(platform, registrationToken)?.speaker
+  const event = findEvent(platform, room, speaker?.webinarId ?? link?.session?.id ?? webinarId)
+  if (speaker && speaker.webinarId === event?.id) return speaker.id
   const registration = event && link?.session?.id === event.id ? link.registration : null
   if (registration && hasSeat(registration)) return registration.id
   if (!event || !needsRegistration(event) || (wasInside && !registrationToken)) return null

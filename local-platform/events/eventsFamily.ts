@@ -3,7 +3,7 @@ import { notFound } from '../ground/refusal'
 import { queryOf } from '../ground/http/fields'
 import { liveOf } from '../live/live'
 import type { Family, Platform } from '../platform'
-import { isSessionOf, firstText } from './eventRecords'
+import { isSessionOf, firstText, sessionsIn } from './eventRecords'
 import { checkPersonalLink } from './checkPersonalLink'
 import { followRooms } from './followRooms'
 import { sendTimedMails } from './mails/timedMails'
@@ -11,6 +11,7 @@ import { findEventState, findPublicEvent, listUpcomingWebinars } from './publicE
 import { openRegistrationLink } from './registrations/personalLinks'
 import { hasSeat } from './registrations/registration'
 import { seedEvents } from './seedEvents'
+import { openSpeakerLink, type Speaker } from './speakers/speakers'
 import { findViewerStatus } from './viewerStatus'
 import { landingViewRoutes } from './visitors/landingViews'
 import { registrationRoutes } from './visitors/registrationRoutes'
@@ -68,7 +69,24 @@ export const eventsFamily: Family = {
   },
 }
 
+function describeSpeaker(platform: Platform, speaker: Speaker | null, eventName: string) {
+  const session = speaker && sessionsIn(platform).get(speaker.webinarId)
+  if (!speaker || !session || !isSessionOf(platform, session, eventName)) {
+    return { success: false, code: 'REGISTRATION_NOT_ON_LIST' }
+  }
+  const status = findPublicEvent(platform, session.id)?.state.status
+  if (status === 'cancelled') return { success: false, code: 'WEBINAR_CANCELLED' }
+  return {
+    success: true,
+    isSpeaker: true,
+    registrant: { name: speaker.name },
+    meeting: { id: session.id, title: firstText(session, 'title'), meetingEnded: status === 'ended' },
+  }
+}
+
 function describeRegistration(platform: Platform, token: string, eventName: string) {
+  const speakerLink = openSpeakerLink(platform, token)
+  if (speakerLink) return describeSpeaker(platform, speakerLink.speaker, eventName)
   const link = openRegistrationLink(platform, token)
   if (!link) throw notFound('There is no such registration.')
   const { registration, session } = link

@@ -12,6 +12,8 @@ export interface Live {
   isRegistered: (room: LiveRoom, registrationToken: unknown) => boolean
   /** The registration that a visitor comes with, null for none. Throws the door's refusal when the event wants another. */
   registrationOf: (room: LiveRoom, visitor: Visitor) => string | null
+  /** Whether what `registrationOf` answered is an invited speaker's seat. */
+  isSpeaker: (registrationId: string) => boolean
 }
 
 /** Somebody at the door who doesn't run the room. */
@@ -34,6 +36,7 @@ export function liveOf(platform: Platform): Live {
     isPaused: false,
     isRegistered: () => false,
     registrationOf: () => null,
+    isSpeaker: () => false,
   }
   lives.set(platform, live)
   platform.events.on('platform.reset', () => {

@@ -2,10 +2,9 @@ import { liveOf } from '../../live/live'
 import { endMedia } from '../../live/mediaRules'
 import { leaveRoom } from '../../live/people/leaveRoom'
 import type { Platform } from '../../platform'
-import type { StoredRegistration } from './registration'
 
-/** Whoever has lost their registration leaves the running event; the grant on their page opens no door again. */
-export function putOutOfRoom(platform: Platform, { id }: StoredRegistration) {
+/** Whoever has lost their registration or speaker's link leaves the running event; the grant on their page opens no door again. */
+export function putOutOfRoom(platform: Platform, { id }: { id: string }) {
   const live = liveOf(platform)
   for (const room of live.rooms.all()) {
     const { state } = room

@@ -15,7 +15,7 @@ interface Person {
 
 /** The person as the room knows them, whichever way they come: media token or room socket. */
 export function describeEntrant(
-  { platform }: Live,
+  { platform, isSpeaker }: Live,
   { state }: LiveRoom,
   { participantId, accountUserId, standing, registrationId }: Person,
 ): Omit<Entrant, 'isIdentityInUse' | 'knowsPassword'> {
@@ -32,6 +32,7 @@ export function describeEntrant(
     wasRemovedLately: removals.some(({ at }) => at > since),
     isManager: standing !== null || role === 'owner' || role === 'admin',
     isAdmitted: state?.admittedIds.includes(participantId) ?? false,
+    isSpeaker: !!registrationId && isSpeaker(registrationId),
   }
 }
 

@@ -9,6 +9,8 @@ export interface Entrant {
   /** Was inside during this sitting, or was let in from the waiting room. */
   isAdmitted: boolean
   knowsPassword: boolean
+  /** Came by a speaker's link, and so waits neither for the launch nor in the waiting room. */
+  isSpeaker?: boolean
 }
 
 export interface Door {
@@ -39,6 +41,7 @@ export function entryRefusal(entrant: Entrant, door: Door): EntryRefusal | null 
   if (entrant.isAdmitted) return null
   if (!entrant.knowsPassword) return 'ROOM_PASSWORD_REQUIRED'
   if (door.isLocked) return 'MEETING_LOCKED'
+  if (entrant.isSpeaker) return null
   if (door.isBeforeBroadcast) return 'WEBINAR_BROADCAST_NOT_LIVE'
   return door.hasWaitingRoom ? 'WAITING_ROOM_REQUIRED' : null
 }

@@ -109,6 +109,7 @@ function admit(
   )
   if (refusal) throw doorRefusal(refusal, REFUSAL_TEXTS[refusal])
   if (registrationId) needSeat(live, room, { registrationId, participantId }, body)
+  if (registrationId && live.isSpeaker(registrationId)) bringOnStage(room, participantId)
   spend()
   return {
     id: held?.id ?? platform.records.nextId(),
@@ -119,6 +120,13 @@ function admit(
     sittingId: room.sittingId,
     registrationId,
   }
+}
+
+/** A speaker enters as presenter; a role that the host has given them since stays. */
+function bringOnStage(room: LiveRoom, participantId: string) {
+  if (!room.state) return
+  room.state.roleAssignments[participantId] ??= 'presenter'
+  room.changed()
 }
 
 const readRegistration = (live: Live, room: LiveRoom, wasInside: boolean, body: Fields) =>

@@ -83,7 +83,8 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       place === 'password' ||
       (room.requiresPassword && !isManager && !progress.isExplicit && !readRoomPasswordToken(room.key)),
     isPrejoinComplete: choices !== null,
-    mustWait: place === 'waiting-room' || (!progress.isAdmitted && isHeldByRoom(room)),
+    mustWait:
+      place === 'waiting-room' || (!progress.isAdmitted && !registration?.isSpeaker && isHeldByRoom(room)),
   })
   if (step.at === 'live' && place !== 'inside') advance({ place: 'inside' })
 

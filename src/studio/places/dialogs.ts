@@ -12,5 +12,7 @@ export const DIALOGS = {
   waitingRoomOff: lazyPage(() => import('../dialogs/WaitingRoomOffDialog')),
   startWithGuests: lazyPage(() => import('../dialogs/StartWithGuestsDialog')),
   stillOnAir: lazyPage(() => import('../dialogs/StillOnAirNotice')),
+  invite: lazyPage(() => import('../panels/people/StudioInviteDialog')),
+  breakouts: lazyPage(() => import('../breakouts/BreakoutsDialog')),
   broadcast: lazyPage(() => import('../announcements/SessionBroadcastModal')),
 }

@@ -21,6 +21,8 @@ export interface RegistrationLinkReply {
   success?: boolean
   registrant?: Registrant | null
   meeting?: RegistrationLinkMeeting | null
+  /** The link is an invited speaker's, and leads onto the stage. */
+  isSpeaker?: boolean
   code?: string
   rejected?: boolean
   cancelled?: boolean

@@ -29,6 +29,7 @@ interface StudioPrejoinProps {
 export function StudioPrejoin({ way, entry, preload }: StudioPrejoinProps) {
   const { room, user, sessionType } = entry
   const found = way.lookup?.to === 'room' ? way.lookup : null
+  const isRegistrant = entry.registrationToken !== '' && !room.standing && !way.registration?.isSpeaker
   return (
     <PreJoinScreen
       sessionType={sessionType}
@@ -38,7 +39,7 @@ export function StudioPrejoin({ way, entry, preload }: StudioPrejoinProps) {
       ownerBrand={entry.ownerBrand}
       initialName={knownName(way, entry)}
       initialMicOn={way.isMicOnByRule}
-      isViewerOnly={isWebinarLikeSessionType(sessionType) && entry.registrationToken !== '' && !room.standing}
+      isViewerOnly={isWebinarLikeSessionType(sessionType) && isRegistrant}
       isSessionLive={found?.isNotStarted === false}
       showRoomIdInput={!room.key && user === null}
       mustPickRoom={!room.key && user !== null}

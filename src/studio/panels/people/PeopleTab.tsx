@@ -1,4 +1,4 @@
-import { Armchair } from 'lucide-react'
+import { Armchair, UserPlus } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { chatBlockOf } from '@/audience/chat/store/chatRights'
 import { GreenRoomModal } from '@/audience/green-room/GreenRoomModal'
@@ -25,17 +25,24 @@ function HostTools() {
   const close = () => setDialog(null)
   return (
     <>
-      {isWebinarLike && (
-        <Button variant="outline" onClick={() => setDialog('greenRoom')}>
-          <Armchair aria-hidden />
-          {t('Green Room')}
+      <div className="flex gap-1.5 *:grow">
+        <Button variant="outline" onClick={() => panels.openDialog('invite')}>
+          <UserPlus aria-hidden />
+          {t('Invite')}
         </Button>
-      )}
+        {isWebinarLike && (
+          <Button variant="outline" onClick={() => setDialog('greenRoom')}>
+            <Armchair aria-hidden />
+            {t('Green Room')}
+          </Button>
+        )}
+      </div>
       <HostQuickActions
         onMuteAll={() => void room.get().emitForceMuteAll()}
         onDisableAllCameras={() => void room.get().emitForceDisableAllCameras()}
         onEnableAllCameras={() => void room.get().emitForceEnableAllCameras()}
         onBroadcastMessage={() => panels.openDialog('broadcast')}
+        onOpenBreakoutRooms={() => panels.openDialog('breakouts')}
         onManageRoles={() => setDialog('roles')}
       />
       <RolesAndCategoriesDialog isOpen={dialog === 'roles'} onClose={close} labels={people.labels} />

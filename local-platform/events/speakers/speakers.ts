@@ -1,0 +1,36 @@
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { type EventRecord, firstText } from '../eventRecords'
+
+/** Somebody whose personal link leads onto a webinar's stage. They are no registrant and take none of its seats. */
+export interface Speaker {
+  webinarId: string
+  name: string
+  /** Lower-cased. */
+  email: string
+}
+
+const SPEAKERS = recordKind<Speaker>('webinar-speaker', ['webinarId'])
+const PURPOSE = 'speaker'
+
+export const speakersIn = ({ records }: Pick<Platform, 'records'>) => records.of(SPEAKERS)
+
+/** The token stands where a registration's does, so pages carry it to the door in the same way. */
+export function speakerLinkOf(platform: Platform, session: EventRecord, { id }: Stored<Speaker>): string {
+  const query = new URLSearchParams({
+    room: firstText(session, 'room_id'),
+    type: 'webinar',
+    webinarId: session.id,
+    r: platform.seals.seal(PURPOSE, [id]),
+  })
+  return `${platform.origin}/Studio?${query}`
+}
+
+/** Whose link it is: null for a token that is no speaker's, `speaker` null once the host has removed them. */
+export function openSpeakerLink(
+  platform: Platform,
+  token: unknown,
+): { speaker: Stored<Speaker> | null } | null {
+  const content = platform.seals.open<[id: string]>(PURPOSE, token)
+  return Array.isArray(content) ? { speaker: speakersIn(platform).get(content[0]) } : null
+}

@@ -1,0 +1,81 @@
+import { isEmailAddress } from '@protocol/emailAddress'
+import type { FastifyRequest } from 'fastify'
+import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import { badRequest, notFound } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
+import { liveOf } from '../../live/live'
+import { runsRoom } from '../../live/rooms/roles'
+import type { Family, Platform } from '../../platform'
+import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../eventRecords'
+import { needManagedSession } from '../registrants/managedSession'
+import { putOutOfRoom } from '../registrations/putOutOfRoom'
+import { type Speaker, speakerLinkOf, speakersIn } from './speakers'
+
+type SpeakerRequest = FastifyRequest<{ Params: { webinarId: string; speakerId: string } }>
+
+const PATH = '/webinar-speakers/:webinarId'
+const LONGEST_NAME = 100
+
+/** Whether the account is host or co-host in the room where the webinar is being held. */
+function runsWebinarNow(platform: Platform, session: EventRecord, userId: string): boolean {
+  const room = liveOf(platform).rooms.find(firstText(session, 'room_id'))?.room
+  const state = room?.state
+  if (!room || state?.eventId !== session.id || !isSessionOf(platform, session, room.id)) return false
+  return [...room.places.values()].some(
+    (place) => place.person.accountUserId === userId && runsRoom(state, place),
+  )
+}
+
+function needWebinar(platform: Platform, request: SpeakerRequest): EventRecord {
+  const { user } = platform.callers.need(request)
+  const { webinarId } = request.params
+  const session = sessionsIn(platform).get(webinarId)
+  if (session && runsWebinarNow(platform, session, user.id)) return session
+  return needManagedSession(platform, request, webinarId)
+}
+
+function readSpeaker(request: FastifyRequest) {
+  const body = bodyOf(request)
+  const name = body.text('name').replace(/\s+/g, ' ').trim()
+  const email = normalizeEmail(body.text('email'))
+  if (!name || name.length > LONGEST_NAME || !isEmailAddress(email)) {
+    throw badRequest('Add the speaker’s name and a valid email.')
+  }
+  return { name, email }
+}
+
+/** A webinar's invited speakers. Nobody is mailed: the host passes each link on. */
+export const speakersFamily: Family = {
+  routes(api, platform) {
+    const speakers = speakersIn(platform)
+    const show = (session: EventRecord, speaker: Stored<Speaker>) => {
+      const { id, name, email } = speaker
+      return { id, name, email, link: speakerLinkOf(platform, session, speaker) }
+    }
+    liveOf(platform).isSpeaker = (seatId) => speakers.get(seatId) !== null
+
+    api.get(PATH, (request: SpeakerRequest) => {
+      const session = needWebinar(platform, request)
+      const newestFirst = speakers.list({ webinarId: session.id }, { descending: true })
+      return { speakers: newestFirst.map((speaker) => show(session, speaker)) }
+    })
+
+    api.post(PATH, (request: SpeakerRequest) => {
+      const session = needWebinar(platform, request)
+      const { name, email } = readSpeaker(request)
+      const known = speakers.find({ webinarId: session.id, email })
+      const speaker =
+        known ?? speakers.create({ ownerId: session.ownerId, webinarId: session.id, name, email })
+      return { speaker: show(session, speaker), existed: known !== null }
+    })
+
+    api.delete(`${PATH}/:speakerId`, (request: SpeakerRequest) => {
+      const session = needWebinar(platform, request)
+      const speaker = speakers.find({ id: request.params.speakerId, webinarId: session.id })
+      if (!speaker) throw notFound('There is no such speaker.')
+      speakers.remove(speaker.id)
+      putOutOfRoom(platform, speaker)
+      return { success: true }
+    })
+  },
+}

@@ -1,0 +1,88 @@
+import { useEffect, useState } from 'react'
+import { textOf } from '@protocol/fields'
+import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { wait } from '@/lib/async/wait'
+import { getAuthToken } from '@/lib/session/tokenStore'
+
+const MOST_ATTEMPTS = 15
+const PAUSE_MS = 1_000
+const NOT_READY_AFTER_MS = 15_000
+
+/** The host's state in a clinic visit, whose guest link holds for one visit only. */
+export interface Visit {
+  visitInviteRequired?: boolean
+  visitSessionId?: string | null
+  visitConnected?: boolean
+  visitConnecting?: boolean
+}
+
+export type VisitInviteError = 'sign_in' | 'not_authorized' | 'retry' | 'not_ready'
+
+export type VisitInvite =
+  | { at: 'pending' }
+  | { at: 'needless' }
+  | { at: 'issued'; token: string }
+  | { at: 'failed'; error: VisitInviteError }
+
+const PENDING: VisitInvite = { at: 'pending' }
+const failed = (error: VisitInviteError): VisitInvite => ({ at: 'failed', error })
+
+/** Asks for the invite of a visit's session. Without a session it only learns whether one is needed. */
+async function askForInvite(roomId: string, sessionId: string | null, signal: AbortSignal) {
+  if (!getAuthToken()) return failed('sign_in')
+  const path = `/telehealth/visits/${encodeURIComponent(roomId)}/invite`
+  for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt += 1) {
+    try {
+      const answer = await requestJson(path, {
+        method: 'POST',
+        body: { sessionId },
+        failsOn: 'status',
+        signal,
+      })
+      if (answer.applies === false) return { at: 'needless' } as const
+      const token = textOf(answer.invite)
+      if (!token) break
+      return sessionId ? ({ at: 'issued', token } as const) : PENDING
+    } catch (error) {
+      if (!(error instanceof RequestError)) break
+      if (error.status === 401) return failed('sign_in')
+      if (error.status === 403) return failed('not_authorized')
+      if (error.status === 409 && !sessionId) return PENDING
+      const isBeingSetUp = error.status === 409 && error.code === 'visit_unavailable'
+      if (!isBeingSetUp || !(await wait(PAUSE_MS, signal))) break
+    }
+  }
+  return failed('retry')
+}
+
+/** The invite for the visit as it is now: one that was issued for another room or session is never answered. */
+export function useVisitInvite(roomId: string, visit: Visit): { invite: VisitInvite; retry: () => void } {
+  const { visitInviteRequired = false, visitConnected = false, visitConnecting = false } = visit
+  const sessionId = (visitConnected && visit.visitSessionId) || null
+  const [retries, setRetries] = useState(0)
+  const [latest, setLatest] = useState({ asking: '', invite: PENDING as VisitInvite })
+  const asking = JSON.stringify([roomId, sessionId, visitConnected, visitConnecting, retries])
+
+  useEffect(() => {
+    if (!visitInviteRequired || !roomId) return
+    const run = new AbortController()
+    const settle = (invite: VisitInvite) => {
+      if (run.signal.aborted || invite.at === 'pending') return
+      setLatest({ asking, invite })
+    }
+    const isOnTheWay = visitConnecting || (visitConnected && !sessionId)
+    const timer = isOnTheWay ? setTimeout(settle, NOT_READY_AFTER_MS, failed('not_ready')) : undefined
+    if (visitConnected || !visitConnecting) {
+      void askForInvite(roomId, sessionId, run.signal).then((invite) => {
+        if (invite.at !== 'pending') clearTimeout(timer)
+        return settle(invite)
+      })
+    }
+    return () => {
+      run.abort()
+      clearTimeout(timer)
+    }
+  }, [asking, roomId, sessionId, visitInviteRequired, visitConnected, visitConnecting])
+
+  return { invite: latest.asking === asking ? latest.invite : PENDING, retry: () => setRetries(retries + 1) }
+}

@@ -1,0 +1,23 @@
+import { GuestInviteDialog } from '@/audience/invites/GuestInviteDialog'
+import { useLive } from '@/lib/live/useLive'
+import type { DialogProps } from '../../places/Place'
+import { useStudio, useStudioRole } from '../../state/useStudio'
+
+/** The invite links of the room that the page is in. */
+export default function StudioInviteDialog(dialog: DialogProps) {
+  const studio = useStudio()
+  const { isWebinarLike } = useStudioRole()
+  const { room, webinarId, isVisitRoom } = useLive(studio.entry)
+  const isConnected = useLive(studio.room, ({ isRoomJoinConfirmed }) => isRoomJoinConfirmed)
+  return (
+    <GuestInviteDialog
+      {...dialog}
+      roomId={room.key}
+      webinarId={isWebinarLike ? webinarId : null}
+      visitInviteRequired={isVisitRoom}
+      visitSessionId={useLive(studio.room, ({ liveSessionId }) => liveSessionId)}
+      visitConnected={isConnected}
+      visitConnecting={!isConnected}
+    />
+  )
+}
