@@ -38,6 +38,8 @@ export interface BuildSettings {
   readonly MOBILE_CALL_DIAGNOSTICS?: string
   /** Takes the logs of live pages that were opened with `?debug=1`; without it nothing is recorded. */
   readonly DEBUG_COLLECTOR_URL?: string
+  /** A clip of about five seconds that covers the way into a room; without it there is no intro. */
+  readonly JOIN_INTRO_URL?: string
   /** "off" subscribes remote media directly, without a budget. */
   readonly SUBSCRIPTION_MANAGER?: string
 

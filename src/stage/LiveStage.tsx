@@ -16,6 +16,7 @@ import type { RoomSounds } from './audio/remoteSounds'
 import { MainStage, type MainStageProps } from './main/MainStage'
 import { withAnnouncedScreenShare } from './main/resolveStage'
 import { mergeTileMarks } from './rules/tiles/tileMarks'
+import { tilesForAudience } from './rules/tiles/tilesForAudience'
 import { StageErrorBoundary } from './tile/StageErrorBoundary'
 
 /** What the page decides. Whatever else it gives holds over what the session and the room say. */
@@ -45,6 +46,8 @@ const selectRoom = (room: MeetingStateValue) => ({
   spotlightedParticipants: room.spotlightedParticipants,
   hostAgoraUid: room.snapshot?.hostAgoraUid,
   hostParticipantId: room.currentHostId,
+  cohostIds: room.cohostIds,
+  roleAssignments: room.roleAssignments,
   share: room.screenShareState,
   branding: room.liveBrandKit,
   sceneCanvasItems: room.activeSceneCanvasItems,
@@ -52,7 +55,11 @@ const selectRoom = (room: MeetingStateValue) => ({
 })
 
 /** What the stage needs of the media session and the room. */
-function useStageInputs(localIsHost?: boolean): Omit<MainStageProps, 'layout'> {
+function useStageInputs({
+  localIsHost,
+  isAudienceOnly,
+  isRecorderMode = false,
+}: LiveStageProps): Omit<MainStageProps, 'layout'> {
   const { tiles, localUid, isCameraStarting, isCameraReconnecting, ownScreen, ...media } =
     useRealtimeSession(selectMedia)
   const {
@@ -63,6 +70,8 @@ function useStageInputs(localIsHost?: boolean): Omit<MainStageProps, 'layout'> {
     hostParticipantId,
     branding,
     sceneCanvasItems,
+    cohostIds,
+    roleAssignments,
     ...marks
   } = useMeetingState(selectRoom)
   const mirrorVideo = useLive(studioSettings, (settings) => settings.mirrorVideo)
@@ -81,10 +90,19 @@ function useStageInputs(localIsHost?: boolean): Omit<MainStageProps, 'layout'> {
     localParticipantIds: [participantId],
     meetingParticipantId: participantId,
   })
+  const managesRoom = participantId === hostParticipantId || cohostIds.includes(participantId ?? '')
+  const roles = {
+    hostId: hostParticipantId,
+    cohostIds,
+    roleAssignments,
+    managesRoom,
+    isRecorder: isRecorderMode,
+  }
+  const shown = isAudienceOnly ? tilesForAudience(marked, roles) : marked
   const awaitsPicture = share.isSharing && !share.audioOnly && share.presenterAgoraUid !== String(localUid)
   return {
     ...media,
-    participants: awaitsPicture ? withAnnouncedScreenShare(marked, share) : marked,
+    participants: awaitsPicture ? withAnnouncedScreenShare(shown, share) : shown,
     isScreenSharing: !!screenStream,
     screenStream,
     isSharePaused: share.isPaused,
@@ -131,7 +149,7 @@ function RoomSound({ speakerMuted, duckedSpeakerIds, originalSpeechVolume }: Liv
 /** The stage of the room that the page is in, with its sound. It fills the positioned box around it. */
 export function LiveStage(props: LiveStageProps) {
   const given = Object.fromEntries(Object.entries(props).filter(([, value]) => value !== undefined))
-  const inputs = { ...useStageInputs(props.localIsHost), ...given, layout: props.layout }
+  const inputs = { ...useStageInputs(props), ...given, layout: props.layout }
   const resetKey = [inputs.layout, inputs.isScreenSharing, ...inputs.participants.map(({ id }) => id)].join()
   return (
     <>

@@ -14,6 +14,8 @@ import { followWaitingRoom } from '../session/admission/admission'
 import { followSessionEnd } from '../session/routing/followSessionEnd'
 import { followArrivals } from '../side-panel/arrivals/followArrivals'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { shouldSkipJoinIntro } from '@/lib/platform/phoneLayout'
+import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import { ChatCommands } from '../panels/chat/ChatCommands'
 import { ChatService } from '../panels/chat/ChatService'
 import { forManagers, forPeople, forSenders } from './audiences'
@@ -41,6 +43,17 @@ export const SERVICES: readonly PlaceEntry[] = [
   { id: 'arrivals', Part: service(followArrivals), isShown: forManagers },
   { id: 'visit', Part: service(reportVisitReady), isShown: (role) => role.isVisitRoom && forPeople(role) },
   { id: 'remote-controls', Part: service(registerStudioRemoteControlHandlers), isShown: forPeople },
+  {
+    id: 'engagement',
+    Part: lazyExtra(() => import('../engagement/EngagementService')),
+    isShown: (role) => forPeople(role) && !role.isGuest,
+  },
+  {
+    id: 'intro',
+    Part: lazyExtra(() => import('../intro/StudioIntro')),
+    isShown: (role) => forPeople(role) && !!BUILD_ENV.JOIN_INTRO_URL && !shouldSkipJoinIntro(),
+  },
+  { id: 'breakouts', Part: lazyExtra(() => import('../breakouts/BreakoutsService')), isShown: forPeople },
   { id: 'chat', Part: ChatService, isShown: forPeople },
   { id: 'chat-commands', Part: ChatCommands, isShown: ({ isHost }) => isHost },
   {
