@@ -1,38 +1,14 @@
-import { useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { showToast } from '@/lib/toasts/toast'
 import { DeviceSettingsDialog } from '@/realtime/local-media/dialog/DeviceSettingsDialog'
 import type { SettingsTab } from '@/realtime/local-media/dialog/dialogProps'
-import { CHOPPY_AUDIO_FIX } from '@/realtime/settings/studioSettings'
-import { updateStudioSettings } from '@/realtime/settings/studioSettingsStore'
+import { choppyAudioFixOf, fixChoppyAudio } from '../device-health/audioProcessing'
 import { devicesOf } from '../media/devices/StudioDevices'
 import { toggleStudioCamera } from '../media/toggleCamera'
 import type { DialogProps } from '../places/Place'
 import { changeHostControls } from '../session/admission/admission'
 import { ownViewOf } from '../stage/shownLayout'
 import { useStudio, useStudioRole } from '../state/useStudio'
-
-function useChoppyAudioFix() {
-  const t = useTranslation()
-  const { media } = useStudio()
-  const [isFixingChoppyAudio, setIsFixing] = useState(false)
-  const fix = async () => {
-    setIsFixing(true)
-    updateStudioSettings(CHOPPY_AUDIO_FIX)
-    const isApplied = await media
-      .get()
-      .refreshAudioProcessing()
-      .catch(() => false)
-    setIsFixing(false)
-    showToast({
-      title: isApplied
-        ? t('Audio settings applied')
-        : t('Audio settings apply when your microphone next starts'),
-    })
-  }
-  return { isFixingChoppyAudio, onFixChoppyAudio: () => void fix() }
-}
 
 /** The settings dialog with the session's tracks, this person's view, and for managers the room's switches. */
 export default function StudioSettingsDialog(dialog: DialogProps & { initialTab?: SettingsTab }) {
@@ -46,7 +22,7 @@ export default function StudioSettingsDialog(dialog: DialogProps & { initialTab?
   const areControlsLoaded = useLive(studio.room, (room) => room.hostControlsSnapshotReady)
   const { localUser, isCameraOn, isMuted, backgroundStatus, rtcClient, networkQualities, connectionState } =
     useLive(studio.media)
-  const choppyAudioFix = useChoppyAudioFix()
+  const isFixingChoppyAudio = useLive(choppyAudioFixOf(studio))
   if (!devices) return null
   return (
     <DeviceSettingsDialog
@@ -64,7 +40,8 @@ export default function StudioSettingsDialog(dialog: DialogProps & { initialTab?
         track: localUser?.audioTrack,
         isLive: !isMuted,
         lockedReason: areControlsLocked ? t('Host locked your controls') : null,
-        ...choppyAudioFix,
+        isFixingChoppyAudio,
+        onFixChoppyAudio: () => void fixChoppyAudio(studio),
       }}
       view={{
         hideSelfView,

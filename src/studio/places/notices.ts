@@ -11,6 +11,7 @@ import type { PlaceEntry } from './Place'
 
 /** Cards in a centred column under the top bar; `StudioNotice` draws one. Never for the recorder. */
 export const TOP_NOTICES: readonly PlaceEntry[] = [
+  { id: 'breakouts', Part: lazyExtra(() => import('../breakouts/BreakoutPill')) },
   { id: 'connection', Part: ConnectionNotice },
   { id: 'blocked-device', Part: BlockedDeviceNotice },
   { id: 'capture-device', Part: CaptureDeviceNotice },
@@ -20,6 +21,11 @@ export const TOP_NOTICES: readonly PlaceEntry[] = [
     id: 'waiting-guests',
     Part: lazyExtra(() => import('../panels/people/StudioWaitingPrompt')),
     isShown: forManagers,
+  },
+  {
+    id: 'urgent-query',
+    Part: lazyExtra(() => import('../urgent-queries/UrgentQueryNotice')),
+    isShown: ({ isHost }) => isHost,
   },
   { id: 'announcements', Part: lazyExtra(() => import('../announcements/SessionAnnouncementNotices')) },
 ]
@@ -40,6 +46,7 @@ export const LAYERS: readonly PlaceEntry[] = [
     isShown: forPeople,
   },
   { id: 'spoken-announcement', Part: SpokenAnnouncement, isShown: forPeople },
+  { id: 'breakouts', Part: lazyExtra(() => import('../breakouts/BreakoutsLayer')), isShown: forPeople },
   { id: 'question', Part: lazyExtra(() => import('../panels/questions/QuestionOnStage')) },
   { id: 'reactions', Part: lazyExtra(() => import('../reactions/ReactionLayers')) },
 ]

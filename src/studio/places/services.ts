@@ -32,6 +32,7 @@ export const SERVICES: readonly PlaceEntry[] = [
   { id: 'session-end', Part: service(followSessionEnd), isShown: forPeople },
   { id: 'device-choices', Part: StudioDevices, isShown: forPeople },
   { id: 'devices', Part: service(followDevices), isShown: forPeople },
+  { id: 'device-health', Part: lazyExtra(() => import('../device-health/DeviceHealth')), isShown: forPeople },
   { id: 'push-to-talk', Part: service(followPushToTalk), isShown: forSenders },
   { id: 'share', Part: service(followShare), isShown: forPeople },
   { id: 'share-layout', Part: service(followShareLayout) },
@@ -55,6 +56,11 @@ export const SERVICES: readonly PlaceEntry[] = [
   },
   { id: 'breakouts', Part: lazyExtra(() => import('../breakouts/BreakoutsService')), isShown: forPeople },
   { id: 'chat', Part: ChatService, isShown: forPeople },
+  {
+    id: 'urgent-queries',
+    Part: lazyExtra(() => import('../urgent-queries/UrgentQueriesService')),
+    isShown: ({ isHost }) => isHost,
+  },
   { id: 'chat-commands', Part: ChatCommands, isShown: ({ isHost }) => isHost },
   {
     id: 'questions',

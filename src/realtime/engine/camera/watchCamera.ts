@@ -12,7 +12,8 @@ interface Recovery {
   recover: (options?: { expectedInterruption: boolean }) => void
 }
 
-const isAppInBackground = () =>
+/** Whether the phone app says that it is in the background, where a camera stops as a rule. */
+export const isAppInBackground = () =>
   document.documentElement.getAttribute('data-native-app-state') === 'background'
 
 /** Asks for a recovery when the camera ends or stays dark. In the background both are normal, and it waits. */

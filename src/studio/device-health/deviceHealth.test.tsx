@@ -1,0 +1,128 @@
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import * as toasts from '@/lib/toasts/showToast'
+import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
+import { createTestStudio } from '../testing/createTestStudio'
+import { fixChoppyAudio } from './audioProcessing'
+import { followDeviceHealth } from './DeviceHealth'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** A live session whose toasts are kept: every title that was shown, and those that still stand. */
+function follow(as: 'host' | 'guest' = 'guest') {
+  const told: unknown[] = []
+  const standing = new Set<toasts.ShowToastOptions>()
+  const spy = vi.spyOn(toasts, 'showToast').mockImplementation((toast) => {
+    told.push(toast.title)
+    standing.add(toast)
+    const dismiss = () => void standing.delete(toast)
+    return { id: '', dismiss, remove: dismiss, update() {} }
+  })
+  const page = createTestStudio({ as, media: { isCameraOn: true, micRecoveryProven: true } })
+  const mounted = new AbortController()
+  followDeviceHealth(page.studio, mounted.signal)
+  onTestFinished(() => {
+    mounted.abort()
+    spy.mockRestore()
+  })
+  return { ...page, told, standing }
+}
+
+const CAMERA_DIES = { cameraTrackDied: true, isCameraOn: false }
+const CAMERA_RETURNS = { cameraTrackDied: false, isCameraOn: true }
+const MIC_DIES = { micTrackDied: true, micRestoring: true, micRecoveryProven: false }
+const MIC_RETURNS = { micTrackDied: false, micRestoring: false, micRecoveryProven: true }
+
+it.each<[string, [Partial<RealtimeSession>, number][], string[]]>([
+  [
+    'a camera that is back at once',
+    [
+      [CAMERA_DIES, 2],
+      [CAMERA_RETURNS, 20],
+    ],
+    [],
+  ],
+  [
+    'a camera that stays away',
+    [
+      [CAMERA_DIES, 20],
+      [CAMERA_RETURNS, 2],
+    ],
+    ['Camera offline', 'Camera restored'],
+  ],
+  [
+    'a dead camera that is kept off',
+    [
+      [CAMERA_DIES, 4],
+      [{ cameraTrackDied: false }, 9],
+      [CAMERA_RETURNS, 9],
+    ],
+    ['Camera offline'],
+  ],
+  ['a refused camera', [[{ ...CAMERA_DIES, cameraPermissionDenied: true }, 20]], []],
+  [
+    'a microphone that is back at once',
+    [
+      [MIC_DIES, 4],
+      [MIC_RETURNS, 20],
+    ],
+    [],
+  ],
+  [
+    'a microphone that stays away',
+    [
+      [MIC_DIES, 6],
+      [{ micRestoring: false }, 6],
+      [MIC_RETURNS, 0],
+    ],
+    ['Microphone offline', 'Microphone restored'],
+  ],
+  [
+    'a microphone that is back but silent',
+    [
+      [MIC_DIES, 6],
+      [{ ...MIC_RETURNS, micRecoveryProven: false }, 6],
+    ],
+    ['Microphone offline'],
+  ],
+  [
+    'errors of the session',
+    [
+      [{ error: 'Lost' }, 0],
+      [{ isMuted: false }, 0],
+      [{ error: 'Could not switch camera.' }, 0],
+    ],
+    ['Connection problem'],
+  ],
+])('tells of %s what a person needs to know', async (_, steps, expected) => {
+  const { media, told } = follow()
+  for (const [change, seconds] of steps) {
+    media.patch(change)
+    await vi.advanceTimersByTimeAsync(seconds * 1000)
+  }
+  expect(told).toEqual(expected)
+})
+
+it('warns a recording host once more, and takes both warnings back when the camera returns', async () => {
+  const { media, room, told, standing } = follow('host')
+  room.patch({ recording: { ...room.get().recording, isRecording: true } })
+  media.patch(CAMERA_DIES)
+  await vi.advanceTimersByTimeAsync(40_000)
+  expect(told).toEqual(['Camera offline', 'Camera still offline'])
+  media.patch(CAMERA_RETURNS)
+  expect(standing.size).toBe(0)
+})
+
+it('does not call a fix applied when the microphone did not open with it', async () => {
+  const { studio, media, told } = follow()
+  media.patch({
+    async refreshAudioProcessing() {
+      media.patch({
+        error: 'Could not refresh microphone audio. Please try switching microphones or rejoining.',
+      })
+      return false
+    },
+  })
+  await fixChoppyAudio(studio)
+  expect(told).toEqual(['Could not refresh microphone'])
+})
