@@ -73,6 +73,9 @@ function seatMember(seat: Seat, target: BreakoutRoom | null, member: unknown) {
   })
 }
 
+const isVisiting = ({ state, place }: Seat) =>
+  state.breakouts?.rooms.some(({ visitingHostUids }) => visitingHostUids.includes(place.person.agoraUid))
+
 function leaveVisit(seat: Seat) {
   const { agoraUid } = seat.place.person
   for (const room of seat.state.breakouts?.rooms ?? []) {
@@ -94,6 +97,10 @@ export const breakoutHandlers: Handlers = {
     needManager(seat)
     if (visitingRoomId && seat.state.breakouts?.rooms.some(({ roomId }) => roomId === visitingRoomId)) {
       visit(seat, visitingRoomId)
+    } else if (isVisiting(seat)) {
+      // A page that was loaded anew starts in the main room.
+      leaveVisit(seat)
+      tellBreakouts(seat.room)
     }
   },
 

@@ -65,3 +65,28 @@ it('says how many rooms there may be', async () => {
     limit,
   })
 })
+
+it('takes a call for help only for the present stay, and forgets a visit when the host starts anew', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const odId = String(gus.uid)
+  const { rooms } = await hana.ask('breakout:add-rooms', {
+    rooms: [{ name: 'Red', participants: [{ odId }] }],
+  })
+  await hana.ask('breakout:open-rooms')
+  const { roomId, participants } = rooms[0]
+  const { joinedAt } = participants[0]
+  const isTaken = async (...request: Parameters<typeof gus.ask>) => (await gus.ask(...request)).success
+  expect(await isTaken('breakout:request-help', { roomId, joinedAt: joinedAt - 1 })).toBe(false)
+  expect(await isTaken('breakout:request-help', { roomId, joinedAt })).toBe(true)
+  expect(await isTaken('breakout:respond-help', { roomId, odId })).toBe(false)
+
+  hana.tell('breakout:host-joined-room', { roomId })
+  await gus.next('breakout:session-updated', (session) => session.rooms[0]?.visitingHostUids.length === 1)
+  hana.tell('breakout:register-host', { visitingRoomId: null })
+  await hana.ask('breakout:get-limit')
+  await gus.ask('breakout:cancel-help')
+  expect((await gus.all('breakout:session-updated')).at(-1).rooms).toMatchObject([
+    { visitingHostUids: [], participants: [{ helpRequestedAt: null }] },
+  ])
+})

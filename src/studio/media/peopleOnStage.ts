@@ -8,7 +8,9 @@ function findPeopleOnStage({ snapshot, breakoutSession, meetingId }: RoomFacts, 
   const rooms =
     breakoutSession?.status === 'active' ? breakoutSession.rooms.filter((room) => room.isActive) : []
   const channelOf = (uid: string) => {
-    const breakout = rooms.find(({ participants }) => participants.some(({ odId }) => odId === uid))
+    const breakout =
+      rooms.find(({ visitingHostUids }) => visitingHostUids.includes(uid)) ??
+      rooms.find(({ participants }) => participants.some(({ odId }) => odId === uid))
     return breakout ? `${meetingId}-breakout-${breakout.roomId}` : meetingId
   }
   const people = Object.entries(snapshot?.participants ?? {})

@@ -14,5 +14,6 @@ export const DIALOGS = {
   stillOnAir: lazyPage(() => import('../dialogs/StillOnAirNotice')),
   invite: lazyPage(() => import('../panels/people/StudioInviteDialog')),
   breakouts: lazyPage(() => import('../breakouts/BreakoutsDialog')),
+  permission: lazyPage(() => import('../permissions/PermissionDialog')),
   broadcast: lazyPage(() => import('../announcements/SessionBroadcastModal')),
 }

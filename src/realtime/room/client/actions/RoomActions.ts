@@ -286,6 +286,9 @@ export interface SessionActions {
   emitGenerateNotes: () => void
 }
 
+/** Is called once for every request that was sent, without `success` when no answer came in time. */
+export type OnBreakoutAnswer = (answer: BreakoutFailure) => void
+
 export interface BreakoutActions {
   emitBreakoutStart: (
     plan: BreakoutPlan,
@@ -301,9 +304,9 @@ export interface BreakoutActions {
   emitBreakoutHostRoomTransition: (roomId: string | null) => boolean
   requestBreakoutRoomLimit: () => boolean
   emitBreakoutCloseRooms: () => boolean
-  emitBreakoutAddRoom: (name: string) => boolean
-  emitBreakoutRemoveRoom: (roomId: string, onAnswer?: (answer: { success: boolean }) => void) => boolean
-  emitBreakoutBroadcastMessage: (message: string, roomIds?: string[]) => boolean
+  emitBreakoutAddRoom: (name: string, onAnswer?: OnBreakoutAnswer) => boolean
+  emitBreakoutRemoveRoom: (roomId: string, onAnswer?: OnBreakoutAnswer) => boolean
+  emitBreakoutBroadcastMessage: (message: string, roomIds?: string[], onAnswer?: OnBreakoutAnswer) => boolean
 }
 
 /** Those that fail reject with words that can be shown. */

@@ -1,17 +1,31 @@
+import type { RoomPayload, RoomRequestName } from '@protocol/room/events'
 import { emitRoomRequest } from '../../delivery/emitRoomRequest'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
 import { BREAKOUT_ROOM_REQUEST_LIMIT } from '../../records/breakouts'
 import { readBreakoutPlace, startBreakouts } from '../breakouts/startBreakouts'
 import type { Room } from '../Room'
 import { currentScope } from '../state/stages'
-import type { BreakoutActions, BreakoutPerson, RequestOutcome } from './RoomActions'
+import type { BreakoutActions, BreakoutPerson, OnBreakoutAnswer, RequestOutcome } from './RoomActions'
 
+const ANSWER_WAIT_MS = 8_000
 const MOVE_WAIT_MS = 10_000
 
 export function createBreakoutActions(room: Room): BreakoutActions {
   const { socket, store, inputs } = room
   const { meetingId } = inputs
   const isReady = () => !!meetingId && room.isLive() && socket.connected
+
+  function ask<Name extends RoomRequestName>(
+    event: Name,
+    payload: RoomPayload<Name>,
+    onAnswer?: OnBreakoutAnswer,
+  ) {
+    if (!isReady()) return false
+    void sendWithAnswer(socket, event, payload, ANSWER_WAIT_MS).then((answer) =>
+      onAnswer?.(answer ?? { success: false }),
+    )
+    return true
+  }
 
   const move = (person: BreakoutPerson | null | undefined, roomId: string, sessionStartedAt?: number) => {
     const place = readBreakoutPlace(person)
@@ -65,22 +79,10 @@ export function createBreakoutActions(room: Room): BreakoutActions {
       socket.emit('breakout:close-rooms', { meetingId })
       return true
     },
-    emitBreakoutAddRoom(roomName) {
-      if (!isReady()) return false
-      socket.emit('breakout:add-room', { meetingId, roomName })
-      return true
-    },
-    emitBreakoutRemoveRoom(roomId, onAnswer) {
-      if (!isReady() || !roomId) return false
-      void emitRoomRequest(socket, 'breakout:remove-room', { meetingId, roomId }).then((answer) =>
-        onAnswer?.({ success: answer.success === true }),
-      )
-      return true
-    },
-    emitBreakoutBroadcastMessage(message, roomIds) {
-      if (!isReady()) return false
-      socket.emit('breakout:broadcast-message', { meetingId, message, ...(roomIds ? { roomIds } : {}) })
-      return true
-    },
+    emitBreakoutAddRoom: (roomName, onAnswer) => ask('breakout:add-room', { meetingId, roomName }, onAnswer),
+    emitBreakoutRemoveRoom: (roomId, onAnswer) =>
+      !!roomId && ask('breakout:remove-room', { meetingId, roomId }, onAnswer),
+    emitBreakoutBroadcastMessage: (message, roomIds, onAnswer) =>
+      ask('breakout:broadcast-message', { meetingId, message, ...(roomIds && { roomIds }) }, onAnswer),
   }
 }

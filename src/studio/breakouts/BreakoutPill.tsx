@@ -1,0 +1,53 @@
+import { Hand, LogOut } from 'lucide-react'
+import { BreakoutCountdownBanner } from '@/audience/breakouts/banners/BreakoutCountdownBanner'
+import { BreakoutHelpRequest } from '@/audience/breakouts/banners/BreakoutHelpRequest'
+import { describeHelpCount } from '@/audience/breakouts/describeHelpCount'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { useStudio, useStudioRole } from '../state/useStudio'
+import { breakoutsOf } from './breakoutsOf'
+
+/** The countdown under the top bar. Beside it, people in a room ask for help; hosts see the calls and end a visit. */
+export default function BreakoutPill() {
+  const t = useTranslation()
+  const studio = useStudio()
+  const breakouts = breakoutsOf(studio)
+  const { controlsStage, canManage } = useStudioRole()
+  const active = useLive(breakouts.active)
+  const isVisiting = useLive(breakouts.hostCurrentRoom) !== null
+  const seatRoomId = useLive(studio.room, ({ breakoutChannel }) => breakoutChannel?.roomId)
+  if (!active) return null
+  const calls = canManage ? active.helpRequests.length : 0
+  return (
+    <BreakoutCountdownBanner
+      isActive={controlsStage || !active.countdownIsNextRoom}
+      endsAt={active.countdownEndsAt}
+      label={active.countdownRoomName}
+      notifyBeforeMinutes={active.notifyBeforeEnd ? active.notifyMinutes : 0}
+    >
+      {(calls > 0 || isVisiting || seatRoomId) && (
+        <>
+          {calls > 0 && (
+            <Button
+              variant="ghost"
+              size="sm"
+              className="text-sm text-stage-warning"
+              onClick={() => studio.panels.openDialog('breakouts')}
+            >
+              <Hand aria-hidden className="hv-waving-hand" />
+              {describeHelpCount(t, calls)}
+            </Button>
+          )}
+          {isVisiting && (
+            <Button variant="ghost" size="sm" className="text-sm" onClick={breakouts.handleLeaveBreakoutRoom}>
+              <LogOut aria-hidden />
+              {t('Leave Room')}
+            </Button>
+          )}
+          {seatRoomId && !isVisiting && <BreakoutHelpRequest room={studio.room} roomId={seatRoomId} />}
+        </>
+      )}
+    </BreakoutCountdownBanner>
+  )
+}

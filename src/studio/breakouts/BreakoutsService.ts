@@ -1,0 +1,4 @@
+import { service } from '../places/service'
+import { followBreakoutRooms } from './breakoutsOf'
+
+export default service(followBreakoutRooms)
