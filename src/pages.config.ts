@@ -39,7 +39,7 @@ export const PAGES = {
   SharedClip: comingPage('SharedClip'),
   SharedPresentation: comingPage('SharedPresentation'),
   Studio: lazyPage(() => import('@/studio/gate/StudioRouteGate'), { pageEntry: true }),
-  UserEvents: comingPage('UserEvents'),
+  UserEvents: lazyPage(() => import('@/dashboard/events/list/UserEventsPage'), { pageEntry: true }),
   Viewer: __DEV_PAGES__ ? lazyPage(() => import('@/entry/lab/LabViewerPage')) : comingPage('Viewer'),
   WaitingRoom: comingPage('WaitingRoom'),
   WebinarLanding: comingPage('WebinarLanding'),

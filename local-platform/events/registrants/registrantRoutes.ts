@@ -1,10 +1,11 @@
-import { choiceOf, cutText, listOf, textOf } from '@protocol/fields'
+import { type AnyRecord, choiceOf, cutText, listOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
+import type { EventRecord } from '../eventRecords'
 import { readRegistrationSettings } from '../eventSettings'
 import { mailRegistrant } from '../mails/registrantMails'
 import { changeRegistration } from '../registrations/decisions'
@@ -58,6 +59,15 @@ const needEmails = (request: FastifyRequest) => [
   ...new Set(needEntries(request, 'emails').map((email) => normalizeEmail(cutText(textOf(email), 254)))),
 ]
 
+function addByHost(platform: Platform, session: EventRecord, fields: AnyRecord) {
+  const person = readPerson(fields)
+  if (!person) throw badRequest(text('No valid email address'))
+  const admission = register(platform, session, person, { isByHost: true })
+  if (admission.result === 'full') throw new Refusal(409, NO_SEAT, { code: 'WEBINAR_CAPACITY_REACHED' })
+  if (admission.result === 'duplicate') throw new Refusal(409, text('This address is on your list already.'))
+  return admission
+}
+
 /** The host's list of a webinar as a whole: reading it, adding to it, and acting on many. */
 export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
   const sessionOf = (request: ListRequest) => needManagedSession(platform, request, request.params.id)
@@ -79,15 +89,18 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post(LIST, (request: ListRequest) => {
-    const session = sessionOf(request)
-    const person = readPerson(bodyOf(request).all)
-    if (!person) throw badRequest(text('No valid email address'))
-    const admission = register(platform, session, person, { isByHost: true })
-    if (admission.result === 'full') throw new Refusal(409, NO_SEAT, { code: 'WEBINAR_CAPACITY_REACHED' })
-    if (admission.result === 'duplicate')
-      throw new Refusal(409, text('This address is on your list already.'))
+    const admission = addByHost(platform, sessionOf(request), bodyOf(request).all)
     const outcome = hasSeat(admission.registration) ? 'approved' : 'waitlisted'
     return { success: true, result: describeDecision(platform, { ...admission, outcome }) }
+  })
+
+  // As a record, too, a registration has to find a seat.
+  api.post('/entities/webinar-registration', (request, reply) => {
+    const body = bodyOf(request)
+    const session = needManagedSession(platform, request, body.text('webinarId') || body.text('folderId'))
+    const { registration } = addByHost(platform, session, body.all)
+    void reply.code(201)
+    return registration
   })
 
   api.post(`${LIST}/import`, upTo(MB), (request: ListRequest) =>

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { entityKind } from '../../workspace/entities/entityRules'
 
 let platform: TestPlatform
 let token: string
@@ -44,6 +45,35 @@ it('frees a seat for the waitlist, moves the version, and keeps strangers out', 
   expect((await call('GET', list)).registration.version).not.toBe(before)
   const stranger = await platform.signIn('other@example.com')
   expect((await platform.call('GET', `/api${list}`, { token: stranger })).status).toBe(403)
+})
+
+it('gives no seat past the limit to a registration made as a record, and acts on the longest address', async () => {
+  const webinar = { title: 'Tiny', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
+  const { id } = await call('POST', '/entities/scheduled-meeting', { ...webinar, capacity_limit: 1 })
+  const add = (email: string) =>
+    call('POST', '/entities/webinar-registration', { webinar_id: id, email, status: 'registered' })
+  const longEmail = `${'a'.repeat(60)}@${'b'.repeat(60)}.${'c'.repeat(60)}.org`
+  expect(await add(longEmail)).toMatchObject({ status: 'registered' })
+  expect(await add('late@x.org')).toMatchObject({ code: 'WEBINAR_CAPACITY_REACHED' })
+  const path = `/rooms/webinars/${id}/registrants/${encodeURIComponent(longEmail)}/join-link`
+  expect((await call('POST', path, {})).joinUrl).toContain('&r=')
+})
+
+it('files a question under the webinar being held, and notes who asked', async () => {
+  const [{ id, ownerId }] = await call(
+    'GET',
+    '/entities/scheduled-meeting?title=Scaling support without burnout',
+  )
+  const email = 'amara.abara@example.com'
+  platform.records.of(entityKind('scheduled-meeting')).update(id, { heldInRoomId: 'room' })
+  const question = platform.records
+    .of(entityKind('webinar-question'))
+    .create({ ownerId, roomId: 'room', folderId: 'room-key', askerEmail: email })
+  platform.events.announce('record.created', ownerId, { kind: 'webinar-question', id: question.id })
+  expect(await call('GET', `/entities/webinar-question?folder_id=${id}&asker_email=${email}`)).toHaveLength(1)
+  expect(
+    await call('GET', `/entities/webinar-registration?folder_id=${id}&asked_question=true`),
+  ).toMatchObject([{ email }])
 })
 
 it('counts the numbers of a past webinar from its registrations', async () => {

@@ -1,6 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
 import type { Family } from '../../platform'
+import { followQuestions } from './followQuestions'
 import { needManagedSession } from './managedSession'
 import { campaignRoutes, registrationRecordRoutes } from './recordRoutes'
 import { oneRegistrantRoutes, registrantListRoutes } from './registrantRoutes'
@@ -14,6 +15,7 @@ export const registrantsFamily: Family = {
     oneRegistrantRoutes(api, platform)
     registrationRecordRoutes(api, platform)
     campaignRoutes(api, platform)
+    followQuestions(platform)
 
     api.post('/functions/analytics.getWebinarStats', (request) =>
       countWebinarStats(platform, needManagedSession(platform, request, bodyOf(request).text('webinarId'))),

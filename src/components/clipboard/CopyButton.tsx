@@ -22,7 +22,7 @@ export function CopyButton({
 }: CopyButtonProps) {
   const t = useTranslation()
   const { outcome, copy } = useCopied()
-  const words = { copied: t('Copied'), failed: t('Could not copy'), idle: label ?? t('Copy') }[
+  const words = { copied: t('Copied'), failed: t('Unable to copy to clipboard'), idle: label ?? t('Copy') }[
     outcome ?? 'idle'
   ]
   return (

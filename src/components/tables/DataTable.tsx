@@ -39,6 +39,8 @@ export interface DataTableProps<Row> {
   selection?: ReactNode
   isRowSelected?: (row: Row) => boolean
   sort?: DataTableSort
+  /** The header stays in sight while the box around the table scrolls. */
+  keepsHeader?: boolean
 }
 
 /** Rows and columns where there is room, a card for each row where there is not. Sort and selection are its owner's. */
@@ -50,6 +52,7 @@ export function DataTable<Row>({
   selection,
   isRowSelected,
   sort,
+  keepsHeader = false,
 }: DataTableProps<Row>) {
   const t = useTranslation()
   const id = useId()
@@ -63,7 +66,7 @@ export function DataTable<Row>({
           {sort && sortable.length > 0 && <SortSelects columns={sortable} sort={sort} />}
         </div>
       )}
-      <div className="data-table-frame">
+      <div className="data-table-frame" data-keeps-header={keepsHeader ? '' : undefined}>
         {/* oxlint-disable jsx-a11y/no-redundant-roles, jsx-a11y/no-interactive-element-to-noninteractive-role */}
         <table role="table" aria-label={label}>
           <thead>

@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight, Search } from 'lucide-react'
-import { type ComponentProps, useState } from 'react'
+import { type ComponentProps, type ReactNode, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
@@ -26,7 +26,7 @@ export function SearchField({ className, ...props }: ComponentProps<typeof Input
 interface ChoiceSelectProps extends Omit<ComponentProps<typeof SelectTrigger>, 'onChange' | 'value'> {
   value: string
   /** Keys with their translated labels. */
-  choices: readonly (readonly [key: string, label: string])[]
+  choices: readonly (readonly [key: string, label: ReactNode])[]
   onChange: (key: string) => void
 }
 

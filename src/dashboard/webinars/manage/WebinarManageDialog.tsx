@@ -5,6 +5,7 @@ import {
   LayoutDashboard,
   LayoutTemplate,
   Mail,
+  Send,
   Settings,
   Share2,
   Users,
@@ -15,6 +16,7 @@ import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
 import { useGlidingMarker } from '@/components/ui/useGlidingMarker'
+import { FollowUpCampaignsPanel } from '@/dashboard/events/follow-ups/FollowUpCampaignsPanel'
 import { LOWER_BOUND_HINT } from '@/dashboard/registrants/model/registrationCounts'
 import { RegistrantsPanel } from '@/dashboard/registrants/RegistrantsPanel'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
@@ -53,6 +55,7 @@ export interface WebinarManageDialogProps extends Pick<
 }
 
 const RegistrantsSection = ({ webinar }: SectionProps) => <RegistrantsPanel webinarId={webinar.id} />
+const FollowUpsSection = ({ webinar }: SectionProps) => <FollowUpCampaignsPanel folderId={webinar.id} />
 
 const SECTIONS = [
   { id: 'overview', label: text('Overview'), Icon: LayoutDashboard, Content: OverviewSection },
@@ -60,6 +63,7 @@ const SECTIONS = [
   { id: 'analytics', label: text('Analytics'), Icon: ChartColumn, Content: AnalyticsSection },
   { id: 'emails', label: text('Emails'), Icon: Mail, Content: EmailsSection },
   { id: 'landing', label: text('Landing page'), Icon: LayoutTemplate, Content: LandingSection },
+  { id: 'followups', label: text('Follow-ups'), Icon: Send, Content: FollowUpsSection },
   { id: 'share', label: text('Share'), Icon: Share2, Content: ShareSection },
   { id: 'settings', label: text('Settings'), Icon: Settings, Content: SettingsSection },
 ] as const

@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import { eventLandingStatus, type EventListEntry, groupEventList } from './eventList'
+
+const NOW = Date.parse('2027-03-10T12:00:00Z')
+const on = (day: number) => `2027-03-${day}T09:00:00Z`
+const idsOf = (entries: readonly EventListEntry[] = []) => entries.map(({ id }) => id)
+
+it('lists a series by its next event, and a webinar with a page only once', () => {
+  const session = (id: string, day: number, status = 'scheduled') => ({
+    id,
+    status,
+    session_type: 'webinar',
+    scheduled_start: on(day),
+  })
+  const page = (id: string, day: number, more: object) => ({
+    id,
+    status: 'scheduled',
+    date_time_start: on(day),
+    ...more,
+  })
+  const { upcoming, past } = groupEventList(
+    [
+      page('third', 24, { recurring_rule_id: 'r' }),
+      page('first', 10, { recurring_rule_id: 'r', linked_meeting_id: 'over' }),
+      page('second', 17, { recurring_rule_id: 'r' }),
+      page('taken-back', 20, { status: 'cancelled' }),
+    ],
+    [
+      session('over', 10, 'completed'),
+      session('alone', 12),
+      { ...session('meeting', 13), session_type: 'meeting' },
+    ],
+    NOW,
+  )
+  expect(idsOf(upcoming)).toEqual(['alone', 'second'])
+  expect(idsOf(upcoming[1]?.occurrences)).toEqual(['first', 'third'])
+  expect(idsOf(past)).toEqual(['taken-back'])
+})
+
+it.each([
+  [{ status: 'published' }, 'not_configured'],
+  [{ registration_enabled: false, linked_meeting_id: 's' }, 'not_configured'],
+  [{ linked_meeting_id: 's', status: 'scheduled' }, 'published'],
+  [{ registrationEnabled: true, page_status: 'draft', status: 'live' }, 'draft'],
+])('says of the page %j: %s', (event, expected) => expect(eventLandingStatus(event)).toBe(expected))

@@ -1,0 +1,136 @@
+import { type AnyRecord, firstField, recordOf } from '@protocol/fields'
+import {
+  getScheduledSessionId,
+  scheduledSessionRegistrationUrl,
+  scheduledSessionType,
+  type SessionRecord,
+} from '@/dashboard/sessions/sessionRecord'
+import { textField } from '@/lib/api/answers'
+import { translate } from '@/lib/language/translate'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
+import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import { findLinkedSession, mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
+import { toInstant } from '@/public/model/eventFields'
+import { firstId } from '../attendees/attendee'
+
+type Fields = Readonly<AnyRecord>
+
+export type LandingStatus = 'published' | 'draft' | 'not_configured'
+export type LiveStatus = 'upcoming' | 'live' | 'past' | 'draft' | 'cancelled'
+
+/** An event page or a webinar as the host's list shows it. */
+export interface EventListEntry {
+  source: 'event' | 'webinar'
+  id: string
+  title: string
+  startTime: number | null
+  landingStatus: LandingStatus
+  liveStatus: LiveStatus
+  registrationUrl: string
+  raw: Fields
+  /** The session that an event page announces. */
+  session: SessionRecord | null
+  /** The later events of a series. */
+  occurrences: EventListEntry[]
+}
+
+const SESSION_LINKS = ['linked_meeting_id', 'linkedMeetingId', 'meeting_id', 'meetingId', 'room_id', 'roomId']
+const OTHER_LINKS = ['webinar_id', 'webinarId', 'scheduled_meeting_id', 'scheduledMeetingId']
+
+/** The session that an event page names; empty for none. */
+export const eventLinkedSessionId = (event: Fields): string => firstId(event, ...SESSION_LINKS)
+
+/** Whether an event page has neither a room nor a webinar behind it. */
+export const isUnlinkedEvent = (event: Fields): boolean =>
+  ![...SESSION_LINKS, ...OTHER_LINKS].some((name) => event[name])
+
+/** Whether people can register on an event's page. */
+export function eventLandingStatus(event: Fields): LandingStatus {
+  // A page without a switch of its own takes registrations for the session that it announces.
+  const isEnabled =
+    firstField(event, 'registrationEnabled', 'registration_enabled') ?? !isUnlinkedEvent(event)
+  if (!isEnabled) return 'not_configured'
+  return textField(event, 'page_status', 'status') === 'draft' ? 'draft' : 'published'
+}
+
+/** Whether a webinar has a page of its own design. */
+export function webinarLandingStatus(webinar: Fields): LandingStatus {
+  const blocks = [webinar.registration_page_content, webinar.event_landing_page_settings]
+  const hasContent = blocks.some((block) => Object.keys(recordOf(block)).length > 0)
+  return textField(webinar, 'layout_type') || hasContent ? 'published' : 'not_configured'
+}
+
+function liveStatusOf(record: Fields, now: number): LiveStatus {
+  const { lifecycle } = computeEventPageState(record, now)
+  if (lifecycle === 'published') return 'upcoming'
+  return lifecycle === 'ended' ? 'past' : lifecycle
+}
+
+function eventEntry(page: Fields, sessions: readonly SessionRecord[], now: number): EventListEntry {
+  const session = findLinkedSession(page, sessions)
+  const raw = mergeEventPageWithSession(page, session)
+  const id = firstId(raw, 'id', '_id')
+  return {
+    source: 'event',
+    id,
+    title: textField(raw, 'name', 'title') || translate('Untitled Event'),
+    startTime: toInstant(raw.date_time_start),
+    landingStatus: eventLandingStatus(raw),
+    liveStatus: liveStatusOf(raw, now),
+    registrationUrl: id && toPublicAppUrl(createPageUrl(`EventLanding?id=${id}`)),
+    raw,
+    session,
+    occurrences: [],
+  }
+}
+
+const webinarEntry = (raw: SessionRecord, now: number): EventListEntry => ({
+  source: 'webinar',
+  id: getScheduledSessionId(raw),
+  title: textField(raw, 'title', 'internal_name', 'roomName') || translate('Untitled Webinar'),
+  startTime: toInstant(firstField(raw, 'scheduledStartTime', 'scheduled_start')),
+  landingStatus: webinarLandingStatus(raw),
+  liveStatus: liveStatusOf(raw, now),
+  registrationUrl: scheduledSessionRegistrationUrl(raw),
+  raw,
+  session: null,
+  occurrences: [],
+})
+
+/** Whether something is running or still to come. */
+export const isAhead = ({ liveStatus }: EventListEntry): boolean => ['upcoming', 'live'].includes(liveStatus)
+
+const byStart = (one: EventListEntry, other: EventListEntry) =>
+  (one.startTime ?? Number.MAX_SAFE_INTEGER) - (other.startTime ?? Number.MAX_SAFE_INTEGER)
+
+/** One entry for each series: its next event stands for it, and its last when all are over. */
+function foldSeries(events: readonly EventListEntry[]): EventListEntry[] {
+  const series = new Map<string, EventListEntry[]>()
+  for (const entry of events.toSorted(byStart)) {
+    const key = firstId(entry.raw, 'recurring_rule_id') || entry.id
+    series.set(key, [...(series.get(key) ?? []), entry])
+  }
+  return [...series.values()].flatMap((all) => {
+    const head = all.find(isAhead) ?? all.at(-1)
+    return head ? [{ ...head, occurrences: all.filter((one) => one !== head) }] : []
+  })
+}
+
+/** The host's events and webinars in their groups. A webinar that an event page announces is listed once, as that page. */
+export function groupEventList(pages: readonly Fields[], sessions: readonly SessionRecord[], now: number) {
+  const events = pages.map((page) => eventEntry(page, sessions, now))
+  const announced = new Set(events.map(({ session }) => session))
+  const webinars = sessions
+    .filter((session) => scheduledSessionType(session) === 'webinar' && !announced.has(session))
+    .map((session) => webinarEntry(session, now))
+  const entries = [...foldSeries(events), ...webinars].toSorted(byStart)
+  const withStatus = (...statuses: LiveStatus[]) =>
+    entries.filter(({ liveStatus }) => statuses.includes(liveStatus))
+  return {
+    live: withStatus('live'),
+    upcoming: withStatus('upcoming'),
+    drafts: withStatus('draft'),
+    past: withStatus('past', 'cancelled').toReversed(),
+  }
+}

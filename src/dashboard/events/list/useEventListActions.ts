@@ -1,0 +1,65 @@
+import { textOf } from '@protocol/fields'
+import { useQueryClient } from '@tanstack/react-query'
+import { useNavigate } from 'react-router'
+import { useAction } from '@/components/actions/useAction'
+import { scheduledSessionStatus } from '@/dashboard/sessions/sessionRecord'
+import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
+import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
+import { apiClient } from '@/lib/api/apiClient'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { text, useTranslation } from '@/lib/language/translate'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { toast } from '@/lib/toasts/toast'
+import type { EventListEntry } from './eventList'
+
+async function copy(link: string, done: string, failed: string) {
+  if (await copyTextWithFallback(link)) toast.success(done)
+  else toast.error(failed)
+}
+
+/** What the cards of the events list can do. */
+export function useEventListActions(viewAttendees: (entry: EventListEntry) => void) {
+  const t = useTranslation()
+  const client = useQueryClient()
+  const navigate = useNavigate()
+  const { user } = useAuth()
+  const takeBack = useAction(
+    async (id: string) => {
+      await apiClient.entities.Event.update(id, { status: 'cancelled' })
+      await client.invalidateQueries({ queryKey: ['events'] })
+    },
+    { done: t('The page is now unavailable.') },
+  )
+  return {
+    viewAttendees,
+    goLive: useOpenStartLink(),
+    /** Each is empty when there is nowhere to go. */
+    linksOf({ raw, session }: EventListEntry) {
+      const links =
+        session &&
+        sessionStartLinks(session, [], new Date(), { viewer: user, status: scheduledSessionStatus(session) })
+      const joinLink = textOf(raw.join_link) || links?.shareUrl
+      return { startLink: links?.startUrl ?? '', joinLink: joinLink ? toPublicAppUrl(joinLink) : '' }
+    },
+    copyJoinLink: (link: string) => copy(link, t('Link copied'), t('Could not copy join link')),
+    copyRegistration: ({ registrationUrl }: EventListEntry) =>
+      copy(registrationUrl, t('Registration link copied'), t('Unable to copy to clipboard')),
+    edit: ({ id }: EventListEntry) => void navigate(`${createPageUrl('NewEvent')}?edit=${id}`),
+    async cancel({ id, title }: EventListEntry) {
+      const isSure = await confirmDialog({
+        title: text('Make this page unavailable?'),
+        description: text('Visitors can no longer register here. The session and its registrations stay.'),
+        subject: title,
+        confirmLabel: text('Make page unavailable'),
+        tone: 'danger',
+        icon: 'warning',
+      })
+      if (isSure) await takeBack.run(id)
+    },
+  }
+}
+
+export type EventListActions = ReturnType<typeof useEventListActions>
