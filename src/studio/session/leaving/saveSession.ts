@@ -1,6 +1,6 @@
 import { cutText, recordOf, textOf } from '@protocol/fields'
 import { logger } from '@/lib/logging/logger'
-import { getAuthToken } from '@/lib/session/tokenStore'
+import { getAuthToken, isAuthSessionBlocked } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
 import type { Studio } from '../../state/Studio'
@@ -98,7 +98,8 @@ const savesOf = studioPart((): { attempts: number; request: Promise<boolean> | n
 /** Saves the session for its history, if this person runs it. */
 export async function saveSession(studio: Studio, { awaitsCaptions = false } = {}): Promise<void> {
   const saves = savesOf(studio)
-  const token = getAuthToken()
+  // Another tab may have signed somebody else in: this session is not theirs.
+  const token = isAuthSessionBlocked() ? '' : getAuthToken()
   const isEligible =
     studio.role.get().canManage && !studio.role.get().isGuest && studio.session.get().hasBeenInside
   if (!token || !isEligible || saves.attempts >= SESSION_SAVE_MAX_ATTEMPTS) return
