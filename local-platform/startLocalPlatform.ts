@@ -146,7 +146,8 @@ function listen(server: Server, port: number): Promise<void> {
       const advice = `Port ${port} ${reason}, or choose another port: PORT=${port < 1024 ? 3000 : port + 1} npm start`
       reject(reason ? new StartProblem(advice) : error)
     })
-    server.listen(port, '127.0.0.1', resolveListening)
+    // With the usual queue of 511, a rush on one event has its connections reset.
+    server.listen({ port, host: '127.0.0.1', backlog: 4096 }, resolveListening)
   })
 }
 

@@ -1,5 +1,6 @@
 import { tzScan } from '@date-fns/tz'
 import { DAY_MS, zoneOffsetAt } from '@/lib/time/wallClock'
+import { keepLastAnswer } from './keepLastAnswer'
 
 const YEARS_AHEAD = 5
 const MINUTE_MS = 60_000
@@ -22,7 +23,7 @@ function describeChange(atMs: number, from: number, to: number): string[] {
 }
 
 /** A zone's clock changes from a start on, for calendar programs that do not know the zone by its name. */
-export function describeZone(zone: string, startMs: number): string {
+export const describeZone = keepLastAnswer((zone: string, startMs: number) => {
   const start = new Date(startMs - DAY_MS)
   start.setUTCMinutes(0, 0, 0)
   const offset = zoneOffsetAt(start, zone) / MINUTE_MS
@@ -34,4 +35,4 @@ export function describeZone(zone: string, startMs: number): string {
     ...changes.flatMap(({ date, change, offset: after }) => describeChange(+date, after - change, after)),
     'END:VTIMEZONE',
   ].join('\r\n')
-}
+})

@@ -4,19 +4,22 @@ import type { Message } from '../../ground/outbox'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText } from '../eventRecords'
 import { nextStartOf, readMailSettings, readSchedule, titleOf } from '../eventSettings'
+import { keepLastAnswer } from './keepLastAnswer'
+
+const START_WORDS: Intl.DateTimeFormatOptions = {
+  weekday: 'long',
+  year: 'numeric',
+  month: 'long',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+  timeZoneName: 'short',
+}
 
 /** "Tuesday, March 4, 2025 at 9:30 AM EST", on the clocks of the event's own zone. */
-export const describeStart = (startMs: number, timeZone: string): string =>
-  new Date(startMs).toLocaleString('en-US', {
-    timeZone,
-    weekday: 'long',
-    year: 'numeric',
-    month: 'long',
-    day: 'numeric',
-    hour: 'numeric',
-    minute: '2-digit',
-    timeZoneName: 'short',
-  })
+export const describeStart = keepLastAnswer((startMs: number, timeZone: string) =>
+  new Date(startMs).toLocaleString('en-US', { ...START_WORDS, timeZone }),
+)
 
 /** A mail in the host's name, with the event's title, time and host in a box under its text. */
 export function eventLetter(platform: Platform, session: EventRecord, content: Letter): Message {
