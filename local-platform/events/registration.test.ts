@@ -134,3 +134,42 @@ it('writes a series that a calendar reads with its time of day kept over a clock
     undefined,
   ])
 })
+
+it('asks for the passcode, never shows it, and stops whoever guesses', async () => {
+  const id = await idOf('Product tour')
+  await asHost('PUT', `/entities/scheduled-meeting/${id}`, {
+    webinar_settings: { require_passcode: true, passcode: '4711' },
+  })
+  const page = await call('GET', `/auth/webinar/${id}/public`)
+  expect(page.webinar.require_passcode).toBe(true)
+  expect(JSON.stringify(page)).not.toContain('"4711"')
+
+  const wrong = { message: 'That passcode is not right. Please check your invitation.' }
+  expect(await register(id, 'ann')).toMatchObject(wrong)
+  expect(await mailsOf('ann')).toEqual([])
+  expect(await register(id, 'ann', { passcode: '4711' })).toMatchObject({ registered: true })
+
+  for (let guess = 1000; guess < 1010; guess += 1) await register(id, 'bob', { passcode: String(guess) })
+  expect(await register(id, 'bob', { passcode: '4711' })).toMatchObject({ code: 'TOO_MANY_ATTEMPTS' })
+})
+
+it('mails the replay once, when it is ready', async () => {
+  const id = await idOf('Product tour')
+  const hana = await test.host({ room: 'show', join: { scheduledMeetingId: id } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await hana.ask('meeting-state:end', {})
+  const replayMails = async (name: string) =>
+    (await mailsOf(name)).filter(({ subject }) => subject === 'Watch the replay: Product tour').length
+  const passMinutes = (minutes: number) => test.moveClock(minutes * 60_000)
+
+  await passMinutes(2)
+  expect(await replayMails('rita')).toBe(0)
+  await asHost('PUT', `/entities/scheduled-meeting/${id}`, {
+    replay_status: 'ready',
+    replay_access: 'registration',
+  })
+  await passMinutes(4)
+  await expect.poll(() => replayMails('rita')).toBe(1)
+  await passMinutes(6)
+  expect([await replayMails('rita'), await replayMails('paul')]).toEqual([1, 0])
+})
