@@ -40,16 +40,18 @@ function HelpRequestCard({ host, active, request }: ManageProps & { request: Bre
           <time className="shrink-0 tabular-nums">{time}</time>
         </p>
       </div>
-      <Button
-        variant="ghost"
-        size="sm"
-        onClick={onFirstClick(() => void host.handleHelpRequestHandled(request))}
-      >
-        {t('Dismiss')}
-      </Button>
-      <Button size="sm" onClick={onFirstClick(() => respondTo(host, [request]))}>
-        {t('Join & Help')}
-      </Button>
+      <div className="ml-auto flex gap-2">
+        <Button
+          variant="ghost"
+          size="sm"
+          onClick={onFirstClick(() => void host.handleHelpRequestHandled(request))}
+        >
+          {t('Dismiss')}
+        </Button>
+        <Button size="sm" onClick={onFirstClick(() => respondTo(host, [request]))}>
+          {t('Join & Help')}
+        </Button>
+      </div>
     </li>
   )
 }

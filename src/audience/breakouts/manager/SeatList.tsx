@@ -89,7 +89,7 @@ export function SeatList({ people, emptyText, ...place }: SeatListProps) {
         <li
           key={odId}
           draggable
-          className="flex cursor-grab items-center gap-2 rounded-lg bg-muted/60 py-1 pr-1 pl-2 text-sm"
+          className="flex cursor-grab items-center gap-2 rounded-lg bg-foreground/6 py-1 pr-1 pl-2 text-sm"
           onDragStart={({ dataTransfer }) => {
             dataTransfer.setData(DRAGGED_PERSON, odId)
             dataTransfer.effectAllowed = 'move'
