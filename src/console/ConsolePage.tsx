@@ -1,5 +1,4 @@
 import { Suspense, useEffect } from 'react'
-import { TooltipProvider } from '@/components/ui/Tooltip'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useIsNarrowViewport } from '@/lib/look/mediaQueries'
 import { useWorkspace, WorkspaceProvider } from './access/WorkspaceProvider'
@@ -46,9 +45,7 @@ function ConsoleFrame() {
 export default function ConsolePage() {
   return (
     <WorkspaceProvider>
-      <TooltipProvider>
-        <ConsoleFrame />
-      </TooltipProvider>
+      <ConsoleFrame />
     </WorkspaceProvider>
   )
 }

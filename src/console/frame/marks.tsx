@@ -1,5 +1,4 @@
-import type { ComponentProps, ReactElement } from 'react'
-import { Tooltip, TooltipContent, TooltipTrigger } from '@/components/ui/Tooltip'
+import type { ComponentProps } from 'react'
 import { cn } from '@/lib/look/classNames'
 
 /** A key of the keyboard as a hint; left out where people touch. */
@@ -31,23 +30,4 @@ export const Eyebrow = ({ className, ...props }: ComponentProps<'p'>) => (
     )}
     {...props}
   />
-)
-
-interface TipProps {
-  /** None shows no tooltip. */
-  label: string | false
-  side?: 'right' | 'bottom'
-  children: ReactElement
-}
-
-/** Names a control while it is pointed at. */
-export const Tip = ({ label, side = 'bottom', children }: TipProps) => (
-  <Tooltip>
-    <TooltipTrigger asChild>{children}</TooltipTrigger>
-    {label && (
-      <TooltipContent side={side} sideOffset={8}>
-        {label}
-      </TooltipContent>
-    )}
-  </Tooltip>
 )

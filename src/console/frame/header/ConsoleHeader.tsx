@@ -10,7 +10,8 @@ import { CONSOLE_SECTIONS } from '../../navigation/sections'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { NotificationsBell } from '../../notifications/NotificationsBell'
 import { frameState, openOverlay } from '../frameState'
-import { Eyebrow, KeyHint, LiveDot, Tip } from '../marks'
+import { Eyebrow, KeyHint, LiveDot } from '../marks'
+import { Tip } from '../Tip'
 
 const PALETTE_KEY = /mac|iphone|ipad/i.test(navigator.userAgent) ? '⌘K' : 'Ctrl K'
 

@@ -13,7 +13,8 @@ import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { useOpenNavItem } from '../../navigation/useOpenNavItem'
 import { preloadHandlers } from '../../sections/screens'
 import { closeOverlay } from '../frameState'
-import { Eyebrow, Tip } from '../marks'
+import { Eyebrow } from '../marks'
+import { Tip } from '../Tip'
 import { useGlidingMarker } from '@/components/ui/useGlidingMarker'
 
 const RISE_STEP_MS = 24
