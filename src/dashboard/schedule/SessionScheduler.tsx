@@ -7,13 +7,16 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import type { Room } from '@/dashboard/rooms/room'
+import { WebinarStartLinksPanel } from '@/dashboard/sessions/card/WebinarStartLinksPanel'
 import {
   getScheduledSessionId,
   scheduledSessionStatus,
   type SessionRecord,
   type SessionStatus,
 } from '@/dashboard/sessions/sessionRecord'
+import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
 import { useHostScheduledSessions } from '@/dashboard/sessions/useHostScheduledSessions'
+import { upcomingWebinarStarts } from '@/dashboard/sessions/webinarStarts'
 import { text, useTranslation } from '@/lib/language/translate'
 import { compareScheduledSessions } from './actions/scheduleRules'
 import { ScheduleCalendar } from './calendar/ScheduleCalendar'
@@ -139,14 +142,22 @@ function ListTab({ name, sessions, rooms, scheduler }: ContentProps & { name: Li
   )
 }
 
-const Calendar = ({ sessions, scheduler }: ContentProps) => (
-  <ScheduleCalendar
-    meetings={sessions}
-    onSelectDate={scheduler.choose}
-    onEditMeeting={scheduler.edit}
-    onDragDrop={scheduler.move}
-  />
-)
+/** The calendar starts nothing, so the webinars' start buttons stand under it. */
+function Calendar({ sessions, rooms, scheduler }: ContentProps) {
+  const openStartLink = useOpenStartLink()
+  const webinars = upcomingWebinarStarts(sessions, rooms)
+  return (
+    <div className="flex flex-col gap-6">
+      <ScheduleCalendar
+        meetings={sessions}
+        onSelectDate={scheduler.choose}
+        onEditMeeting={scheduler.edit}
+        onDragDrop={scheduler.move}
+      />
+      {webinars.length > 0 && <WebinarStartLinksPanel webinars={webinars} onStart={openStartLink} />}
+    </div>
+  )
+}
 
 function ScheduleTabs({ isPending, ...content }: ContentProps & { isPending: boolean }) {
   const t = useTranslation()
