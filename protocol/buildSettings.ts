@@ -25,6 +25,8 @@ export interface BuildSettings {
   readonly STUDIO_SIGNUP_DISABLED?: string
   readonly STUDIO_TESTERS?: string
   readonly DISABLE_MOBILE_THERMAL?: string
+  /** "1" lets phones, too, play the inaudible tone that keeps a tab from being throttled. */
+  readonly MOBILE_TAB_KEEPALIVE?: string
   /** Phones send a second, smaller camera stream beside the full one. */
   readonly MOBILE_DUAL_STREAM?: string
   /** Recordings play with their loudness evened out. */

@@ -148,6 +148,19 @@ interface BreakoutPlace {
   role?: string
 }
 
+/** Which engine carries a page's audio: the phone app's own ("native"), or the browser's. */
+export interface AudioEngineReport {
+  mode: 'native' | 'native-starting' | 'web-fallback' | 'web'
+  fallbackReason: string | null
+  routeKind: string | null
+  interrupted: boolean
+  platform: string
+  shellVersion: string | null
+  shellBuild: string | null
+  webBuild: string
+  audioSession: Record<string, unknown> | null
+}
+
 /** What pages send over the room socket. */
 export interface RoomRequests {
   'halvo:ping': { payload: { t0: number }; answer: void }
@@ -173,6 +186,7 @@ export interface RoomRequests {
     speakerUid?: string | null
     portrait?: boolean
   }>
+  'meeting-state:audio-engine': Tell<AudioEngineReport>
   'meeting-state:mic-state': Tell<{ micMuted: boolean }>
   'meeting-state:self-unmuted': Ask<{ forceMuteVersion: number }>
   'meeting-state:media-seat-check': Ask<

@@ -31,6 +31,9 @@ export const presenceHandlers: Handlers = {
   'meeting-state:media-state': ({ micMuted }, seat) => setMicrophone(seat, seat.place, micMuted),
   'meeting-state:mic-state': ({ micMuted }, seat) => setMicrophone(seat, seat.place, micMuted),
 
+  // Diagnostics of the phone app's audio; the local platform keeps none.
+  'meeting-state:audio-engine': () => {},
+
   'meeting-state:request-participants-sync': (_, { room, place }) => room.sendRoster(place),
 
   'meeting-state:request-live-session-state': (_, { state }) => {

@@ -1,13 +1,22 @@
 const HEX = /^#([0-9a-f]{3,4}|[0-9a-f]{6}|[0-9a-f]{8})$/i
 const HSL_TRIPLE = /^\d{1,3}(?:\.\d+)?\s+\d{1,3}(?:\.\d+)?%\s+\d{1,3}(?:\.\d+)?%$/
 const MAX_LENGTH = 64
+const HSL_CALL = /^hsla?\(\s*(-?[\d.]+)[,\s]+([\d.]+)%[,\s]+([\d.]+)%/i
 
-function toHslTriple(red: number, green: number, blue: number): string {
+/** Hue in degrees, saturation and lightness in percent. */
+export type Hsl = Record<'hue' | 'sat' | 'light', number>
+
+function hexToHsl(digits: string): Hsl {
+  const channel = (index: number) => {
+    const pair = digits.length < 6 ? digits.charAt(index).repeat(2) : digits.slice(index * 2, index * 2 + 2)
+    return Number.parseInt(pair, 16) / 255
+  }
+  const [red, green, blue] = [channel(0), channel(1), channel(2)]
   const max = Math.max(red, green, blue)
   const min = Math.min(red, green, blue)
   const lightness = (max + min) / 2
   const delta = max - min
-  if (delta === 0) return `0 0% ${Math.round(lightness * 100)}%`
+  if (delta === 0) return { hue: 0, sat: 0, light: lightness * 100 }
   const saturation = delta / (1 - Math.abs(2 * lightness - 1))
   const sextant =
     max === red
@@ -15,8 +24,16 @@ function toHslTriple(red: number, green: number, blue: number): string {
       : max === green
         ? (blue - red) / delta + 2
         : (red - green) / delta + 4
-  const hue = Math.round((sextant * 60 + 360) % 360)
-  return `${hue} ${Math.round(saturation * 100)}% ${Math.round(lightness * 100)}%`
+  return { hue: (sextant * 60 + 360) % 360, sat: saturation * 100, light: lightness * 100 }
+}
+
+/** The numbers of an `hsl(…)` text or of six hex digits; null for any other text. */
+export function parseColorToHsl(value: unknown): Hsl | null {
+  const color = typeof value === 'string' ? value.trim() : ''
+  const call = HSL_CALL.exec(color)
+  if (call) return { hue: Number(call[1]), sat: Number(call[2]), light: Number(call[3]) }
+  const digits = /^#?([0-9a-f]{6})$/i.exec(color)?.[1]
+  return digits ? hexToHsl(digits) : null
 }
 
 /** A brand's colour in the form of the theme variables ("262 83% 58%"); empty for anything that is no colour. */
@@ -27,12 +44,8 @@ export function parseBrandColor(value: unknown): string {
   if (HSL_TRIPLE.test(color)) return color
   const digits = HEX.exec(color)?.[1]
   if (!digits) return ''
-  const isShort = digits.length < 6
-  const channel = (index: number) => {
-    const pair = isShort ? digits.charAt(index).repeat(2) : digits.slice(index * 2, index * 2 + 2)
-    return Number.parseInt(pair, 16) / 255
-  }
-  return toHslTriple(channel(0), channel(1), channel(2))
+  const { hue, sat, light } = hexToHsl(digits)
+  return `${Math.round(hue)} ${Math.round(sat)}% ${Math.round(light)}%`
 }
 
 const LIGHT_INK = '0 0% 100%'

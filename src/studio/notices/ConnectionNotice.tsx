@@ -4,6 +4,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { useHasLasted } from '@/lib/time/useHasLasted'
 import { StudioNotice } from '../controls/StudioNotice'
+import { useSettledValue } from '../runtime/useSettledValue'
 import { useStudio } from '../state/useStudio'
 
 /** Most cuts heal sooner, and a notice would only make them look worse. */
@@ -30,7 +31,7 @@ export function ConnectionNotice() {
     }),
   )
   const isAsking = useLive(mediaAccess, ({ at }) => at === 'asking')
-  const isAway = useHasLasted(link.isAway || session.isAway, WORTH_A_WORD_MS)
+  const isAway = useSettledValue(link.isAway || session.isAway, WORTH_A_WORD_MS)
   const isSlowToJoin = useHasLasted(isAsking || !session.isJoined, WORTH_A_WORD_MS)
 
   if (link.isBlocked)

@@ -28,6 +28,7 @@ import type { PlaceEntry } from './Place'
  */
 export const SERVICES: readonly PlaceEntry[] = [
   { id: 'live-page', Part: service(keepPageLive) },
+  { id: 'runtime', Part: lazyExtra(() => import('../runtime/RuntimeServices')) },
   { id: 'media-access', Part: service(followMediaAccess) },
   { id: 'session-end', Part: service(followSessionEnd), isShown: forPeople },
   { id: 'device-choices', Part: StudioDevices, isShown: forPeople },
@@ -55,6 +56,11 @@ export const SERVICES: readonly PlaceEntry[] = [
     isShown: (role) => forPeople(role) && !!BUILD_ENV.JOIN_INTRO_URL && !shouldSkipJoinIntro(),
   },
   { id: 'breakouts', Part: lazyExtra(() => import('../breakouts/BreakoutsService')), isShown: forPeople },
+  {
+    id: 'preset',
+    Part: lazyExtra(() => import('../session/preset/applyStartingPreset')),
+    isShown: ({ isHost }) => isHost,
+  },
   { id: 'chat', Part: ChatService, isShown: forPeople },
   {
     id: 'urgent-queries',

@@ -1,0 +1,23 @@
+import { createStillWanted } from '@/lib/async/stillWanted'
+import { service } from '../places/service'
+import type { Studio } from '../state/Studio'
+import { watch } from '../state/watch'
+import { keepTabAlive } from './keepTabAlive'
+import { logMediaPlays } from './mediaPlays'
+import { reportAudioEngine } from './reportAudioEngine'
+
+/** The pages whose timers others depend on: the host's, and the recorder's when its address asks for it. */
+function keepLeadingTabAlive({ entry, role }: Studio, signal: AbortSignal): void {
+  if (entry.get().recorder?.keepsAlive)
+    return keepTabAlive(signal, { logLabel: 'recorder', allowOnMobile: true })
+  const terms = createStillWanted(signal)
+  const follow = (isHost: boolean) => (isHost ? keepTabAlive(terms.begin()) : terms.end())
+  watch(role, ({ isHost }) => isHost, follow, signal)
+}
+
+/** What runs unseen beside the session: the keep-alive and the diagnostics. */
+export default service((studio, signal) => {
+  keepLeadingTabAlive(studio, signal)
+  reportAudioEngine(studio, signal)
+  logMediaPlays(signal)
+})
