@@ -36,5 +36,6 @@ export const STAGE_LEVELS = {
   featuredComment: 50,
   drawing: 70,
   laser: 75,
+  raisedHands: 80,
   reactions: 200,
 } as const

@@ -26,6 +26,16 @@ function tryAgain(studio: Studio) {
   if (!session.isCameraOn) void toggleStudioCamera(studio)
 }
 
+/** With both blocked the microphone comes first; the notice then stays for the camera. */
+function showSteps(studio: Studio, device: 'camera' | 'microphone') {
+  const { dismissCameraPermissionDenied, dismissMicPermissionDenied } = studio.media.get()
+  studio.panels.openDialog('permission', {
+    device,
+    onDismiss: device === 'camera' ? dismissCameraPermissionDenied : dismissMicPermissionDenied,
+    onRetry: () => tryAgain(studio),
+  })
+}
+
 /** Says that the browser or the system refuses camera or microphone, and where to allow them. */
 export function BlockedDeviceNotice() {
   const t = useTranslation()
@@ -45,6 +55,13 @@ export function BlockedDeviceNotice() {
     >
       <Button size="sm" variant="ghost" onClick={() => dismiss(studio)}>
         {t('Dismiss')}
+      </Button>
+      <Button
+        size="sm"
+        variant="outline"
+        onClick={() => showSteps(studio, blocked === 'camera' ? 'camera' : 'microphone')}
+      >
+        {t('Show me how')}
       </Button>
       <Button size="sm" variant="outline" onClick={() => tryAgain(studio)}>
         {t('Try again')}

@@ -1,13 +1,16 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { FeaturedComment } from '../panels/chat/FeaturedComment'
-import { forSenders } from './audiences'
+import { forManagers, forSenders } from './audiences'
 import type { PlaceEntry } from './Place'
 
 /**
  * What lies over the tiles inside the stage box, from back to front, also for the recorder: docks, live elements,
  * featured comment. A part places itself absolutely and takes pointer events only where it draws.
  */
-export const STAGE_OVERLAYS: readonly PlaceEntry[] = [{ id: 'featured-comment', Part: FeaturedComment }]
+export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
+  { id: 'featured-comment', Part: FeaturedComment },
+  { id: 'raised-hands', Part: lazyExtra(() => import('../hands/RaisedHandsPanel')), isShown: forManagers },
+]
 
 /** What stands between the stage and the toolbar and takes room of its own: drawing tools, the caption bar. */
 export const BELOW_STAGE: readonly PlaceEntry[] = [
