@@ -1,4 +1,5 @@
 import { isRecord, numberOf, recordOf, type AnyRecord } from '@protocol/fields'
+import { PRESET_MODEL_RULES } from '../../workspace/presets/presetModelRules'
 
 export interface ModelRequest {
   prompt: string
@@ -10,11 +11,13 @@ export interface ModelRequest {
 /** Answers the questions of one feature. They are told apart by the fields of the answer they want. */
 export interface ModelRule {
   fields: readonly string[]
+  /** For a rule whose fields another feature asks for too. */
+  fits?: (schema: AnyRecord) => boolean
   answer: (request: ModelRequest) => AnyRecord
 }
 
 /** No model runs here. Each family that asks one adds the rules that answer it. */
-const RULES: readonly ModelRule[] = []
+const RULES: readonly ModelRule[] = [...PRESET_MODEL_RULES]
 
 /** An answer in the wanted shape: by a rule where one fits, else the prompt's own words. */
 export function answerModelRequest(prompt: string, schema: unknown): { response: string; parsed?: unknown } {
@@ -22,7 +25,9 @@ export function answerModelRequest(prompt: string, schema: unknown): { response:
     return { response: `The local platform runs no language model. You asked: ${subjectOf(prompt)}` }
   }
   const fields = Object.keys(isRecord(schema.properties) ? schema.properties : {})
-  const rule = RULES.find((one) => one.fields.every((field) => fields.includes(field)))
+  const rule = RULES.find(
+    (one) => one.fields.every((field) => fields.includes(field)) && (one.fits?.(schema) ?? true),
+  )
   const parsed = rule
     ? rule.answer({ prompt, fields, schema })
     : fill(schema, subjectOf(prompt), '', MOST_REPEATED)

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { RoomsPage } from '@/dashboard/rooms/RoomsPage'
-import type { ListState, RoomOperations } from '@/dashboard/rooms/roomsScreen'
+import { listStateOf, type RoomOperations } from '@/dashboard/rooms/roomsScreen'
 import { useWorkspace, type Workspace } from '../access/WorkspaceProvider'
 import { useBrandKits } from '../data/library'
 import { useRoomPresets } from '../data/presets'
@@ -20,11 +20,6 @@ function allowedOperations(workspace: Workspace): RoomOperations {
   }
 }
 
-function stateOf({ data, isError }: ReturnType<typeof useRooms>): ListState {
-  if (isError) return data ? 'stale' : 'failed'
-  return data ? 'loaded' : 'loading'
-}
-
 /** The rooms page, with the workspace's records and what the user may do with them. */
 export default function RoomsSection() {
   const workspace = useWorkspace()
@@ -35,17 +30,19 @@ export default function RoomsSection() {
     [user, access],
   )
   const operations = useMemo(() => allowedOperations(workspace), [workspace])
+  const { subtab, setConsoleTab } = useConsoleAddress()
   return (
     <RoomsPage
-      view={useConsoleAddress().subtab === 'other-rooms' ? 'other-rooms' : 'my-rooms'}
+      view={subtab === 'other-rooms' ? 'other-rooms' : 'my-rooms'}
       viewer={viewer}
       rooms={rooms.data}
       studioRooms={studioRooms.data}
       templates={useRoomPresets().data}
       brandKits={useBrandKits().data}
-      state={stateOf(rooms)}
+      state={listStateOf(rooms)}
       onRetryRooms={() => void rooms.refetch()}
       onRetryStudioRooms={studioRooms.isError ? () => void studioRooms.refetch() : undefined}
+      onShowOtherRooms={() => setConsoleTab('other-rooms')}
       clinicTeamMember={access.clinicTeamMember}
       operations={operations}
     />

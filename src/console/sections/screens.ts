@@ -28,6 +28,7 @@ const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Sc
   'sessions/sessions': screen(() => import('./SessionsSection')),
   dashboard: screen(() => import('./HomeSection')),
   rooms: screen(() => import('./RoomsSection')),
+  'studio-assets/templates': screen(() => import('./PresetsSection')),
   'settings/desktop': screen(() => import('./DesktopAppSection')),
 }
 

@@ -49,3 +49,9 @@ export function useRoomSwitch(room: Room, onUpdateRoom: RoomOperations['onUpdate
     onCheckedChange: (isOn: boolean) => void save(isOn),
   }
 }
+
+/** The state of a list, from the request that loads it. */
+export function listStateOf({ data, isError }: { data: unknown; isError: boolean }): ListState {
+  if (isError) return data ? 'stale' : 'failed'
+  return data ? 'loaded' : 'loading'
+}

@@ -1,0 +1,192 @@
+import { changePreset, type PresetChanges } from '@protocol/presets/presetDefaults'
+import {
+  createBlankRoomPreset,
+  PRESET_CATEGORIES,
+  type PresetCategory,
+  type RoomPreset,
+} from '@protocol/presets/roomPreset'
+import { useState } from 'react'
+import { Form } from '@/components/forms/Form'
+import { useForm } from '@/components/forms/useForm'
+import { Button } from '@/components/ui/Button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/components/ui/Dialog'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { Textarea } from '@/components/ui/Textarea'
+import { text, useTranslation } from '@/lib/language/translate'
+import { RecordSelect } from '../../editor/RecordSelect'
+import type { Room } from '../../room'
+import { CATEGORY_LOOKS } from '../presetLabels'
+import { applyCategoryDefaults, LONGEST_PRESET_NAME } from '../presetRules'
+import { PresetCategoryCard } from './editorPieces'
+import { PresetSettings } from './PresetSettings'
+
+export interface RoomPresetEditorProps {
+  /** The preset that is changed. */
+  template?: RoomPreset
+  /** What a new preset starts from. */
+  initialData?: RoomPreset
+  brandKits: readonly Room[]
+  onSave: (preset: RoomPreset) => Promise<unknown>
+  onClose: () => void
+}
+
+/** "defaults" is the settings step, just after a category's defaults were written. */
+type Step = 'category' | 'defaults' | 'settings'
+
+function usePresetEditor({ template, initialData, onSave, onClose }: RoomPresetEditorProps) {
+  const form = useForm()
+  const [initial] = useState(() => template ?? initialData ?? createBlankRoomPreset())
+  const [draft, setDraft] = useState(initial)
+  const [step, setStep] = useState<Step>(template || initialData ? 'settings' : 'category')
+  return {
+    form,
+    draft,
+    step,
+    setStep,
+    hasUnsavedWork: draft !== initial || initialData !== undefined,
+    change: (changes: PresetChanges) => setDraft((now) => changePreset(now, changes)),
+    chooseCategory(category: PresetCategory) {
+      setStep(category === draft.category || category === 'custom' ? 'settings' : 'defaults')
+      setDraft(applyCategoryDefaults(draft, category))
+    },
+    save() {
+      const name = draft.name.trim()
+      if (!name) return form.report({ field: 'name', message: text('Give the preset a name.') })
+      if (draft.advanced_settings.max_participants < 1)
+        return form.report({ field: 'seats', message: text('Allow at least one person.') })
+      void form.run(() => onSave({ ...draft, name }).then(onClose))
+    },
+  }
+}
+
+function PresetForm({
+  editor,
+  brandKits,
+  onClose,
+}: Pick<RoomPresetEditorProps, 'brandKits' | 'onClose'> & { editor: ReturnType<typeof usePresetEditor> }) {
+  const t = useTranslation()
+  const { form, draft, change } = editor
+  const capacityField = (
+    <Field label={t('Maximum participants')} error={form.errorOf('seats')}>
+      {(field) => (
+        <Input
+          {...field}
+          name="seats"
+          inputMode="numeric"
+          maxLength={6}
+          className="h-11"
+          value={draft.advanced_settings.max_participants || ''}
+          onChange={({ target }) =>
+            change({ advanced_settings: { max_participants: Number(target.value.replaceAll(/\D/g, '')) } })
+          }
+        />
+      )}
+    </Field>
+  )
+  return (
+    <Form form={form} onSubmit={editor.save}>
+      <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
+        <Field label={t('Preset name')} error={form.errorOf('name')}>
+          {(field) => (
+            <Input
+              {...field}
+              name="name"
+              autoComplete="off"
+              maxLength={LONGEST_PRESET_NAME}
+              value={draft.name}
+              onChange={({ target }) => change({ name: target.value })}
+            />
+          )}
+        </Field>
+        <Field label={t('Brand kit')}>
+          {(field) => (
+            <RecordSelect
+              {...field}
+              records={brandKits}
+              placeholder={t('Select brand kit')}
+              value={draft.brand_kit_id ?? ''}
+              onChange={(id) => change({ brand_kit_id: id || null })}
+            />
+          )}
+        </Field>
+        <Field label={t('Description')} className="sm:col-span-2">
+          {(field) => (
+            <Textarea
+              {...field}
+              rows={2}
+              maxLength={1000}
+              value={draft.description}
+              onChange={({ target }) => change({ description: target.value })}
+            />
+          )}
+        </Field>
+      </div>
+      <PresetSettings draft={draft} change={change} capacityField={capacityField} />
+      <DialogFooter className="sticky bottom-0 -mx-6 flex-row justify-end border-t bg-popover px-6 py-4">
+        <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
+          {t('Cancel')}
+        </Button>
+        <Button type="submit" disabled={form.isBusy}>
+          {form.isBusy ? t('Saving...') : t('Save preset')}
+        </Button>
+      </DialogFooter>
+    </Form>
+  )
+}
+
+/** The dialog in which a preset is made or changed: first its category, then its settings. Open while it is mounted. */
+export function RoomPresetEditor(props: RoomPresetEditorProps) {
+  const { template, brandKits, onClose } = props
+  const t = useTranslation()
+  const editor = usePresetEditor(props)
+  const { form, draft, step } = editor
+  const category = t(CATEGORY_LOOKS[draft.category].label)
+  const line = {
+    category: t('What kind of room is it for?'),
+    defaults: t('{category} defaults applied. Change whatever you like.', { category }),
+    settings: category,
+  }[step]
+  return (
+    <Dialog open onOpenChange={() => form.isBusy || onClose()}>
+      <DialogContent
+        className="max-w-3xl pb-0"
+        onInteractOutside={(event) => editor.hasUnsavedWork && event.preventDefault()}
+      >
+        <DialogHeader>
+          <DialogTitle>{template ? t('Edit preset') : t('New preset')}</DialogTitle>
+          <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
+            <DialogDescription>{line}</DialogDescription>
+            {step !== 'category' && (
+              <Button variant="outline" size="sm" onClick={() => editor.setStep('category')}>
+                {t('Change type')}
+              </Button>
+            )}
+          </div>
+        </DialogHeader>
+        {step === 'category' ? (
+          <div className="grid grid-cols-1 gap-2 pb-6 sm:grid-cols-2 md:grid-cols-3">
+            {PRESET_CATEGORIES.map((key, index) => (
+              <PresetCategoryCard
+                key={key}
+                category={key}
+                index={index}
+                selected={key === draft.category}
+                onChoose={() => editor.chooseCategory(key)}
+              />
+            ))}
+          </div>
+        ) : (
+          <PresetForm editor={editor} brandKits={brandKits} onClose={onClose} />
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,48 @@
+import { expect, it, vi } from 'vitest'
+import { fakeApi } from '@/lib/testing/fakeApi'
+import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import { readStudioRoom } from '../../gate/lookups/lookUpRoom'
+import { createTestStudio } from '../../testing/createTestStudio'
+import { applyStartingPreset } from './applyStartingPreset'
+
+const PRESETS = [
+  { id: 'own', layout: 'focus', permissions: { chat_permissions: 'hosts_only' } },
+  {
+    id: 'launched',
+    layout: 'speaker_filmstrip',
+    core_features: { waiting_room: true },
+    advanced_settings: { mute_on_entry: true },
+  },
+]
+
+function start(search: string, layoutVersion = 0) {
+  const sent = fakeApi({ 'GET /room-presets': () => ({ success: true, data: PRESETS }) })
+  const emitStageLayout = vi.fn<MeetingStateValue['emitStageLayout']>(async () => ({ ok: true }))
+  const emitHostControlsUpdate = vi.fn<MeetingStateValue['emitHostControlsUpdate']>(async () => ({
+    ok: true,
+  }))
+  const stageLayout = { layoutId: null, version: layoutVersion, setByParticipantId: null, setAt: null }
+  const { studio } = createTestStudio({
+    as: 'host',
+    entry: { search, room: { ...readStudioRoom('demo'), record: { defaultTemplateId: 'own' } } },
+    room: { emitStageLayout, emitHostControlsUpdate, stageLayout },
+  })
+  applyStartingPreset(studio, new AbortController().signal)
+  return { sent, emitStageLayout, emitHostControlsUpdate }
+}
+
+it.each([
+  ['', 'focus', { allowGuestChat: false }],
+  ['?template=launched', 'speaker_top', { waitingRoomEnabled: true, muteAll: true }],
+])('sets a new session up by its preset (address "%s")', async (search, layout, controls) => {
+  const { emitStageLayout, emitHostControlsUpdate } = start(search)
+  await vi.waitFor(() => expect(emitStageLayout.mock.calls).toEqual([[layout]]))
+  expect(emitHostControlsUpdate.mock.calls).toEqual([[controls]])
+})
+
+it('leaves a session alone that has been set up, as after a reload', async () => {
+  const { sent, emitStageLayout } = start('?template=launched', 1)
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(sent).toEqual([])
+  expect(emitStageLayout).not.toHaveBeenCalled()
+})

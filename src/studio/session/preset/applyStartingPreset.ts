@@ -1,0 +1,88 @@
+import { idText } from '@protocol/fields'
+import { normalizeRoomPreset, permissionLevelOf, type RoomPreset } from '@protocol/presets/roomPreset'
+import type { HostControlChanges, StageLayoutId } from '@protocol/room/records'
+import { unwrapList } from '@/lib/api/answers'
+import { apiClient } from '@/lib/api/apiClient'
+import { requestJson } from '@/lib/api/requestJson'
+import { describeFailure } from '@/components/actions/useAction'
+import { translate } from '@/lib/language/translate'
+import { showToast } from '@/lib/toasts/toast'
+import { isStageLayoutId } from '@/realtime/room/records/stage/sharedStageLayout'
+import { service } from '../../places/service'
+import type { Studio } from '../../state/Studio'
+import { watch } from '../../state/watch'
+
+/** The room shares four layouts; a preset's other ones start as the nearest of them. */
+const NEAREST_LAYOUTS: Readonly<Record<string, StageLayoutId>> = {
+  speaker_filmstrip: 'speaker_top',
+  screen_filmstrip: 'speaker_top',
+  screen_thumbnails: 'speaker_side',
+  presenter_pip: 'focus',
+}
+
+const sharedLayoutOf = ({ layout }: RoomPreset): StageLayoutId =>
+  isStageLayoutId(layout) ? layout : (NEAREST_LAYOUTS[layout] ?? 'gallery')
+
+/** What a preset changes in a new session. It only tightens: a room's own waiting room stays on. */
+export function hostControlsOf({
+  core_features: has,
+  permissions,
+  advanced_settings,
+}: RoomPreset): HostControlChanges {
+  const isLimited = (level: string) => permissionLevelOf(level) !== 'everyone'
+  return {
+    ...(has.waiting_room && { waitingRoomEnabled: true }),
+    ...(!has.chat && { chatDisabledForAll: true }),
+    ...(!has.reactions && { allowGuestReactions: false }),
+    ...(isLimited(permissions.chat_permissions) && { allowGuestChat: false }),
+    ...((!has.screen_share || isLimited(permissions.who_can_share)) && { allowGuestScreenShare: false }),
+    ...(isLimited(permissions.who_can_unmute) && { muteAttendees: true }),
+    ...(advanced_settings.mute_on_entry && { muteAll: true }),
+  }
+}
+
+/** Nobody has set the session up yet. A preset sets the layout, so no reload and no later host applies it again. */
+function isUntouched({ room }: Studio): boolean {
+  const { stageLayout, hostControls } = room.get()
+  return stageLayout.version === 0 && (hostControls.__policyRevision ?? 1) === 1
+}
+
+async function applyPreset(studio: Studio, presetId: string, signal: AbortSignal): Promise<void> {
+  const presets = unwrapList(await requestJson('/room-presets')).map(normalizeRoomPreset)
+  const preset = presets.find(({ id }) => id === presetId)
+  if (signal.aborted || !isUntouched(studio)) return
+  if (!preset) throw new Error(translate('This preset does not exist.'))
+  const room = studio.room.get()
+  const controls = hostControlsOf(preset)
+  const answers = await Promise.all([
+    room.emitStageLayout(sharedLayoutOf(preset)),
+    ...(Object.keys(controls).length > 0 ? [room.emitHostControlsUpdate(controls)] : []),
+  ])
+  const refusal = answers.find(({ ok, superseded }) => !ok && !superseded)
+  if (refusal) throw new Error(refusal.error)
+  const brandKit = preset.brand_kit_id && (await apiClient.entities.BrandKit.get(preset.brand_kit_id))
+  if (brandKit) room.emitBrandKitUpdate(brandKit)
+}
+
+/** Sets a new session up by the preset that the host launched, else by the room's own. */
+export function applyStartingPreset(studio: Studio, signal: AbortSignal): void {
+  const { search, room } = studio.entry.get()
+  const presetId = new URLSearchParams(search).get('template') || idText(room.record.defaultTemplateId)
+  if (!presetId) return
+  const tellFailure = (failure: unknown) =>
+    showToast({
+      title: translate('The preset could not be applied'),
+      description: describeFailure(translate, failure),
+      variant: 'destructive',
+    })
+  watch(
+    studio.room,
+    ({ isRoomJoinConfirmed, hostControlsSnapshotReady }) => isRoomJoinConfirmed && hostControlsSnapshotReady,
+    (isInRoom) => {
+      if (isInRoom && isUntouched(studio)) applyPreset(studio, presetId, signal).catch(tellFailure)
+    },
+    signal,
+  )
+}
+
+export default service(applyStartingPreset)
