@@ -97,3 +97,25 @@ test('a workspace that could not be loaded is asked for again', async ({ person,
   await ada.page.getByRole('main').getByRole('button', { name: 'Try again' }).click()
   await expect(ada.button('Monetize')).toBeVisible()
 })
+
+test('a webinar that is about to start raises the alarm until it is marked as ended', async ({
+  person,
+  platform,
+}) => {
+  const hana = await person('Hana', { signedIn: true })
+  const inMinutes = (count: number) => new Date(Date.now() + count * 60_000).toISOString()
+  const webinar = {
+    title: 'Launch day',
+    session_type: 'webinar',
+    status: 'scheduled',
+    scheduled_start: inMinutes(2),
+    scheduled_end: inMinutes(62),
+  }
+  await platform.call('POST', '/api/entities/scheduled-meeting', webinar, hana.token)
+  await hana.opens('/Dashboard')
+  const alarm = hana.page.getByRole('region', { name: 'Webinar' }).getByText(/^Launch day at/)
+  await expect(alarm).toBeVisible()
+  await hana.presses('Mark ended')
+  await hana.presses('Mark as ended')
+  await hana.doesNotRead(/Launch day/)
+})

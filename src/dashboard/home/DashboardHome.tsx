@@ -6,6 +6,7 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { ListTrouble } from '@/dashboard/rooms/ListTrouble'
 import type { Room } from '@/dashboard/rooms/room'
+import { isListedRoom } from '@/dashboard/rooms/unifiedRooms'
 import { markLiveSeriesOccurrences } from '@/dashboard/sessions/series/markLiveSeriesOccurrences'
 import {
   getScheduledSessionId,
@@ -206,7 +207,7 @@ export function DashboardHome(props: DashboardHomeProps) {
           ))}
         </section>
       )}
-      <Figures home={home} roomCount={rooms?.length} />
+      <Figures home={home} roomCount={rooms?.filter(isListedRoom).length} />
       <div className="grid grid-cols-1 gap-4 @4xl:grid-cols-[minmax(0,1fr)_25rem]">
         <Agenda home={home} />
         <div className="flex flex-col gap-4">

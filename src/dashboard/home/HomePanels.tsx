@@ -58,7 +58,7 @@ export function QuickActions({
 }) {
   const t = useTranslation()
   return (
-    <div className="grid grid-cols-[repeat(auto-fit,minmax(9.5rem,1fr))] gap-3">
+    <div className="grid grid-cols-2 gap-3 @3xl:grid-cols-5">
       {DASHBOARD_QUICK_ACTIONS.filter(({ tab }) => canAccessTab(tab)).map(
         ({ label, description, Icon, tab }) => (
           <button

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
+import { Button } from '@/components/ui/Button'
 import { text } from '@/lib/language/translate'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { ListTrouble } from './ListTrouble'
@@ -9,7 +10,7 @@ import type { ListState, RoomOperations } from './roomsScreen'
 import { sortRooms, type RoomViewer } from './shared-rooms/roomSharing'
 import { SharedRoomEditor } from './shared-rooms/SharedRoomEditor'
 import { SharedRoomsTable } from './shared-rooms/SharedRoomsTable'
-import { isInteractiveSessionType, mergeRoomSources } from './unifiedRooms'
+import { isListedRoom, mergeRoomSources } from './unifiedRooms'
 
 const NONE: readonly Room[] = []
 
@@ -24,6 +25,7 @@ export interface RoomsPageProps {
   onRetryRooms?: () => void
   /** Present when the studio rooms could not be loaded. */
   onRetryStudioRooms?: () => void
+  onShowOtherRooms?: () => void
   clinicTeamMember?: boolean
   operations?: RoomOperations
 }
@@ -46,9 +48,7 @@ export function RoomsPage(props: RoomsPageProps) {
   const operations = (!isReadOnly && props.operations) || {}
   const [edited, setEdited] = useState<Room | null>(null)
   const { mine, others } = useMemo(() => {
-    const folders = studioRooms
-      .filter(isInteractiveSessionType)
-      .map((room) => ({ ...room, roomSource: 'eventFolder' }))
+    const folders = studioRooms.map((room) => ({ ...room, roomSource: 'eventFolder' })).filter(isListedRoom)
     return sortRooms(mergeRoomSources(rooms, folders), viewer, isReadOnly)
   }, [rooms, studioRooms, viewer, isReadOnly])
   return (
@@ -80,12 +80,17 @@ export function RoomsPage(props: RoomsPageProps) {
         />
       )}
       {view === 'my-rooms' && state !== 'loading' && others.length > 0 && (
-        <p className="text-center text-sm text-muted-foreground">
+        <p className="flex flex-col items-center gap-3 text-center text-sm text-muted-foreground">
           {formatCount(
             t,
             others.length,
             text('You also have access to 1 shared room in Other Rooms.'),
             text('You also have access to {count} shared rooms in Other Rooms.'),
+          )}
+          {props.onShowOtherRooms && (
+            <Button variant="outline" className="text-foreground" onClick={props.onShowOtherRooms}>
+              {t('Show shared rooms')}
+            </Button>
           )}
         </p>
       )}

@@ -1,6 +1,6 @@
 import { isRecord, listOf, recordOf } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
-import { firstText, type Room } from './room'
+import { firstText, isFolderBackedRoom, type Room } from './room'
 
 /** A room with the lists it was found in, and its record id in each of them. */
 export type UnifiedRoom = Room & { roomSources: string[]; roomSourceIds: Record<string, string> }
@@ -21,6 +21,10 @@ export const getSessionTypeKey = (room: Room): string =>
 /** Whether people talk in it rather than watch. */
 export const isInteractiveSessionType = (room: Room): boolean =>
   !['webinar', 'live_stream', 'livestream', 'stream'].includes(getSessionTypeKey(room))
+
+/** Whether it counts among a workspace's rooms: the studio room that was made for a broadcast does not. */
+export const isListedRoom = (room: Room): boolean =>
+  !isFolderBackedRoom(room) || isInteractiveSessionType(room)
 
 /** Rooms, then studio rooms, as one list without repeats. A room keeps the fields it was first seen with. */
 export function mergeRoomSources(...lists: unknown[]): UnifiedRoom[] {

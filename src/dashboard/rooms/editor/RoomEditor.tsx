@@ -82,6 +82,9 @@ function useRoomEditor({ room, existingSlugs, onCheckPermalink, onSave, onClose 
     form,
     values,
     change,
+    // An upload reports late: what was typed meanwhile stays.
+    changeSettings: (changes: Partial<RoomForm['settings']>) =>
+      setValues((now) => ({ ...now, settings: { ...now.settings, ...changes } })),
     save,
     slugCheck,
     slugFault: localFault || (slugCheck === 'taken' ? ROOM_URL_TAKEN_MESSAGE : ''),
@@ -222,11 +225,7 @@ export default function RoomEditor(props: RoomEditorProps) {
                 </Field>
               </div>
             </div>
-            <RoomSettingsFields
-              form={form}
-              settings={values.settings}
-              onChange={(changes) => change({ settings: { ...values.settings, ...changes } })}
-            />
+            <RoomSettingsFields form={form} settings={values.settings} onChange={editor.changeSettings} />
           </div>
           <DialogFooter className="sticky bottom-0 -mx-6 border-t bg-popover px-6 py-4">
             <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>

@@ -4,6 +4,7 @@ import { Field } from '@/components/ui/Field'
 import { Input, type InputProps } from '@/components/ui/Input'
 import { Switch } from '@/components/ui/Switch'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
+import { RoomBackgroundFields } from './RoomBackgroundFields'
 import type { RoomFormSettings } from './roomForm'
 
 type NameOf<Value> = {
@@ -105,6 +106,13 @@ export function RoomSettingsFields({ form, settings, onChange }: RoomSettingsFie
       >
         {field('custom_button_text', t('Button text'), { maxLength: 40 })}
         {field('custom_button_url', t('Custom button URL'), address)}
+      </SettingRow>
+      <SettingRow
+        label={t('Room background')}
+        help={t('Offer everybody the same background for their camera.')}
+        {...switches('custom_background_enabled')}
+      >
+        <RoomBackgroundFields settings={settings} onChange={onChange} />
       </SettingRow>
     </div>
   )

@@ -18,7 +18,8 @@ const WEAK_PASSWORD_FRAGMENTS =
 /** Left out of an update when untouched, so that what somebody changed during a session stays. */
 const ROOM_SETTINGS_DIFF_KEYS = ['custom_button_enabled', 'custom_button_text', 'custom_button_url'] as const
 
-const BLANK_SETTINGS = {
+/** The settings of a room about which nothing was said. */
+export const BLANK_SETTINGS = {
   password_protected: false,
   exit_url_enabled: false,
   exit_url: '',
@@ -26,6 +27,9 @@ const BLANK_SETTINGS = {
   custom_button_text: '',
   custom_button_url: '',
   custom_background_enabled: false,
+  meeting_background_type: 'solid',
+  meeting_background_solid: '#020817',
+  meeting_background_image: '',
 }
 
 /** Whether the room has a waiting room, under any of the names and spellings that say so. */
@@ -124,6 +128,7 @@ export function buildRoomPayload(form: RoomForm, initial: RoomForm | null): AnyR
     ...form.settings,
     password,
     exit_url: withScheme(exit_url),
+    ...(!form.settings.meeting_background_image && { meeting_background_type: 'solid' }),
     custom_button_url: withScheme(custom_button_url),
   }
   for (const key of ROOM_SETTINGS_DIFF_KEYS)

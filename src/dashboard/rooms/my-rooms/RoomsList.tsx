@@ -72,17 +72,19 @@ export function RoomsList(props: RoomsListProps) {
   const open = useCallback((dialog: RoomDialog, room: Room | null) => setOpened({ dialog, room }), [])
   const { shown, endRef } = useRowsInReach(rooms)
   const hasList = state === 'loaded' || state === 'stale'
-  const createButton = (variant: 'default' | 'outline') => (
-    <Button
-      variant={variant}
-      disabled={!operations.onCreateRoom}
-      title={isReadOnly ? t('Read-only') : undefined}
-      onClick={() => open('editor', null)}
-    >
-      <Plus aria-hidden />
-      {t('Create Room')}
-    </Button>
-  )
+  const offersCreating = isReadOnly || operations.onCreateRoom !== undefined
+  const createButton = (variant: 'default' | 'outline') =>
+    offersCreating && (
+      <Button
+        variant={variant}
+        disabled={!operations.onCreateRoom}
+        title={isReadOnly ? t('Read-only') : undefined}
+        onClick={() => open('editor', null)}
+      >
+        <Plus aria-hidden />
+        {t('Create Room')}
+      </Button>
+    )
   return (
     <div className="flex flex-col gap-6">
       <PageHeader
@@ -110,7 +112,7 @@ export function RoomsList(props: RoomsListProps) {
         <EmptyState
           icon={DoorOpen}
           title={t('No rooms yet')}
-          message={t('Create your first room to start hosting meetings or live events.')}
+          message={offersCreating && t('Create your first room to start hosting meetings or live events.')}
         >
           {createButton('outline')}
         </EmptyState>

@@ -1,0 +1,79 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { afterEach, expect, test, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { DashboardHome, type DashboardHomeProps } from './DashboardHome'
+import { liveEntries, nextUpLabel, upNextSessions } from './homeLists'
+
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
+afterEach(cleanup)
+
+const now = new Date()
+const session = (id: string, minutesAhead: number, status = 'scheduled') => ({
+  id,
+  status,
+  title: id,
+  room_id: 'lab',
+  created_by: 'me',
+  scheduled_start: new Date(+now + minutesAhead * 60_000).toISOString(),
+  scheduled_end: new Date(+now + (minutesAhead + 30) * 60_000).toISOString(),
+})
+
+function show(props: Partial<DashboardHomeProps>) {
+  const cache = new QueryClient({ defaultOptions: { queries: { retry: false } } })
+  render(
+    <QueryClientProvider client={cache}>
+      <MemoryRouter>
+        <DashboardHome currentUser={{ id: 'me' }} {...props} />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  return cache
+}
+
+test('what runs comes first, and what is over or cancelled is not up next', () => {
+  const sessions = [
+    session('later', 6),
+    session('soon', 5),
+    session('due', -10),
+    session('over', -40),
+    session('off', 20, 'cancelled'),
+    session('on', 60, 'live'),
+  ]
+  expect(upNextSessions(sessions, now).map((one) => [one.id, nextUpLabel(one, now)])).toEqual([
+    ['on', 'Live now'],
+    ['due', 'Due now'],
+    ['soon', 'Starting soon'],
+    ['later', 'Up next'],
+  ])
+})
+
+test('a live room is listed unless a live session stands for it', () => {
+  const rooms = [{ id: 'lab', status: 'live' }]
+  expect(liveEntries([session('on', 0, 'live')], rooms)).toMatchObject([{ id: 'on' }])
+  expect(liveEntries([session('old', -900, 'completed')], rooms)).toMatchObject([{ id: 'lab' }])
+})
+
+test('a list that could not be loaded gives no figure', async () => {
+  fakeApi({ '*': () => refusal(404) })
+  const cache = show({})
+  await screen.findByText('Could not load your schedule.')
+  await waitFor(() => expect(cache.isFetching()).toBe(0))
+  expect(screen.getAllByText('–')).toHaveLength(4)
+})
+
+test("the room that was made for a webinar is not among the workspace's rooms", () => {
+  const folder = (sessionType: string) => ({ id: sessionType, sessionType, roomSource: 'eventFolder' })
+  const rooms = [{ id: 'hall', roomType: 'Webinar' }, folder('meeting'), folder('webinar')]
+  show({ viewData: { sessions: [], recordings: [] }, rooms })
+  expect(screen.getByText('Total rooms').nextElementSibling?.textContent).toBe('2')
+})
+
+test("somebody else's home asks for nothing and opens nothing", () => {
+  const sent = fakeApi({})
+  const sessions = [session('on', 0, 'live'), session('soon', 5)]
+  show({ viewData: { sessions, recordings: [] }, rooms: [{ id: 'lab' }], onNavigate() {}, onLaunch() {} })
+  expect(screen.getAllByRole<HTMLButtonElement>('button').filter(({ disabled }) => !disabled)).toEqual([])
+  expect(sent).toEqual([])
+})
