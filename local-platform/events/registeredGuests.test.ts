@@ -4,7 +4,8 @@ import { startLiveTest } from '../live/startLiveTest'
 const test = startLiveTest()
 const room = 'show'
 
-it('lets those in from the waiting room who are on the list, and nobody who waits for approval', async () => {
+/** A running webinar before which Rita, who has a seat, and Paul, who asks for one, wait with their links. */
+async function fillWaitingRoom() {
   const messages: { to: string; text: string }[] = (await test.platform.call('GET', '/local/outbox')).body
   const tokenOf = (name: string) => {
     const mail = messages.find(({ to }) => to === `${name.toLowerCase()}@example.com`)
@@ -23,14 +24,33 @@ it('lets those in from the waiting room who are on the list, and nobody who wait
     return guest
   }
   const [rita] = [await wait('Rita'), await wait('Paul')]
+  const readQueue = async () => {
+    const lobby = await test.page('Lobby', { room }).connect()
+    lobby.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
+    return (await lobby.next('waiting-room-update')).waitingList
+  }
+  return { rita, token: hana.settings.token, setControls, readQueue }
+}
+
+it('lets those in from the waiting room who are on the list, and nobody who waits for approval', async () => {
+  const { rita, setControls, readQueue } = await fillWaitingRoom()
   await setControls({ autoAdmitRegistered: true })
   expect(await rita.next('admission-response')).toMatchObject({ admitted: true })
-
-  const lobby = await test.page('Lobby', { room }).connect()
-  lobby.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
-  const { waitingList } = await lobby.next('waiting-room-update')
-  expect(waitingList).toEqual([
+  expect(await readQueue()).toEqual([
     expect.objectContaining({ odName: 'Rita', admissionStatus: 'joining' }),
     expect.objectContaining({ odName: 'Paul', isRegistered: false }),
   ])
+})
+
+it('tells somebody who waits that their registration was cancelled, and takes them off the queue', async () => {
+  const { rita, token, readQueue } = await fillWaitingRoom()
+  const sessions = '/api/entities/scheduled-meeting?title=Product tour'
+  const [{ id }] = (await test.platform.call('GET', sessions, { token })).body
+  const turnAway = `/api/rooms/webinars/${id}/registrants/rita@example.com/turn-away`
+  await test.platform.call('PATCH', turnAway, { token, body: {} })
+  expect(await rita.next('admission-response')).toMatchObject({
+    admitted: false,
+    code: 'registration_cancelled',
+  })
+  expect(await readQueue()).toEqual([expect.objectContaining({ odName: 'Paul' })])
 })

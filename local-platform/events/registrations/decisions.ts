@@ -2,7 +2,7 @@ import type { Platform } from '../../platform'
 import { sessionsIn } from '../eventRecords'
 import type { Delivery } from '../mails/deliver'
 import { mailRegistrant } from '../mails/registrantMails'
-import { putOutOfRoom } from './putOutOfRoom'
+import { putOutOfRoom, putOutOfWaitingRoom } from './putOutOfRoom'
 import { announceRegistration } from './register'
 import {
   approvalOf,
@@ -22,6 +22,11 @@ export interface Decision {
   registration: StoredRegistration
   /** Null when nobody was mailed. */
   mail: Delivery | null
+}
+
+function putOut(platform: Platform, registration: StoredRegistration) {
+  putOutOfRoom(platform, registration)
+  putOutOfWaitingRoom(platform, registration)
 }
 
 /** Changes what needs no seat: a note, attendance, the campaigns that reached somebody. */
@@ -60,7 +65,7 @@ export function setRegistrationStatus(
     })
   })
   if (changed && getsSeat) announceRegistration(platform, 'registration.approved', changed)
-  if (changed && !hasSeat(changed)) putOutOfRoom(platform, changed)
+  if (changed && !hasSeat(changed)) putOut(platform, changed)
   return changed
 }
 
@@ -89,6 +94,6 @@ export function removeRegistration(platform: Platform, registration: StoredRegis
     registrationsIn(platform).remove(registration.id)
     raiseVersion(platform, registration)
   })
-  putOutOfRoom(platform, registration)
+  putOut(platform, registration)
   return { outcome: 'removed', registration, mail: null }
 }

@@ -29,6 +29,10 @@ export interface RegistrationLink {
   session: EventRecord | null
 }
 
+/** Whether a token was made for this registration, whatever has become of either since. */
+export const isTokenOf = (platform: Platform, token: unknown, registrationId: string): boolean =>
+  platform.seals.open<TokenContent>(PURPOSE, token)?.[0] === registrationId
+
 /** Whose link it is; null for a token that the platform never made. */
 export function openRegistrationLink(platform: Platform, token: unknown): RegistrationLink | null {
   const content = platform.seals.open<TokenContent>(PURPOSE, token)

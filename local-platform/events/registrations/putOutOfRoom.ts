@@ -1,7 +1,30 @@
 import { liveOf } from '../../live/live'
 import { endMedia } from '../../live/mediaRules'
 import { leaveRoom } from '../../live/people/leaveRoom'
+import { forgetGuest } from '../../live/waiting-room/keptGuests'
+import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
 import type { Platform } from '../../platform'
+import { isTokenOf } from './personalLinks'
+import type { StoredRegistration } from './registration'
+
+/** What the waiting page is told, by the status that the person has now. */
+const REFUSALS: Record<string, string | undefined> = {
+  pending_approval: 'registration_pending',
+  waitlisted: 'registration_waitlisted',
+  rejected: 'registration_not_approved',
+}
+
+/** Whoever has lost their seat waits no longer. No refusal is kept: with a new link they may queue again. */
+export function putOutOfWaitingRoom(platform: Platform, { id, status }: StoredRegistration) {
+  const code = REFUSALS[status] ?? 'registration_cancelled'
+  for (const room of liveOf(platform).rooms.all()) {
+    for (const entry of waitingRoomOf(room).entries.values()) {
+      if (!isTokenOf(platform, entry.proofs.registrationToken, id)) continue
+      entry.socket?.emit('admission-response', { admitted: false, eventId: platform.records.nextId(), code })
+      forgetGuest(room, entry)
+    }
+  }
+}
 
 /** Whoever has lost their registration or speaker's link leaves the running event; the grant on their page opens no door again. */
 export function putOutOfRoom(platform: Platform, { id }: { id: string }) {
