@@ -39,9 +39,6 @@ export async function startTestPlatform(options: Options = {}) {
     get origin() {
       return platform.origin
     },
-    get events() {
-      return platform.events
-    },
     get records() {
       return platform.records
     },

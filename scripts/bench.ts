@@ -12,6 +12,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   prejoin: async () => (await import('./bench/measurePrejoin')).measurePrejoin(),
   studio: async () => (await import('./bench/measureStudio')).measureStudio(),
   registration: async () => (await import('./bench/measureRegistration')).measureRegistration(),
+  registrants: async () => (await import('./bench/measureRegistrants')).measureRegistrants(),
   pages: async () => (await import('./bench/measurePages')).measurePages(),
 }
 

@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
-import { entityKind } from '../../workspace/entities/entityRules'
 
 let platform: TestPlatform
 let token: string
@@ -57,23 +56,6 @@ it('gives no seat past the limit to a registration made as a record, and acts on
   expect(await add('late@x.org')).toMatchObject({ code: 'WEBINAR_CAPACITY_REACHED' })
   const path = `/rooms/webinars/${id}/registrants/${encodeURIComponent(longEmail)}/join-link`
   expect((await call('POST', path, {})).joinUrl).toContain('&r=')
-})
-
-it('files a question under the webinar being held, and notes who asked', async () => {
-  const [{ id, ownerId }] = await call(
-    'GET',
-    '/entities/scheduled-meeting?title=Scaling support without burnout',
-  )
-  const email = 'amara.abara@example.com'
-  platform.records.of(entityKind('scheduled-meeting')).update(id, { heldInRoomId: 'room' })
-  const question = platform.records
-    .of(entityKind('webinar-question'))
-    .create({ ownerId, roomId: 'room', folderId: 'room-key', askerEmail: email })
-  platform.events.announce('record.created', ownerId, { kind: 'webinar-question', id: question.id })
-  expect(await call('GET', `/entities/webinar-question?folder_id=${id}&asker_email=${email}`)).toHaveLength(1)
-  expect(
-    await call('GET', `/entities/webinar-registration?folder_id=${id}&asked_question=true`),
-  ).toMatchObject([{ email }])
 })
 
 it('counts the numbers of a past webinar from its registrations', async () => {

@@ -9,8 +9,8 @@ export interface CsvOptions {
 }
 
 const STARTS_LIKE_FORMULA = /^[=+\-@\t\r]/
-/** "-12.5", "+1 (555) 000-0000": no letters, so nothing that a spreadsheet could call. */
-const NUMBER_OR_PHONE = /^[+-]\d[\d ().-]*$/
+/** "-12.5", "+1 (555) 000-0000", a "-" for no value: no letters, so nothing that a spreadsheet could call. */
+const NUMBER_OR_PHONE = /^([+-]\d[\d ().-]*|-)$/
 /** Without it spreadsheets read the file in the computer's old code page. */
 const BYTE_ORDER_MARK = '\uFEFF'
 const DOWNLOAD_START_MS = 10_000

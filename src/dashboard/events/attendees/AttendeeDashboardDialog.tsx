@@ -42,7 +42,10 @@ export function AttendeeDashboardDialog({ event, onClose }: AttendeeDashboardDia
   const title = textField(event, 'name', 'title', 'roomName') || t('Untitled webinar')
   return (
     <Dialog open onOpenChange={onClose}>
-      <DialogContent aria-describedby={undefined} className="flex h-208 max-w-6xl flex-col">
+      <DialogContent
+        aria-describedby={undefined}
+        className="flex h-208 max-w-6xl flex-col max-sm:gap-3 max-sm:p-4"
+      >
         <DialogHeader>
           <DialogTitle className="line-clamp-2">{t('{title} - Attendees', { title })}</DialogTitle>
         </DialogHeader>
@@ -102,7 +105,7 @@ function AttendeeList({ attendees, title }: { attendees: readonly Attendee[]; ti
         )}
       </div>
       <footer className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
-        <p className="text-sm text-muted-foreground tabular-nums max-sm:order-last max-sm:w-full sm:mr-auto">
+        <p className="text-sm text-muted-foreground tabular-nums sm:mr-auto">
           {t(
             attendees.length === 1
               ? 'Showing {shown} of {count} attendee'
@@ -116,7 +119,7 @@ function AttendeeList({ attendees, title }: { attendees: readonly Attendee[]; ti
         <Pager {...page} />
         <Button variant="outline" disabled={shown.length === 0} onClick={() => void exporting.run()}>
           <Download aria-hidden />
-          <span className="max-sm:sr-only">{t('Export CSV')}</span>
+          {t('Export CSV')}
         </Button>
       </footer>
     </>

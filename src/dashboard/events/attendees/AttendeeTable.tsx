@@ -2,7 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useAction } from '@/components/actions/useAction'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { ChoiceSelect } from '@/dashboard/registrants/listControls'
-import { STATUS_LOOKS, statusLabel } from '@/dashboard/registrants/model/statusLooks'
+import { STATUS_LOOKS, statusLabel, withoutContext } from '@/dashboard/registrants/model/statusLooks'
 import { StatusBadge } from '@/dashboard/registrants/StatusBadge'
 import { apiClient } from '@/lib/api/apiClient'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
@@ -68,7 +68,9 @@ const columnsOf = (t: Translate): DataTableColumn<Attendee>[] => [
     key: 'type',
     label: t('Type'),
     render: ({ type }) => (
-      <span className="capitalize">{t(TYPE_LABELS.get(type) ?? type.replaceAll('_', ' '))}</span>
+      <span className="capitalize">
+        {withoutContext(t(TYPE_LABELS.get(type) ?? type.replaceAll('_', ' ')))}
+      </span>
     ),
   },
   {

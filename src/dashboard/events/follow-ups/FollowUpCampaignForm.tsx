@@ -1,4 +1,5 @@
 import { Eye } from 'lucide-react'
+import { useEffect } from 'react'
 import { Form } from '@/components/forms/Form'
 import { type FormFault, useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
@@ -18,6 +19,8 @@ export interface FollowUpCampaignFormProps {
   campaign?: Partial<CampaignFields>
   onSave: (fields: CampaignFields) => Promise<void>
   onCancel: () => void
+  /** Tells whether there are changes that closing the form would lose. */
+  onDirtyChange?: (isDirty: boolean) => void
 }
 
 const REQUIRED = [
@@ -33,10 +36,19 @@ const fieldsOf = (campaign: Partial<CampaignFields> = {}): CampaignFields => ({
 })
 
 /** Writes a new follow-up campaign or edits one. */
-export function FollowUpCampaignForm({ campaign, onSave, onCancel }: FollowUpCampaignFormProps) {
+export function FollowUpCampaignForm({
+  campaign,
+  onSave,
+  onCancel,
+  onDirtyChange,
+}: FollowUpCampaignFormProps) {
   const t = useTranslation()
   const form = useForm({ firstFocus: 'name' })
-  const { values, set } = useDraft(() => fieldsOf(campaign))
+  const { values, set, isChanged } = useDraft(() => fieldsOf(campaign))
+  useEffect(() => {
+    onDirtyChange?.(isChanged)
+    return () => onDirtyChange?.(false)
+  }, [isChanged, onDirtyChange])
   const textProps = (name: 'name' | 'email_subject') => ({
     name,
     value: values[name],

@@ -9,14 +9,19 @@ import { Skeleton } from '@/components/ui/Skeleton'
 import { useTranslation } from '@/lib/language/translate'
 import type { Attendee } from '../attendees/attendee'
 import { audienceLabel, AUDIENCES, type FollowUpCampaign } from './campaign'
-import { FollowUpCampaignForm } from './FollowUpCampaignForm'
+import { FollowUpCampaignForm, type FollowUpCampaignFormProps } from './FollowUpCampaignForm'
 import { SendConfirmation } from './SendConfirmation'
 import { useCampaigns } from './useCampaigns'
 
 type Campaigns = ReturnType<typeof useCampaigns>
 
+interface FollowUpCampaignsPanelProps extends Pick<FollowUpCampaignFormProps, 'onDirtyChange'> {
+  /** The webinar's id. */
+  folderId: string
+}
+
 /** The e-mails that a host sends to a webinar's registrants afterwards. */
-export function FollowUpCampaignsPanel({ folderId }: { folderId: string }) {
+export function FollowUpCampaignsPanel({ folderId, onDirtyChange }: FollowUpCampaignsPanelProps) {
   const t = useTranslation()
   const state = useCampaigns(folderId)
   const [form, setForm] = useState<{ campaign?: FollowUpCampaign } | null>(null)
@@ -40,6 +45,7 @@ export function FollowUpCampaignsPanel({ folderId }: { folderId: string }) {
           campaign={form.campaign}
           onSave={(fields) => state.save(fields, form.campaign?.id).then(() => setForm(null))}
           onCancel={() => setForm(null)}
+          onDirtyChange={onDirtyChange}
         />
       ) : (
         <CampaignList state={state} onEdit={(campaign) => setForm({ campaign })} />

@@ -3,7 +3,7 @@ import { Ban, ChevronDown, ClipboardList, Link2, Pencil, Play, Users } from 'luc
 import { useState } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import { isLiveStreamType } from '@/dashboard/sessions/sessionRecord'
+import { isLiveStreamType, scheduledSessionType } from '@/dashboard/sessions/sessionRecord'
 import { textField } from '@/lib/api/answers'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
@@ -45,8 +45,8 @@ interface CardProps {
 /** An event page with what can be done with it; a series unfolds its other events. */
 export function EventListCard({ entry, actions, isChild = false }: CardProps & { isChild?: boolean }) {
   const t = useTranslation()
-  const { raw: event, startTime } = entry
-  const type = textField(event, 'type', 'event_type') || 'other'
+  const { raw: event, session, startTime } = entry
+  const type = textField(event, 'type', 'event_type') || (session ? scheduledSessionType(session) : 'other')
   const zone = textOf(event.timezone)
   const length = describeLength(t, numberOf(event.duration_minutes))
   const when = [...describeStart(t, startTime, zone), length, zone.replaceAll('_', ' ')]

@@ -39,8 +39,11 @@ export const STATUS_LOOKS: ReadonlyMap<string, ReturnType<typeof look>> = new Ma
 const labelOf = (status: string) =>
   STATUS_LOOKS.get(status || 'registered')?.label ?? status.replaceAll('_', ' ')
 
+/** A key with a context, such as "attendance|Left", comes back as it is where no catalog words it. */
+export const withoutContext = (label: string): string => label.replace(/^\w+\|/, '')
+
 /** A status in English, for files. */
-export const englishStatusLabel = (status: string): string => labelOf(status).replace(/^\w+\|/, '')
+export const englishStatusLabel = (status: string): string => withoutContext(labelOf(status))
 
 /** A status in the interface's language. */
-export const statusLabel = (status: string): string => translate(labelOf(status))
+export const statusLabel = (status: string): string => withoutContext(translate(labelOf(status)))

@@ -73,12 +73,16 @@ function selectColumn(t: Translate, { selection, actions }: Panel, shown: readon
     kind: 'select',
     label: t('Select'),
     header: (
-      <Checkbox
-        aria-label={t('Select everybody on this page')}
-        className="block"
-        checked={chosen > 0 && (chosen === keys.length || 'indeterminate')}
-        onCheckedChange={(isChecked) => actions.select(shown, isChecked === true)}
-      />
+      <div className="flex items-center gap-3">
+        <Checkbox
+          aria-label={t('Select everybody on this page')}
+          checked={chosen > 0 && (chosen === keys.length || 'indeterminate')}
+          onCheckedChange={(isChecked) => actions.select(shown, isChecked === true)}
+        />
+        <span aria-hidden className="font-normal text-muted-foreground @min-[44rem]:hidden">
+          {t('Select everybody on this page')}
+        </span>
+      </div>
     ),
     render: (one) => (
       <Checkbox

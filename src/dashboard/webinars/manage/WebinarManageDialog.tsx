@@ -19,6 +19,7 @@ import { useGlidingMarker } from '@/components/ui/useGlidingMarker'
 import { FollowUpCampaignsPanel } from '@/dashboard/events/follow-ups/FollowUpCampaignsPanel'
 import { LOWER_BOUND_HINT } from '@/dashboard/registrants/model/registrationCounts'
 import { RegistrantsPanel } from '@/dashboard/registrants/RegistrantsPanel'
+import { confirmDiscard } from '@/dashboard/schedule/form/EditorDialog'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import type { StartAccess } from '@/dashboard/sessions/start/sessionStartAccess'
 import { getUiLocale } from '@/lib/language/activeLocale'
@@ -55,7 +56,9 @@ export interface WebinarManageDialogProps extends Pick<
 }
 
 const RegistrantsSection = ({ webinar }: SectionProps) => <RegistrantsPanel webinarId={webinar.id} />
-const FollowUpsSection = ({ webinar }: SectionProps) => <FollowUpCampaignsPanel folderId={webinar.id} />
+const FollowUpsSection = ({ webinar, onDirtyChange }: SectionProps) => (
+  <FollowUpCampaignsPanel folderId={webinar.id} onDirtyChange={onDirtyChange} />
+)
 
 const SECTIONS = [
   { id: 'overview', label: text('Overview'), Icon: LayoutDashboard, Content: OverviewSection },
@@ -73,11 +76,22 @@ export function WebinarManageDialog({ session, ...props }: WebinarManageDialogPr
   return session ? <OpenDialog {...props} session={session} /> : null
 }
 
-function OpenDialog(given: Omit<SectionProps, 'webinar'>) {
+function OpenDialog(given: Omit<SectionProps, 'webinar' | 'onDirtyChange'>) {
   const webinar = useManagedWebinar(given.session)
   const [opener] = useState(() => document.activeElement)
   const { id, Content } = SECTIONS.find((one) => one.id === given.section) ?? SECTIONS[0]
-  const props = { ...given, webinar, section: id }
+  const [isDirty, setIsDirty] = useState(false)
+  const leave = async (go: () => void) => {
+    if (!isDirty || (await confirmDiscard())) go()
+  }
+  const props: SectionProps = {
+    ...given,
+    webinar,
+    section: id,
+    onDirtyChange: setIsDirty,
+    onClose: () => void leave(given.onClose),
+    onSectionChange: (next) => void leave(() => given.onSectionChange(next)),
+  }
   const returnFocus = (event: Event) => {
     event.preventDefault()
     const isThere = opener instanceof HTMLElement && opener.offsetParent !== null
@@ -85,7 +99,7 @@ function OpenDialog(given: Omit<SectionProps, 'webinar'>) {
     target?.focus()
   }
   return (
-    <Dialog open onOpenChange={given.onClose}>
+    <Dialog open onOpenChange={props.onClose}>
       <DialogContent
         data-webinar-manage-dialog=""
         closeButton={false}
@@ -146,6 +160,10 @@ function ManageHeader({ session, onClose, webinar: { title, state, pending, star
   )
 }
 
+/** On a phone the row of sections is wider than the screen. */
+const bringIntoView = (entry: HTMLElement | null) =>
+  entry?.scrollIntoView({ block: 'nearest', inline: 'center' })
+
 function SectionNavigation({ section, onSectionChange, webinar: { pending } }: SectionProps) {
   const t = useTranslation()
   const marker = useGlidingMarker(section)
@@ -162,6 +180,7 @@ function SectionNavigation({ section, onSectionChange, webinar: { pending } }: S
       {SECTIONS.map(({ id, label, Icon }) => (
         <Button
           key={id}
+          ref={id === section ? bringIntoView : undefined}
           variant="ghost"
           aria-current={id === section ? 'page' : undefined}
           data-active={id === section ? '' : undefined}

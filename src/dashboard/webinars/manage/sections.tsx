@@ -20,6 +20,8 @@ import type { WebinarManageDialogProps } from './WebinarManageDialog'
 export interface SectionProps extends WebinarManageDialogProps {
   session: NonNullable<WebinarManageDialogProps['session']>
   webinar: ManagedWebinar
+  /** Tells whether leaving the section would lose changes. */
+  onDirtyChange: (isDirty: boolean) => void
 }
 
 function OpenInTab({ link, children }: { link: string; children: ReactNode }) {
@@ -195,6 +197,7 @@ export function SettingsSection({
   onCancel,
   onDelete,
   isSaving,
+  onDirtyChange,
   onEditLanding,
   webinar,
 }: SectionProps) {
@@ -207,7 +210,7 @@ export function SettingsSection({
         </Alert>
       )}
       <SessionEditForm
-        {...{ session, rooms, onSave, onCancel, onDelete, isSaving }}
+        {...{ session, rooms, onSave, onCancel, onDelete, isSaving, onDirtyChange }}
         variant="inline"
         onEditAdvanced={onEditLanding}
       />
