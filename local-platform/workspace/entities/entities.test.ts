@@ -38,7 +38,8 @@ describe('records', () => {
     for (const method of ['GET', 'PUT', 'DELETE']) {
       expect(await statusFor(method, 'other@example.com')).toBe(404)
       expect(await statusFor(method, 'remy@example.com')).toBe(404)
-      expect(await statusFor(method)).toBe(401)
+      // Visitors may read the kit of a published page here, so an unused one is simply not found.
+      expect(await statusFor(method)).toBe(method === 'GET' ? 404 : 401)
     }
   })
 
@@ -80,7 +81,7 @@ describe('records', () => {
     const post = (name: string, body: object) =>
       platform.call('POST', `/api/entities/${name}`, { token, body })
     expect((await post('scheduled-meeting', { room_id: 'demo' })).status).toBe(404)
-    expect((await post('webinar-registration', { webinar_id: session.id })).status).toBe(404)
+    expect((await post('attribution-link', { webinar_id: session.id })).status).toBe(404)
     const own = (await post('scheduled-meeting', { title: 'Theirs' })).body
     const moved = await platform.call('PUT', `/api/entities/scheduled-meeting/${own.id}`, {
       token,
@@ -98,7 +99,11 @@ describe('records', () => {
     const payment = await create('auction-payment', { amount: 5, room_id: 'lobby' })
     const kit = await create('brand-kit', { name: 'Shared' })
     const session = await create('scheduled-meeting', { room_id: 'lobby' })
-    await create('webinar-registration', { name: 'Lena', webinar_id: session.id })
+    await create('webinar-registration', {
+      firstName: 'Lena',
+      email: 'lena@example.com',
+      webinar_id: session.id,
+    })
     expect(await names('webinar-registration')).toEqual([])
     expect((await ask('POST', 'scheduled-meeting', { room_id: 'lobby' })).status).toBe(404)
 
