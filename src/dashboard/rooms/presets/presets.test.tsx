@@ -4,10 +4,10 @@ import {
   presetContentOf,
   type RoomPreset,
 } from '@protocol/presets/roomPreset'
-import { render, screen, waitFor } from '@testing-library/react'
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
-import { describe, expect, it, vi } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import { ReadOnlyScope } from '@/components/read-only/ReadOnlyScope'
 import { downloadBlob } from '@/lib/platform/downloadBlob'
 import { fakeApi } from '@/lib/testing/fakeApi'
@@ -77,6 +77,8 @@ describe('the preset file', () => {
 })
 
 describe('the presets page', () => {
+  afterEach(cleanup)
+
   // As an older client may have stored it: without any of its tables.
   const BARE = { _id: 'p', name: 'Standup', category: 'gone' }
   const page = (props: RoomPresetsPageProps) => (

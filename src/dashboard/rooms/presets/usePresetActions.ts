@@ -106,8 +106,7 @@ export function usePresetActions(presets: readonly RoomPreset[], operations: Pre
   )
 
   /** A preset with an id is stored over that one; any other is new. */
-  const save = async (preset: RoomPreset) =>
-    void (await (preset.id ? onUpdate?.(preset.id, preset) : onCreate?.(preset)))
+  const save = async (preset: RoomPreset) => (preset.id ? onUpdate?.(preset.id, preset) : onCreate?.(preset))
 
   const applyProposal = (preset: RoomPreset) =>
     save(preset).catch((failure) => {

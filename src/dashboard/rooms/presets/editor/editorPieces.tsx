@@ -155,7 +155,9 @@ export function PresetPermissionGrid({
     <table className="w-full table-fixed text-sm">
       <thead>
         <tr className="text-xs text-muted-foreground">
-          <td className="w-[36%]" />
+          <th scope="col" className="w-[36%]">
+            <span className="sr-only">{t('Permissions')}</span>
+          </th>
           {PERMISSION_LEVELS.map((level) => (
             <th key={level} scope="col" className="pb-1 font-medium">
               {t(LEVEL_LABELS[level])}
