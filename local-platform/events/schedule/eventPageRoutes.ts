@@ -86,7 +86,8 @@ function updateEventPage(platform: Platform, request: EntityRequest) {
     changed.ownSessionId === changed.linkedMeetingId
       ? sessionsIn(platform).get(textOf(changed.ownSessionId))
       : null
-  const isPublished = session?.status === 'draft' && changed.status !== 'draft'
+  const isPublished =
+    session?.status === 'draft' && changed.status !== 'draft' && changed.status !== 'cancelled'
   const status = isPublished ? { status: 'scheduled', currentStatus: 'scheduled' } : {}
   const { page, saved } = platform.records.together(() => ({
     saved: session && changeSession(platform, session, sessionFieldsOf(changed), status),

@@ -1,0 +1,50 @@
+import { QueryClient } from '@tanstack/react-query'
+import { afterEach, expect, it, vi } from 'vitest'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { createJoinLink } from './join-link/joinLink'
+import { parseRegistrantCsv } from './model/registrantCsv'
+import { readRegistrantList, type RegistrantList, registrantsKey } from './model/registrantList'
+import { createPanelActions } from './panel/panelActions'
+
+vi.mock('@/lib/platform/clipboard')
+afterEach(() => vi.unstubAllGlobals())
+
+const ID = 'a'.repeat(24)
+const ANN = { email: 'ann@x.org', status: 'registered' }
+const BO = { email: 'bo@x.org', status: 'pending_approval' }
+
+it('shows people as turned away at once, and takes that back when the server refuses', async () => {
+  fakeApi({ '*': () => refusal(400, { message: 'Not now.' }) })
+  const client = new QueryClient()
+  client.setQueryData(registrantsKey(ID), readRegistrantList({ registrants: [ANN, BO] }))
+  const rows = () => client.getQueryData<RegistrantList>(registrantsKey(ID))?.registrants
+  const actions = createPanelActions(client, ID)
+
+  const answered = actions.onMany('turn_away', [ANN, BO], true)
+  expect(rows()).toMatchObject([{ status: 'cancelled' }, { status: 'rejected' }])
+  await answered
+  expect(rows()).toEqual([ANN, BO])
+  expect(actions.runner.state.get().report).toMatchObject({ type: 'error', text: 'Not now.' })
+})
+
+it.each([
+  [true, 'copied'],
+  [false, 'blocked'],
+])('when the clipboard answers %s, a join link is %s', async (isTaken, clipboard) => {
+  vi.mocked(copyTextWithFallback).mockResolvedValue(isTaken)
+  fakeApi({ '*': () => ({ joinUrl: 'https://x.org/join' }) })
+  const link = createJoinLink({ webinarId: ID, registrant: ANN })
+  await link.open()
+  expect(link.state.get()).toMatchObject({ clipboard, link: { url: 'https://x.org/join' } })
+})
+
+it('imports names in one column or two, and nobody without an e-mail column', () => {
+  expect(parseRegistrantCsv('Name,E-Mail\n"Ada van Dam",ada@x.org')).toEqual([
+    { firstName: 'Ada', lastName: 'van Dam', email: 'ada@x.org', phone: '', rowNumber: 2 },
+  ])
+  expect(parseRegistrantCsv('Last,First,Email\nEze,Bo,')).toMatchObject([
+    { firstName: 'Bo', lastName: 'Eze', email: '' },
+  ])
+  expect(parseRegistrantCsv('Name\nAda')).toEqual([])
+})
