@@ -71,8 +71,8 @@ test('password, lock and waiting room keep a guest out until the host wants them
   await hana.presses(/Meeting is locked/)
   await expect(hana.button(/Meeting is unlocked/)).not.toHaveAttribute('aria-busy')
   await gus.page.reload()
-  await hana.reads('Gus is waiting to join.')
-  await hana.presses('Admit')
+  await hana.reads('Gus is waiting to join')
+  await hana.presses('Admit Gus into the call')
   await gus.sees('Hana')
 
   await hana.picks('Leave', 'Remove Everyone Else')

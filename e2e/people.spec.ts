@@ -17,6 +17,7 @@ test('a host admits a guest, mutes, labels and spotlights him, and is removed by
   await expect(hana.button(/waiting room/i)).not.toHaveAttribute('aria-busy')
   await gus.knocks()
   await expect(hana.button('Admit Gus into the call')).toBeVisible()
+  expect(await hana.page.getByText('Gus is waiting to join').count(), 'he is announced once').toBe(1)
   await hana.admits('Gus')
   await gus.isInside()
 

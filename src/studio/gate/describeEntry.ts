@@ -31,6 +31,7 @@ export function describeEntry(way: EntryWay, user: User | null): StudioEntry {
     sessionName: address.eventName || textOf(room.record.sessionName) || room.name,
     webinarId: registration?.meeting?.id || address.webinarId,
     registrationToken: address.registrationToken,
+    isSpeaker: registration?.isSpeaker === true,
     isVisitRoom: way.isVisitRoom || isSpecialist,
     isSpecialist,
     ownerBrand,

@@ -43,6 +43,8 @@ export interface StudioEntry {
   /** The scheduled meeting or webinar that the page belongs to; empty when there is none. */
   webinarId: string
   registrationToken: string
+  /** The token is that of a speaker's link, which leads on stage. */
+  isSpeaker: boolean
   isVisitRoom: boolean
   /** The person is a clinic specialist who came by a doctor's request. */
   isSpecialist: boolean

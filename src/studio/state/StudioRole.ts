@@ -44,8 +44,9 @@ type RoomFacts = Pick<
 function roleIn(room: RoomFacts, entry: StudioEntry, sessionType: string): PermissionRole {
   const { participantId, mediaUid, recorder } = entry
   if (recorder) return 'viewer'
-  // Until the room has spoken, the account's standing is the best guess.
+  // Until the room has spoken, the account's standing or a speaker's link is the best guess.
   if (!room.rosterIncludesSelf && entry.room.standing) return entry.room.standing
+  if (!room.rosterIncludesSelf && entry.isSpeaker) return 'presenter'
   if (room.currentHostId === participantId) return 'owner'
   if (room.cohostIds.includes(participantId)) return 'admin'
   const assigned = room.roleAssignments[participantId] ?? room.roleAssignments[mediaUid]

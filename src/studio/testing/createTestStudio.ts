@@ -18,6 +18,7 @@ const GUEST: StudioEntry = {
   webinarId: '',
   registrationToken: '',
   isVisitRoom: false,
+  isSpeaker: false,
   isSpecialist: false,
   ownerBrand: resolveOwnerBranding({}),
   loaderBrand: 'product',

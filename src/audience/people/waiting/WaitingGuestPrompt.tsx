@@ -3,9 +3,8 @@ import type { WaitingGuest } from '@protocol/room/waitingRoom'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import type { HostCommandResult } from '@/entry/waiting-room/host/sendHostCommand'
+import { WAITING_GUEST_PROMPT_LIMIT } from '@/entry/waiting-room/host/waitingList'
 import { text, useTranslation } from '@/lib/language/translate'
-
-export const WAITING_GUEST_PROMPT_LIMIT = 3
 
 interface WaitingGuestPromptProps {
   guests: readonly WaitingGuest[]

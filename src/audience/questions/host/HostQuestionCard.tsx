@@ -4,8 +4,10 @@ import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
 import { CardAction } from '../../chat/messages/CardAction'
 import { Facts, QuestionFrame } from '../QuestionParts'
+import { hasPollCreator } from './pollCreator'
 import type { QuestionChanges } from './useQuestionChanges'
 
 interface HostQuestionCardProps {
@@ -18,6 +20,7 @@ interface HostQuestionCardProps {
 
 function Actions({ question, publication, changes, onPreview, onOpen }: HostQuestionCardProps) {
   const t = useTranslation()
+  const canMakePoll = useLive(hasPollCreator)
   const isOpen = question.status !== 'answered'
   return (
     <div className="flex flex-wrap items-center gap-1.5">
@@ -45,7 +48,7 @@ function Actions({ question, publication, changes, onPreview, onOpen }: HostQues
         </Button>
       )}
       <div className="ml-auto flex pointer-coarse:-mr-2.5 pointer-coarse:*:w-9">
-        {isOpen && (
+        {isOpen && canMakePoll && (
           <CardAction
             icon={ChartColumn}
             label={t('Make Poll')}

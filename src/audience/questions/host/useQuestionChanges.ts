@@ -4,9 +4,7 @@ import { useAction } from '@/components/actions/useAction'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { hostQuestionsClient, questionsKeyOf } from '../questionsClient'
-
-/** Sent on the window to open the poll creator; its detail is `{ question, sourceQuestionId }`. */
-export const OPEN_POLL_MODAL_EVENT = 'halvo:open-poll-modal'
+import { OPEN_POLL_MODAL_EVENT } from './pollCreator'
 
 /** What a host does to a question. Each says how it went, and answers whether it did. */
 export function useQuestionChanges(folderId: string, publication: PublicationWindow) {

@@ -31,12 +31,12 @@ export function followWaitingList(
     }
     requests.end()
     const entries = list as WaitingRoomEntry[]
+    if (!isSameWaitingList(store.get().waitingParticipants, entries))
+      store.set({ waitingParticipants: entries })
     if (arrivals.note(entries)) {
       if (isSoundOn()) playArrivalChime()
       store.set({ waitingRoomArrivals: arrivals.queue })
     }
-    if (!isSameWaitingList(store.get().waitingParticipants, entries))
-      store.set({ waitingParticipants: entries })
   }
   const forgetRevision = () => {
     lastRevision = -Infinity

@@ -27,3 +27,6 @@ export const isSameWaitingList = (
     const counterpart = other[index]
     return counterpart !== undefined && isSameWaitingEntry(entry, counterpart)
   })
+
+/** The prompt over the stage names this many of the waiting guests. */
+export const WAITING_GUEST_PROMPT_LIMIT = 3

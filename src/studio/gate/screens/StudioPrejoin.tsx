@@ -29,7 +29,7 @@ interface StudioPrejoinProps {
 export function StudioPrejoin({ way, entry, preload }: StudioPrejoinProps) {
   const { room, user, sessionType } = entry
   const found = way.lookup?.to === 'room' ? way.lookup : null
-  const isRegistrant = entry.registrationToken !== '' && !room.standing && !way.registration?.isSpeaker
+  const isRegistrant = entry.registrationToken !== '' && !room.standing && !entry.isSpeaker
   return (
     <PreJoinScreen
       sessionType={sessionType}

@@ -1,6 +1,10 @@
 import type { WaitingRoomArrival } from '@/entry/waiting-room/host/Arrivals'
 import type { HostCommandResult } from '@/entry/waiting-room/host/sendHostCommand'
-import { getWaitingEntryId, isWaitingGuestPending } from '@/entry/waiting-room/host/waitingList'
+import {
+  getWaitingEntryId,
+  isWaitingGuestPending,
+  WAITING_GUEST_PROMPT_LIMIT,
+} from '@/entry/waiting-room/host/waitingList'
 import { translate } from '@/lib/language/translate'
 import { showToast, type ShowToastOptions, type ToastHandle } from '@/lib/toasts/toast'
 import type { Studio } from '../../state/Studio'
@@ -45,13 +49,22 @@ const describeFailure = ({ message, messageVars }: HostCommandResult): ShowToast
     : translate('Something went wrong. Open Attendees to admit manually.'),
 })
 
-/** Whether the list of those who wait covers the page, as it does on a phone: a toast would only lie over it. */
-const isListInFront = ({ panels }: Studio): boolean =>
-  panels.get().isPanelOpen &&
-  panels.get().tab === 'participants' &&
-  !document.querySelector('[data-studio-layout="desk"]')
+const isListOpen = ({ panels }: Studio): boolean =>
+  panels.get().isPanelOpen && panels.get().tab === 'participants'
 
-/** Raises a toast for each wave of guests that arrives in the waiting room, from which the host lets them in. */
+/** Whether the prompt over the stage names this guest already, with a button of its own. */
+const isInPrompt = (studio: Studio, { odId }: WaitingRoomArrival): boolean =>
+  !isListOpen(studio) &&
+  studio.waitingRoom.store
+    .get()
+    .waitingParticipants.slice(0, WAITING_GUEST_PROMPT_LIMIT)
+    .some((guest) => getWaitingEntryId(guest) === odId)
+
+/** Whether the list of those who wait covers the page, as it does on a phone: a toast would only lie over it. */
+const isListInFront = (studio: Studio): boolean =>
+  isListOpen(studio) && !document.querySelector('[data-studio-layout="desk"]')
+
+/** Raises a toast for each wave of waiting guests that the prompt does not name; the host lets them in from it. */
 export function followArrivals(studio: Studio, signal: AbortSignal): void {
   const { store, admitParticipant, consumeWaitingRoomArrivals } = studio.waitingRoom
   /** The open toasts, each with its guests. */
@@ -91,7 +104,8 @@ export function followArrivals(studio: Studio, signal: AbortSignal): void {
   const takeArrivals = (arrivals: readonly WaitingRoomArrival[]) => {
     if (arrivals.length === 0) return
     const guests = consumeWaitingRoomArrivals().filter(({ isHandoffClaimant }) => !isHandoffClaimant)
-    if (guests.length > 0 && !isListInFront(studio)) announce(guests)
+    const isNews = guests.some((guest) => !isInPrompt(studio, guest))
+    if (isNews && !isListInFront(studio)) announce(guests)
   }
   const dismissSettled = () => open.forEach((ids, toast) => ids.some(isPending) || toast.dismiss())
 

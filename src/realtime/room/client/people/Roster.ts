@@ -42,7 +42,6 @@ export class Roster {
     if (!isRecord(roster.participants)) return
     const incoming = (this.#early ?? []).reduce<People>(changePeople, roster.participants)
     this.#early = null
-    this.#joining.readRoster(incoming, roster.joinAttemptId)
     this.#update((held) => ({
       ...(roster.hostId === undefined
         ? {}
@@ -51,6 +50,8 @@ export class Roster {
       ...(Array.isArray(roster.cohostIds) ? { cohostIds: toIdTexts(roster.cohostIds) } : {}),
       participants: this.#merge(held.participants, incoming, roster.rosterRepair === true),
     }))
+    // Only now: a page that counts as in before it knows its role would be audience for a moment, and stop sending.
+    this.#joining.readRoster(incoming, roster.joinAttemptId)
   }
 
   #merge(held: People, incoming: People, isRepair: boolean): People {
