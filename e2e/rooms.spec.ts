@@ -88,6 +88,7 @@ test('a preset is made, given to a room, and holds in its session', async ({ per
   await hana.fills('Preset name', 'Quiet room')
   await hana.presses('Focus')
   await hana.presses('Chat: Host only')
+  await hana.page.getByRole('switch', { name: 'Mute on entry' }).click()
   await hana.presses('Save preset')
   await expect(hana.page.getByRole('article', { name: 'Quiet room' })).toContainText('Meeting · Focus')
 
@@ -103,6 +104,7 @@ test('a preset is made, given to a room, and holds in its session', async ({ per
   await hana.enters('library')
   const gus = await person('Gus')
   await gus.enters('library')
+  await expect(gus.button('Unmute')).toBeVisible()
   await gus.presses('Layout')
   await expect(gus.page.getByRole('menuitemcheckbox', { name: 'Focus' })).toBeChecked()
   await gus.page.keyboard.press('Escape')

@@ -56,9 +56,14 @@ function ImportButton({ importing }: { importing: Action<[File]> }) {
           if (file) void importing.run(file)
         }}
       />
-      <Button variant="ghost" disabled={importing.isBusy} onClick={() => chooser.current?.click()}>
+      <Button
+        variant="outline"
+        className="max-sm:px-3"
+        disabled={importing.isBusy}
+        onClick={() => chooser.current?.click()}
+      >
         <Upload aria-hidden />
-        {importing.isBusy ? t('Importing...') : t('Import')}
+        <span className="max-sm:sr-only">{importing.isBusy ? t('Importing...') : t('Import')}</span>
       </Button>
     </>
   )

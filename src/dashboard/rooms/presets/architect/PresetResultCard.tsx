@@ -11,6 +11,8 @@ import { spaced, type Proposal } from './askArchitect'
 
 const SHOWN_PERMISSIONS = ['who_can_unmute', 'who_can_share', 'chat_permissions'] as const
 
+const bringIntoView = (card: HTMLElement | null) => card?.scrollIntoView({ block: 'nearest' })
+
 function Detail({ title, className, children }: { title: string; className?: string; children: ReactNode }) {
   return (
     <div className={className}>
@@ -110,8 +112,9 @@ export function PresetResultCard({
   const { icon: Icon, label, band } = CATEGORY_LOOKS[preset.category]
   return (
     <article
+      ref={index === 0 ? bringIntoView : undefined}
       style={{ animationDelay: `${index * 100}ms` }}
-      className="flex flex-col gap-3 rounded-xl border bg-card p-4 wrap-anywhere motion-safe:animate-rise"
+      className="flex scroll-m-6 flex-col gap-3 rounded-xl border bg-card p-4 wrap-anywhere motion-safe:animate-rise"
     >
       <header className="flex flex-wrap items-center gap-2">
         <h3 className="font-semibold">{preset.name}</h3>

@@ -157,6 +157,8 @@ export function RoomPresetEditor(props: RoomPresetEditorProps) {
   return (
     <Dialog open onOpenChange={() => form.isBusy || onClose()}>
       <DialogContent
+        // Each step starts at its top, with the focus inside.
+        key={step}
         className="max-w-3xl pb-0"
         onInteractOutside={(event) => editor.hasUnsavedWork && event.preventDefault()}
       >
