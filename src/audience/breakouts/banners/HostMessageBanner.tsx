@@ -79,9 +79,9 @@ export function HostMessageBanner({ broadcasts, onDismiss }: HostMessageBannerPr
   }, [lastId])
   if (broadcasts.length === 0) return null
   return (
-    // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- The list scrolls, also by keyboard.
     <section
       ref={list}
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- The list scrolls, also by keyboard.
       tabIndex={0}
       aria-label={t('Message from Host')}
       data-studio-bottom-notice
