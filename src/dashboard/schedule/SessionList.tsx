@@ -36,6 +36,7 @@ function SessionMenu({ session, scheduler }: Omit<RowProps, 'rooms'>) {
         <Button
           variant="ghost"
           size="icon"
+          className="@max-3xl:absolute @max-3xl:top-2 @max-3xl:right-2"
           aria-label={t('More actions for {title}', { title: read.scheduledSessionTitle(session) })}
         >
           <Ellipsis aria-hidden />

@@ -34,7 +34,7 @@ function Hero({ event, eventState }: LandingProps) {
   return (
     <section className="landing-night-panel flex flex-col overflow-hidden rounded-3xl border lg:sticky lg:top-10 lg:min-h-[min(100%,40rem)]">
       <Picture src={content.image} className="aspect-1366/1100 max-h-52 w-full object-cover lg:max-h-72" />
-      <div className="flex grow flex-col items-start gap-5 p-6 sm:p-10">
+      <div className="flex grow flex-col items-start justify-center gap-5 p-6 sm:p-10">
         <Picture src={content.logo} alt={t('Logo')} className="h-9 max-w-48 object-contain" />
         <Pill className="bg-white/10">
           {eventState.is_live && (

@@ -71,7 +71,8 @@ export function withSavedCredentials(
 }
 
 /** The options as the session's record holds them. */
-export function streamingSettingsToStore({ entered: _, ...settings }: StreamingSettings): AnyRecord {
+export function streamingSettingsToStore(form: StreamingSettings): AnyRecord {
+  const { entered: _, ...settings } = form
   const ids = settings.selected_destination_ids
   const stream_destinations = settings.stream_destinations.filter(({ destinationId }) =>
     ids.includes(idText(destinationId)),

@@ -44,7 +44,7 @@ export interface ScheduledEventCardProps {
   accessReason?: string
   startAccess?: StartAccess
   startNote?: StartNotice
-  /** Further buttons of the list's own. */
+  /** Further buttons of the list's own. A narrow card keeps its upper right corner free for a menu. */
   children?: ReactNode
 }
 
@@ -159,7 +159,9 @@ export function ScheduledEventCard(props: ScheduledEventCardProps) {
         <div className="flex min-w-0 flex-1 gap-3">
           <SessionTypeTile type={read.scheduledSessionType(session)} className="size-10" />
           <div className="min-w-0 flex-1">
-            <h3 className="line-clamp-2 text-base leading-5 font-semibold wrap-anywhere">{title}</h3>
+            <h3 className="line-clamp-2 text-base leading-5 font-semibold wrap-anywhere @max-3xl:pr-8">
+              {title}
+            </h3>
             {/* Covers the card; the actions lie above it, so that no button stands inside another. */}
             {onOpen && (
               <button
