@@ -9,7 +9,7 @@ import { followMicrophoneHealth } from './microphoneNotices'
 
 /** Errors of the session that a device's own notice tells of. */
 const DEVICE_ERRORS =
-  /access denied|switch microphone|switch camera|mute state|device may be unavailable|halvo-mic-acquire-timeout|microphone access timed out/i
+  /access denied|switch microphone|switch camera|device may be unavailable|halvo-mic-acquire-timeout|microphone access timed out/i
 
 function followSessionErrors({ media }: Studio, signal: AbortSignal): void {
   const tellError = (error: string | null) => {
@@ -18,7 +18,7 @@ function followSessionErrors({ media }: Studio, signal: AbortSignal): void {
     if (!error || !joined || mediaConnectionLost) return
     if (DEVICE_ERRORS.test(error) || REFRESH_FAILURE.test(error)) return
     showToast({
-      title: translate('Connection problem'),
+      title: translate(error.includes('mute state') ? 'Microphone problem' : 'Connection problem'),
       description: translate(error),
       variant: 'destructive',
       duration: 6_000,

@@ -35,6 +35,11 @@ const MIC_RETURNS = { micTrackDied: false, micRestoring: false, micRecoveryProve
 
 it.each<[string, [Partial<RealtimeSession>, number][], string[]]>([
   [
+    'an unmute that failed',
+    [[{ joined: true, error: 'Could not change your microphone mute state. Please try again.' }, 1]],
+    ['Microphone problem'],
+  ],
+  [
     'a camera that is back at once',
     [
       [CAMERA_DIES, 2],
