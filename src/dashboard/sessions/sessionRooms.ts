@@ -39,9 +39,17 @@ export const roomIdentifiers = (room: Room): string[] => idsOf(room, ROOM_IDENTI
 /** How the session names its room; empty when it has none. */
 export const primarySessionRoomId = (session: SessionRecord): string => sessionRoomIds(session)[0] ?? ''
 
-const findRoom = (reference: string, rooms: readonly Room[]): Room | null =>
-  (reference && rooms.find((room) => ROOM_IDENTIFIERS.some((field) => idText(room[field]) === reference))) ||
-  null
+/** Every session of a list asks for its room, several times and at each minute: a list of rooms is read once. */
+const roomIndexes = new WeakMap<readonly Room[], ReadonlyMap<string, Room>>()
+
+function findRoom(reference: string, rooms: readonly Room[]): Room | null {
+  const index =
+    roomIndexes.get(rooms) ??
+    // Reversed, so that of two rooms with one name the first is kept.
+    new Map(rooms.toReversed().flatMap((room) => roomIdentifiers(room).map((id) => [id, room] as const)))
+  roomIndexes.set(rooms, index)
+  return index.get(reference) ?? null
+}
 
 /** The room in which the session runs, among the given ones. */
 export const findSessionRoom = (session: SessionRecord, rooms: readonly Room[] = []): Room | null =>
@@ -63,7 +71,9 @@ function roomIdInMeetingLink(session: SessionRecord, rooms: readonly Room[]): st
   if (!url || !segment || further) return ''
   if (!/^(?:studio|viewer)$/i.test(segment))
     return idOfRoom(
-      rooms.find((room) => roomIdentifiers(room).map(encodeURIComponent).includes(segment)) ?? null,
+      findRoom(segment, rooms) ??
+        rooms.find((room) => roomIdentifiers(room).map(encodeURIComponent).includes(segment)) ??
+        null,
     )
   const query = Object.fromEntries(url.searchParams)
   const reference = firstText(query, 'roomId', 'roomKey', 'room')

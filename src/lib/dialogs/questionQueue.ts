@@ -1,5 +1,5 @@
 import { createSignal } from '../live/Live'
-import { callForOverlays } from './overlays'
+import { callForQuestions } from './overlays'
 
 /** Something the page asks, waiting for its turn or for its answer. */
 export interface Question<Config, Answer> {
@@ -50,7 +50,7 @@ export function createQuestionQueue<Config, Answer>(idPrefix: string): QuestionQ
       const same = queue.find((question) => question.dedupKey === dedupKey)
       if (same) return same.answer
       leaveFullscreen()
-      callForOverlays()
+      callForQuestions()
       let settle: (answer: Answer) => void = () => {}
       const answer = new Promise<Answer>((resolve) => (settle = resolve))
       const id = `${idPrefix}_${Date.now()}_${Math.random().toString(36).slice(2, 7)}`
