@@ -50,7 +50,7 @@ test('a follow-up that stops half way mails nobody twice', async ({ person, plat
   await hana.fills('Email Body', 'Hi {{name}}, here is the replay.')
   await hana.presses('Share')
   await hana.reads('Discard your changes?')
-  await hana.page.keyboard.press('Escape')
+  await hana.presses('Keep editing')
   await hana.presses('Save Campaign')
 
   // The worst moment to stop: the sixth mail is out, and its registration never hears of it.

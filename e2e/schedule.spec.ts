@@ -122,3 +122,27 @@ test('a meeting is dragged to another day, and a cancellation without an answer 
   await hana.reads('Event cancelled.')
   await expect(hana.button('More actions for Retro')).toBeHidden()
 })
+
+test('the event to edit cannot be saved before it has arrived, and an unknown one is told', async ({
+  person,
+  platform,
+}) => {
+  const hana = await person('Hana', IN_NEW_YORK)
+  const path = '/api/entities/event?title=The craft of speaking live'
+  const [event] = await platform.call<{ id: string }[]>('GET', path, undefined, hana.token)
+  let letArrive = () => {}
+  const arrival = new Promise<void>((resolve) => (letArrive = resolve))
+  await hana.page.route('**/api/entities/event?*', async (route) => {
+    await arrival
+    await route.continue()
+  })
+  await hana.opens(`/NewEvent?edit=${event?.id}`)
+  await hana.reads('Edit Event')
+  await expect(hana.button(/Save Changes|Schedule event/)).toHaveCount(0)
+  letArrive()
+  await expect(hana.field('Title')).toHaveValue('The craft of speaking live')
+
+  await hana.opens('/NewEvent?edit=nothing')
+  await hana.reads('This event does not exist.')
+  await expect(hana.button(/Save Changes|Schedule event/)).toHaveCount(0)
+})
