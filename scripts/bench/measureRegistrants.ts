@@ -32,10 +32,18 @@ async function measure(origin: string): Promise<string> {
     await page.goto(`${origin}/Dashboard?tab=schedule&manage=${id}`)
     const section = page.getByRole('button', { name: 'Registrants', exact: true })
     await page.getByText('Webinar Snapshot', { exact: false }).first().waitFor()
-    const began = performance.now()
-    await section.click()
-    await page.getByText('Page 1 of 20').waitFor()
-    return `Registrants\n  a list of ${PEOPLE} opens in ${Math.round(performance.now() - began)} ms`
+    // Timed in the page: the driver looks only every half second.
+    const ms = await section.evaluate(async (button: HTMLElement) => {
+      const began = performance.now()
+      button.click()
+      while (!document.body.textContent.includes('Page 1 of 20')) {
+        if (performance.now() - began > 30_000) throw new Error('The list did not open.')
+        await new Promise(requestAnimationFrame)
+      }
+      await new Promise(requestAnimationFrame)
+      return Math.round(performance.now() - began)
+    })
+    return `Registrants\n  a list of ${PEOPLE} opens in ${ms} ms`
   } finally {
     await browser.close()
   }
