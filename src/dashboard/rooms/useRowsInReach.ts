@@ -1,10 +1,12 @@
 import { startTransition, useCallback, useState } from 'react'
 
-const ROWS_PER_STEP = 9
+const FIRST_ROWS = 6
+/** Few, because each step is styled, laid out and painted within one frame. */
+const ROWS_PER_STEP = 3
 
 /** The start of a long list; more of it follows whenever the element with `endRef` comes near the window. */
 export function useRowsInReach<Row>(rows: readonly Row[]) {
-  const [count, setCount] = useState(ROWS_PER_STEP)
+  const [count, setCount] = useState(FIRST_ROWS)
   const hasMore = count < rows.length
   const endRef = useCallback(
     (end: Element | null) => {
