@@ -6,7 +6,8 @@ export default defineConfig({
   outputDir: scratchFolder('test-results'),
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
-  workers: 4,
+  // A meeting of three takes two to three cores; a fourth worker on eight only makes every road slower.
+  workers: 3,
   // Browsers that meet on a busy machine can miss each other. The summary names whoever needed a second try.
   retries: 1,
   timeout: 45_000,

@@ -2,7 +2,7 @@ import { expect, test } from './support/test'
 
 test.beforeEach(({ platform }) => platform.reset())
 
-test('three people chat in public and in private, with a file, over a cut link', async ({ person }) => {
+test('three people chat in public and in private, with a file', async ({ person }) => {
   const [hana, gus, nia] = await Promise.all([
     person('Hana', { signedIn: true }),
     person('Gus'),
@@ -29,8 +29,17 @@ test('three people chat in public and in private, with a file, over a cut link',
   const downloading = nia.page.waitForEvent('download')
   await nia.presses('Download notes.txt')
   expect((await downloading).suggestedFilename()).toBe('notes.txt')
+  await expect(hana.page.getByRole('group', { name: 'Conversations' }).getByRole('button')).toHaveCount(1)
+})
 
-  await gus.showsConversation('Everyone')
+test('words written over a cut link arrive once, and a draft for somebody who left stays', async ({
+  person,
+}) => {
+  const [hana, gus] = await Promise.all([person('Hana', { signedIn: true }), person('Gus')])
+  await hana.enters()
+  await gus.enters()
+  await Promise.all([hana.opensTab('Chat'), gus.opensTab('Chat')])
+
   await gus.context.setOffline(true)
   await gus.says('Can you hear me?')
   await gus.reads('Sending…')
@@ -39,18 +48,17 @@ test('three people chat in public and in private, with a file, over a cut link',
   await hana.readsInChat('Can you hear me?')
   await gus.readsInChat('While you were away')
   await gus.readsInChat('Can you hear me?')
-  await expect(hana.page.getByRole('group', { name: 'Conversations' }).getByRole('button')).toHaveCount(1)
 
   await hana.actsOnMessage('Can you hear me?', 'Feature message')
-  await expect(nia.page.getByTestId('featured-comment')).toContainText('Can you hear me?')
+  await expect(gus.page.getByTestId('featured-comment')).toContainText('Can you hear me?')
 
-  await gus.showsConversation('Nia')
-  await nia.leaves()
-  await gus.reads('Nia is not currently in the room')
-  await gus.composer.fill('One more thing')
-  await gus.composer.press('Enter')
-  await gus.reads('Nia has left the room. Your draft is saved.')
-  await expect(gus.composer).toHaveValue('One more thing')
+  await hana.opensPrivateChatWith('Gus')
+  await gus.leaves()
+  await hana.reads('Gus is not currently in the room')
+  await hana.composer.fill('One more thing')
+  await hana.composer.press('Enter')
+  await hana.reads('Gus has left the room. Your draft is saved.')
+  await expect(hana.composer).toHaveValue('One more thing')
 })
 
 test('a question goes from a guest to the stage and is answered', async ({ person }) => {
