@@ -14,11 +14,13 @@ export interface StoredFile {
   size: number
   /** What the speaker wanted to say to each page, when it was made from a presentation. */
   slideNotes?: readonly string[]
+  /** It has no open address: only a route that checks who asks may send it. */
+  isGuarded?: boolean
 }
 
 export const FILES = recordKind<StoredFile>('file', ['key'])
 
-/** Files of users, in one folder. Whoever knows the address of one can read it. */
+/** Files of users, in one folder. Whoever knows the address of one can read it, unless it is guarded. */
 export class FileStore {
   readonly folder: string
   readonly #records: RecordsOf<StoredFile>
@@ -44,7 +46,7 @@ export class FileStore {
     name: string,
     content: Readable | Buffer | string,
     ownerId: string | null,
-    more: Pick<StoredFile, 'slideNotes'> = {},
+    more: Pick<StoredFile, 'slideNotes' | 'isGuarded'> = {},
   ): Promise<Stored<StoredFile>> {
     const key = randomBytes(16).toString('hex') + safeEnding(name)
     const path = this.pathOf({ key })

@@ -20,7 +20,7 @@ export const filesFamily: Family = {
 
     api.get('/files/:key', (request: FastifyRequest<{ Params: { key: string } }>, reply) => {
       const file = store.find(request.params.key)
-      if (!file) throw notFound('This file does not exist.')
+      if (!file || file.isGuarded) throw notFound('This file does not exist.')
       return reply.headers(headersOfFile(file.key)).sendFile(file.key, store.folder, {
         contentType: false,
         cacheControl: false,

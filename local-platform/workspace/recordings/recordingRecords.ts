@@ -1,0 +1,115 @@
+import { recordKind, type Stored } from '../../ground/storage/records'
+
+/** What was measured of a video file. */
+export interface MediaFacts {
+  /** In seconds. */
+  duration: number
+  hasAudio: boolean
+  width: number
+  height: number
+  fps: number
+  videoBitrateKbps: number
+  audioBitrateKbps: number
+}
+
+export interface ShareSettings {
+  isPublic: boolean
+  requiresAuth: boolean
+  allowDownload: boolean
+  /** Whether transcript, summary and chat may be saved as files. */
+  allowExport: boolean
+  expiresAt: string | null
+}
+
+/** One capture of a session, from a start to a stop. The captures of one session are the parts of a group. */
+export interface Recording {
+  name: string
+  roomId: string
+  roomName: string
+  sessionId: string
+  /** The scheduled session that was held, if any. */
+  eventId: string | null
+  /** The recorder's own name for the capture. */
+  sid: string
+  sessionGroupId: string
+  status: 'recording' | 'processing' | 'completed' | 'failed'
+  startedAt: string
+  stoppedAt?: string
+  failureReason?: string
+  /** Why a stretch of the session is missing from the video. */
+  partialReason?: string
+  /** The guarded file in the file store. Pages never learn its key. */
+  file?: MediaFacts & { key: string; size: number }
+  participants: { name: string }[]
+  folderId: string | null
+  shareToken?: string
+  share: ShareSettings
+  viewCount: number
+  /** "disabled": nobody's words were taken down. */
+  transcriptStatus: 'disabled' | 'recording' | 'completed' | 'deleted'
+  summaryStatus?: 'completed' | 'insufficient_speech'
+}
+
+export type StoredRecording = Stored<Recording>
+
+export const RECORDINGS = recordKind<Recording>('recording', [
+  ['ownerId', 'startedAt'],
+  ['ownerId', 'status'],
+  ['folderId', 'startedAt'],
+  ['sessionGroupId', 'startedAt'],
+  'sessionId',
+  'eventId',
+  'shareToken',
+  'status',
+])
+
+export const NOT_SHARED: ShareSettings = {
+  isPublic: false,
+  requiresAuth: false,
+  allowDownload: true,
+  allowExport: true,
+  expiresAt: null,
+}
+
+/** One line of a transcript. Times count from the start of the video. */
+export interface SpokenLine {
+  startMs: number
+  endMs: number
+  text: string
+  speakerName: string
+  speakerUid?: string
+}
+
+export interface RecordedMessage {
+  id: string
+  senderName: string
+  text: string
+  timestamp: string
+}
+
+export interface Notes {
+  summary: { purpose: string; nextSteps: string[] }
+  keyPoints: string[]
+  actionItems: { task: string; assignee: string }[]
+  decisions: string[]
+  topics: string[]
+  openQuestions: string[]
+}
+
+/** What was said and written in a recording. It is kept apart, so that lists of recordings stay light. */
+export interface RecordingWords {
+  recordingId: string
+  segments: SpokenLine[]
+  messages: RecordedMessage[]
+  notes: Notes | null
+}
+
+export const RECORDING_WORDS = recordKind<RecordingWords>('recording-words', ['recordingId'])
+
+export interface RecordingFolder {
+  name: string
+  color: string
+}
+
+/** Recordings and clips share these folders. */
+export const RECORDING_FOLDERS = recordKind<RecordingFolder>('recording-folder')
