@@ -1,0 +1,29 @@
+import { useMemo } from 'react'
+import { createLiveRecord } from '@/lib/live/Live'
+import { useLive } from '@/lib/live/useLive'
+
+/** The floating panels that a stage keeps a place for. */
+export const STAGE_DOCKS = ['contract', 'leaderboard', 'audio'] as const
+
+export type StageDock = (typeof STAGE_DOCKS)[number]
+
+const docks = createLiveRecord<Record<StageDock, HTMLElement | null>>({
+  contract: null,
+  leaderboard: null,
+  audio: null,
+})
+
+function offerDock(key: StageDock) {
+  let offered: HTMLElement | null = null
+  return (element: HTMLElement | null) => {
+    // A newer offer of somebody else stays.
+    if (element || docks.get()[key] === offered) docks.patch({ [key]: element })
+    offered = element
+  }
+}
+
+/** The `ref` of the element that a floating panel is to be drawn into. */
+export const useStageDockRef = (key: StageDock) => useMemo(() => offerDock(key), [key])
+
+/** The element that the stage offers for this panel; null while there is none. */
+export const useStageDockTarget = (key: StageDock) => useLive(docks, (all) => all[key])

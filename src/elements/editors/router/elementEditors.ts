@@ -1,0 +1,10 @@
+import type { ComponentType } from 'react'
+import type { ElementKind } from '@/lib/elements/elementKinds'
+import { lazyPage } from '@/lib/lazy/lazyPage'
+import type { ElementDesignerProps, ElementEditorProps } from './ElementEditorProps'
+
+/** The classic editor of each kind, loaded when it is opened. A kind without a line is not offered. */
+export const ELEMENT_EDITORS: Partial<Record<ElementKind, ComponentType<ElementEditorProps>>> = {}
+
+/** The editor of designed elements. */
+export const TEMPLATE_DESIGNER: ComponentType<ElementDesignerProps> | null = null

@@ -1,0 +1,73 @@
+import type { AnyRecord } from '@protocol/fields'
+import type { StageElement } from '@protocol/room/records'
+import type { RoomActions } from '@/realtime/room/client/actions/RoomActions'
+
+/** Who looks at a stage: somebody who operates it, somebody who attends, the recorder, or the user of a preview. */
+export type StageView = 'host' | 'attendee' | 'recorder' | 'preview'
+
+/** An element that a page shows. A staged one is a private preview: nobody else sees it. */
+export interface ShownElement {
+  element: StageElement
+  isStaged: boolean
+}
+
+/** What a renderer can do. A missing action is not possible for this viewer, so its control is not offered. */
+export interface ElementStageActions {
+  /** Takes the element off the stage, for everybody. */
+  takeOff?: (element: StageElement) => void
+  /** Shows a staged element to everybody. */
+  goLive?: (element: StageElement) => void
+  /** Changes running slots such as `_timerRuntime`; they come back in `element.data`. Nothing is stored. */
+  setRuntime?: (element: StageElement, slots: AnyRecord) => void
+  /** Sends the element again with other data, as a press that the room confirms. Nothing is stored. */
+  present?: (
+    element: StageElement,
+    data: AnyRecord,
+    options?: { takeOver?: boolean },
+  ) => Promise<{ ok: boolean }>
+  /** Replaces the element's data, on stage and in the library. */
+  patch?: (element: StageElement, data: AnyRecord) => Promise<void>
+  /** A video or a timer has run out, or a deck shows its last slide. */
+  reportEnd?: (element: StageElement) => void
+  /** Rejects, with the refusal's `code` on the error, unless the vote was counted. */
+  vote?: (element: StageElement, optionIndices: number[]) => Promise<void>
+  clickCta?: (element: StageElement) => void
+  clickProduct?: (element: StageElement, productId: string | null) => void
+  spin?: (element: StageElement, plan: AnyRecord) => void
+  /** Sends a filled lead form; rejects when it was not stored. */
+  submitLead?: (element: StageElement, fields: AnyRecord) => Promise<void>
+  bid?: RoomActions['emitAuctionBid']
+  bindOrder?: RoomActions['bindCheckoutOrder']
+  renewWebOverlayToken?: RoomActions['renewWebOverlayToken']
+  /** Opens the chat with the host; `close` makes room for it. */
+  messageHost?: (close: () => void) => void
+}
+
+/** A stage as one viewer has it. */
+export interface ElementStage {
+  view: StageView
+  /** This page plays shared video and audio for the room; all others follow it. */
+  isPlaybackAuthority: boolean
+  /** The key that the room stamps as `_presenterKey` on what this page presents. */
+  presenterKey?: string
+  /** Missing in previews. */
+  room?: { key: string; recordId: string | null; eventId: string | null }
+  person?: { participantId: string; userId: string | null; name: string; email: string }
+  actions: ElementStageActions
+}
+
+/** What the renderer of a kind is given. It is mounted anew for each element. */
+export interface ElementRendererProps extends ShownElement {
+  stage: ElementStage
+  /** Takes the element off for a host, and hides it on the own screen for an attendee. Missing for the others. */
+  onClose?: () => void
+}
+
+/** What the renderer of all designed elements is given. It stays mounted once there was one, for their exits. */
+export interface DesignedLayerProps {
+  entries: readonly { element: StageElement; preview: boolean }[]
+  stage: ElementStage
+}
+
+/** The stage of an editor's or a library's preview. */
+export const PREVIEW_STAGE: ElementStage = { view: 'preview', isPlaybackAuthority: false, actions: {} }

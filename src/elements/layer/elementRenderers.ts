@@ -1,0 +1,24 @@
+import type { ComponentType } from 'react'
+import type { ElementKind } from '@/lib/elements/elementKinds'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
+import type { DesignedLayerProps, ElementRendererProps, StageView } from './ElementStage'
+
+/**
+ * Where a renderer draws, from back to front. Each gets a box of the stage's size that lets presses through.
+ * "content" takes the stage (a video, a deck); "overlay" lies over tiles and content (a timer, a banner);
+ * "panel" lies over the designed cards too and may draw into a dock or over the window (a checkout, a player).
+ */
+export type ElementPlace = 'content' | 'overlay' | 'panel'
+
+export interface ElementRenderer {
+  place: ElementPlace
+  Renderer: ComponentType<ElementRendererProps>
+  /** The views that draw it; all of them when missing. */
+  views?: readonly StageView[]
+}
+
+/** The classic renderer of each kind, loaded when such an element is first on stage. */
+export const ELEMENT_RENDERERS: Partial<Record<ElementKind, ElementRenderer>> = {}
+
+/** Draws the designed elements of all kinds. */
+export const DESIGNED_LAYER: ComponentType<DesignedLayerProps> | null = null

@@ -1,0 +1,47 @@
+import { isRecord, listOf, type AnyRecord } from '@protocol/fields'
+import { isDataMapKey, toCamelCase, toSnakeCase } from '@protocol/recordKeys'
+
+const otherSpellings = (key: string) => [toSnakeCase(key), toCamelCase(key)].filter((other) => other !== key)
+
+const isSame = (value: unknown, other: unknown) =>
+  value === other || JSON.stringify(value) === JSON.stringify(other)
+
+/** An entry of a list is compared with the stored one of its id, else with the one in its place. */
+function storedEntryFor(entry: unknown, place: number, stored: readonly unknown[]): unknown {
+  const id = isRecord(entry) ? entry.id : undefined
+  return (id !== undefined && stored.find((other) => isRecord(other) && other.id === id)) || stored[place]
+}
+
+/**
+ * Answers of the API spell every key twice, and an editor changes one spelling. Where the two now differ, the one
+ * that still has a stored value goes, at every depth.
+ */
+function dropStaleSpellings(edited: unknown, stored: unknown): unknown {
+  if (Array.isArray(edited)) {
+    return edited.map((entry: unknown, place) =>
+      dropStaleSpellings(entry, storedEntryFor(entry, place, listOf(stored))),
+    )
+  }
+  if (!isRecord(edited)) return edited
+  const before = isRecord(stored) ? stored : {}
+  const isStale = (key: string) =>
+    isSame(edited[key], before[key]) &&
+    otherSpellings(key).some(
+      (other) =>
+        other in edited && !isSame(edited[other], edited[key]) && !isSame(edited[other], before[other]),
+    )
+  return Object.fromEntries(
+    Object.keys(edited)
+      .filter((key) => !isStale(key))
+      .map((key) => [key, isDataMapKey(key) ? edited[key] : dropStaleSpellings(edited[key], before[key])]),
+  )
+}
+
+/** An editor's fields laid over an element's stored data. What the editor does not know stays. */
+export function mergeElementEdit(stored: AnyRecord, edit: AnyRecord): AnyRecord {
+  const written = dropStaleSpellings(edit, stored) as AnyRecord
+  // The editor of a contract holds settings under the key where signers leave their list.
+  if (Array.isArray(stored.signatures) && stored.signatures.length > 0) delete written.signatures
+  const replaced = new Set(Object.keys(written).flatMap(otherSpellings))
+  return { ...Object.fromEntries(Object.entries(stored).filter(([key]) => !replaced.has(key))), ...written }
+}
