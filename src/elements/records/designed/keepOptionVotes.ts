@@ -1,0 +1,26 @@
+import { isRecord, listOf } from '@protocol/fields'
+
+const labelOf = (option: unknown) => (isRecord(option) ? option.text : option)
+
+/**
+ * For each option of an edited poll, the place it had before: the one with its text, else its own place. No earlier
+ * option is taken twice; a new one has -1.
+ */
+export function earlierOptionPlaces(before: unknown, edited: unknown): number[] {
+  const free = new Map(listOf(before).map((option, place) => [place, labelOf(option)]))
+  const take = (place = -1) => (free.delete(place) ? place : -1)
+  return listOf(edited)
+    .map((option) => take([...free].find(([, label]) => label === labelOf(option))?.[0]))
+    .map((place, ownPlace) => (place >= 0 ? place : take(ownPlace)))
+}
+
+/** The options of an edited poll with the votes they had, so that correcting a typo loses none. */
+export function keepOptionVotes<Option>(before: unknown, edited: readonly Option[]): Option[] {
+  const places = earlierOptionPlaces(before, edited)
+  return edited.map((option, index) => {
+    const earlier = listOf(before)[places[index] ?? -1]
+    return isRecord(option) && isRecord(earlier) && 'votes' in earlier
+      ? { ...option, votes: earlier.votes }
+      : option
+  })
+}
