@@ -1,5 +1,5 @@
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
-import { escapeHtml } from './escapeHtml'
+import { escapeHtml } from '@/lib/safety/escapeHtml'
 import type { Message } from './outbox'
 
 export interface Letter extends Pick<Message, 'to' | 'fromName' | 'replyTo' | 'attachments'> {

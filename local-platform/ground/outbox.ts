@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createSignal } from '@/lib/live/Live'
-import { escapeHtml } from './escapeHtml'
+import { escapeHtml } from '@/lib/safety/escapeHtml'
 import { maskSecrets } from './secrets'
 import { recordKind, type Records, type RecordsOf, type Stored } from './storage/records'
 

@@ -1,5 +1,5 @@
 import type { FastifyReply } from 'fastify'
-import { escapeHtml } from '../escapeHtml'
+import { escapeHtml } from '@/lib/safety/escapeHtml'
 
 interface OutsidePage {
   /** The service whose page this stands in for. */

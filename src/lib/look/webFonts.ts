@@ -17,16 +17,24 @@ export const LANDING_FONT_FAMILIES = [
 ] as const
 
 /** Inter ships with the build. */
-const linked = new Set(['Inter'])
+const SHIPPED_FAMILY = 'Inter'
+const linked = new Set<string>()
+
+/** The style sheet that makes a face available; empty for Inter, and where no web-font service is set. */
+export function webFontAddress(family: string): string {
+  const service = parseUrl(BUILD_ENV.WEB_FONTS_URL ?? '')?.origin
+  if (!service || !family || family === SHIPPED_FAMILY) return ''
+  const name = family.split(/\s+/).map(encodeURIComponent).join('+')
+  return `${service}/css?family=${name}:300,400,500,600,700,800&display=swap`
+}
 
 function linkFamily(family: string) {
-  const service = parseUrl(BUILD_ENV.WEB_FONTS_URL ?? '')?.origin
-  if (!service || !family || linked.has(family)) return
+  const address = webFontAddress(family)
+  if (!address || linked.has(family)) return
   linked.add(family)
-  const name = family.split(/\s+/).map(encodeURIComponent).join('+')
   const link = document.createElement('link')
   link.rel = 'stylesheet'
-  link.href = `${service}/css?family=${name}:300,400,500,600,700,800&display=swap`
+  link.href = address
   document.head.append(link)
 }
 

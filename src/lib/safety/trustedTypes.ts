@@ -36,7 +36,7 @@ const framePolicy = factory?.createPolicy('halvo-frame', { createHTML: (text) =>
 
 /**
  * Marks a document of our own for a frame's `srcdoc`. Every outside text in it must be escaped already, and the
- * frame must be sandboxed without `allow-same-origin`.
+ * frame must be sandboxed: with `allow-scripts` or with `allow-same-origin`, never with both.
  */
 export function trustedFrameDocument(html: string): string {
   return framePolicy?.createHTML(html) ?? html
