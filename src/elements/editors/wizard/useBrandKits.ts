@@ -1,0 +1,19 @@
+import { useQuery } from '@tanstack/react-query'
+import { apiClient } from '@/lib/api/apiClient'
+import type { BrandKit } from '@/stage/rules/branding/brandKit'
+
+/** A kit as it is stored: any of its groups may be missing. */
+export type StoredBrandKit = Partial<BrandKit> & { id: string }
+
+/** The account's brand kits. */
+export const useBrandKits = ({ enabled = true } = {}) =>
+  useQuery({
+    queryKey: ['brandKits'],
+    queryFn: () => apiClient.entities.BrandKit.list<StoredBrandKit>(),
+    staleTime: 30_000,
+    enabled,
+  })
+
+/** The kit that a new element starts from. */
+export const defaultBrandKit = (kits: readonly StoredBrandKit[] = []): StoredBrandKit | undefined =>
+  kits.find((kit) => kit.is_default) ?? kits[0]
