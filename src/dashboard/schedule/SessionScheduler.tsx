@@ -1,5 +1,5 @@
 import { CalendarDays, CalendarPlus, Plus } from 'lucide-react'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useDeferredValue, useEffect, useEffectEvent, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
@@ -58,6 +58,8 @@ type ListName = keyof typeof LISTS
 
 const NO_SESSIONS: readonly SessionRecord[] = []
 const PAGE_SIZE = 50
+/** These are drawn with the press that opens the list; the rest of the page follows in the next frames. */
+const FIRST_ROWS = 4
 const LINK_PARAMETERS = ['manage', 'section', 'edit', 'type']
 
 export interface SessionSchedulerProps {
@@ -108,6 +110,7 @@ function sessionsOf(name: ListName, sessions: readonly SessionRecord[]): Session
 function ListTab({ name, sessions, rooms, scheduler }: ContentProps & { name: ListName }) {
   const t = useTranslation()
   const [shownCount, setShownCount] = useState(PAGE_SIZE)
+  const drawnCount = useDeferredValue(shownCount, FIRST_ROWS)
   const listed = sessionsOf(name, sessions)
   const [title = '', message = ''] = LISTS[name].empty
   if (listed.length === 0) {
@@ -128,7 +131,7 @@ function ListTab({ name, sessions, rooms, scheduler }: ContentProps & { name: Li
   }
   return (
     <div className="flex flex-col gap-4">
-      <SessionList sessions={listed.slice(0, shownCount)} rooms={rooms} scheduler={scheduler} />
+      <SessionList sessions={listed.slice(0, drawnCount)} rooms={rooms} scheduler={scheduler} />
       {listed.length > shownCount && (
         <Button
           variant="outline"

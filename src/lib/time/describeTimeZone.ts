@@ -1,3 +1,4 @@
+import { dateFormatOf } from './dateFormatOf'
 import { getZoneCountries } from './zoneCountries'
 import { LEGACY_TIME_ZONE_NAMES, TIME_ZONE_ALIASES } from './zoneNames'
 
@@ -39,7 +40,7 @@ type ZoneNameStyle = 'shortOffset' | 'long' | 'short'
 
 function getZoneName(timeZone: string, date: Date, timeZoneName: ZoneNameStyle): string {
   try {
-    const parts = new Intl.DateTimeFormat('en-US', { timeZone, timeZoneName }).formatToParts(date)
+    const parts = dateFormatOf('en-US', { timeZone, timeZoneName }).formatToParts(date)
     return parts.find((part) => part.type === 'timeZoneName')?.value ?? ''
   } catch {
     return ''

@@ -1,3 +1,5 @@
+const knownZones = new Map<string, string>()
+
 /** The zone the browser reports; UTC when it reports none. */
 export function getBrowserTimeZone(): string {
   try {
@@ -14,7 +16,11 @@ export const getViewerTimeZone = getBrowserTimeZone
 export function resolveTimeZoneName(name: unknown): string | undefined {
   if (typeof name !== 'string' || !/^[a-z]/i.test(name.trim())) return undefined
   try {
-    return new Intl.DateTimeFormat('en-US', { timeZone: name.trim() }).resolvedOptions().timeZone
+    const timeZone = name.trim().toLowerCase()
+    const zone =
+      knownZones.get(timeZone) ?? new Intl.DateTimeFormat('en-US', { timeZone }).resolvedOptions().timeZone
+    knownZones.set(timeZone, zone)
+    return zone
   } catch {
     return undefined
   }

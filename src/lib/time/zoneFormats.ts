@@ -1,4 +1,5 @@
 import { getIntlLocale } from '@/lib/language/activeLocale'
+import { dateFormatOf } from './dateFormatOf'
 
 export type Instant = Date | string | number
 
@@ -9,7 +10,7 @@ export function formatDateInTimeZone(
   options: Intl.DateTimeFormatOptions = { dateStyle: 'medium' },
 ): string {
   try {
-    return new Intl.DateTimeFormat(getIntlLocale(), { ...options, timeZone }).format(new Date(instant))
+    return dateFormatOf(getIntlLocale(), { ...options, timeZone }).format(new Date(instant))
   } catch {
     return ''
   }
@@ -27,7 +28,7 @@ export const formatTimeInZone = (instant: Instant, timeZone: string): string =>
 export function formatTimeZoneAbbreviation(instant: Instant, timeZone: string): string {
   try {
     const options = { timeZone, timeZoneName: 'short' } as const
-    const parts = new Intl.DateTimeFormat(getIntlLocale(), options).formatToParts(new Date(instant))
+    const parts = dateFormatOf(getIntlLocale(), options).formatToParts(new Date(instant))
     return parts.find((part) => part.type === 'timeZoneName')?.value ?? ''
   } catch {
     return ''

@@ -1,6 +1,7 @@
 import { Pin } from 'lucide-react'
 import { memo } from 'react'
 import { getIntlLocale } from '@/lib/language/activeLocale'
+import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
@@ -18,15 +19,8 @@ import { MessageEditor } from './MessageEditor'
 const SKIPPED_OFF_SCREEN =
   '[contain-intrinsic-size:auto_3rem] [content-visibility:auto] focus-within:[content-visibility:visible] hover:[content-visibility:visible] has-aria-expanded:[content-visibility:visible]'
 
-/** Making a format takes longer than drawing a card. */
-const clocks = new Map<string | undefined, Intl.DateTimeFormat>()
-
-function timeLabel(time: number): string {
-  const locale = getIntlLocale()
-  const clock = clocks.get(locale) ?? new Intl.DateTimeFormat(locale, { timeStyle: 'short' })
-  clocks.set(locale, clock)
-  return time ? clock.format(time) : ''
-}
+const timeLabel = (time: number): string =>
+  time ? dateFormatOf(getIntlLocale(), { timeStyle: 'short' }).format(time) : ''
 
 function MessageHead({ message }: { message: ChatMessage }) {
   const t = useTranslation()

@@ -15,6 +15,7 @@ import {
   type LucideIcon,
 } from 'lucide-react'
 import { getIntlLocale } from '@/lib/language/activeLocale'
+import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { text, type Translate } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
@@ -63,16 +64,9 @@ const ACTIVITIES = [
   [text('Created {date}'), 'createdAt', 'created_date', 'created'],
 ] as const
 
-/** Making a format costs far more than using one, and a list asks for every card. */
-const dayFormats = new Map<string, Intl.DateTimeFormat>()
-
 function formatDay(day: Date): string {
   const year = day.getFullYear() === new Date().getFullYear() ? undefined : 'numeric'
-  const key = `${getIntlLocale()} ${year}`
-  const format =
-    dayFormats.get(key) ?? new Intl.DateTimeFormat(getIntlLocale(), { month: 'short', day: 'numeric', year })
-  dayFormats.set(key, format)
-  return format.format(day)
+  return dateFormatOf(getIntlLocale(), { month: 'short', day: 'numeric', year }).format(day)
 }
 
 /** The last thing that happened to a room, with its day. */
