@@ -59,6 +59,8 @@ export interface BuildSettings {
   readonly FACEBOOK_INGEST_URL?: string
   /** The web calendar that "Add to Calendar" opens. */
   readonly CALENDAR_SERVICE_URL?: string
+  /** The storage bucket of the platform's own files. */
+  readonly MEDIA_BUCKET?: string
   readonly MARKETING_SITE_URL?: string
   readonly SIGNUP_URL?: string
   readonly WHITE_LABEL_PROGRAM_URL?: string
@@ -120,6 +122,7 @@ export const SHIPPED_SETTINGS: BuildSettings = {
   YOUTUBE_INGEST_URL: 'rtmp://a.rtmp.youtube.com/live2',
   FACEBOOK_INGEST_URL: 'rtmps://live-api-s.facebook.com:443/rtmp/',
   CALENDAR_SERVICE_URL: 'https://calendar.google.com',
+  MEDIA_BUCKET: 'halvo-media',
   MARKETING_SITE_URL: 'https://halvo.example',
   SIGNUP_URL: 'https://halvo.example/signup',
   WHITE_LABEL_PROGRAM_URL: 'https://halvo.example/white-label',

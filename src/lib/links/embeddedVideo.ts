@@ -1,3 +1,4 @@
+import { numberOf } from '@protocol/fields'
 import { parseUrl } from './parseUrl'
 
 export interface EmbeddedVideoRef {
@@ -45,4 +46,68 @@ export function youtubeThumbnailUrl(link: unknown): string {
   return video?.provider === 'youtube'
     ? `https://i.ytimg.com/vi/${encodeURIComponent(video.id)}/hqdefault.jpg`
     : ''
+}
+
+export const VIMEO_PLAYER_ORIGIN = 'https://player.vimeo.com'
+const YOUTUBE_PLAYER_ORIGIN = 'https://www.youtube-nocookie.com'
+
+/** What the frame of an embedded player may use. */
+export const EMBEDDED_PLAYER_FEATURES =
+  'accelerometer; autoplay; clipboard-write; encrypted-media; gyroscope; picture-in-picture'
+
+export interface VideoEmbedOptions {
+  /** A video that starts by itself starts muted. */
+  autoplay?: boolean
+  loop?: boolean
+  muted?: boolean
+  controls?: boolean
+  startAt?: number | null
+  endAt?: number | null
+  /** Lets the page drive the player. */
+  jsApi?: boolean
+  origin?: string
+}
+
+const flag = (isOn: boolean | undefined) => (isOn ? '1' : '0')
+const wholeSeconds = (seconds: unknown) => Math.max(0, Math.floor(numberOf(seconds)))
+
+function youtubeEmbedUrl({ id }: EmbeddedVideoRef, options: VideoEmbedOptions): string {
+  const { autoplay, loop, muted, controls = true, jsApi, origin } = options
+  const [start, end] = [wholeSeconds(options.startAt), wholeSeconds(options.endAt)]
+  const query = new URLSearchParams({
+    autoplay: flag(autoplay),
+    mute: flag(muted || autoplay),
+    controls: flag(controls),
+    rel: '0',
+    modestbranding: '1',
+    playsinline: '1',
+    // The player loops only over a playlist.
+    ...(loop && { loop: '1', playlist: id }),
+    ...(start > 0 && { start: String(start) }),
+    ...(end > start && { end: String(end) }),
+    ...(jsApi && { enablejsapi: '1', ...(origin && { origin }) }),
+  })
+  return `${YOUTUBE_PLAYER_ORIGIN}/embed/${encodeURIComponent(id)}?${query}`
+}
+
+function vimeoEmbedUrl({ id, hash }: EmbeddedVideoRef, options: VideoEmbedOptions): string {
+  const { autoplay, loop, muted, controls = true, jsApi } = options
+  const start = wholeSeconds(options.startAt)
+  const query = new URLSearchParams({
+    autoplay: flag(autoplay),
+    muted: flag(muted || autoplay),
+    loop: flag(loop),
+    controls: flag(controls),
+    playsinline: '1',
+    ...(jsApi && { api: '1' }),
+    ...(hash && { h: hash }),
+  })
+  return `${VIMEO_PLAYER_ORIGIN}/video/${encodeURIComponent(id)}?${query}${start > 0 ? `#t=${start}s` : ''}`
+}
+
+/** The address of the hosting service's player for a link; null for a link to anything else. */
+export function buildVideoEmbedUrl(link: unknown, options: VideoEmbedOptions = {}): string | null {
+  const video = parseEmbeddedVideoUrl(link)
+  if (!video) return null
+  return video.provider === 'youtube' ? youtubeEmbedUrl(video, options) : vimeoEmbedUrl(video, options)
 }

@@ -42,3 +42,17 @@ export async function withRealDeadline<Result>(
     outer?.removeEventListener('abort', follow)
   }
 }
+
+/** Waits a time that really passes; an abort ends the wait at once. Answers whether the whole time has passed. */
+export function realWait(ms: number, signal: AbortSignal): Promise<boolean> {
+  if (signal.aborted) return Promise.resolve(false)
+  return new Promise((resolve) => {
+    const finish = () => {
+      callOff()
+      signal.removeEventListener('abort', finish)
+      resolve(!signal.aborted)
+    }
+    const callOff = realTimeout(finish, ms)
+    signal.addEventListener('abort', finish)
+  })
+}

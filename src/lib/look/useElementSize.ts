@@ -1,5 +1,9 @@
 import { useLayoutEffect, useState } from 'react'
-import type { Size } from './boxes'
+
+interface Size {
+  width: number
+  height: number
+}
 
 /** The size of the element that gets the answered ref, kept current; nothing by nothing until it is there. */
 export function useElementSize(): [Size, (element: HTMLElement | null) => void] {

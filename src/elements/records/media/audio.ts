@@ -1,0 +1,57 @@
+import { numberOf, recordOf, textOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
+import { clampVolume, readClipSource, trimOf, type ClipSource, type Trim } from './playback'
+
+export const AUDIO_MAX_UPLOAD_MB = 50
+export const DEFAULT_AUDIO_VOLUME = 80
+
+/** People talk over what plays in the background, so those categories leave the microphones alone. */
+export const AUDIO_CATEGORIES = [
+  { id: 'background_music', name: text('Background Music'), defaultDucking: false },
+  { id: 'music', name: text('Music'), defaultDucking: true },
+  { id: 'ambient', name: text('Ambient'), defaultDucking: false },
+  { id: 'voice', name: text('Voice'), defaultDucking: true },
+  { id: 'notification', name: text('Notification'), defaultDucking: false },
+  { id: 'sound_effect', name: text('Sound Effect'), defaultDucking: false },
+] as const
+
+/** The data of an audio element and of a sound effect. */
+export interface AudioPayload extends ClipSource {
+  category: string
+  /** "trigger" marks a one-shot sound effect. */
+  sound_type: 'ambient' | 'trigger'
+  playback: Trim & {
+    autoplay: boolean
+    loop: boolean
+    volume: number
+    /** Lowers the microphones while it plays. */
+    ducking: boolean
+    fade_in: number
+    fade_out: number
+  }
+}
+
+/** Any data as a sound, with the defaults of a new one where it says nothing. */
+export function readAudio(data: unknown, forcedSoundType?: 'trigger'): AudioPayload {
+  const record = recordOf(data)
+  const playback = recordOf(record.playback)
+  const isTrigger = (forcedSoundType ?? record.sound_type) === 'trigger'
+  return {
+    ...readClipSource(record),
+    category: isTrigger ? 'sound_effect' : textOf(record.category) || 'background_music',
+    sound_type: isTrigger ? 'trigger' : 'ambient',
+    playback: {
+      ...trimOf(playback),
+      autoplay: typeof playback.autoplay === 'boolean' ? playback.autoplay : isTrigger,
+      loop: playback.loop === true,
+      volume: clampVolume(playback.volume ?? DEFAULT_AUDIO_VOLUME),
+      ducking: playback.ducking === true,
+      fade_in: numberOf(playback.fade_in),
+      fade_out: numberOf(playback.fade_out),
+    },
+  }
+}
+
+/** Whether the sound is one of those that a recording may silence. */
+export const isNotificationSoundGateEligible = (audio: { category?: unknown; sound_type?: unknown }) =>
+  audio.category === 'notification' || audio.sound_type === 'trigger'
