@@ -1,9 +1,9 @@
 import { ChevronUp } from 'lucide-react'
 import { use, useState, type ReactNode } from 'react'
+import { PartBoundary } from '@/components/parts/PartBoundary'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import { Spinner } from '@/components/ui/Spinner'
 import { cn } from '@/lib/look/classNames'
-import { PartBoundary } from '../places/PlaceParts'
 import { ControlPlace } from './StudioControl'
 
 interface WithOptionsProps {

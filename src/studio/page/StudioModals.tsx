@@ -1,11 +1,11 @@
 import { useEffect, type ComponentType } from 'react'
+import { PartBoundary } from '@/components/parts/PartBoundary'
 import { translate } from '@/lib/language/translate'
 import { forgetFailedPages } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { showToast } from '@/lib/toasts/toast'
 import { DIALOGS } from '../places/dialogs'
 import type { DialogProps } from '../places/Place'
-import { PartBoundary } from '../places/PlaceParts'
 import type { DialogName } from '../state/StudioPanels'
 import { useStudio } from '../state/useStudio'
 

@@ -1,5 +1,6 @@
 import { SmilePlus } from 'lucide-react'
 import { useState } from 'react'
+import { PartBoundary } from '@/components/parts/PartBoundary'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import { useTranslation } from '@/lib/language/translate'
 import { preloadablePage } from '@/lib/lazy/lazyPage'
@@ -7,7 +8,6 @@ import { cn } from '@/lib/look/classNames'
 import { StudioControl } from '../controls/StudioControl'
 import { useOwnStatus } from '../hands/ownStatus'
 import { useStudioLayoutKind } from '../page/studioLayout'
-import { PartBoundary } from '../places/PlaceParts'
 
 const { Page: Panel, preload } = preloadablePage(() => import('./ReactionsEffectsPanel'))
 

@@ -1,10 +1,11 @@
+import { PartBoundary } from '@/components/parts/PartBoundary'
 import { Drawer, DrawerContent, DrawerTitle } from '@/components/ui/Drawer'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { isNativeApp } from '@/lib/platform/device'
 import { ControlPlace } from '../controls/StudioControl'
 import type { DialogProps } from '../places/Place'
-import { PartBoundary, PlaceParts } from '../places/PlaceParts'
+import { PlaceParts } from '../places/PlaceParts'
 import { TOOLBAR } from '../places/toolbar'
 import { TOP_BAR_CONTROLS } from '../places/topBar'
 
