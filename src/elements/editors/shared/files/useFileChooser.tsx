@@ -1,0 +1,23 @@
+import { useRef } from 'react'
+
+/** A hidden file input to draw, and the function that opens it. The same file can be chosen twice. */
+export function useFileChooser(
+  { accept, multiple }: { accept: string; multiple?: boolean },
+  onChosen: (files: File[]) => void,
+) {
+  const ref = useRef<HTMLInputElement>(null)
+  const input = (
+    <input
+      ref={ref}
+      type="file"
+      hidden
+      accept={accept}
+      multiple={multiple}
+      onChange={({ target }) => {
+        onChosen([...(target.files ?? [])])
+        target.value = ''
+      }}
+    />
+  )
+  return { input, open: () => ref.current?.click() }
+}

@@ -1,0 +1,83 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { numberOf, textOf } from '@protocol/fields'
+import { uploadFile } from '@/lib/api/integrations/uploads'
+import { translateErrorMessage, type RawErrorMessage } from '@/lib/language/errorText'
+import { text, translate } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import { fileFault, withoutExtension, type FileRules, type PickedFile } from './mediaFiles'
+
+const PROGRESS = { first: 8, last: 92, everyMs: 250 }
+
+/** An upload tells nothing of its way, so the bar slows down towards a mark that it never passes. */
+const nextProgress = (now: number) =>
+  Math.min(PROGRESS.last, now + Math.max(1, Math.round((PROGRESS.last - now) / 8)))
+
+function describeFailure(error: unknown): RawErrorMessage {
+  const reason = translateErrorMessage(translate, error instanceof Error ? error.message : '').replace(
+    /\.$/,
+    '',
+  )
+  if (!reason) return text('Upload failed. Please try again.')
+  return { text: text('Upload failed: {error}. Please try again.'), vars: { error: reason } }
+}
+
+async function send(file: File, signal: AbortSignal): Promise<PickedFile> {
+  const record = await uploadFile({ file, signal })
+  if (!record.file_url) throw new Error(text('No file URL returned from server'))
+  return {
+    url: record.file_url,
+    name: withoutExtension(file.name),
+    fileName: textOf(record.fileName) || file.name,
+    sizeBytes: file.size,
+    type: textOf(record.fileType) || file.type,
+    duration: numberOf(record.duration),
+    record,
+  }
+}
+
+interface FileUploadOptions {
+  rules: FileRules
+  /** The upload counts as running until this has ended. */
+  onUploaded: (picked: PickedFile, file: File) => void | Promise<void>
+  /** Called with null when an upload starts. */
+  onError: (message: RawErrorMessage) => void
+}
+
+/** Checks and uploads one file at a time. Call it in the editor itself: the upload ends when its caller goes. */
+export function useFileUpload(options: FileUploadOptions) {
+  const [progress, setProgress] = useState<number | null>(null)
+  const running = useRef<AbortController | null>(null)
+  const latest = useRef(options)
+  useLayoutEffect(() => {
+    latest.current = options
+  })
+  useEffect(() => () => running.current?.abort(), [])
+
+  async function upload(file: File | undefined): Promise<void> {
+    if (!file || running.current) return
+    const fault = fileFault(file, options.rules)
+    options.onError(fault)
+    if (fault) return
+    const { signal } = (running.current = new AbortController())
+    setProgress(PROGRESS.first)
+    const timer = setInterval(() => setProgress((now) => now && nextProgress(now)), PROGRESS.everyMs)
+    try {
+      const picked = await send(file, signal)
+      if (!signal.aborted) await latest.current.onUploaded(picked, file)
+    } catch (error) {
+      if (signal.aborted) return
+      logger.error('Upload error:', error)
+      latest.current.onError(describeFailure(error))
+    } finally {
+      clearInterval(timer)
+      running.current = null
+      setProgress(null)
+    }
+  }
+
+  const { types, extensions } = options.rules
+  const accept = [...types, ...extensions.map((extension) => `.${extension}`)].join(',')
+  return { isUploading: progress !== null, progress: progress ?? 0, upload, accept }
+}
+
+export type FileUpload = ReturnType<typeof useFileUpload>
