@@ -14,7 +14,7 @@ import { useState, type ReactNode } from 'react'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { fillSentence } from './fillSentence'
+import { fillSentence } from '@/lib/language/fillSentence'
 
 /** Small likenesses of the Studio to play with. None of them touches a device. */
 
