@@ -1,5 +1,6 @@
 import { firstField, idText, numberOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { firstFilled } from '../../records/common/brandKitStyling'
+import { assetKindText } from '../../records/common/elementFromFile'
 import { elementKey, fileAddressOf } from '../../records/common/elementRecord'
 import { withoutExtension, type PickedFile } from '../shared/files/mediaFiles'
 
@@ -13,10 +14,6 @@ const MEDIA_EXTENSIONS = [
 
 const mediaKindOf = (type: string) =>
   MEDIA_EXTENSIONS.find(([kind]) => type === kind || type.startsWith(`${kind}/`))?.[0]
-
-/** What an asset says that it is, in lower case. */
-export const assetKindText = ({ type, file_type, fileType, mime_type, mimeType }: AnyRecord): string =>
-  firstFilled(type, file_type, fileType, mime_type, mimeType).toLowerCase()
 
 /** The kind of an asset, by what it says and else by its address. */
 export function classifyAssetKind(asset: AnyRecord): AssetKind {

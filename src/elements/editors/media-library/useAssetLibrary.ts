@@ -5,7 +5,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { uploadFile } from '@/lib/api/integrations/uploads'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { translateErrorMessage } from '@/lib/language/errorText'
-import { translate } from '@/lib/language/translate'
+import { text, translate } from '@/lib/language/translate'
 import { showToast } from '@/lib/toasts/toast'
 import { assetRecordOf, readAsset, type Asset, type AssetKind } from './assets'
 
@@ -22,12 +22,12 @@ function reportFailure(title: string, error: unknown, note = ''): void {
 
 const confirmDeletion = ({ name }: Asset) =>
   confirmDialog({
-    title: name ? translate('Delete this item?') : translate('Delete this asset?'),
-    description: translate('This file will be permanently removed from your Asset Library.'),
+    title: name ? text('Delete this item?') : text('Delete this asset?'),
+    description: text('This file will be permanently removed from your Asset Library.'),
     subject: name,
-    badge: translate('Asset library'),
-    confirmLabel: translate('Delete asset'),
-    cancelLabel: translate('Keep asset'),
+    badge: text('Asset library'),
+    confirmLabel: text('Delete asset'),
+    cancelLabel: text('Keep asset'),
     tone: 'danger',
     icon: 'trash',
   })

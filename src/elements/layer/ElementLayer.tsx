@@ -1,0 +1,103 @@
+import { memo, useEffect, useMemo, useState } from 'react'
+import { PartBoundary } from '@/components/parts/PartBoundary'
+import { STAGE_DOCKS, useStageDockRef, type StageDock } from '@/components/stage-docks/stageDocks'
+import type { ElementKind } from '@/lib/elements/elementKinds'
+import { useLive } from '@/lib/live/useLive'
+import { listStageElementsWithPreview } from '../records/common/liveElementList'
+import { isDesignerElement } from '../records/designed/liveElementDesign'
+import { dismissedElements, dismissElement, forgetDismissalsExcept } from './dismissals'
+import { DESIGNED_LAYER, ELEMENT_RENDERERS, type ElementPlace } from './elementRenderers'
+import type { ElementStage, ShownElement } from './ElementStage'
+
+const BOX = 'pointer-events-none absolute inset-0'
+
+/** Above the tiles' own marks and the share's controls, and under drawings, hands and reactions. */
+const LEVELS: Record<ElementPlace | 'cards' | 'docks', number> = {
+  content: 36,
+  overlay: 44,
+  cards: 45,
+  panel: 46,
+  docks: 47,
+}
+
+interface ElementLayerProps {
+  /** At most one of each kind. */
+  elements: readonly ShownElement[]
+  stage: ElementStage
+}
+
+const ClassicElement = memo(function ClassicElement({
+  element,
+  isStaged,
+  stage,
+}: ShownElement & { stage: ElementStage }) {
+  const row = Object.hasOwn(ELEMENT_RENDERERS, element.type) && ELEMENT_RENDERERS[element.type as ElementKind]
+  if (!row || row.views?.includes(stage.view) === false) return null
+  const { takeOff } = stage.actions
+  const hide = stage.view === 'attendee' ? () => dismissElement(element.id) : undefined
+  return (
+    <div data-element-kind={element.type} className={BOX} style={{ zIndex: LEVELS[row.place] }}>
+      <PartBoundary id={element.type}>
+        <row.Renderer
+          element={element}
+          isStaged={isStaged}
+          stage={stage}
+          onClose={takeOff ? () => takeOff(element) : hide}
+        />
+      </PartBoundary>
+    </div>
+  )
+})
+
+function DesignedElements({ elements, stage }: ElementLayerProps) {
+  const entries = useMemo(() => {
+    const activeElements = Object.fromEntries(elements.map(({ element }) => [element.type, element]))
+    const isLive = (asked: unknown) =>
+      elements.some(({ element, isStaged }) => element === asked && !isStaged)
+    return listStageElementsWithPreview({ activeElements, isLive })
+  }, [elements])
+  const [wasNeeded, setNeeded] = useState(false)
+  if (!wasNeeded && entries.length > 0) setNeeded(true)
+  if (!wasNeeded || !DESIGNED_LAYER) return null
+  return (
+    <div className={BOX} style={{ zIndex: LEVELS.cards }}>
+      <PartBoundary id="live-cards">
+        <DESIGNED_LAYER entries={entries} stage={stage} />
+      </PartBoundary>
+    </div>
+  )
+}
+
+function Dock({ name }: { name: StageDock }) {
+  return (
+    <div
+      ref={useStageDockRef(name)}
+      data-stage-dock={name}
+      className={BOX}
+      style={{ zIndex: LEVELS.docks }}
+    />
+  )
+}
+
+/** Draws the elements of a stage, each by the renderer of its kind. Mount it in the box that holds the tiles. */
+export function ElementLayer({ elements, stage }: ElementLayerProps) {
+  const dismissed = useLive(dismissedElements)
+  useEffect(() => forgetDismissalsExcept(elements.map(({ element }) => element.id)), [elements])
+  const classic = elements.filter(
+    ({ element }) => !isDesignerElement(element) && !dismissed.includes(element.id),
+  )
+  return (
+    <div data-element-layer="" className={BOX}>
+      {/* A change of order would reload frames and players, so the page keeps one of its own. */}
+      {classic
+        .toSorted((one, other) => one.element.type.localeCompare(other.element.type))
+        .map((shown) => (
+          <ClassicElement key={shown.element.id} {...shown} stage={stage} />
+        ))}
+      <DesignedElements elements={elements} stage={stage} />
+      {STAGE_DOCKS.map((name) => (
+        <Dock key={name} name={name} />
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,15 @@
+import { createLive } from '@/lib/live/Live'
+
+/** The ids of live elements that the person has closed on their own screen. A page has one stage. */
+export const dismissedElements = createLive<readonly string[]>([])
+
+export const dismissElement = (id: string): void => dismissedElements.update((ids) => [...ids, id])
+
+/** Shows a closed element again. */
+export const restoreElement = (id: string): void =>
+  dismissedElements.update((ids) => ids.filter((other) => other !== id))
+
+/** What has left the stage shows again when it returns. */
+export function forgetDismissalsExcept(shownIds: readonly string[]): void {
+  for (const id of dismissedElements.get()) if (!shownIds.includes(id)) restoreElement(id)
+}

@@ -1,0 +1,20 @@
+import type { RoomActions } from '@/realtime/room/client/actions/RoomActions'
+import type { ElementStageActions } from './ElementStage'
+
+/** What everybody in a room can do with its live elements. */
+export function roomStageActions(room: RoomActions): ElementStageActions {
+  return {
+    async vote({ id }, optionIndices) {
+      const outcome = await room.emitPollVote(id, optionIndices)
+      if (outcome.ok) return
+      const { code, reason } = outcome as { code?: string; reason?: string }
+      throw Object.assign(new Error(outcome.error), { code: code ?? reason })
+    },
+    clickCta: ({ id }) => room.emitCtaClick(id),
+    clickProduct: ({ id }, productId) => room.emitProductClick(productId, id),
+    spin: ({ id }, plan) => room.emitSpinWheelSpin(id, plan),
+    bid: room.emitAuctionBid,
+    bindOrder: room.bindCheckoutOrder,
+    renewWebOverlayToken: room.renewWebOverlayToken,
+  }
+}
