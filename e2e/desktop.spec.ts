@@ -9,7 +9,7 @@ import { startShell } from '../desktop/startShell'
 import { settingsForDeployment } from '../protocol/buildSettings'
 import { testBuildFolder } from '../scripts/folders'
 import { Visitor } from './support/people/Visitor'
-import { HOST } from './support/platform'
+import { HOST, type Platform } from './support/platform'
 import { expect as expectSoon, test as base } from './support/test'
 import { withVerbs } from './support/verbs/withVerbs'
 
@@ -182,13 +182,8 @@ test('the installed app comes from its own build, and a host signs in there', as
   await expect(app).toHaveURL(/\/Dashboard/)
 })
 
-test('a meeting in the installed app: a window is shared and written on, and no key closes it', async ({
-  openShell,
-  person,
-  platform,
-}) => {
-  test.slow()
-  const { host, app } = await openShell({ isInstalled: true })
+/** Signs the host in and takes her into her room. */
+async function hostsMeeting(app: Page, platform: Platform) {
   const hana = withVerbs(new Visitor('Hana', app, platform, ''))
   await emailField(app).fill(HOST.email)
   await hana.fills('Password', HOST.password)
@@ -197,6 +192,17 @@ test('a meeting in the installed app: a window is shared and written on, and no 
   await app.evaluate(() => location.assign('/demo'))
   await hana.joins()
   await hana.isInside()
+  return hana
+}
+
+test('a meeting in the installed app: a window is shared and written on, and no key closes it', async ({
+  openShell,
+  person,
+  platform,
+}) => {
+  test.slow()
+  const { host, app } = await openShell({ isInstalled: true })
+  const hana = await hostsMeeting(app, platform)
   const gus = await person('Gus', { viewport: { width: 640, height: 480 } })
   await gus.enters()
   await gus.sees('Hana')
@@ -224,6 +230,40 @@ test('a meeting in the installed app: a window is shared and written on, and no 
   // The window may be gone before the key is let go.
   await app.keyboard.press('Control+w').catch(() => {})
   await expect.poll(() => host.app.hasQuit).toBe(true)
+})
+
+test('a host in the installed app admits, mutes, spotlights and removes, and hands the room over', async ({
+  openShell,
+  person,
+  platform,
+}) => {
+  test.slow()
+  await platform.reset()
+  const hana = await hostsMeeting((await openShell({ isInstalled: true })).app, platform)
+  const small = { viewport: { width: 640, height: 480 } }
+  const [gus, ida] = [await person('Gus', small), await person('Ida', small)]
+  await hana.presses(/Waiting room is off/)
+  await expect(hana.button(/Waiting room is on/)).not.toHaveAttribute('aria-busy')
+  for (const guest of [gus, ida]) {
+    await guest.knocks()
+    await hana.admits(guest.name)
+    await guest.isInside()
+  }
+  await hana.presses(/Meeting is unlocked/)
+  await expect(hana.button(/Meeting is locked/)).toBeVisible()
+
+  await hana.actsOn('Ida', 'Mute')
+  await expect(ida.button('Unmute')).toBeVisible()
+  await hana.actsOn('Ida', 'Remove from meeting')
+  await ida.isOnExitPage('removed')
+  await hana.actsOn('Gus', 'Spotlight')
+  await expect(gus.tileOf('Gus').getByRole('img', { name: 'Spotlight' })).toBeVisible()
+
+  await hana.picks('Leave', 'Leave and Assign Host')
+  await hana.page.getByRole('radio', { name: /Gus/ }).check()
+  await hana.presses('Transfer host & leave')
+  await hana.isOnExitPage('left')
+  await gus.endsForAll()
 })
 
 test('unsaved work is asked about before a window closes', async ({ openShell }) => {

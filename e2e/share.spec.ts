@@ -87,3 +87,33 @@ test('the computer’s sound is shared without its screen, and stopping ends bot
   await hana.capturesNothing()
   await expect(gus.page.getByText(/computer audio/i)).toHaveCount(0)
 })
+
+test('on a phone two fingers enlarge a shared screen, and it fills the display', async ({ person }) => {
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus', { phone: true })]
+  await hana.enters()
+  await gus.enters()
+  await hana.hasScreen('green')
+  await hana.presses('Share screen')
+  await gus.seesSlide('green')
+
+  const picture = gus.page.locator('[data-share-picture]')
+  const { x = 0, y = 0, width = 0, height = 0 } = (await picture.boundingBox()) ?? {}
+  const display = await gus.context.newCDPSession(gus.page)
+  const touches = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...offsets: number[]) =>
+    display.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: offsets.map((offset, id) => ({ id, x: x + width / 2 + offset, y: y + height / 2 })),
+    })
+  const enlargement = async () => Math.round(((await picture.boundingBox())?.width ?? 0) / width)
+  await touches('touchStart', -30, 30)
+  for (const offset of [45, 60, 90]) await touches('touchMove', -offset, offset)
+  await touches('touchEnd')
+  await expect.poll(enlargement).toBe(3)
+  await gus.button('Reset zoom on the shared content').tap()
+  await expect.poll(enlargement).toBe(1)
+
+  await gus.button('Fullscreen').tap()
+  await expect(gus.page.locator(':fullscreen [data-share-picture]')).toBeVisible()
+  await gus.button('Exit fullscreen').tap()
+  await expect(gus.page.locator(':fullscreen')).toHaveCount(0)
+})

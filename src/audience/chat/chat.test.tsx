@@ -12,6 +12,7 @@ import { parseChatCommand } from './commands/chatCommands'
 import { findMentions } from './mentions/mentions'
 import type { ChatMessage } from './messages/chatMessage'
 import { DeleteChatMessageButton } from './messages/DeleteChatMessageButton'
+import { noticeKindOf } from './notices/chatNotices'
 import { createChatNotificationPreferences } from './notices/chatNotificationSettings'
 import { ChatPanel } from './panel/ChatPanel'
 import { Chat } from './store/Chat'
@@ -160,6 +161,21 @@ it('keeps what others add between the viewer’s reactions, and takes a refused 
   answers[2]?.(undefined)
   expect(shown()).toEqual(['👍me,ann', '🎉me'])
 })
+
+it.each([
+  [{}, ['message', 'mention', 'dm', null]],
+  [{ privateOnly: true }, [null, 'mention', 'dm', null]],
+  [{ newMessages: false }, [null, 'mention', null, null]],
+  [{ newMessages: false, mentions: false, privateOnly: true }, [null, null, 'dm', null]],
+])(
+  'with the settings %j, a public, a mentioning, a private and an own message are told as %j',
+  (chosen, kinds) => {
+    const settings = { ...createChatNotificationPreferences(null).get(), ...chosen }
+    const people = startChat().chat.people.get()
+    const messages = [{}, { message: '@Gus look' }, { channel: 'me' }, { userId: 'me', message: '@Gus' }]
+    expect(messages.map((more) => noticeKindOf(said(1, more), people, settings))).toEqual(kinds)
+  },
+)
 
 it('says so when a deletion throws', async () => {
   const error = vi.spyOn(toast, 'error')
