@@ -8,6 +8,7 @@ import { isDesignerElement } from '../records/designed/liveElementDesign'
 import { dismissedElements, dismissElement, forgetDismissalsExcept } from './dismissals'
 import { DESIGNED_LAYER, ELEMENT_RENDERERS, type ElementPlace } from './elementRenderers'
 import type { ElementStage, ShownElement } from './ElementStage'
+import { StagedElementNotice } from './StagedElementNotice'
 
 const BOX = 'pointer-events-none absolute inset-0'
 
@@ -95,6 +96,13 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
           <ClassicElement key={shown.element.id} {...shown} stage={stage} />
         ))}
       <DesignedElements elements={elements} stage={stage} />
+      <div className="absolute inset-x-2 top-2 z-55 flex flex-col items-start gap-1.5">
+        {elements
+          .filter(({ element, isStaged }) => isStaged && element.type !== 'prompter')
+          .map(({ element }) => (
+            <StagedElementNotice key={element.id} element={element} onGoLive={stage.actions.goLive} />
+          ))}
+      </div>
       {STAGE_DOCKS.map((name) => (
         <Dock key={name} name={name} />
       ))}

@@ -53,6 +53,8 @@ export interface ElementStage {
   /** Missing in previews. */
   room?: { key: string; recordId: string | null; eventId: string | null }
   person?: { participantId: string; userId: string | null; name: string; email: string }
+  /** The room's live brand, for elements without colours of their own. */
+  branding?: unknown
   actions: ElementStageActions
 }
 

@@ -18,7 +18,22 @@ export interface ElementRenderer {
 }
 
 /** The classic renderer of each kind, loaded when such an element is first on stage. */
-export const ELEMENT_RENDERERS: Partial<Record<ElementKind, ElementRenderer>> = {}
+export const ELEMENT_RENDERERS: Partial<Record<ElementKind, ElementRenderer>> = {
+  web_overlay: {
+    place: 'content',
+    Renderer: lazyExtra(() => import('../stage/web-page/WebOverlayRenderer')),
+  },
+  crypto_ticker: {
+    place: 'overlay',
+    Renderer: lazyExtra(() => import('../stage/ticker/CryptoTickerOverlay')),
+  },
+  qr_code: { place: 'overlay', Renderer: lazyExtra(() => import('../stage/qr-code/QrCodeCard')) },
+  talking_point: {
+    place: 'overlay',
+    Renderer: lazyExtra(() => import('../stage/talking-point/TalkingPointBanner')),
+  },
+  timer: { place: 'overlay', Renderer: lazyExtra(() => import('../stage/timer/StageTimerOverlay')) },
+}
 
 /** Draws the designed elements of all kinds. */
 export const DESIGNED_LAYER: ComponentType<DesignedLayerProps> | null = null

@@ -1,8 +1,8 @@
-import type { RoomActions } from '@/realtime/room/client/actions/RoomActions'
+import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import type { ElementStageActions } from './ElementStage'
 
 /** What everybody in a room can do with its live elements. */
-export function roomStageActions(room: RoomActions): ElementStageActions {
+export function roomStageActions(room: MeetingStateValue): ElementStageActions {
   return {
     async vote({ id }, optionIndices) {
       const outcome = await room.emitPollVote(id, optionIndices)

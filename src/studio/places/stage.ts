@@ -8,6 +8,7 @@ import type { PlaceEntry } from './Place'
  * featured comment. A part places itself absolutely and takes pointer events only where it draws.
  */
 export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
+  { id: 'elements', Part: lazyExtra(() => import('../elements/ElementsOnStage')) },
   { id: 'featured-comment', Part: FeaturedComment },
   { id: 'raised-hands', Part: lazyExtra(() => import('../hands/RaisedHandsPanel')), isShown: forManagers },
 ]

@@ -84,6 +84,7 @@ const DISCONNECTED_ACTIONS: Pick<RoomActions, ActionAnywhere> = {
   emitElementAdd: noServer,
   emitElementRemove: resolved(undefined),
   emitElementUpdate: nothing,
+  emitElementRuntime: nothing,
   emitVideoRuntimeUpdate: nothing,
   emitAudioRuntimeUpdate: nothing,
   emitSpinWheelSpin: nothing,

@@ -159,6 +159,8 @@ export interface StageActions {
     elementType?: string,
   ) => Promise<'removed' | 'already_off' | undefined>
   emitElementUpdate: (elementId: string, config: Fields) => void
+  /** Changes running slots of an element, such as `_timerRuntime`. */
+  emitElementRuntime: (elementId: string, slots: Fields) => void
   /** What runs in a video: its place, whether it plays. */
   emitVideoRuntimeUpdate: (elementId: string, runtime: Fields) => void
   emitAudioRuntimeUpdate: (elementId: string, runtime: Fields) => void

@@ -130,6 +130,7 @@ export function createStageActions(room: Room): StageActions {
         config,
         stageScope: currentScope(room),
       }),
+    emitElementRuntime: runIn,
     emitVideoRuntimeUpdate: (elementId, runtime) => runIn(elementId, { _videoRuntime: runtime }),
     emitAudioRuntimeUpdate: (elementId, runtime) => runIn(elementId, { _audioRuntime: runtime }),
     emitSpinWheelSpin: (elementId, spin) => runIn(elementId, { _spinState: spin }),

@@ -1,0 +1,123 @@
+import { markReported } from '../editors/router/reportedErrors'
+import { createLiveRecord, type Live } from '@/lib/live/Live'
+import { logger } from '@/lib/logging/logger'
+import { elementKey, elementOrderOf } from '../records/common/elementRecord'
+import type { OrderEntry } from '../records/common/folderRules'
+import type { LibraryLists } from './fetchRoomElementLibrary'
+import { promptElementLibrarySignIn, reportElementMutationError, type LibraryAction } from './libraryFailures'
+
+/** Where a library's records come from, and who works with them. */
+export interface LibrarySource {
+  load: () => Promise<LibraryLists>
+  /** The record id of the room that new elements and folders belong to; none in the console. */
+  roomId?: string
+  /** "reader" is signed in but may not change the library; "guest" is not signed in. */
+  access: 'editor' | 'reader' | 'guest'
+}
+
+export interface LibraryState extends LibraryLists {
+  /** "failed" only while nothing has ever been loaded. */
+  status: 'loading' | 'ready' | 'failed'
+}
+
+const createdAt = (record: object) => ('createdAt' in record ? String(record.createdAt) : '')
+const byOrder = (one: object, other: object) => elementOrderOf(one) - elementOrderOf(other)
+const newestFirst = (one: object, other: object) => createdAt(other).localeCompare(createdAt(one))
+
+/** The lists of a library in the order in which they are shown. They are read again after every write. */
+export class LibraryStore implements Live<LibraryState> {
+  readonly #state = createLiveRecord<LibraryState>({ status: 'loading', folders: [], elements: [] })
+  /** Orders that are shown already and not yet stored, by id. */
+  readonly #plannedOrders = new Map<string, OrderEntry>()
+  #reorders: Promise<unknown> = Promise.resolve()
+  #newestLoad: Promise<void> | null = null
+
+  readonly get = this.#state.get
+  readonly subscribe = this.#state.subscribe
+  readonly source: LibrarySource
+
+  constructor(source: LibrarySource) {
+    this.source = source
+  }
+
+  /** Never rejects. When a later load overtakes it, it ends with that one. */
+  readonly reload = (): Promise<void> => {
+    if (this.get().status === 'failed') this.#state.patch({ status: 'loading' })
+    const unlessOvertaken = (take: () => void) => (this.#newestLoad === load ? take() : this.loaded())
+    const load: Promise<void> = this.source.load().then(
+      (lists) => unlessOvertaken(() => this.#show(lists)),
+      (error: unknown) => unlessOvertaken(() => this.#noteFailedLoad(error)),
+    )
+    this.#newestLoad = load
+    return load
+  }
+
+  /** Loads the lists unless that has been done. */
+  readonly loaded = (): Promise<void> => this.#newestLoad ?? this.reload()
+
+  /** Whether the person may change the library; tells them when not. */
+  mayChange(): boolean {
+    const { access } = this.source
+    if (access !== 'editor') promptElementLibrarySignIn(access === 'reader')
+    return access === 'editor'
+  }
+
+  /** Runs writes, and then shows what is really stored. A failure is told, and thrown on as such. */
+  async write<Result>(action: LibraryAction, work: () => Promise<Result>): Promise<Result> {
+    if (!this.mayChange()) throw markReported(new Error('Authentication required'))
+    try {
+      return await work()
+    } catch (error) {
+      reportElementMutationError(error, action)
+      throw markReported(error)
+    } finally {
+      await this.reload()
+    }
+  }
+
+  /** The same for callers that have nothing to add to a failure: it answers null. */
+  attempt<Result>(action: LibraryAction, work: () => Promise<Result>): Promise<Result | null> {
+    return this.write(action, work).catch(() => null)
+  }
+
+  /** Shows the new orders at once and stores them one by one, after those of earlier drops. */
+  reorder(
+    action: LibraryAction,
+    plan: readonly OrderEntry[],
+    store: (entry: OrderEntry) => Promise<unknown>,
+  ) {
+    for (const entry of plan) this.#plannedOrders.set(entry.id, entry)
+    this.#show(this.get())
+    const storeAll = async () => {
+      try {
+        for (const entry of plan) await store(entry)
+        return true
+      } finally {
+        for (const entry of plan)
+          if (this.#plannedOrders.get(entry.id) === entry) this.#plannedOrders.delete(entry.id)
+      }
+    }
+    const saved = this.#reorders.then(async () => (await this.attempt(action, storeAll)) ?? false)
+    this.#reorders = saved
+    return saved
+  }
+
+  #show({ folders, elements }: LibraryLists): void {
+    const planned = <Item extends object>(item: Item): Item => {
+      const entry = this.#plannedOrders.get(elementKey(item))
+      return entry ? { ...item, order: entry.order } : item
+    }
+    this.#state.set({
+      status: 'ready',
+      folders: folders.map(planned).toSorted(byOrder),
+      elements: elements
+        .map(planned)
+        .toSorted((one, other) => byOrder(one, other) || newestFirst(one, other)),
+    })
+  }
+
+  #noteFailedLoad(error: unknown): void {
+    logger.warn('[Element library] Loading failed:', error)
+    if (this.get().status === 'loading') this.#state.patch({ status: 'failed' })
+  }
+}

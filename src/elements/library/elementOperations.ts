@@ -1,0 +1,156 @@
+import { idText, listOf, recordOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
+import { apiClient } from '@/lib/api/apiClient'
+import { copySharedElementToFolder } from '@/lib/api/resources/sharedElements'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { canEditElementInFolder } from '@/lib/elements/elementFolders'
+import { text, translate } from '@/lib/language/translate'
+import { createSignal } from '@/lib/live/Live'
+import { showToast } from '@/lib/toasts/toast'
+import {
+  elementFolderIdOrNull,
+  elementKey,
+  sameElementRecord,
+  type ElementFolder,
+  type LibraryElement,
+} from '../records/common/elementRecord'
+import type { OrderEntry } from '../records/common/folderRules'
+import { mergeElementEdit } from '../records/common/mergeElementEdit'
+import { keepOptionVotes } from '../records/designed/keepOptionVotes'
+import type { LibraryAction } from './libraryFailures'
+import type { LibraryStore } from './LibraryStore'
+
+const client = () => apiClient.entities.Element
+
+const DELETE_QUESTION = {
+  title: text('Delete this element?'),
+  description: text('This broadcast element will be removed from your room.'),
+  badge: text('Broadcast element'),
+  confirmLabel: text('Delete element'),
+  cancelLabel: text('Keep element'),
+  tone: 'danger',
+  icon: 'trash',
+} as const
+
+/** The record's own fields. A copy of them in `data` would say otherwise after the next move or rename. */
+function splitPayload({ folder_id: folder, folderId, ...fields }: AnyRecord) {
+  return { folderId: idText(folder) || idText(folderId) || null, name: trimmedTextOf(fields.name), fields }
+}
+
+function editedData(element: LibraryElement, fields: AnyRecord): AnyRecord {
+  const stored = splitPayload(recordOf(element.data)).fields
+  const data = mergeElementEdit(stored, fields)
+  return element.type === 'poll'
+    ? { ...data, options: keepOptionVotes(stored.options, listOf(data.options)) }
+    : data
+}
+
+/** What can be done to the elements of a library. Every screen that saves one goes through here. */
+export function createElementOperations(store: LibraryStore) {
+  const saved = createSignal<[element: LibraryElement]>()
+  const deleted = createSignal<[element: LibraryElement]>()
+  const duplicating = new Set<string>()
+  const isEditable = (element: LibraryElement) =>
+    store.mayChange() && canEditElementInFolder(element, store.get().folders)
+  const newest = (element: LibraryElement) =>
+    store.get().elements.find((other) => sameElementRecord(other, element)) ?? element
+
+  async function change(action: LibraryAction, element: LibraryElement, fields: AnyRecord): Promise<boolean> {
+    return (
+      isEditable(element) &&
+      !!(await store.attempt(action, () => client().update(elementKey(element), fields)))
+    )
+  }
+
+  /** Stores a new element. Rejects when that failed; the person has then been told. */
+  function create({ name, ...record }: LibraryElement, action: LibraryAction = 'Create') {
+    const fields = { room_id: store.source.roomId, ...record, name: name || `New ${record.type}` }
+    return store.write(action, () => client().create<LibraryElement>(fields))
+  }
+
+  /** Stores an editor's flat payload as a new element, or lays it over a stored one. Rejects as `create` does. */
+  async function save(element: LibraryElement, payload: AnyRecord): Promise<LibraryElement> {
+    const { folderId, name, fields } = splitPayload(payload)
+    const id = elementKey(element)
+    if (!id)
+      return create({
+        type: element.type,
+        name: name || element.name,
+        folder_id: folderId,
+        data: editedData(element, fields),
+      })
+    const stored = newest(element)
+    const changes = {
+      name: name || stored.name,
+      data: editedData(stored, fields),
+      ...(folderId && { folder_id: folderId }),
+    }
+    await store.write('Save', () => client().update(id, changes))
+    const result = { ...stored, ...changes }
+    saved.emit(result)
+    return result
+  }
+
+  async function once(element: LibraryElement, work: () => Promise<unknown>): Promise<boolean> {
+    const id = elementKey(element)
+    if (!id || duplicating.has(id)) return false
+    duplicating.add(id)
+    return work()
+      .then(
+        () => true,
+        () => false,
+      )
+      .finally(() => duplicating.delete(id))
+  }
+
+  return {
+    /** An element's content or name has been stored anew. */
+    saved,
+    deleted,
+    isEditable,
+    create,
+    save,
+    /** Stores what was changed on stage. The stage knows already, so `saved` stays silent. */
+    storeData: (element: LibraryElement, data: AnyRecord) =>
+      change('Save', newest(element), { data: editedData(newest(element), splitPayload(data).fields) }),
+    async rename(element: LibraryElement, typed: string): Promise<void> {
+      const name = typed.trim()
+      if (!name || name === element.name) return
+      const changes = { name, data: { ...element.data, name } }
+      if (await change('Rename', element, changes)) saved.emit({ ...element, ...changes })
+    },
+    move: (element: LibraryElement, folderId: string) => change('Move', element, { folder_id: folderId }),
+    toggleFavorite: (element: LibraryElement) =>
+      change('Favorite', element, { is_favorite: !element.is_favorite }),
+    async duplicate(element: LibraryElement): Promise<boolean> {
+      const { type, data, sound_type, displayStyle } = element
+      const name = `${element.name || 'Element'} (Copy)`
+      const copy = { type, name, data, sound_type, displayStyle, folder_id: elementFolderIdOrNull(element) }
+      return isEditable(element) && once(element, () => create(copy, 'Duplicate'))
+    },
+    /** Makes an editable copy of a shared element in a folder of one's own. */
+    copyShared: (element: LibraryElement, folder: ElementFolder) =>
+      once(element, async () => {
+        await store.write('Duplicate', () =>
+          copySharedElementToFolder(elementKey(element), elementKey(folder)),
+        )
+        const description = folder.name
+          ? translate('Find your editable copy in {name}.', { name: folder.name })
+          : translate('Your editable copy is ready in the folder you chose.')
+        showToast({ title: translate('Element copied'), description })
+      }),
+    /** Asks first. */
+    async remove(element: LibraryElement): Promise<void> {
+      if (!isEditable(element) || !(await confirmDialog({ ...DELETE_QUESTION, subject: element.name })))
+        return
+      if (await store.attempt('Delete', () => client().delete(elementKey(element)))) deleted.emit(element)
+    },
+    /** Stores the sequence of one folder's elements. */
+    async reorder(elements: readonly LibraryElement[]): Promise<boolean> {
+      const plan: OrderEntry[] = elements.map((element, order) => ({ id: elementKey(element), order }))
+      return (
+        elements.every(isEditable) &&
+        store.reorder('Element reorder', plan, ({ id, order }) => client().update(id, { order }))
+      )
+    },
+  }
+}

@@ -1,0 +1,77 @@
+import { recordOf, textOf } from '@protocol/fields'
+import { text, translate } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import { showToast } from '@/lib/toasts/toast'
+
+const NOT_ALLOWED = text("You don't have permission to do that")
+const TRY_AGAIN = text('Something went wrong. Please try again.')
+const NOT_REORDERED = text('Something went wrong while reordering. Please try again.')
+
+type Words = readonly [title: string, description: string]
+
+const NOT_YOURS: Words = [
+  NOT_ALLOWED,
+  text('This element belongs to another account. Only its owner or a same-account teammate can change it.'),
+]
+
+const failure = (title: string, description = TRY_AGAIN, forbidden = NOT_YOURS) => ({
+  failed: [title, description] as Words,
+  forbidden,
+})
+
+const FAILURES = {
+  Create: failure(text("Couldn't create")),
+  'Create folder': failure(text("Couldn't create folder")),
+  Save: failure(text("Couldn't save")),
+  'Save folder': failure(text("Couldn't save folder")),
+  Rename: failure(text("Couldn't rename")),
+  Duplicate: failure(text("Couldn't duplicate")),
+  Delete: failure(text("Couldn't delete")),
+  Move: failure(text("Couldn't move")),
+  Favorite: failure(text("Couldn't favorite")),
+  'Delete folder': failure(text("Couldn't delete folder"), TRY_AGAIN, [
+    NOT_ALLOWED,
+    text(
+      'This folder or its elements belong to another account. Only the owner or a same-account teammate can delete it.',
+    ),
+  ]),
+  'Element reorder': failure(text("Couldn't save the new order"), NOT_REORDERED, [
+    text("Some elements weren't reordered"),
+    text("You don't have permission to reorder one or more of those elements."),
+  ]),
+  'Folder reorder': failure(text("Couldn't save the new folder order"), NOT_REORDERED, [
+    text("Some folders weren't reordered"),
+    text("You don't have permission to reorder one or more of those folders."),
+  ]),
+}
+
+/** What was being done to the library. */
+export type LibraryAction = keyof typeof FAILURES
+
+const isForbiddenError = (error: unknown) =>
+  recordOf(error).status === 403 || /\b403\b|forbidden/i.test(textOf(recordOf(error).message))
+
+/** Tells somebody who may not change the library why. */
+export function promptElementLibrarySignIn(isSignedIn: boolean): void {
+  showToast(
+    isSignedIn
+      ? {
+          title: translate('Read only'),
+          description: translate('Only the room’s owner and their team can change its elements.'),
+        }
+      : {
+          title: translate('Sign in required'),
+          description: translate('Sign in to create and change elements.'),
+        },
+  )
+}
+
+/** Tells of a change that failed. An abort is no failure, and an ended session has a notice of its own. */
+export function reportElementMutationError(error: unknown, action: LibraryAction): void {
+  const { name, status } = recordOf(error)
+  if (name === 'AbortError') return
+  if (status === 401) return promptElementLibrarySignIn(false)
+  logger.error(`[Element library] ${action} failed:`, error)
+  const [title, description] = FAILURES[action][isForbiddenError(error) ? 'forbidden' : 'failed']
+  showToast({ variant: 'destructive', title: translate(title), description: translate(description) })
+}

@@ -1,0 +1,29 @@
+import { useEffect, useMemo } from 'react'
+import { ElementLayer } from '@/elements/layer/ElementLayer'
+import { useLive } from '@/lib/live/useLive'
+import { useStudio, useStudioRole } from '../state/useStudio'
+import { stageElementsOf } from './StageElements'
+import { describeStage, playbackAuthorityIn } from './studioStage'
+
+/** The room's elements and the person's previews, over the tiles. */
+export default function ElementsOnStage() {
+  const studio = useStudio()
+  const { isRecorder, controlsStage } = useStudioRole()
+  const elements = stageElementsOf(studio)
+  const { isPlaybackAuthority, presenterKey, stageScope, socket } = useLive(studio.room, (room) => ({
+    isPlaybackAuthority: controlsStage && playbackAuthorityIn(room) === room.participantId,
+    presenterKey: room.presenterKey,
+    stageScope: room.stageScope,
+    socket: room.socket,
+  }))
+  const forPerson = controlsStage ? 'host' : 'attendee'
+  const view = isRecorder ? 'recorder' : forPerson
+  const stage = useMemo(
+    // The room's actions are others with each socket.
+    () => socket && describeStage(studio, { view, isPlaybackAuthority, presenterKey }),
+    [studio, socket, view, isPlaybackAuthority, presenterKey],
+  )
+  useEffect(() => elements.dropPreviews, [elements, stageScope, controlsStage])
+  const shown = useLive(elements)
+  return stage && <ElementLayer elements={shown} stage={stage} />
+}

@@ -1,0 +1,158 @@
+import type { AnyRecord } from '@protocol/fields'
+import type { StageElement } from '@protocol/room/records'
+import type { ShownElement } from '@/elements/layer/ElementStage'
+import {
+  isElementKind,
+  NON_ELEMENT_ACTIVE_SLOTS,
+  resolveElementTypeAlias,
+  sameElementRecord,
+  type LibraryElement,
+} from '@/elements/records/common/elementRecord'
+import { withDesignStartedAt, withSharedDesignStartedAt } from '@/elements/records/common/liveElementList'
+import { broadcastShape, openOnStage, runtimeOf, withoutRuntime } from '@/elements/records/common/stageForm'
+import { createLive, createSignal, type Live } from '@/lib/live/Live'
+import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
+import { getServerNow } from '@/realtime/room/socket/serverClock'
+import type { Studio } from '../state/Studio'
+import { studioPart } from '../state/studioPart'
+import { mirrorSharedElements } from './mirrorSharedElements'
+
+type ByKind = Readonly<Record<string, StageElement>>
+
+/** A prompter opens for those who run the room, and never on its stage. */
+const isLiveKind = (kind: string) => isElementKind(kind) && kind !== 'prompter'
+
+function listShown(staged: ByKind, shared: readonly StageElement[]): ShownElement[] {
+  const sharedElements = shared.filter(({ type }) => !NON_ELEMENT_ACTIVE_SLOTS.has(type))
+  const { activeElements, liveTypes } = mirrorSharedElements({ currentElements: staged, sharedElements })
+  return Object.values(activeElements).map((element) => ({
+    element,
+    isStaged: !liveTypes.includes(element.type),
+  }))
+}
+
+/** The elements on this page's stage, one of each kind: the room's, and over them the person's private previews. */
+export class StageElements implements Live<readonly ShownElement[]> {
+  /** A video or a timer has run out, or a deck shows its last slide. */
+  readonly ended = createSignal<[element: StageElement]>()
+  readonly #studio: Pick<Studio, 'room' | 'role'>
+  readonly #staged = createLive<ByKind>({})
+  #read?: { staged: ByKind; shared: readonly StageElement[]; shown: readonly ShownElement[] }
+
+  constructor(studio: Pick<Studio, 'room' | 'role'>) {
+    this.#studio = studio
+  }
+
+  readonly get = (): readonly ShownElement[] => {
+    const [staged, shared] = [this.#staged.get(), this.#room.activeElements]
+    if (this.#read?.staged !== staged || this.#read.shared !== shared)
+      this.#read = { staged, shared, shown: listShown(staged, shared) }
+    return this.#read.shown
+  }
+
+  readonly subscribe = (onChange: () => void): (() => void) => {
+    const ends = [this.#staged.subscribe(onChange), this.#studio.room.subscribe(onChange)]
+    return () => ends.forEach((end) => end())
+  }
+
+  /** How this element is on stage; undefined when it is not. */
+  find(element: object): ShownElement | undefined {
+    return this.get().find((shown) => sameElementRecord(shown.element, element))
+  }
+
+  /** Puts an element on stage in place of the one of its kind; without `broadcast` as a private preview. */
+  readonly activateElement = (record: LibraryElement, { broadcast = true } = {}): void => {
+    const element = openOnStage(normalizeStageElement(record), getServerNow())
+    if (!element.type || !element.id) return
+    const isShared = broadcast && this.#operates
+    if (isShared && isLiveKind(element.type)) return void this.#share(element)
+    // A preview must not hide from its host what the room is seeing.
+    if (this.#room.activeElements.some(({ type }) => type === element.type)) return
+    this.#stage(element.type, element)
+    if (element.type === 'prompter' && this.#operates)
+      void this.#room.emitPrompterSync({ ...element.data, id: element.id, name: element.name })
+  }
+
+  /** Shows a private preview to everybody. A designed card starts anew. */
+  readonly goLive = (element: StageElement): void =>
+    void this.#share({ ...element, data: withDesignStartedAt(element.data, getServerNow()) })
+
+  /** Takes an element off the stage: a preview off one's own, a live one off everybody's. */
+  readonly deactivateElement = async (element: {
+    id?: string
+    _id?: string
+    type: string
+  }): Promise<'removed' | 'already_off' | 'failed'> => {
+    const kind = resolveElementTypeAlias(element.type)
+    const live = this.#room.activeElements.find((shared) => sameElementRecord(shared, element))
+    const wasStaged = sameElementRecord(this.#staged.get()[kind], element)
+    if (wasStaged) this.#stage(kind, null)
+    if (wasStaged && kind === 'prompter' && this.#operates) void this.#room.emitPrompterSync(null)
+    if (!live) return wasStaged ? 'removed' : 'already_off'
+    return (this.#operates && (await this.#room.emitElementRemove(live.id, live.type))) || 'failed'
+  }
+
+  /** Makes these the only elements on stage, as a scene does. */
+  showOnly(elements: readonly LibraryElement[]): void {
+    for (const { element } of this.get())
+      if (!elements.some((kept) => sameElementRecord(kept, element))) void this.deactivateElement(element)
+    for (const element of elements) if (this.find(element)?.isStaged ?? true) this.activateElement(element)
+  }
+
+  /** Changes running slots, for everybody when the element is live. */
+  readonly setRuntime = (element: StageElement, slots: AnyRecord): void => {
+    const shown = this.find(element)
+    if (shown?.isStaged)
+      this.#stage(element.type, { ...shown.element, data: { ...shown.element.data, ...slots } })
+    else if (shown) this.#room.emitElementRuntime(element.id, slots)
+  }
+
+  /** Gives an element that is on stage other data. */
+  readonly present = async (
+    element: LibraryElement,
+    data: AnyRecord,
+    options?: { takeOver?: boolean },
+  ): Promise<{ ok: boolean }> => {
+    const shown = this.find(element)
+    if (!shown || !this.#operates) return { ok: false }
+    const changed = broadcastShape(element, data)
+    if (!shown.isStaged) return this.#room.emitElementAdd(changed, options)
+    this.#stage(changed.type, changed)
+    return { ok: true }
+  }
+
+  /** Shows the saved edit of an element that is on stage. What runs in it runs on. */
+  readonly showEdit = (element: LibraryElement): void => {
+    const shown = this.find(element)?.element
+    if (!shown) return
+    const data = { ...withoutRuntime(element.data), ...runtimeOf(shown.data) }
+    void this.present(element, withSharedDesignStartedAt(data, shown.id, [shown]))
+  }
+
+  /** Previews belong to one stage, and to somebody who operates it. */
+  readonly dropPreviews = (): void => this.#staged.set({})
+
+  get #room() {
+    return this.#studio.room.get()
+  }
+
+  get #operates(): boolean {
+    return this.#studio.role.get().controlsStage
+  }
+
+  #stage(kind: string, element: StageElement | null): void {
+    const { [kind]: before, ...others } = this.#staged.get()
+    if (element || before) this.#staged.set(element ? { ...others, [kind]: element } : others)
+  }
+
+  /** What the room did not take stays on the host's own stage as a preview. */
+  async #share(element: StageElement): Promise<void> {
+    const sent = this.#room.emitElementAdd(element)
+    this.#stage(element.type, null)
+    const { ok, superseded, reason } = await sent
+    const isKindTaken = this.get().some((shown) => shown.element.type === element.type)
+    if (!ok && !superseded && reason !== 'not_presenter' && !isKindTaken) this.#stage(element.type, element)
+  }
+}
+
+export const stageElementsOf = studioPart((studio) => new StageElements(studio))

@@ -1,0 +1,64 @@
+import type { AnyRecord } from '@protocol/fields'
+import type { StageElement } from '@protocol/room/records'
+import type { ElementStage, ElementStageActions } from '@/elements/layer/ElementStage'
+import { roomStageActions } from '@/elements/layer/roomStageActions'
+import { withoutRuntime } from '@/elements/records/common/stageForm'
+import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import type { Studio } from '../state/Studio'
+import { messageHostFromShowcase } from './messageHostFromShowcase'
+import { stageElementsOf } from './StageElements'
+
+/** Who plays shared video and audio for the room: the host, and while there is none the first co-host by id. */
+export function playbackAuthorityIn({
+  currentHostId,
+  cohostIds,
+  snapshot,
+}: Pick<MeetingStateValue, 'currentHostId' | 'cohostIds' | 'snapshot'>) {
+  const present = new Set(
+    Object.values(snapshot?.participants ?? {}).map(({ participantId }) => participantId),
+  )
+  return [currentHostId, ...cohostIds.toSorted()].find((id) => id && present.has(id)) ?? null
+}
+
+/** Changes an element on stage, and in the library where this person may change it there. */
+async function patchElement(studio: Studio, element: StageElement, data: AnyRecord): Promise<void> {
+  void stageElementsOf(studio).present(element, data)
+  const { store, elements } = (await import('./studioLibrary')).libraryOf(studio)
+  await store.loaded()
+  const isStored = store.get().elements.some(({ id }) => id === element.id)
+  if (isStored && store.source.access === 'editor') await elements.storeData(element, withoutRuntime(data))
+}
+
+function actionsOf(studio: Studio, view: ElementStage['view']): ElementStageActions {
+  const inRoom = roomStageActions(studio.room.get())
+  if (view === 'recorder') return { renewWebOverlayToken: inRoom.renewWebOverlayToken }
+  const forEverybody = {
+    ...inRoom,
+    messageHost: (close: () => void) => messageHostFromShowcase(studio, close),
+  }
+  if (view !== 'host') return forEverybody
+  const stage = stageElementsOf(studio)
+  return {
+    ...forEverybody,
+    takeOff: (element) => void stage.deactivateElement(element),
+    goLive: stage.goLive,
+    setRuntime: stage.setRuntime,
+    present: stage.present,
+    patch: (element, data) => patchElement(studio, element, data),
+    reportEnd: stage.ended.emit,
+  }
+}
+
+/** The stage as this page's renderers have it. */
+export function describeStage(
+  studio: Studio,
+  facts: Pick<ElementStage, 'view' | 'isPlaybackAuthority' | 'presenterKey'>,
+): ElementStage {
+  const { room, webinarId, participantId, user, name, email } = studio.entry.get()
+  return {
+    ...facts,
+    room: { key: room.key, recordId: room.documentId || null, eventId: webinarId || null },
+    person: { participantId, userId: user?.id ?? null, name, email },
+    actions: actionsOf(studio, facts.view),
+  }
+}
