@@ -3,6 +3,7 @@ import { accountsFamily } from './accounts/users/accountsFamily'
 import { announcementsFamily } from './staff/announcements/announcementsFamily'
 import { backgroundsFamily } from './workspace/backgrounds/backgroundsFamily'
 import { brandingFamily } from './partners/branding/brandingFamily'
+import { commerceFamily } from './commerce/commerceFamily'
 import { dialInFamily } from './services/dial-in/dialInFamily'
 import { engagementFamily } from './workspace/engagement/engagementFamily'
 import { entitiesFamily } from './workspace/entities/entitiesFamily'
@@ -19,6 +20,10 @@ import { passwordResetFamily } from './accounts/password-reset/passwordResetFami
 import { phoneAppsFamily } from './services/phone-apps/phoneAppsFamily'
 import type { Family } from './platform'
 import { presetsFamily } from './workspace/presets/presetsFamily'
+import { recorderFamily } from './services/recorder/recorderFamily'
+import { pricesFamily } from './services/prices/pricesFamily'
+import { webPagesFamily } from './services/web-pages/webPagesFamily'
+import { recordingsFamily } from './workspace/recordings/recordingsFamily'
 import { referralsFamily } from './partners/referrals/referralsFamily'
 import { roomsFamily } from './workspace/rooms/roomsFamily'
 import { registrantsFamily } from './events/registrants/registrantsFamily'
@@ -27,6 +32,7 @@ import { scheduleFamily } from './events/schedule/scheduleFamily'
 import { streamingFamily } from './services/streaming/streamingFamily'
 import { secondFactorFamily } from './accounts/second-factor/secondFactorFamily'
 import { signUpFamily } from './accounts/sign-up/signUpFamily'
+import { admissionFamily } from './events/admission/admissionFamily'
 
 /** Everything that the platform answers. They are seeded in this order. */
 export const FAMILIES: readonly Family[] = [
@@ -49,7 +55,10 @@ export const FAMILIES: readonly Family[] = [
   scheduleFamily,
   registrantsFamily,
   speakersFamily,
+  recordingsFamily,
+  admissionFamily,
   streamingFamily,
+  recorderFamily,
   mediaFamily,
   filesFamily,
   integrationsFamily,
@@ -57,5 +66,8 @@ export const FAMILIES: readonly Family[] = [
   engagementFamily,
   phoneAppsFamily,
   dialInFamily,
+  webPagesFamily,
+  pricesFamily,
+  commerceFamily,
   entitiesFamily,
 ]

@@ -1,3 +1,4 @@
+import { checkoutHandlers } from '../commerce/orders/ordersInRooms'
 import type { Family } from '../platform'
 import { breakoutHandlers } from './breakouts/breakoutHandlers'
 import { runTimers } from './breakouts/breakoutTimers'
@@ -23,6 +24,7 @@ import { saveSessionRoute } from './session/saveSessionRoute'
 import { sessionHandlers } from './session/sessionHandlers'
 import { annotationHandlers } from './stage/annotationHandlers'
 import { elementHandlers } from './stage/elementHandlers'
+import { webPageHandlers } from './stage/webPageHandlers'
 import { pointerHandlers } from './stage/pointerHandlers'
 import { sceneHandlers } from './stage/sceneHandlers'
 import { shareHandlers } from './stage/shareHandlers'
@@ -35,6 +37,8 @@ import { answerConnection } from './socket/connection'
 import { answerRoomRequests } from './socket/roomSocket'
 import type { Handlers } from './socket/seat'
 import { holdOutgoing } from '../ground/sockets/holdOutgoing'
+import { viewerRoutes } from './audience/viewerRoutes'
+import { answerViewers } from './audience/viewerSocket'
 
 const HANDLERS: Handlers = {
   ...presenceHandlers,
@@ -46,12 +50,14 @@ const HANDLERS: Handlers = {
   ...questionHandlers,
   ...sessionHandlers,
   ...elementHandlers,
+  ...webPageHandlers,
   ...sceneHandlers,
   ...shareHandlers,
   ...pointerHandlers,
   ...annotationHandlers,
   ...whiteboardHandlers,
   ...breakoutHandlers,
+  ...checkoutHandlers,
 }
 
 /** The live rooms: their doors, and the socket that keeps everybody in step. */
@@ -67,6 +73,7 @@ export const liveFamily: Family = {
     attachmentRoute(api, live)
     questionRoutes(api, live)
     recapRoutes(api, live)
+    viewerRoutes(api, live, HANDLERS)
     setMediaRules(live)
     installRoomSwitches(live)
 
@@ -85,6 +92,7 @@ export const liveFamily: Family = {
     platform.sockets.on('connection', (socket) => {
       answerConnection(live, socket)
       answerRoomRequests(live, socket, HANDLERS)
+      answerViewers(live, socket)
       answerWaitingGuests(live, socket)
       answerWaitingRoomManagers(live, socket)
       answerRecapWatchers(live, socket)

@@ -57,6 +57,8 @@ function openFileAnswers() {
     void reply.headers({
       'Cache-Control': isLasting ? 'public, max-age=31536000, immutable' : 'no-cache',
       'X-Content-Type-Options': 'nosniff',
+      // Sandboxed frames have no origin, and a browser loads a font for them only with this leave.
+      ...(file.endsWith('.woff2') && { 'Access-Control-Allow-Origin': '*' }),
     })
     const packed = isLasting && (await packFile(join(folder, file), request.headers['accept-encoding']))
     if (!packed) return reply.sendFile(file, folder, { cacheControl: false })

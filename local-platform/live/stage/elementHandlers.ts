@@ -16,6 +16,7 @@ import { shortText, type Handlers, needManager, needSize, type Seat } from '../s
 import { countVote } from './countVote'
 import { needStage } from './needStage'
 import { renewElement, ROOM_SLOTS } from './renewElement'
+import { webPageToken } from './webPageHandlers'
 
 const LARGEST_ELEMENT = 2_000_000
 const LARGEST_CHANGE = 500_000
@@ -71,6 +72,7 @@ export const elementHandlers: Handlers = {
     if (PRESENTER_KEY_ELEMENT_TYPES.includes(element.type)) {
       element._presenterKey = presenterKeyFor(seat, shown, takeOver === true)
     }
+    if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
     const { _pressId, ...kept } = element
     stage.elements = putStageElement(stage.elements, kept as StageElement)
     const marks = { _stageScope: scope, _stageRevision: nextRevision(stage) }

@@ -71,7 +71,8 @@ export function normalizeQrCodeConfig(input: unknown = {}): QrCodePayload & AnyR
   const first = (...names: string[]) => names.map((name) => trimmedTextOf(data[name])).find(Boolean) ?? ''
   const link = first('url', 'qrUrl', 'link')
   const url = firstLinkInText(link) || link
-  const logoUrl = first('logoUrl', 'qrLogo', 'logo')
+  // An empty logo counts: it was removed, and an older name must not bring it back.
+  const logoUrl = trimmedTextOf(firstField(data, 'logoUrl', 'qrLogo', 'logo'))
   const size = choiceOf(first('size', 'qrSize'), ['small', 'large'], 'medium')
   const position = choiceOf(first('position', 'qrPosition').replace('_', '-'), QR_POSITIONS, 'bottom-right')
   return {

@@ -4,7 +4,14 @@ import { lazyPage } from '@/lib/lazy/lazyPage'
 import type { ElementDesignerProps, ElementEditorProps } from './ElementEditorProps'
 
 /** The classic editor of each kind, loaded when it is opened. A kind without a line is not offered. */
-export const ELEMENT_EDITORS: Partial<Record<ElementKind, ComponentType<ElementEditorProps>>> = {}
+export const ELEMENT_EDITORS: Partial<Record<ElementKind, ComponentType<ElementEditorProps>>> = {
+  timer: lazyPage(() => import('../timer/TimerElementModal')),
+  crypto_ticker: lazyPage(() => import('../ticker/CryptoTickerElementModal')),
+  web_overlay: lazyPage(() => import('../web-page/WebOverlayElementModal')),
+  qr_code: lazyPage(() => import('../qr-code/QrCodeElementModal')),
+  talking_point: lazyPage(() => import('../talking-point/TalkingPointElementModal')),
+  cta: lazyPage(() => import('../cta/CtaElementModal')),
+}
 
 /** The editor of designed elements. */
 export const TEMPLATE_DESIGNER: ComponentType<ElementDesignerProps> | null = null

@@ -262,10 +262,12 @@ export function ColorSwatchInput({
 /** A colour, picked or typed; `onChange` gets the text as it is. */
 export function ColorInputField({
   label,
+  pickerLabel,
   value,
   onChange,
 }: {
   label: string
+  pickerLabel?: string
   value: string
   onChange: (value: string) => void
 }) {
@@ -274,7 +276,11 @@ export function ColorInputField({
     <Field label={label}>
       {(field) => (
         <div className="flex gap-2">
-          <ColorSwatchInput label={t('Pick a color: {label}', { label })} value={value} onChange={onChange} />
+          <ColorSwatchInput
+            label={pickerLabel ?? t('Pick a color: {label}', { label })}
+            value={value}
+            onChange={onChange}
+          />
           <Input
             {...field}
             value={value}

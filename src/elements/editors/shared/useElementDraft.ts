@@ -11,6 +11,7 @@ interface DraftRules<Draft> {
   read: (value: AnyRecord | null) => Draft
   /** Styles a blank new element with the host's brand kit, as soon as that is loaded. */
   applyBrandKit?: (draft: Draft, kit: StoredBrandKit) => Draft
+  firstStep?: number
 }
 
 /**
@@ -29,11 +30,11 @@ export function useElementDraft<Draft extends object>(
     onClose,
     onCreateFolder,
   }: ElementEditorProps,
-  { read, applyBrandKit }: DraftRules<Draft>,
+  { read, applyBrandKit, firstStep = 0 }: DraftRules<Draft>,
 ) {
   const [began] = useState(() => read(value))
   const [draft, setDraft] = useState(began)
-  const [step, setStep] = useState(0)
+  const [step, setStep] = useState(firstStep)
   const [error, setError] = useState<RawErrorMessage>(null)
   const [chosenFolderId, setFolderId] = useState('')
   const folderId = chosenFolderId || elementRecordId(currentFolder)

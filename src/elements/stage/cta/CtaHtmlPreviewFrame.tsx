@@ -12,7 +12,7 @@ interface CtaHtmlPreviewFrameProps {
 
 /** Shows a classic call to action in a frame that runs no scripts, and follows edits without flicker. */
 export function CtaHtmlPreviewFrame({ cta, displayMode = 'centered', className }: CtaHtmlPreviewFrameProps) {
-  const { t } = useTranslation()
+  const t = useTranslation()
   const frame = useRef<HTMLIFrameElement>(null)
   const html = useMemo(() => buildCtaDocument(cta, displayMode), [cta, displayMode])
   const fill = () => frame.current && fillCtaFrame(frame.current, html)

@@ -25,9 +25,13 @@ function picture(className: string, address: string): string {
   return source ? `<img class="${className}" src="${escapeHtml(source)}" alt="">` : ''
 }
 
+/** Where a button leads: a web page, with or without its scheme, a mail address or a phone number. Null for nowhere. */
+export const ctaButtonLink = (url: string): string | null =>
+  safeLink(/^[\w-]+\.\w/.test(url.trim()) ? `https://${url.trim()}` : url, { contact: true })
+
 function button(name: string, { text, url, enabled }: { text: string; url: string; enabled?: boolean }) {
   if (enabled === false || !text.trim()) return ''
-  const link = safeLink(url, { contact: true }) ?? safeLink(/^[\w-]+\.\w/.test(url) ? `https://${url}` : '')
+  const link = ctaButtonLink(url)
   const target = link ? ` href="${escapeHtml(link)}" target="_blank" rel="noopener noreferrer"` : ''
   return `<a class="button-${name}"${target}>${escapeHtml(text)}</a>`
 }

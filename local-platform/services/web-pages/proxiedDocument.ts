@@ -1,0 +1,47 @@
+import { escapeHtml } from '@/lib/safety/escapeHtml'
+
+/** With this policy a proxied page has no origin, wherever it is opened: it never shares that of the platform. */
+export const PROXIED_HEADERS = {
+  'Content-Security-Policy': 'sandbox allow-scripts allow-forms allow-popups',
+  'X-Content-Type-Options': 'nosniff',
+  // The page's address holds the proxy token.
+  'Referrer-Policy': 'no-referrer',
+  'Cache-Control': 'no-store',
+}
+
+/** Keeps links within the site inside the proxy, since the site refuses frames. Other links open a window. */
+const FOLLOW_LINKS = `<script>addEventListener('click', (event) => {
+  const link = event.target.closest && event.target.closest('a[href]')
+  if (!link || event.defaultPrevented || link.protocol !== 'https:') return
+  if (link.host !== new URL(document.baseURI).host) return void (link.target = '_blank')
+  event.preventDefault()
+  const next = new URL(location.href)
+  if (link.getAttribute('href').startsWith('#')) next.hash = link.hash
+  else next.searchParams.set('url', link.href)
+  location.assign(next)
+})</script>`
+
+/** The site's own policy speaks of "self", which the proxied page no longer is. */
+const POLICY_TAG = /<meta\s[^<>]{0,200}http-equiv\s*=\s*["']?content-security-policy[^<>]*>/gi
+const BASE_ADDRESS = /<base\s[^<>]{0,200}href\s*=\s*["']([^"'<>]*)["']/i
+/** What must stay in front: the byte order mark, and the doctype. */
+const PROLOGUE = /^(?:\xEF\xBB\xBF)?(?:[^]{0,2000}?<!doctype[^>]{0,200}>)?/i
+
+/** A site's page as the proxy serves it: its files still come from the site. */
+export function proxiedDocument(content: Buffer, url: URL, isInteractive: boolean): Buffer {
+  // One character for each byte, so that the page keeps whatever encoding it has.
+  const html = content.toString('latin1').replaceAll(POLICY_TAG, '')
+  const ownBase = BASE_ADDRESS.exec(html)?.[1] ?? ''
+  const base = URL.canParse(ownBase, url.href) ? new URL(ownBase, url) : url
+  const additions = `<base href="${escapeHtml(base.href)}">${isInteractive ? FOLLOW_LINKS : ''}`
+  return Buffer.from(
+    html.replace(PROLOGUE, (prologue) => prologue + additions),
+    'latin1',
+  )
+}
+
+/** An empty page that tells the stage around it why there is nothing to show. */
+export function failureDocument(status: number, retryAfter: number | null): string {
+  const message = JSON.stringify({ type: 'halvo-web-proxy-error', status, retryAfter })
+  return `<!doctype html><title>${status}</title><script>parent.postMessage(${message}, '*')</script>`
+}

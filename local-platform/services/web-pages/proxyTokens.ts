@@ -1,0 +1,31 @@
+import { textOf } from '@protocol/fields'
+import { parseUrl } from '@/lib/links/parseUrl'
+import type { Platform } from '../../platform'
+
+const PURPOSE = 'web-proxy'
+const LIFE_SECONDS = 600
+const HEADER = Buffer.from(JSON.stringify({ alg: 'HS256', typ: 'JWT' })).toString('base64url')
+
+/** What a proxy token allows. */
+export interface ProxyPass {
+  /** Whose requests are counted: a person, or a room. */
+  holder: string
+  /** The one site that may be asked; a room's token opens no other. */
+  site?: string
+}
+
+type Sealing = Pick<Platform, 'seals' | 'clock'>
+
+/** The site of an address: its host, with or without "www.". */
+export const siteOf = (address: unknown): string =>
+  parseUrl(textOf(address))?.host.replace(/^www\./, '') ?? ''
+
+/** A token for the web proxy and nothing else. Pages read its `exp` to renew it in time. */
+export const signProxyToken = ({ seals, clock }: Sealing, pass: ProxyPass): string =>
+  `${HEADER}.${seals.seal(PURPOSE, { ...pass, exp: Math.floor(clock.now() / 1000) + LIFE_SECONDS })}`
+
+/** What a token allows; null when it is not ours or has run out. */
+export function readProxyToken({ seals, clock }: Sealing, token: unknown): ProxyPass | null {
+  const pass = seals.open<ProxyPass & { exp: number }>(PURPOSE, textOf(token).replace(`${HEADER}.`, ''))
+  return pass && pass.exp * 1000 > clock.now() ? pass : null
+}

@@ -1,0 +1,58 @@
+import { lookup } from 'node:dns'
+import { BlockList, isIP, type LookupFunction } from 'node:net'
+
+function ranges(family: 'ipv4' | 'ipv6', subnets: readonly string[]): BlockList {
+  const list = new BlockList()
+  for (const subnet of subnets) {
+    const [network = '', bits] = subnet.split('/')
+    list.addSubnet(network, Number(bits), family)
+  }
+  return list
+}
+
+const RESERVED_V4 = ranges('ipv4', [
+  '0.0.0.0/8',
+  '10.0.0.0/8',
+  '100.64.0.0/10',
+  '127.0.0.0/8',
+  '169.254.0.0/16',
+  '172.16.0.0/12',
+  '192.0.0.0/24',
+  '192.0.2.0/24',
+  '192.88.99.0/24',
+  '192.168.0.0/16',
+  '198.18.0.0/15',
+  '198.51.100.0/24',
+  '203.0.113.0/24',
+  '224.0.0.0/3',
+])
+const GLOBAL_V6 = ranges('ipv6', ['2000::/3'])
+/** Ranges for examples, and tunnels that carry an IPv4 address inside. */
+const RESERVED_V6 = ranges('ipv6', ['2001::/23', '2001:db8::/32', '2002::/16', '3fff::/20'])
+
+/** Whether an IP address lies on the open internet, and not on this machine or in a private network. */
+export function isPublicAddress(address: string): boolean {
+  if (isIP(address) === 4) return !RESERVED_V4.check(address, 'ipv4')
+  return isIP(address) === 6 && GLOBAL_V6.check(address, 'ipv6') && !RESERVED_V6.check(address, 'ipv6')
+}
+
+/** The page lies, or leads, where the proxy must not go. */
+export class UnsafeTarget extends Error {}
+
+/** Whether an address may be asked at all. Where its name leads is checked by `lookupPublic`. */
+export function isPublicPageUrl({ protocol, username, password, hostname }: URL): boolean {
+  const host = hostname.replace(/^\[(.*)\]$/, '$1')
+  return protocol === 'https:' && !username && !password && (isIP(host) === 0 || isPublicAddress(host))
+}
+
+/**
+ * A name look-up that answers public addresses only. The connection is made to the very addresses checked here,
+ * so a name cannot be public for the check and private for the request.
+ */
+export const lookupPublic: LookupFunction = (hostname, options, done) =>
+  lookup(hostname, { ...options, all: true }, (error, found) => {
+    if (error) return done(error, [])
+    const [first] = found
+    if (!first || !found.every(({ address }) => isPublicAddress(address))) return done(new UnsafeTarget(), [])
+    return options.all ? done(null, found) : done(null, first.address, first.family)
+  })

@@ -1,0 +1,101 @@
+import { Readable } from 'node:stream'
+import { gzipSync } from 'node:zlib'
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+import { readPage } from './openPage'
+import { isPublicAddress } from './publicAddresses'
+
+const test = startLiveTest()
+const SHOP = 'https://shop.example.com/'
+
+const site = (url: string, page: object) => test.fault({ switch: 'webPage', url, ...page })
+const ask = (route: 'check-embed' | 'page', url: string, pt: string) =>
+  test.platform.call('GET', `/api/proxy/${route}?${new URLSearchParams({ url, pt })}`)
+const hostsToken = async (): Promise<string> =>
+  (await test.platform.call('GET', '/api/proxy/token', { token: await test.platform.signIn() })).body.token
+
+it('tells public addresses from all others', () => {
+  const own = [
+    '127.0.0.1',
+    '0.0.0.0',
+    '10.1.2.3',
+    '172.31.0.1',
+    '192.168.1.1',
+    '169.254.169.254',
+    '100.64.0.1',
+  ]
+  const ownV6 = ['::1', '::', 'fe80::1', 'fd00::1', '::ffff:127.0.0.1', '64:ff9b::7f00:1', '2002:7f00:1::']
+  expect([...own, ...ownV6, 'example.com'].filter(isPublicAddress)).toEqual([])
+  expect(['93.184.215.14', '172.32.0.1', '2606:4700::1111'].every(isPublicAddress)).toBe(true)
+})
+
+it('reaches nothing private: not by address, not by name, not by redirect', async () => {
+  const pt = await hostsToken()
+  const { port } = new URL(test.platform.origin)
+  const targets = ['127.0.0.1', '2130706433', '[::ffff:127.0.0.1]', 'localhost'].map(
+    (host) => `https://${host}:${port}/`,
+  )
+  const detours = targets.map((_, index) => `${SHOP}${index}`)
+  for (const [index, location] of targets.entries())
+    await site(`${SHOP}${index}`, { status: 302, headers: { location } })
+  for (const url of [...targets, ...detours, test.platform.origin, 'file:///etc/passwd']) {
+    expect([url, (await ask('check-embed', url, pt)).body.code]).toEqual([url, 'unsafe_target'])
+    expect([url, (await ask('page', url, pt)).status]).toEqual([url, 400])
+  }
+})
+
+it('tells how a page answers after its redirects, and does not follow one to plain HTTP', async () => {
+  const pt = await hostsToken()
+  await site(SHOP, { status: 301, headers: { location: '/en' } })
+  await site(`${SHOP}en`, { headers: { 'x-frame-options': 'DENY' } })
+  await site(`${SHOP}old`, { status: 302, headers: { location: 'http://shop.example.com/' } })
+  expect((await ask('check-embed', SHOP, pt)).body).toMatchObject({
+    status: 200,
+    finalUrl: `${SHOP}en`,
+    xFrameOptions: 'DENY',
+  })
+  expect((await ask('check-embed', `${SHOP}old`, pt)).body.finalUrl).toBe('http://shop.example.com/')
+  expect((await ask('page', `${SHOP}old`, pt)).status).toBe(502)
+})
+
+it('serves a page without an origin, and with none of its own headers', async () => {
+  const pt = await hostsToken()
+  const headers = { 'x-frame-options': 'DENY', 'set-cookie': 'session=theirs' }
+  await site(SHOP, { headers, body: '<!DOCTYPE html><h1>Café</h1>' })
+  await site(`${SHOP}busy`, { status: 429, headers: { 'retry-after': '7' } })
+  const [page, busy] = [await ask('page', SHOP, pt), await ask('page', `${SHOP}busy`, pt)]
+  expect(page.body).toMatch(/^<!DOCTYPE html><base href="https:\/\/shop.example.com\/">.*<h1>Café<\/h1>$/s)
+  expect(Object.keys(headers).filter((name) => page.headers.has(name))).toEqual([])
+  expect(busy.body).toContain('{"type":"halvo-web-proxy-error","status":429,"retryAfter":7}')
+  for (const answer of [page, busy])
+    expect(answer.headers.get('content-security-policy')).toMatch(/^sandbox (?!.*same-origin)/)
+})
+
+it('gives up on a page that is too large once unpacked', async () => {
+  const body = Readable.from([gzipSync(Buffer.alloc(20 * 2 ** 20))])
+  await expect(
+    readPage({ url: new URL(SHOP), status: 200, headers: { 'content-encoding': 'gzip' }, body }),
+  ).rejects.toThrow('too large')
+})
+
+it('lets guests load the site that is on stage, and nothing else, for a while', async () => {
+  await site(SHOP, {})
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  await hana.ask('meeting-state:element-add', {
+    element: { id: 'web', type: 'web_overlay', data: { url: SHOP } },
+  })
+  const shared = (await gus.next('meeting-state:element-added')).data._webProxyToken
+  const statusOf = async (url: string, pt: string) => (await ask('check-embed', url, pt)).status
+  expect(await statusOf(SHOP, shared)).toBe(200)
+  expect(await statusOf('https://other.example.com/', shared)).toBe(401)
+  expect(await statusOf(SHOP, '')).toBe(401)
+  expect((await test.platform.call('GET', '/api/proxy/token', { token: shared })).status).toBe(401)
+
+  await test.moveClock(11 * 60_000)
+  expect(await statusOf(SHOP, shared)).toBe(401)
+  const renew = () =>
+    gus.ask('meeting-state:web-overlay-token', { elementId: 'web', url: 'https://other.example.com/' })
+  expect(await statusOf(SHOP, (await renew()).token)).toBe(200)
+  await hana.ask('meeting-state:element-remove', { elementId: 'web' })
+  expect((await renew()).token).toBeUndefined()
+})

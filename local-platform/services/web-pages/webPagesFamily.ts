@@ -1,0 +1,91 @@
+import type { FastifyReply, FastifyRequest } from 'fastify'
+import { numberOf, recordOf, textOf } from '@protocol/fields'
+import { TryLimit } from '../../ground/http/tryLimit'
+import { badRequest, notSignedIn, Refusal, tooManyTries } from '../../ground/refusal'
+import type { Family, Platform } from '../../platform'
+import { type OpenedPage, openPage, readPage } from './openPage'
+import { failureDocument, PROXIED_HEADERS, proxiedDocument } from './proxiedDocument'
+import { type ProxyPass, readProxyToken, signProxyToken, siteOf } from './proxyTokens'
+import { UnsafeTarget } from './publicAddresses'
+
+/** Both end before the page that asked gives up. */
+const CHECK_TIMEOUT_MS = 6_000
+const PAGE_TIMEOUT_MS = 30_000
+/** Everybody in a room checks and loads a page in the same moment. */
+const REQUESTS_A_MINUTE = 1_200
+
+async function checkPage({ faults }: Platform, address: string) {
+  const signal = AbortSignal.timeout(CHECK_TIMEOUT_MS)
+  try {
+    const { url, status, headers, body } = await openPage(faults, address, signal)
+    body.destroy()
+    return {
+      status,
+      finalUrl: url.href,
+      contentType: headers['content-type'] ?? '',
+      contentDisposition: headers['content-disposition'] ?? '',
+      csp: textOf(headers['content-security-policy']),
+      xFrameOptions: textOf(headers['x-frame-options']),
+    }
+  } catch (error) {
+    if (error instanceof UnsafeTarget)
+      throw badRequest('Use a public HTTPS webpage.', { code: 'unsafe_target' })
+    return signal.aborted ? { code: 'timeout' } : { error: 'The site could not be reached.' }
+  }
+}
+
+async function sendPage(reply: FastifyReply, page: OpenedPage, isInteractive: boolean) {
+  if (page.status >= 300) {
+    page.body.destroy()
+    const retryAfterSeconds = numberOf(page.headers['retry-after']) || undefined
+    // A 401 or 403 of the site must not read as a refusal of our token.
+    throw new Refusal(page.status === 429 ? 429 : 502, 'The site refused the page.', { retryAfterSeconds })
+  }
+  const type = page.headers['content-type'] ?? 'text/html'
+  const content = await readPage(page)
+  return reply
+    .type(type)
+    .send(/^text\/html/i.test(type) ? proxiedDocument(content, page.url, isInteractive) : content)
+}
+
+function sendFailure(reply: FastifyReply, error: unknown) {
+  const refusal = error instanceof Refusal ? error : null
+  const status = refusal?.status ?? (error instanceof UnsafeTarget ? 400 : 502)
+  const retryAfter = numberOf(refusal?.details.retryAfterSeconds) || null
+  return reply.code(status).type('text/html; charset=utf-8').send(failureDocument(status, retryAfter))
+}
+
+/** Web pages on stage: says whether a page may be framed, and serves those that refuse it. */
+export const webPagesFamily: Family = {
+  routes(api, platform) {
+    const requests = new TryLimit(platform.clock.now, { allowed: REQUESTS_A_MINUTE, windowMs: 60_000 })
+
+    /** The address that is asked for, once the caller is known, may ask for it and has been counted. */
+    function admit(request: FastifyRequest): string {
+      const { url, pt } = recordOf(request.query)
+      const caller = platform.callers.find(request)
+      const pass: ProxyPass | null = caller ? { holder: caller.user.id } : readProxyToken(platform, pt)
+      if (!pass || (pass.site !== undefined && pass.site !== siteOf(url))) throw notSignedIn()
+      const waitSeconds = requests.waitSeconds(pass.holder)
+      if (waitSeconds > 0) throw tooManyTries(waitSeconds, 'Too many webpage requests.', 'rate_limited')
+      requests.failed(pass.holder)
+      return textOf(url)
+    }
+
+    api.get('/proxy/token', (request) => ({
+      token: signProxyToken(platform, { holder: platform.callers.need(request).user.id }),
+    }))
+
+    api.get('/proxy/check-embed', (request) => checkPage(platform, admit(request)))
+
+    api.get('/proxy/page', async (request, reply) => {
+      void reply.headers(PROXIED_HEADERS)
+      try {
+        const page = await openPage(platform.faults, admit(request), AbortSignal.timeout(PAGE_TIMEOUT_MS))
+        return await sendPage(reply, page, recordOf(request.query).mode !== 'static')
+      } catch (error) {
+        return sendFailure(reply, error)
+      }
+    })
+  },
+}

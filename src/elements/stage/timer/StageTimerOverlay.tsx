@@ -1,0 +1,89 @@
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import type { ElementRendererProps } from '@/elements/layer/ElementStage'
+import { StageInsets } from '@/elements/layer/StageInsets'
+import { readTimer, readTimerPosition, type TimerPayload } from '@/elements/records/timer/timer'
+import {
+  formatTimerValue,
+  nextTimerRound,
+  pauseTimer,
+  readTimerRuntime,
+  type StageTimerRuntime,
+  startTimer,
+} from '@/elements/records/timer/timerRuntime'
+import { TimerFace } from './TimerFace'
+import { TimerHostControls } from './TimerHostControls'
+import { serverSeconds, useTimerCompletion, useTimerValue } from './useTimerValue'
+
+/** A countdown that hides at zero shows its 00:00 this long. */
+const ZERO_SHOWN_MS = 2_000
+
+const isLooping = (timer: TimerPayload) =>
+  timer.loopOnZero && timer.timer_type === 'countdown_duration' && timer.durationSeconds > 0
+
+/** Whether a finished countdown has left. Every screen decides it alone, so it also leaves while no host is there. */
+function useHasLeft(isOver: boolean, onLeft?: () => void): boolean {
+  const [hasLeft, setHasLeft] = useState(false)
+  const leave = useEffectEvent(() => {
+    setHasLeft(true)
+    onLeft?.()
+  })
+  useEffect(() => {
+    if (!isOver) return undefined
+    const pending = setTimeout(leave, ZERO_SHOWN_MS)
+    return () => {
+      clearTimeout(pending)
+      setHasLeft(false)
+    }
+  }, [isOver])
+  return isOver && hasLeft
+}
+
+/** A timer on stage: the same second on every screen, and the controls for a host. */
+export default function StageTimerOverlay({ element, isStaged, stage }: ElementRendererProps) {
+  const { data } = element
+  const { setRuntime, patch, takeOff, reportEnd } = stage.actions
+  const timer = useMemo(() => readTimer({ name: element.name, ...data }), [element.name, data])
+  const run = readTimerRuntime(data._timerRuntime)
+  const position = readTimerPosition(data._timerPosition ?? timer.position)
+  const value = useTimerValue(timer, run)
+  const write = (_timerRuntime: StageTimerRuntime) => setRuntime?.(element, { _timerRuntime })
+  const start = () => write(startTimer(timer, run, serverSeconds()))
+  const isHost = stage.view === 'host' && !!setRuntime
+
+  const startsByItself =
+    isHost && !isStaged && timer.autoStartOnShow && run.status === 'idle' && !run.wasReset
+  const startOnShow = useEffectEvent(start)
+  useEffect(() => {
+    if (startsByItself) startOnShow()
+  }, [startsByItself])
+
+  useTimerCompletion(timer, run, value, () => {
+    if (!isStaged) reportEnd?.(element)
+    if (isLooping(timer)) write(nextTimerRound(timer, run, serverSeconds()))
+  })
+
+  const isAtZero = run.status === 'running' && timer.timer_type !== 'countup' && value <= 0
+  const hidesAtZero =
+    timer.actionOnZero === 'hide' && !isLooping(timer) && stage.view !== 'preview' && !isStaged
+  const hide = takeOff && (() => takeOff(element))
+  if (useHasLeft(isAtZero && hidesAtZero, hide)) return null
+
+  return (
+    <StageInsets>
+      <TimerFace timer={timer} run={run} value={value} position={position} />
+      {isHost && (
+        <TimerHostControls
+          timer={timer}
+          status={run.status}
+          displayTime={formatTimerValue(value, timer)}
+          onStart={start}
+          onPause={() => write(pauseTimer(timer, run, serverSeconds()))}
+          onReset={() => write({ status: 'idle', wasReset: true })}
+          onHide={hide}
+          currentPosition={position}
+          onPositionChange={patch && ((_timerPosition) => void patch(element, { ...data, _timerPosition }))}
+        />
+      )}
+    </StageInsets>
+  )
+}

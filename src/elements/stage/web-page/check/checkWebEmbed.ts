@@ -1,0 +1,114 @@
+import { type AnyRecord, recordOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
+import { getAuthToken } from '@/lib/session/tokenStore'
+import { API_BASE_URL } from '@/lib/settings/appParams'
+import { realNow, withRealDeadline } from '@/lib/time/realTime'
+import { embedVerdict, type EmbedVerdict, TOO_SLOW_TEXT, UNVERIFIED_TEXT } from './embedVerdict'
+import { frameChainOrigins, framingNeedsProxy } from './framingPolicy'
+import { type RoomProxyToken, WEB_CHECK_TIMEOUT_MS } from './proxyAccess'
+
+/** How long to wait after "too many requests" when the server does not say. */
+export const USUAL_RETRY_MS = 15_000
+
+export interface EmbedCheckRequest {
+  url: string
+  isPreview: boolean
+  roomToken: RoomProxyToken
+}
+
+/** Whether and how a page can be shown. */
+export interface EmbedCheckResult {
+  error: EmbedVerdict | null
+  canRetry: boolean
+  strategy: 'direct' | 'proxy'
+  /** The server has confirmed that the page can be framed this way. */
+  verified: boolean
+  /** When to check again; without an error the frame stays as it is meanwhile. */
+  retryAt?: number
+}
+
+/** Nothing speaks against the page, so it is framed as it is. */
+export const UNCHECKED: EmbedCheckResult = {
+  error: null,
+  canRetry: true,
+  strategy: 'direct',
+  verified: false,
+}
+
+class NoProxyToken extends Error {}
+
+const failure = (message: string): EmbedCheckResult => ({ ...UNCHECKED, error: { message } })
+const genericFailure = (isPreview: boolean) =>
+  failure(isPreview ? text('The preview could not be verified. Try again.') : UNVERIFIED_TEXT)
+
+function retryTime(header: string | null): number {
+  const now = realNow()
+  const seconds = header?.trim() ? Number(header) : Number.NaN
+  const at = Number.isFinite(seconds) ? now + Math.max(1, seconds) * 1000 : Date.parse(header ?? '')
+  return at > now ? at : now + USUAL_RETRY_MS
+}
+
+function tooManyChecks(response: Response, isPreview: boolean, { strategy, verified }: EmbedCheckResult) {
+  const isShown = isPreview || strategy === 'proxy'
+  const error = isShown
+    ? { message: text('Too many webpage checks. Wait a moment before trying again.') }
+    : null
+  const retryAt = isShown || !verified ? retryTime(response.headers.get('Retry-After')) : undefined
+  return { error, canRetry: true, strategy, verified, retryAt }
+}
+
+function readAnswer(answer: AnyRecord, isPreview: boolean): EmbedCheckResult {
+  const origins = frameChainOrigins()
+  const error = embedVerdict(answer, origins, !isPreview)
+  const isFinal = answer.code === 'unsafe_target' || (isPreview && answer.code === 'proxy_policy')
+  const result = { ...UNCHECKED, error, canRetry: !isFinal }
+  if (answer.strategy === 'direct') return { ...result, verified: true }
+  const status = Number(answer.status)
+  if (error || answer.code || !(status >= 200 && status < 400)) return result
+  const needsProxy = answer.framedDiffers === true || (!isPreview && framingNeedsProxy(answer, origins))
+  return { ...result, strategy: needsProxy ? 'proxy' : 'direct', verified: !isPreview }
+}
+
+/** Asks with the session where there is one. On stage a refusal is tried once more with a fresh token of the room. */
+async function askServer(
+  { url, isPreview, roomToken }: EmbedCheckRequest,
+  signal: AbortSignal,
+): Promise<Response> {
+  const ask = async (session: string | null) => {
+    const query = new URLSearchParams({ url, preview: '1' })
+    if (!session) query.set('pt', await roomToken.get().catch(() => Promise.reject(new NoProxyToken())))
+    const headers: Record<string, string> = session ? { Authorization: `Bearer ${session}` } : {}
+    const response = await fetch(`${API_BASE_URL}/proxy/check-embed?${query}`, {
+      headers,
+      signal,
+      cache: 'no-store',
+    })
+    if (response.status === 401) roomToken.drop()
+    return response
+  }
+  const first = await ask(getAuthToken())
+  return first.status === 401 && !isPreview ? ask(null) : first
+}
+
+/** Checks a page; never fails. `before` is the last result for the same page, which "too many requests" keeps. */
+export async function checkWebEmbed(request: EmbedCheckRequest, before = UNCHECKED, signal?: AbortSignal) {
+  const { isPreview } = request
+  const unknown = isPreview ? genericFailure(true) : UNCHECKED
+  try {
+    return await withRealDeadline<EmbedCheckResult>(WEB_CHECK_TIMEOUT_MS, signal, async (limited) => {
+      const response = await askServer(request, limited)
+      if (response.status === 429) return tooManyChecks(response, isPreview, before)
+      if (response.status === 401)
+        return failure(
+          isPreview
+            ? text('Your session has expired. Sign in again to preview this webpage.')
+            : UNVERIFIED_TEXT,
+        )
+      const hasAnswer = response.ok || response.status === 400 || response.status === 403
+      return hasAnswer ? readAnswer(recordOf(await response.json()), isPreview) : unknown
+    })
+  } catch (error) {
+    if (error instanceof NoProxyToken) return genericFailure(isPreview)
+    return isPreview && recordOf(error).name === 'TimeoutError' ? failure(TOO_SLOW_TEXT) : unknown
+  }
+}
