@@ -1,4 +1,5 @@
 import { type AnyRecord, idText, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import { overDefaults } from '../overDefaults'
 import { findCtaTemplate } from './ctaTemplates'
 
@@ -8,7 +9,7 @@ const TEXT_STYLE = { text: '', font: 'Inter', weight: 'normal', alignment: 'cent
 const BUTTON = { url: '', size: 'md', textColor: '#ffffff', borderRadius: 8 }
 const FIRST_BUTTON = {
   ...BUTTON,
-  text: 'Get Started',
+  text: text<string>('Get Started'),
   bgColor: '#00c853',
   hoverColor: '#00b348',
   useGradient: false,
@@ -23,7 +24,7 @@ const GROUPS = {
   secondaryButton: {
     ...BUTTON,
     enabled: false,
-    text: 'Learn More',
+    text: text<string>('Learn More'),
     bgColor: 'transparent',
     borderColor: '#ffffff',
   },
