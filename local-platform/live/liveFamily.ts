@@ -23,6 +23,7 @@ import { installRoomSwitches } from './roomSwitches'
 import { saveSessionRoute } from './session/saveSessionRoute'
 import { sessionHandlers } from './session/sessionHandlers'
 import { annotationHandlers } from './stage/annotationHandlers'
+import { deckHandlers } from './stage/deckHandlers'
 import { elementHandlers } from './stage/elementHandlers'
 import { webPageHandlers } from './stage/webPageHandlers'
 import { pointerHandlers } from './stage/pointerHandlers'
@@ -50,6 +51,7 @@ const HANDLERS: Handlers = {
   ...questionHandlers,
   ...sessionHandlers,
   ...elementHandlers,
+  ...deckHandlers,
   ...webPageHandlers,
   ...sceneHandlers,
   ...shareHandlers,

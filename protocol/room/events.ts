@@ -220,6 +220,18 @@ export interface RoomRequests {
     data: Record<string, unknown>
     stageScope?: string
   }>
+  /** For the page that presents the deck. `notesOpen` is remembered for it. */
+  'presentation:notes': Ask<
+    { sessionId: string; stageScope: string; elementId: string; notesOpen?: boolean },
+    {
+      ok: boolean
+      notes: string[]
+      elementId: string
+      version?: number
+      notesStatus: string
+      notesOpen: boolean
+    }
+  >
   'meeting-state:stage-sync': Ask<
     { stageScope: string },
     {

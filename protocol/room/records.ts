@@ -94,6 +94,7 @@ export interface StageElement {
   _pressId?: string
   _presenterKey?: string
   _notesVersion?: number
+  _notesOpen?: boolean
   [field: string]: unknown
 }
 

@@ -14,6 +14,7 @@ import { elementsFor } from '../rooms/snapshot'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { countVote } from './countVote'
+import { needPresenter, renewDeck } from './deckHandlers'
 import { needStage } from './needStage'
 import { renewElement, ROOM_SLOTS } from './renewElement'
 import { webPageToken } from './webPageHandlers'
@@ -68,10 +69,11 @@ export const elementHandlers: Handlers = {
     const { scope, stage } = needStage(seat, payload)
     const sent = readElement(payload)
     const shown = stage.elements.find(({ id }) => id === sent.id)
-    const element = renewElement(shown, sent)
+    let element = renewElement(shown, sent)
     if (PRESENTER_KEY_ELEMENT_TYPES.includes(element.type)) {
       element._presenterKey = presenterKeyFor(seat, shown, takeOver === true)
     }
+    if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)
     if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
     const { _pressId, ...kept } = element
     stage.elements = putStageElement(stage.elements, kept as StageElement)
@@ -120,6 +122,7 @@ export const elementHandlers: Handlers = {
     const allowed = Object.entries(slots).filter(([key]) => key.startsWith('_') && !ROOM_SLOTS.includes(key))
     if (allowed.length === 0) return
     needManager(seat)
+    if (element.type === 'presentation') needPresenter(seat, element)
     changeElementData(seat.room, on, element, Object.fromEntries(allowed))
   },
 

@@ -19,6 +19,10 @@ export interface ElementRenderer {
 
 /** The classic renderer of each kind, loaded when such an element is first on stage. */
 export const ELEMENT_RENDERERS: Partial<Record<ElementKind, ElementRenderer>> = {
+  video: { place: 'content', Renderer: lazyExtra(() => import('../stage/video/VideoRenderer')) },
+  presentation: { place: 'content', Renderer: lazyExtra(() => import('../stage/presentation/DeckRenderer')) },
+  image: { place: 'content', Renderer: lazyExtra(() => import('../stage/file/FileRenderer')) },
+  audio: { place: 'panel', Renderer: lazyExtra(() => import('../stage/audio/AudioRenderer')) },
   web_overlay: {
     place: 'content',
     Renderer: lazyExtra(() => import('../stage/web-page/WebOverlayRenderer')),

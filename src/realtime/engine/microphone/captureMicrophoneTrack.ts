@@ -17,6 +17,7 @@ import type { MediaEngine } from '@/realtime/media/MediaEngine'
 import type { LocalAudioTrack } from '@/realtime/media/tracks'
 import { announceAudioEvent, REMOTE_AUDIO_REPLAY_EVENT } from '@/realtime/playback/audioEvents'
 import { resumeStageAudio } from '@/realtime/playback/stageAudio'
+import { microphoneVolumeFor } from '@/realtime/playback/microphoneDucking'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 
 /** Above the limit of a capture's start, whose error says more. */
@@ -66,7 +67,7 @@ export async function captureMicrophoneTrack(
   const { noiseSuppressionLevel, inputVolume } = studioSettings.get()
   openedWith.set(opened.track, text)
   if (opened.takesDenoiser) applyAiDenoiser(media, opened.track, noiseSuppressionLevel)
-  opened.track.setVolume(inputVolume)
+  opened.track.setVolume(microphoneVolumeFor(inputVolume))
   // iOS pauses the page's sound when a capture starts.
   if (isIosDevice()) replayRemoteAudio()
   return opened

@@ -1,0 +1,283 @@
+import { text } from '@/lib/language/translate'
+import { createLiveRecord } from '@/lib/live/Live'
+import {
+  getNotificationSoundGate,
+  isNotificationSoundMuted,
+  subscribeNotificationSoundGate,
+} from '@/lib/platform/notificationSoundGate'
+import { safeLink } from '@/lib/safety/safeLink'
+import { isSameContent } from '@/realtime/room/records/fields'
+import { isNotificationSoundGateEligible, type AudioPayload } from '../../records/media/audio'
+import type { PlaybackRuntime } from '../../records/media/playback'
+import { isAutoplayRefusal, shouldStartStageMedia, waitForVideoBufferedAhead } from '../playback/buffering'
+import { OwnReports } from '../playback/OwnReports'
+import { shouldResumeAfterGesture, watchNextUserGesture } from '../playback/watchNextUserGesture'
+
+const REPORT_EVERY_MS = 1000
+const DRIFT_TOLERANCE_SECONDS = 0.5
+
+export interface SharedAudioInputs {
+  audio: AudioPayload
+  runtime: PlaybackRuntime | null
+  isHost?: boolean
+  isBroadcastAuthority?: boolean
+  /** A host's press carries only what it changed; a report of the position carries everything. */
+  onPlaybackUpdate?: (report: PlaybackRuntime) => void
+  onAudioEnd?: () => void
+  onDuckingChange?: (isDucking: boolean) => void
+}
+
+/** This copy as its bar shows it. */
+export interface AudioView {
+  isPlaying: boolean
+  currentTime: number
+  duration: number
+  volume: number
+  isMuted: boolean
+  isLooping: boolean
+  isLoaded: boolean
+  isAutoplayRefused: boolean
+  error: string | null
+}
+
+/** One page's copy of a sound that a room hears together. It lives as long as its file stays the same. */
+export class SharedAudio {
+  readonly view
+  #inputs: SharedAudioInputs
+  #media: HTMLAudioElement | null = null
+  /** The room's mute, apart from the gate that silences notification sounds on this page. */
+  #isMutedForRoom = false
+  /** Whether the room plays, as far as this copy knows; undefined until anybody has said. */
+  #isPlayingForRoom: boolean | undefined
+  #hasEnded = false
+  #attempt = 0
+  #cancelStart: (() => void) | undefined
+  #lastReportAt = -Infinity
+  readonly #ownReports = new OwnReports()
+
+  constructor(inputs: SharedAudioInputs) {
+    this.#inputs = inputs
+    const { volume, loop, start_at } = inputs.audio.playback
+    this.view = createLiveRecord<AudioView>({
+      isPlaying: false,
+      currentTime: start_at,
+      duration: 0,
+      volume,
+      isMuted: false,
+      isLooping: loop,
+      isLoaded: false,
+      isAutoplayRefused: false,
+      error: null,
+    })
+  }
+
+  /** Loads the sound into a media element and plays it there. The answer lets the element go. */
+  attach(media: HTMLAudioElement): () => void {
+    const life = new AbortController()
+    const { audio, runtime } = this.#inputs
+    this.#media = media
+    this.#listen(media, life.signal)
+    media.src = safeLink(audio.file_url) ?? ''
+    media.currentTime = audio.playback.start_at
+    this.#setVolume(audio.playback.volume)
+    this.#setLooping(audio.playback.loop)
+    this.#applyMute()
+    if (runtime) this.#follow(runtime, null)
+    const alreadyStarted = this.#isPlayingForRoom === true
+    const canonicalPaused = this.#isPlayingForRoom === false
+    if (shouldStartStageMedia({ shouldStart: audio.playback.autoplay, alreadyStarted, canonicalPaused }))
+      this.#startWhenBuffered()
+
+    const stops = [
+      subscribeNotificationSoundGate(() => this.#applyMute()),
+      watchNextUserGesture(window, () => {
+        const isWanted = shouldResumeAfterGesture(media.paused, this.#isPlayingForRoom)
+        if (this.view.get().isAutoplayRefused && isWanted) this.start()
+      }),
+    ]
+    return () => {
+      life.abort()
+      for (const stop of stops) stop()
+      this.#stop()
+      this.#duck(false)
+      this.#media = null
+    }
+  }
+
+  setInputs(inputs: SharedAudioInputs): void {
+    const { runtime: before, audio: edited } = this.#inputs
+    this.#inputs = inputs
+    const { volume, loop, ducking } = inputs.audio.playback
+    if (volume !== edited.playback.volume) this.#setVolume(volume)
+    if (loop !== edited.playback.loop) this.#setLooping(loop)
+    if (ducking !== edited.playback.ducking) inputs.onDuckingChange?.(ducking && this.view.get().isPlaying)
+    if (inputs.runtime && !isSameContent(before, inputs.runtime)) this.#follow(inputs.runtime, before)
+  }
+
+  /** Whether it plays for the room; where no room says, whether it plays here. */
+  readonly isPlaying = (): boolean => this.#isPlayingForRoom ?? this.view.get().isPlaying
+
+  /** Asks the browser to play now. After a refusal it must be called within a gesture. */
+  readonly start = (): void => {
+    const attempt = (this.#attempt += 1)
+    const settle = (isAutoplayRefused: boolean) =>
+      attempt === this.#attempt && this.view.patch({ isAutoplayRefused })
+    this.#media?.play().then(
+      () => settle(false),
+      (error: unknown) => settle(isAutoplayRefusal(error)),
+    )
+  }
+
+  readonly play = (): void => {
+    if (this.#hasEnded) this.#jump(this.#inputs.audio.playback.start_at)
+    this.#startWhenBuffered()
+    this.#press({ isPlaying: true, currentTime: this.#position() })
+  }
+
+  readonly pause = (): void => {
+    this.#stop()
+    this.#press({ isPlaying: false, currentTime: this.#position() })
+  }
+
+  readonly seekTo = (currentTime: number): void => {
+    this.#jump(currentTime)
+    this.#press({ currentTime })
+  }
+
+  readonly restart = (): void => {
+    this.#jump(this.#inputs.audio.playback.start_at)
+    this.play()
+  }
+
+  readonly setVolume = (volume: number): void => {
+    this.#setVolume(volume)
+    this.#applyMute(volume === 0)
+    this.#press({ volume, isMuted: volume === 0 })
+  }
+
+  readonly toggleMute = (): void => {
+    this.#applyMute(!this.#isMutedForRoom)
+    this.#press({ isMuted: this.#isMutedForRoom })
+  }
+
+  /** For this page alone: it is neither shared nor stored. */
+  readonly toggleLoop = (): void => this.#setLooping(!this.view.get().isLooping)
+
+  #listen(media: HTMLAudioElement, signal: AbortSignal): void {
+    const on = (name: string, listener: () => void) => media.addEventListener(name, listener, { signal })
+    const followState = () => {
+      this.view.patch({ isPlaying: !media.paused })
+      this.#duck(!media.paused)
+    }
+    const measure = () =>
+      this.view.patch({ isLoaded: true, duration: Number.isFinite(media.duration) ? media.duration : 0 })
+    on('loadedmetadata', measure)
+    on('durationchange', measure)
+    on('play', followState)
+    on('pause', followState)
+    on('ended', () => this.#reachEnd())
+    on('error', () => this.view.patch({ error: text('Failed to load audio') }))
+    on('timeupdate', () => {
+      const { end_at } = this.#inputs.audio.playback
+      if (end_at !== null && media.currentTime >= end_at) return this.#reachEnd()
+      this.view.patch({ currentTime: media.currentTime })
+      // A jump also moves the time, while the element still waits for data: that is no pause to tell the room of.
+      return media.paused ? undefined : this.#reportPosition()
+    })
+  }
+
+  #follow(runtime: PlaybackRuntime, before: PlaybackRuntime | null): void {
+    const { isPlaying, currentTime, volume, isMuted, seq } = runtime
+    if (!this.#media || this.#ownReports.has(seq)) return
+    // A change of the volume comes with the last position again, which is old by now.
+    const isNewPosition = currentTime !== undefined && currentTime !== before?.currentTime
+    if (isNewPosition && Math.abs(currentTime - this.#position()) > DRIFT_TOLERANCE_SECONDS)
+      this.#jump(currentTime)
+    this.#isPlayingForRoom = isPlaying ?? this.#isPlayingForRoom
+    if (isPlaying && this.#media.paused && !this.#hasEnded) this.#startWhenBuffered()
+    if (isPlaying === false) this.#stop()
+    if (volume !== undefined) this.#setVolume(volume)
+    if (isMuted !== undefined) this.#applyMute(isMuted)
+  }
+
+  /** A wait that runs already goes on: begun anew with each report, it would never reach its time limit. */
+  #startWhenBuffered(): void {
+    if (!this.#media || this.#cancelStart) return
+    let isWaiting = true
+    const cancel = waitForVideoBufferedAhead(this.#media, () => {
+      isWaiting = false
+      this.#cancelStart = undefined
+      this.start()
+    })
+    if (isWaiting) this.#cancelStart = cancel
+  }
+
+  #stop(): void {
+    this.#cancelStart?.()
+    this.#cancelStart = undefined
+    this.#media?.pause()
+  }
+
+  #reachEnd(): void {
+    const { audio, onAudioEnd } = this.#inputs
+    if (this.view.get().isLooping) {
+      this.#jump(audio.playback.start_at)
+      if (this.#media?.paused && this.#isPlayingForRoom !== false) this.start()
+    } else if (!this.#hasEnded) {
+      this.#hasEnded = true
+      this.#stop()
+      onAudioEnd?.()
+    }
+  }
+
+  #position(): number {
+    return this.#media?.currentTime ?? 0
+  }
+
+  #jump(currentTime: number): void {
+    this.#hasEnded = false
+    if (this.#media) this.#media.currentTime = currentTime
+    this.view.patch({ currentTime })
+  }
+
+  #setVolume(volume: number): void {
+    if (this.#media) this.#media.volume = volume / 100
+    this.view.patch({ volume })
+  }
+
+  #setLooping(isLooping: boolean): void {
+    if (this.#media) this.#media.loop = isLooping
+    this.view.patch({ isLooping })
+  }
+
+  #applyMute(isMutedForRoom = this.#isMutedForRoom): void {
+    this.#isMutedForRoom = isMutedForRoom
+    const isMuted = isNotificationSoundMuted({
+      baseMuted: isMutedForRoom,
+      gateMuted: getNotificationSoundGate(),
+      gateEligible: isNotificationSoundGateEligible(this.#inputs.audio),
+    })
+    if (this.#media) this.#media.muted = isMuted
+    this.view.patch({ isMuted })
+  }
+
+  #duck(isDucking: boolean): void {
+    if (this.#inputs.audio.playback.ducking) this.#inputs.onDuckingChange?.(isDucking)
+  }
+
+  #press(change: PlaybackRuntime): void {
+    if (this.#inputs.isHost) this.#send(change)
+  }
+
+  #reportPosition(): void {
+    if (!this.#inputs.isBroadcastAuthority || Date.now() - this.#lastReportAt < REPORT_EVERY_MS) return
+    const { volume } = this.view.get()
+    this.#send({ isPlaying: true, currentTime: this.#position(), volume, isMuted: this.#isMutedForRoom })
+  }
+
+  #send(report: PlaybackRuntime): void {
+    this.#isPlayingForRoom = report.isPlaying ?? this.#isPlayingForRoom
+    this.#lastReportAt = Date.now()
+    this.#inputs.onPlaybackUpdate?.({ ...report, seq: this.#ownReports.stamp() })
+  }
+}

@@ -1,0 +1,17 @@
+const REMEMBERED = 64
+
+/** Stamps the reports that a player sends, to know them when the room sends them back. */
+export class OwnReports {
+  #stamps: number[] = []
+
+  /** The present time, and never the same twice. */
+  stamp(): number {
+    const stamp = Math.max(Date.now(), (this.#stamps.at(-1) ?? 0) + 1)
+    this.#stamps = [...this.#stamps.slice(-REMEMBERED), stamp]
+    return stamp
+  }
+
+  has(stamp: number | undefined): boolean {
+    return stamp !== undefined && this.#stamps.includes(stamp)
+  }
+}

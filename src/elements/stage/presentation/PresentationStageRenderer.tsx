@@ -1,0 +1,170 @@
+import { recordOf } from '@protocol/fields'
+import { type FocusEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { useElementSize } from '@/lib/look/useElementSize'
+import { currentSlideOf, readDeck, type Deck } from '../../records/media/presentation'
+import { BAR_HEIGHT_PX, chooseNotesLayout, presenterBarBeside } from './deckLayout'
+import { SpeakerNotesPanel } from './notes/SpeakerNotesPanel'
+import { useSpeakerNotes } from './notes/useSpeakerNotes'
+import { focusHolderOnPointerDown, handlePresentationKeys } from './presentationKeys'
+import { SlideView } from './SlideView'
+import { PresentationControlBar, PresentationPageBar, type PresenterGroup } from './toolbar/presentationBars'
+import { usePresentationFullscreen } from './usePresentationFullscreen'
+import { useSlideZoom } from './useSlideZoom'
+
+/** So long a page that the presenter has turned to waits for the room to show it too. */
+const OWN_PAGE_HOLD_MS = 2000
+const PREVIEW_GROUPS: readonly PresenterGroup[] = ['nav', 'zoom', 'fullscreen']
+
+export interface PresentationStageRendererProps {
+  /** The element, or its data with `id` and `name`. */
+  presentation: unknown
+  /** The slot `_presentationRuntime`. Without it the deck is a preview, whose pages anybody turns. */
+  presentationState?: unknown
+  /** This page presents the deck. */
+  isHost?: boolean
+  /** No room knows the deck yet. */
+  isStaged?: boolean
+  /** The slide alone, for a recording. */
+  isBare?: boolean
+  /** Where a preview wants the controls. */
+  previewControls?: HTMLElement | null
+  onPageChange?: (page: number) => void
+  onLastSlide?: () => void
+  onEnd?: () => void
+  onTakeOver?: (page: number) => void
+}
+
+/** The page to show. The presenter's own turns show at once, and quick ones add up before the room has answered. */
+function useDeckPage(
+  deck: Deck,
+  { presentationState, onPageChange, onLastSlide }: PresentationStageRendererProps,
+) {
+  const [filePages, setFilePages] = useState<number | null>(null)
+  const [turned, setTurned] = useState<{ page: number } | null>(null)
+  const isShared = !!presentationState
+  const wanted = turned?.page ?? currentSlideOf(presentationState)
+  const knownCount = deck.pdfUrl ? filePages : deck.images.length
+  const pageCount = knownCount ?? Math.max(deck.slideCount, wanted)
+  const page = Math.min(wanted, pageCount)
+
+  useEffect(() => {
+    if (!turned || !isShared) return undefined
+    const timer = setTimeout(() => setTurned(null), OWN_PAGE_HOLD_MS)
+    return () => clearTimeout(timer)
+  }, [turned, isShared])
+  const tellLastSlide = useEffectEvent(() => onLastSlide?.())
+  const isLast = page === knownCount
+  useEffect(() => void (isLast && tellLastSlide()), [isLast])
+
+  function goTo(target: number) {
+    if (target < 1 || target > pageCount || target === page) return
+    setTurned({ page: target })
+    onPageChange?.(target)
+  }
+  return { page, pageCount, goTo, setFilePages }
+}
+
+/** Remembers where the focus came from, so that it has somewhere to go when the deck ends. */
+function useFocusOrigin() {
+  const origin = useRef<HTMLElement>(null)
+  return {
+    note({ relatedTarget, currentTarget }: FocusEvent) {
+      if (relatedTarget instanceof HTMLElement && !currentTarget.contains(relatedTarget))
+        origin.current = relatedTarget
+    },
+    restore: () => origin.current?.focus({ preventScroll: true }),
+  }
+}
+
+function ShownDeck({ deck, ...props }: PresentationStageRendererProps & { deck: Deck }) {
+  const { isHost = false, isBare = false, previewControls, onEnd, onTakeOver } = props
+  const t = useTranslation()
+  const hintId = useId()
+  const boxRef = useRef<HTMLDivElement>(null)
+  const barRef = useRef<HTMLDivElement>(null)
+  const [{ width, height }, sizeRef] = useElementSize()
+  const { page, pageCount, goTo, setFilePages } = useDeckPage(deck, props)
+  const zoom = useSlideZoom(page)
+  const { isFullscreen, toggleFullscreen } = usePresentationFullscreen(boxRef)
+  const stagedDeck = props.isStaged ? recordOf(props.presentation).data : undefined
+  const notes = useSpeakerNotes({ elementId: deck.id, page, isPresenter: isHost, stagedDeck })
+  const focusOrigin = useFocusOrigin()
+
+  const turnsPages = !isBare && (isHost || !props.presentationState)
+  const beside = !previewControls && presenterBarBeside(width, height, BAR_HEIGHT_PX)
+  const notesLayout = chooseNotesLayout(width, height, beside)
+  const end = () => {
+    focusOrigin.restore()
+    onEnd?.()
+  }
+  // Escape first takes back what this person did to their own view.
+  const leave = isHost ? end : undefined
+  const onEscape = (zoom.isZoomed && zoom.reset) || (isFullscreen && toggleFullscreen) || leave
+
+  const shown = {
+    currentPage: page,
+    totalPages: pageCount,
+    zoomCluster: zoom.cluster,
+    beside,
+    rowRef: barRef,
+  }
+  const bar = turnsPages ? (
+    <PresentationControlBar
+      {...shown}
+      name={deck.name}
+      isDocumentLike={!!deck.pdfUrl}
+      isFullscreen={isFullscreen}
+      showNotes={notes.isOpen}
+      hintId={isHost ? hintId : undefined}
+      only={isHost ? undefined : PREVIEW_GROUPS}
+      onPrevious={() => goTo(page - 1)}
+      onNext={() => goTo(page + 1)}
+      onToggleFullscreen={toggleFullscreen}
+      onToggleNotes={notes.toggle}
+      onEnd={end}
+    />
+  ) : (
+    <PresentationPageBar {...shown} onTakeOver={onTakeOver && (() => onTakeOver(page))} />
+  )
+
+  return (
+    <div ref={boxRef} className="pointer-events-auto absolute inset-0 animate-fade-in bg-stage">
+      <div
+        ref={sizeRef}
+        role="group"
+        aria-label={deck.name || t('Presentation')}
+        aria-describedby={isHost ? hintId : undefined}
+        tabIndex={turnsPages ? 0 : undefined}
+        className={cn(
+          'flex size-full gap-3 -outline-offset-2',
+          turnsPages && 'focus-ring',
+          !beside && 'flex-col',
+          !isBare && 'p-3 sm:p-4',
+        )}
+        onFocus={focusOrigin.note}
+        onPointerDown={turnsPages ? focusHolderOnPointerDown : undefined}
+        onKeyDown={(event) =>
+          turnsPages &&
+          handlePresentationKeys(event, { page, pageCount, goTo, onEscape, bar: barRef.current })
+        }
+      >
+        <div
+          className={cn('relative flex min-h-0 min-w-0 flex-1 gap-3', notesLayout === 'below' && 'flex-col')}
+        >
+          <SlideView deck={deck} page={page} zoom={zoom} onPageCount={setFilePages} />
+          {notes.isOpen && <SpeakerNotesPanel notes={notes} page={page} layout={notesLayout} />}
+        </div>
+        {!isBare && (previewControls ? createPortal(bar, previewControls) : bar)}
+      </div>
+    </div>
+  )
+}
+
+/** A deck over its stage box, at the page that its presenter shows. */
+export function PresentationStageRenderer(props: PresentationStageRendererProps) {
+  const deck = readDeck(props.presentation)
+  return <ShownDeck key={deck.id} {...props} deck={deck} />
+}

@@ -1,0 +1,294 @@
+import { parseEmbeddedVideoUrl } from '@/lib/links/embeddedVideo'
+import { createLiveRecord } from '@/lib/live/Live'
+import { isSameContent } from '@/realtime/room/records/fields'
+import {
+  canDrivePlaybackSync,
+  isDiscreteSeek,
+  isRecentPlaybackIntent,
+  needsPlaybackSeek,
+  playbackDriftTolerance,
+  type PlaybackIntent,
+} from '@/realtime/room/records/playbackSync'
+import {
+  isBackgroundVideo,
+  isLoopingVideo,
+  type VideoPayload,
+  type VideoRuntime,
+} from '../../records/media/video'
+import { OwnReports } from '../playback/OwnReports'
+import { pickAudibleVolume, type PlayerReport, type VideoPlayer } from './players/VideoPlayer'
+
+/** How often the copy that plays for the room says where it is. */
+const REPORT_EVERY_MS = 500
+/** A jump shorter than this would only make the picture stutter. */
+const SMALLEST_JUMP_SECONDS = 0.05
+
+export interface SharedVideoInputs {
+  video: VideoPayload
+  runtime: VideoRuntime | null
+  isHost?: boolean
+  isBroadcastAuthority?: boolean
+  canControlPlayback?: boolean
+  onPlaybackUpdate?: (update: VideoRuntime) => void
+  onVideoEnd?: () => void
+}
+
+type Playback = Required<Pick<VideoRuntime, 'isPlaying' | 'currentTime' | 'volume' | 'isMuted'>>
+
+/** This copy as its controls show it. */
+export interface VideoView extends Playback {
+  duration: number
+  isLoaded: boolean
+  isBuffering: boolean
+  error: string | null
+  /** The browser did not let it start. */
+  isAutoplayRefused: boolean
+  /** Who decides whether it is heard here: the room, this person, or a browser that wants a gesture first. */
+  sound: 'shared' | 'own' | 'refused'
+}
+
+export const newPlaybackActionId = (): string =>
+  crypto.randomUUID?.() ?? `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 10)}`
+
+/** How a video begins in a room that has not played it yet. */
+export function openingPlayback(video: VideoPayload): Playback {
+  const { autoplay, start_at, volume, audio_mode } = video.playback
+  const isEmbedded = !!parseEmbeddedVideoUrl(video.file_url)
+  return {
+    // A background video has no controls that could start it.
+    isPlaying: autoplay || isBackgroundVideo(video),
+    currentTime: start_at,
+    volume: audio_mode === 'background' ? volume / 2 : volume,
+    isMuted: audio_mode === 'muted' || isBackgroundVideo(video) || (isEmbedded && autoplay),
+  }
+}
+
+/**
+ * One page's copy of a video that a room watches together. The authority tells where it is; every copy follows what
+ * the others tell, and whoever may control it sends presses. Each update is complete, for those who come late.
+ */
+export class SharedVideo {
+  readonly view
+  #inputs: SharedVideoInputs
+  #player: VideoPlayer | null = null
+  /** What the room plays, as far as this copy knows; its own updates count at once. */
+  #shared: Playback
+  #intent: PlaybackIntent | null = null
+  #hasEnded = false
+  #nextReport: ReturnType<typeof setTimeout> | undefined
+  readonly #ownReports = new OwnReports()
+
+  constructor(inputs: SharedVideoInputs) {
+    this.#inputs = inputs
+    this.#shared = this.#over(openingPlayback(inputs.video), inputs.runtime)
+    this.view = createLiveRecord<VideoView>({
+      ...this.#shared,
+      isPlaying: false,
+      duration: 0,
+      isLoaded: false,
+      isBuffering: false,
+      error: null,
+      isAutoplayRefused: false,
+      sound: 'shared',
+    })
+  }
+
+  /** Takes the player that draws this copy. The answer lets it go. */
+  attach(player: VideoPlayer): () => void {
+    this.#player = player
+    return () => {
+      this.#player = null
+      this.#cancelReport()
+      this.view.patch({ isLoaded: false })
+    }
+  }
+
+  setInputs(inputs: SharedVideoInputs): void {
+    const before = this.#inputs.runtime
+    this.#inputs = inputs
+    if (inputs.runtime && !isSameContent(before, inputs.runtime)) this.#follow(inputs.runtime, before)
+  }
+
+  /** Takes what the player says about itself. */
+  readonly hear = (report: PlayerReport): void => {
+    const { ended, sample, autoplayBlocked, lastAudibleVolume: _, ...news } = report
+    if (autoplayBlocked) return this.#answerRefusal()
+    this.view.patch({ ...news, ...(news.isPlaying && { isAutoplayRefused: false }) })
+    if (news.isLoaded) return this.#begin()
+    if (!this.view.get().isLoaded) return undefined
+    const { end_at } = this.#inputs.video.playback
+    if (ended || (end_at !== null && (news.currentTime ?? 0) >= end_at)) return this.#reachEnd()
+    if (!this.#inputs.isBroadcastAuthority) return undefined
+    // Only a change of the player's state changes the room's: a jump or a wait for data is no pause.
+    const hasChanged = !sample && news.isPlaying !== undefined && news.isPlaying !== this.#shared.isPlaying
+    if (hasChanged) return this.#publish({ isPlaying: news.isPlaying })
+    return sample && this.#shared.isPlaying ? this.#reportSoon() : undefined
+  }
+
+  readonly play = (): void => {
+    const restart = this.#hasEnded && { currentTime: this.#inputs.video.playback.start_at, seek: true }
+    this.#press({ isPlaying: true, ...restart })
+  }
+
+  /** Everybody stops at the same picture. */
+  readonly pause = (): void => this.#press({ isPlaying: false, seek: true })
+
+  readonly seekTo = (seconds: number): void => {
+    const { start_at, end_at } = this.#inputs.video.playback
+    const end = end_at ?? (this.view.get().duration || Infinity)
+    this.#press({ currentTime: Math.max(start_at, Math.min(seconds, end)), seek: true })
+  }
+
+  readonly skip = (seconds: number): void => this.seekTo(this.#position() + seconds)
+
+  readonly setVolume = (volume: number): void => {
+    this.view.patch({ sound: 'shared' })
+    this.#press({ volume, isMuted: volume === 0 })
+  }
+
+  readonly toggleMute = (): void => {
+    const { isMuted, volume } = this.view.get()
+    this.view.patch({ sound: 'shared' })
+    this.#press(isMuted ? { isMuted: false, volume: pickAudibleVolume(volume, 0) } : { isMuted: true })
+  }
+
+  /** Mutes or unmutes this copy alone. It takes the room's sound again once it agrees with it. */
+  readonly toggleOwnSound = (): void => {
+    const isMuted = !this.view.get().isMuted
+    this.view.patch({ sound: isMuted === this.#shared.isMuted ? 'shared' : 'own' })
+    this.#setSound(pickAudibleVolume(this.#shared.volume, 0), isMuted)
+  }
+
+  /** Catches up with the room, with sound. Call it within a gesture, after the browser has refused. */
+  readonly playHere = (): void => {
+    this.view.patch({ sound: 'shared', isAutoplayRefused: false })
+    this.#apply({ hasJumped: false })
+  }
+
+  #over(playback: Playback, update: VideoRuntime | null): Playback {
+    const { isPlaying, currentTime, volume, isMuted } = { ...playback, ...update }
+    return { isPlaying, currentTime, volume, isMuted: isMuted || isBackgroundVideo(this.#inputs.video) }
+  }
+
+  #position(): number {
+    const { isLoaded, currentTime } = this.view.get()
+    return isLoaded ? (this.#player?.position?.() ?? currentTime) : this.#shared.currentTime
+  }
+
+  #begin(): void {
+    this.#apply({ hasJumped: true })
+    if (this.#inputs.isBroadcastAuthority) this.#publish({ currentTime: this.#shared.currentTime })
+  }
+
+  #follow(runtime: VideoRuntime, before: VideoRuntime | null): void {
+    const { isPlaying, playbackActionId, seq } = runtime
+    if (this.#ownReports.has(seq)) return
+    if (isRecentPlaybackIntent(isPlaying, this.#intent, Date.now(), playbackActionId)) return
+    if (isPlaying !== undefined && seq === undefined) this.#intent = null
+    this.#shared = this.#over(this.#shared, runtime)
+    this.#apply({ hasJumped: runtime.currentTime !== undefined && (isDiscreteSeek(runtime) || !before) })
+    // The authority has the last word: one of its reports may have crossed this press on the way.
+    const needsAnswer = !!playbackActionId || runtime.runtimeSeq !== before?.runtimeSeq
+    if (needsAnswer && this.#inputs.isBroadcastAuthority) {
+      this.#cancelReport()
+      this.#reportSoon()
+    }
+  }
+
+  /** Brings the player to what the room plays. */
+  #apply({ hasJumped }: { hasJumped: boolean }): void {
+    const player = this.#player
+    const view = this.view.get()
+    if (!player || !view.isLoaded) return
+    const { isPlaying, currentTime, volume, isMuted } = this.#shared
+    const drift = this.#driftFrom(currentTime)
+    const needsSeek = needsPlaybackSeek({
+      isDiscreteSeek: hasJumped && drift > SMALLEST_JUMP_SECONDS,
+      drift: player.isSteady?.() === false ? 0 : drift,
+      toleranceSeconds: playbackDriftTolerance(!!this.#inputs.isBroadcastAuthority && !!player.position),
+    })
+    if (needsSeek) this.#jump(currentTime)
+    if (view.sound === 'shared') this.#setSound(volume, isMuted)
+    // A copy that has ended a moment before the others must not start over.
+    if (isPlaying && !this.#hasEnded && (!view.isPlaying || view.isMuted !== isMuted)) player.play()
+    if (!isPlaying) player.pause()
+  }
+
+  /** In a loop, the end is next to the start. */
+  #driftFrom(position: number): number {
+    const { video } = this.#inputs
+    const drift = Math.abs(this.#position() - position)
+    const length = (video.playback.end_at ?? this.view.get().duration) - video.playback.start_at
+    const isAroundTheLoop =
+      isLoopingVideo(video) && drift > length / 2 && drift < length && this.#shared.isPlaying
+    return isAroundTheLoop ? Math.max(length - drift, 2 * SMALLEST_JUMP_SECONDS) : drift
+  }
+
+  #jump(currentTime: number): void {
+    this.#hasEnded = false
+    this.#player?.seekTo(currentTime)
+    this.view.patch({ currentTime })
+  }
+
+  #setSound(volume: number, isMuted: boolean): void {
+    this.#player?.setVolume(volume)
+    this.#player?.setMuted(isMuted || volume === 0)
+    this.view.patch({ volume, isMuted: isMuted || volume === 0 })
+  }
+
+  #press({ seek = false, ...change }: Partial<Playback> & { seek?: boolean }): void {
+    if (!this.#inputs.isBroadcastAuthority && !canDrivePlaybackSync(this.#inputs)) return
+    if (change.isPlaying !== undefined) this.#intent = { intent: change.isPlaying, at: Date.now() }
+    this.#publish({ ...change, ...(seek && { seek }), playbackActionId: newPlaybackActionId() })
+    this.#apply({ hasJumped: seek })
+  }
+
+  #reachEnd(): void {
+    const { video, isBroadcastAuthority, onVideoEnd } = this.#inputs
+    if (isLoopingVideo(video)) {
+      this.#jump(video.playback.start_at)
+      if (this.#shared.isPlaying) this.#player?.play()
+      return
+    }
+    if (this.#hasEnded) return
+    this.#hasEnded = true
+    this.#player?.pause()
+    if (!isBroadcastAuthority) return
+    const currentTime = Math.min(this.#position(), video.playback.end_at ?? Infinity)
+    this.#intent = { intent: false, at: Date.now() }
+    this.#publish({ isPlaying: false, currentTime, seek: true, playbackActionId: newPlaybackActionId() })
+    onVideoEnd?.()
+  }
+
+  /** Browsers let a muted video start: somebody who cannot press play gets that, and a button for the sound. */
+  #answerRefusal(): void {
+    const { isAutoplayRefused, sound } = this.view.get()
+    if (!this.#shared.isPlaying || isAutoplayRefused) return
+    this.view.patch({ isAutoplayRefused: true })
+    const canControl = this.#inputs.isBroadcastAuthority || canDrivePlaybackSync(this.#inputs)
+    if (canControl || sound === 'refused') return
+    this.view.patch({ sound: 'refused' })
+    this.#setSound(this.#shared.volume, true)
+    this.#player?.play()
+  }
+
+  #publish(change: VideoRuntime): void {
+    this.#cancelReport()
+    this.#shared = this.#over({ ...this.#shared, currentTime: this.#position() }, change)
+    const { runtime, onPlaybackUpdate } = this.#inputs
+    const generation = runtime?.runtimeSeq !== undefined && { runtimeSeq: runtime.runtimeSeq }
+    onPlaybackUpdate?.({ ...change, ...this.#shared, ...generation, seq: this.#ownReports.stamp() })
+  }
+
+  #reportSoon(): void {
+    this.#nextReport ??= setTimeout(() => {
+      this.#nextReport = undefined
+      if (this.#inputs.isBroadcastAuthority) this.#publish({})
+    }, REPORT_EVERY_MS)
+  }
+
+  #cancelReport(): void {
+    clearTimeout(this.#nextReport)
+    this.#nextReport = undefined
+  }
+}

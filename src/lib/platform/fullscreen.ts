@@ -1,0 +1,33 @@
+type PrefixedDocument = Document & {
+  webkitFullscreenElement?: Element | null
+  webkitFullscreenEnabled?: boolean
+  webkitExitFullscreen?: () => void
+}
+type PrefixedElement = Element & { webkitRequestFullscreen?: () => void }
+
+export const getFullscreenElement = (doc: PrefixedDocument): Element | null =>
+  doc.fullscreenElement ?? doc.webkitFullscreenElement ?? null
+
+/** Asks for full screen and says what came of it. Never fails. */
+export async function requestElementFullscreen({
+  doc,
+  element,
+}: {
+  doc: PrefixedDocument
+  element: PrefixedElement
+}): Promise<'entered' | 'unsupported' | 'denied'> {
+  try {
+    if (doc.fullscreenEnabled) await element.requestFullscreen()
+    else if (doc.webkitFullscreenEnabled && element.webkitRequestFullscreen) element.webkitRequestFullscreen()
+    else return 'unsupported'
+    return 'entered'
+  } catch {
+    return 'denied'
+  }
+}
+
+/** Leaves full screen. Never fails. */
+export async function exitFullscreen(doc: PrefixedDocument): Promise<void> {
+  if (doc.fullscreenElement) await doc.exitFullscreen().catch(() => undefined)
+  else doc.webkitExitFullscreen?.()
+}
