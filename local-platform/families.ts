@@ -33,6 +33,7 @@ import { streamingFamily } from './services/streaming/streamingFamily'
 import { secondFactorFamily } from './accounts/second-factor/secondFactorFamily'
 import { signUpFamily } from './accounts/sign-up/signUpFamily'
 import { admissionFamily } from './events/admission/admissionFamily'
+import { whiteboardFamily } from './live/whiteboard/whiteboardFamily'
 
 /** Everything that the platform answers. They are seeded in this order. */
 export const FAMILIES: readonly Family[] = [
@@ -60,6 +61,7 @@ export const FAMILIES: readonly Family[] = [
   streamingFamily,
   recorderFamily,
   mediaFamily,
+  whiteboardFamily,
   filesFamily,
   integrationsFamily,
   backgroundsFamily,

@@ -8,11 +8,13 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   media: async () => (await import('./bench/measureMedia')).measureMedia(),
   stage: async () => (await import('./bench/measureStage')).measureStage(),
   chat: async () => (await import('./bench/measureChat')).measureChat(),
+  timer: async () => (await import('./bench/measureTimer')).measureTimer(),
   console: async () => (await import('./bench/measureConsole')).measureConsole(),
   prejoin: async () => (await import('./bench/measurePrejoin')).measurePrejoin(),
   studio: async () => (await import('./bench/measureStudio')).measureStudio(),
   registration: async () => (await import('./bench/measureRegistration')).measureRegistration(),
   registrants: async () => (await import('./bench/measureRegistrants')).measureRegistrants(),
+  viewer: async () => (await import('./bench/measureViewer')).measureViewer(),
   pages: async () => (await import('./bench/measurePages')).measurePages(),
 }
 

@@ -40,10 +40,12 @@ export const PAGES = {
   SharedPresentation: comingPage('SharedPresentation'),
   Studio: lazyPage(() => import('@/studio/gate/StudioRouteGate'), { pageEntry: true }),
   UserEvents: lazyPage(() => import('@/dashboard/events/list/UserEventsPage'), { pageEntry: true }),
-  Viewer: __DEV_PAGES__ ? lazyPage(() => import('@/entry/lab/LabViewerPage')) : comingPage('Viewer'),
-  WaitingRoom: comingPage('WaitingRoom'),
-  WebinarLanding: comingPage('WebinarLanding'),
-  WebinarPublicLanding: comingPage('WebinarPublicLanding'),
+  Viewer: lazyPage(() => import('@/attendee/viewer/ViewerPage'), { pageEntry: true }),
+  WaitingRoom: lazyPage(() => import('@/attendee/waiting-room/WaitingRoomPage'), { pageEntry: true }),
+  WebinarLanding: lazyPage(() => import('@/attendee/landing/WebinarLandingPage'), { pageEntry: true }),
+  WebinarPublicLanding: lazyPage(() => import('@/attendee/landing/WebinarPublicLandingPage'), {
+    pageEntry: true,
+  }),
   PostEventReplay: comingPage('PostEventReplay'),
   Checkout: comingPage('Checkout'),
   CheckoutSuccess: comingPage('CheckoutSuccess'),
@@ -72,7 +74,7 @@ export const OTHER_PAGES = {
   PartnerCheckoutReturn: comingPage<{ outcome: 'success' | 'cancel' }>('PartnerCheckoutReturn'),
   ZapOAuthAuthorize: lazyPage(() => import('@/auth/authorize/ZapOAuthAuthorize'), { pageEntry: true }),
   ContractSigner: comingPage('ContractSigner'),
-  WebinarEvent: comingPage('WebinarEvent'),
+  WebinarEvent: lazyPage(() => import('@/attendee/landing/WebinarEventRedirect'), { pageEntry: true }),
 }
 
 /** The whole page in documents of their own, without session, query cache or branding around them. */

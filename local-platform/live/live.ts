@@ -14,6 +14,8 @@ export interface Live {
   registrationOf: (room: LiveRoom, visitor: Visitor) => string | null
   /** Whether what `registrationOf` answered is an invited speaker's seat. */
   isSpeaker: (registrationId: string) => boolean
+  /** Whether the host of a scheduled event wants to let its attendees in one by one. */
+  eventHasWaitingRoom: (eventId: string) => boolean
 }
 
 /** Somebody at the door who doesn't run the room. */
@@ -37,6 +39,7 @@ export function liveOf(platform: Platform): Live {
     isRegistered: () => false,
     registrationOf: () => null,
     isSpeaker: () => false,
+    eventHasWaitingRoom: () => false,
   }
   lives.set(platform, live)
   platform.events.on('platform.reset', () => {

@@ -5,6 +5,7 @@ import { installTouchTapFix } from '@/lib/guards/touchTapFix'
 import { isDesktopShellHost, isPhoneShellHost } from '@/lib/platform/hostKind'
 import { loadWebFonts } from './loadWebFonts'
 import { installStaleBuildGuard } from './stale-build/staleBuildGuard'
+import { dropStaleReturnSnapshots } from '@/attendee/identity/returnSnapshot'
 
 /** What every document needs before its first render. Called once. */
 export function startUp(): void {
@@ -14,6 +15,7 @@ export function startUp(): void {
   silenceMediaStatistics()
   enableInlineVideoPlayback()
   loadWebFonts()
+  dropStaleReturnSnapshots()
   if (isPhoneShellHost()) void import('./hosts/startInPhoneApp')
   if (isDesktopShellHost()) void import('./hosts/startInDesktopShell')
 }

@@ -4,6 +4,7 @@ import { doorVerbs } from './doorVerbs'
 import { shareVerbs } from './shareVerbs'
 import { peopleVerbs } from './peopleVerbs'
 import { studioVerbs } from './studioVerbs'
+import { viewerVerbs } from './viewerVerbs'
 
 /** Teaches a visitor the verbs of all areas: one file and one line for each. */
 export const withVerbs = (visitor: Visitor) =>
@@ -13,6 +14,7 @@ export const withVerbs = (visitor: Visitor) =>
     ...studioVerbs(visitor),
     ...peopleVerbs(visitor),
     ...shareVerbs(visitor),
+    ...viewerVerbs(visitor),
   })
 
 /** What the `person` fixture answers. */

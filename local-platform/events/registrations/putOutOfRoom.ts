@@ -34,7 +34,7 @@ export function putOutOfRoom(platform: Platform, { id }: { id: string }) {
     const seat = state?.seats[id]
     if (!state || !seat) continue
     const { participantId } = seat
-    const place = room.placeOf(participantId)
+    const place = room.placeOfAnybody(participantId)
     if (place) {
       const notice = { reason: 'registration_cancelled', targetParticipantId: participantId }
       room.tellOne(place, 'meeting-state:force-disconnect', notice)

@@ -11,6 +11,7 @@ import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
 import { LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
 import { mayRead, shownMessage } from './readableMessages'
+import { isViewerId } from '@protocol/room/viewers'
 
 const KEPT_MESSAGES = 500
 const MOST_EMOJIS = 50
@@ -31,8 +32,9 @@ export function tellMessage(
 ) {
   const notice = { meetingId: room.key, message: shownMessage(kept) }
   if (!kept.isHidden && !kept.recipientId) return room.tell(event, notice)
-  for (const place of room.places.values()) {
-    if (mayRead(kept, place.person.participantId)) room.tellOne(place, event, notice)
+  for (const id of new Set([kept.userId, kept.recipientId])) {
+    const place = id ? room.placeOfAnybody(id) : null
+    if (place && mayRead(kept, place.person.participantId)) room.tellOne(place, event, notice)
   }
 }
 
@@ -104,7 +106,9 @@ export const chatHandlers: Handlers = {
 
   'meeting-state:message-delete': ({ messageId }, seat) => {
     const kept = needMessage(seat, messageId)
-    if (kept.userId !== seat.id && !runsRoom(seat.state, seat.place)) throw notAllowed()
+    // The room's own people also moderate from the Viewer.
+    const moderates = isViewerId(seat.id) ? seat.place.standing !== null : runsRoom(seat.state, seat.place)
+    if (kept.userId !== seat.id && !moderates) throw notAllowed()
     if (seat.state.featuredMessageId === kept.id) feature(seat, null)
     // Pages do the same with the answers that they show.
     seat.state.messages = seat.state.messages.map((one) =>

@@ -62,7 +62,7 @@ export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
     replyTo: readQuote(seat, sent.replyTo, recipientId),
     qaQuestion: shortText(sent.qaQuestion, 2000) || undefined,
     recipientId,
-    recipientName: room.placeOf(recipientId)?.person.name ?? shortText(sent.recipientName, 100),
+    recipientName: room.placeOfAnybody(recipientId ?? '')?.person.name ?? shortText(sent.recipientName, 100),
     channel: recipientId ? `dm:${recipientId}` : 'Everyone',
     timestamp: numberOrNull(sent.timestamp),
     reactions: [],

@@ -38,8 +38,9 @@ export function takeRegistrationSeat(live: Live, room: LiveRoom, wish: SeatWish)
   if (!state) return true
   const { registrationId, participantId, device, switchBackPress } = wish
   const seat = state.seats[registrationId] ?? { participantId, device, lostBy: [], usedPresses: [] }
-  const holder = seat.participantId === participantId ? null : room.placeOf(seat.participantId)
-  if (holder && seat.device !== device && !asksToMove(seat, wish)) return false
+  const holder = seat.participantId === participantId ? null : room.placeOfAnybody(seat.participantId)
+  const isInUse = holder !== null && !room.audience.seats.get(seat.participantId)?.isAway
+  if (isInUse && seat.device !== device && !asksToMove(seat, wish)) return false
   if (holder) {
     moveRole(state, seat.participantId, participantId)
     moveAway(live, room, holder)
@@ -57,10 +58,9 @@ export function takeRegistrationSeat(live: Live, room: LiveRoom, wish: SeatWish)
 
 function moveAway(live: Live, room: LiveRoom, place: Place) {
   const { participantId, agoraUid } = place.person
-  room.tellOne(place, 'meeting-state:force-disconnect', {
-    reason: 'joined-from-another-device',
-    targetParticipantId: participantId,
-  })
+  const reason = 'joined-from-another-device'
+  if (room.audience.seats.has(participantId)) place.socket?.emit('viewer:seat-revoked', { reason })
+  else room.tellOne(place, 'meeting-state:force-disconnect', { reason, targetParticipantId: participantId })
   leaveRoom(live, room, place, 'joined_elsewhere')
   endMedia(live, room, agoraUid)
 }

@@ -20,6 +20,8 @@ import { isGrantGood } from './isGrantGood'
 import { takeRegistrationSeat } from './registrationSeats'
 import { opensWithPassword } from './roomPassword'
 import { giveUid } from './mediaUidOwners'
+import { isViewerId } from '@protocol/room/viewers'
+import { grantForSeat } from '../audience/viewerGrant'
 
 export const doorRefusal = (code: string, error: string, more: Record<string, unknown> = {}, status = 403) =>
   new Refusal(status, error, { code, error, ...more })
@@ -31,7 +33,9 @@ export function tokenRoutes(api: FastifyInstance, live: Live) {
     needService(live)
     if (body.text('parentChannelName')) return enterBreakout(live, request, body)
     const { room, record } = needRoom(live, body.text('channelName'))
-    const grant = admit(live, room, record, request, body)
+    const grant = body.text('viewerAdmissionToken')
+      ? grantForSeat(live, room, body)
+      : admit(live, room, record, request, body)
     return answerWith(live, room, grant, { channel: room.key, wish: body.text('role') })
   })
 
@@ -91,7 +95,11 @@ function admit(
   const accountUserId = caller?.user.id ?? null
   const wishedUid = idText(body.all.uid)
   const participantId = body.text('participantId') || `guest-${wishedUid || platform.records.nextId()}`
-  if (!isPersonId(participantId, LONGEST_PARTICIPANT_ID) || isOfOtherAccount(participantId, accountUserId))
+  if (
+    !isPersonId(participantId, LONGEST_PARTICIPANT_ID) ||
+    isViewerId(participantId) ||
+    isOfOtherAccount(participantId, accountUserId)
+  )
     throw doorRefusal('PARTICIPANT_ID_IN_USE', 'This is no usable identity.')
   const held = checkHeldGrant(live, room, { participantId, request, body })
   const owner = room.state?.identities[participantId]
@@ -240,7 +248,8 @@ function answerWith(
   grant: AdmissionGrant,
   { channel, uid = grant.agoraUid, wish }: { channel: string; uid?: string; wish?: string },
 ) {
-  const mayTalk = wish !== 'audience' && (!state || maySend(state, grant.participantId))
+  const isAudience = wish === 'audience' || isViewerId(grant.participantId)
+  const mayTalk = !isAudience && (!state || maySend(state, grant.participantId))
   const media = issueMediaToken(live.platform, { channel, uid, role: mayTalk ? 'host' : 'audience' })
   return {
     ...media,

@@ -66,7 +66,7 @@ function openRoom(live: Live, { room, standing }: Entrant, payload: JoinPayload)
     sessionName: shortText(payload.sessionName, 200) || record.name,
     sessionType: meetingTypeOf(record.sessionType) ?? meetingTypeOf(payload.sessionType) ?? 'meeting',
     hostControls: {
-      waitingRoomEnabled: Boolean(record.waitingRoomEnabled),
+      waitingRoomEnabled: Boolean(record.waitingRoomEnabled) || live.eventHasWaitingRoom(eventOf(payload)),
       autoAdmitRegistered: Boolean(record.autoAdmitRegistered),
     },
   })

@@ -6,6 +6,7 @@ import { clearPersonFromStages } from '../stage/clearPersonFromStages'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { passHostOn } from './changeHost'
+import { releaseSeat } from '../audience/seats'
 
 /** How long a place is kept for somebody whose link was lost. */
 export const KEPT_PLACE_MS = 30_000
@@ -47,6 +48,8 @@ export function keepPlaceForAWhile(live: Live, room: LiveRoom, place: Place) {
 export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: LeaveReason) {
   const { state } = room
   const { agoraUid, participantId } = place.person
+  const viewerSeat = room.audience.seats.get(participantId)
+  if (viewerSeat) return releaseSeat(live, room, viewerSeat, reason)
   if (!state || room.places.get(agoraUid) !== place) return
   place.stay?.()
   place.stay = null

@@ -9,7 +9,7 @@ import { leaveRoom } from './leaveRoom'
 
 function needRemovable(seat: Seat, person: { participantId?: unknown; agoraUid?: unknown }): Place {
   needManager(seat)
-  const target = seat.room.find(person)
+  const target = seat.room.find(person) ?? seat.room.placeOfAnybody(shortText(person.participantId, 128))
   if (!target) throw notThere()
   const role = roleOf(seat.state, target.person.participantId)
   if (role === 'owner' || target === seat.place)
@@ -21,7 +21,9 @@ function needRemovable(seat: Seat, person: { participantId?: unknown; agoraUid?:
 /** Puts a person out, keeps the door shut for them, and ends their media at once. */
 function remove(seat: Seat, target: Place, reason: Removal['reason']) {
   const { live, room, state } = seat
-  const { participantId, accountUserId, agoraUid } = target.person
+  const { accountUserId, agoraUid } = target.person
+  const participantId =
+    room.audience.seats.get(target.person.participantId)?.doorId ?? target.person.participantId
   const removal: Removal = {
     id: live.platform.records.nextId(),
     participantId,

@@ -18,7 +18,7 @@ function needAsker({ live, room, state, id }: Seat, questionId: string) {
   const recipientId = question.askerParticipantId
   if (!recipientId) throw new Denied('recipient_unverified')
   if (recipientId === id) throw new Denied('cannot_message_self')
-  if (room.placeOf(recipientId)) return { recipientId, qaQuestion: question.question }
+  if (room.placeOfAnybody(recipientId)) return { recipientId, qaQuestion: question.question }
   throw new Denied(
     state.sessionType === 'webinar' && !state.webinarLaunchedAt ? 'webinar_not_started' : 'recipient_offline',
   )

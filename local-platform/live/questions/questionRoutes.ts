@@ -22,6 +22,7 @@ import {
   questionsOfSession,
   voterLabelOf,
 } from './questions'
+import { viewerIdOf } from '../audience/admissionTokens'
 
 const PATH = `/entities/${QUESTION_ENTITY}`
 
@@ -39,7 +40,9 @@ function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
   const { participantId, accountUserId, roomId } = needGrant(live, request).grant
   if (roomId !== room.id) throw notFound()
   const manages = hasStanding || (!!room.state && isManagerRole(roleOf(room.state, participantId)))
-  return { room, participantId, identity: accountUserId ?? participantId, manages }
+  // Whoever watches a meeting is known at its door by their viewer session, and inside by their seat.
+  const seatId = room.audience.seats.get(viewerIdOf(live.platform, participantId))?.id
+  return { room, participantId: seatId ?? participantId, identity: accountUserId ?? participantId, manages }
 }
 
 function needQuestion(live: Live, request: QuestionRequest) {

@@ -12,6 +12,8 @@ import { runsRoom } from './roles'
 import { roomKeyOf } from './roomRecords'
 import type { RoomState } from './roomState'
 import { Receipts } from './receipts'
+import { Audience } from '../audience/Audience'
+import { viewerStateOf } from '../audience/viewerState'
 
 interface Addressees {
   /** Only those who run the room, or only the others. */
@@ -47,6 +49,8 @@ export class LiveRoom {
     ['accepted', this.acceptedMessages],
     ['uid', this.uidOwners],
   ])
+  /** Attendees who watch from the Viewer. They have no place in the room. */
+  readonly audience: Audience
   readonly #sockets: SocketServer
   readonly #keep: () => void
 
@@ -60,6 +64,8 @@ export class LiveRoom {
     this.ownerId = record.ownerId ?? ''
     this.#sockets = sockets
     this.#keep = keep
+    const readViewerState = () => this.state && viewerStateOf(this, this.state)
+    this.audience = new Audience(sockets, this.#group('audience'), readViewerState)
     this.nextSittingId = records.nextId()
     this.reactionLimit = new TryLimit(clock.now, { allowed: 30, windowMs: 3_000 })
     this.chatLimit = new TryLimit(clock.now, { allowed: 40, windowMs: 10_000 })
@@ -80,6 +86,7 @@ export class LiveRoom {
     for (const place of this.places.values()) place.stay?.()
     this.#deafen(this.#group('all'))
     this.places.clear()
+    this.audience.clear()
     for (const receipts of this.receipts.values()) receipts.clear()
     this.reactionLimit.clear()
     this.chatLimit.clear()
@@ -89,6 +96,11 @@ export class LiveRoom {
   placeOf(participantId: string | null | undefined): Place | null {
     if (!participantId) return null
     return [...this.places.values()].find(({ person }) => person.participantId === participantId) ?? null
+  }
+
+  /** Also finds an attendee's, who is not on the room's list. */
+  placeOfAnybody(participantId: string): Place | null {
+    return this.audience.seats.get(participantId)?.place ?? this.placeOf(participantId)
   }
 
   /** By participant id, else by media uid: events name people either way. */
@@ -103,6 +115,7 @@ export class LiveRoom {
     if (to === 'others') target = target.except(managers)
     if (except?.socket) target = target.except(except.socket.id)
     target.emit(name as string, notice)
+    if (to !== 'managers') this.audience.hear(name, notice, except)
   }
 
   tellOne<Name extends RoomNoticeName>(place: Place, name: Name, notice: RoomNotices[Name]) {
@@ -118,6 +131,11 @@ export class LiveRoom {
     const connections = this.#sockets.in(person)
     if (runsRoom(this.state, place)) connections.socketsJoin(this.#group('managers'))
     else connections.socketsLeave(this.#group('managers'))
+  }
+
+  /** Lets a connection without a place hear what everybody hears, until the session ends. */
+  letOverhear(socket: Socket) {
+    void socket.join(this.#group('all'))
   }
 
   /** A person hears the room no more, on none of their connections. */

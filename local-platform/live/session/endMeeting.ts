@@ -9,6 +9,7 @@ import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied } from '../socket/denied'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { endSession } from './runSession'
+import { releaseSeat } from '../audience/seats'
 
 interface EndWish {
   /** The run of the webinar that the button was pressed for. */
@@ -55,6 +56,7 @@ export function endWebinar(live: Live, room: LiveRoom, { launchedAt, byUserId }:
   })
   // The audience waits outside until the next start, whoever was inside before.
   state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
+  for (const seat of room.audience.seats.values()) releaseSeat(live, room, seat, 'left')
   for (const place of room.places.values()) {
     if (runsRoom(state, place)) continue
     leaveRoom(live, room, place, 'left')

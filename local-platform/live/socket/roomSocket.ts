@@ -7,6 +7,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { Denied, refusalOf } from './denied'
 import type { Handlers, Seat } from './seat'
+import { viewerSeatOf } from '../audience/viewerSocket'
 
 type Answer = (reply: unknown) => void
 type Handle = (payload: unknown, seat: Seat) => unknown
@@ -32,7 +33,7 @@ export function seatOf(live: Live, socket: Socket, meetingId?: unknown): Seat | 
   if (!place || !room.state || place.clientSessionId !== seated.place.clientSessionId) return null
   if (meetingId !== undefined && meetingId !== askedAs && meetingId !== room.key && meetingId !== room.id)
     return null
-  return { live, room, state: room.state, place, id: place.person.participantId, socket }
+  return { live, room, state: room.state, place, id: place.person.participantId }
 }
 
 /** Refusals of what was not acknowledged have events of their own. */
@@ -47,7 +48,7 @@ export function answerRoomRequests(live: Live, socket: Socket, handlers: Handler
   for (const [name, handle] of Object.entries(handlers) as [RoomRequestName, Handle][]) {
     socket.on(name, (payload: unknown, answer?: unknown) => {
       const reply = typeof answer === 'function' ? (answer as Answer) : null
-      return (reply ? carryOutAndStore : carryOut)(live, socket, payload, handle).then(
+      return (reply ? carryOutAndStore : carryOut)(live, socket, name, payload, handle).then(
         (result) => reply?.(result ?? { ok: true }),
         (error: unknown) => {
           const refusal = refusalOf(error)
@@ -76,17 +77,29 @@ const storing =
 const unavailable = () => new Denied('state_unavailable', '', { retryable: true })
 
 /** A room that cannot be stored confirms nothing and takes on no more: pages ask again, as after a lost answer. */
-async function carryOutAndStore(live: Live, socket: Socket, payload: unknown, handle: Handle) {
-  const room = seats.get(socket)?.room
+async function carryOutAndStore(
+  live: Live,
+  socket: Socket,
+  name: RoomRequestName,
+  payload: unknown,
+  handle: Handle,
+) {
+  const room = (seats.get(socket) ?? viewerSeatOf(live, socket, name))?.room
   if (room && live.rooms.isStuck(room)) throw unavailable()
-  const result = await carryOut(live, socket, payload, storing(handle))
+  const result = await carryOut(live, socket, name, payload, storing(handle))
   if (room && !live.rooms.ensureStored(room)) throw unavailable()
   return result
 }
 
-async function carryOut(live: Live, socket: Socket, payload: unknown, handle: Handle): Promise<unknown> {
+async function carryOut(
+  live: Live,
+  socket: Socket,
+  name: RoomRequestName,
+  payload: unknown,
+  handle: Handle,
+): Promise<unknown> {
   if (!isRecord(payload)) throw new Denied('invalid')
-  const seat = seatOf(live, socket, payload.meetingId)
+  const seat = seatOf(live, socket, payload.meetingId) ?? viewerSeatOf(live, socket, name)
   // Pages ask again after "not_joined": the join may still be under way.
   if (!seat) throw new Denied('not_joined', 'You are not in this room.', { retryable: true })
   if (live.isPaused) throw unavailable()

@@ -1,6 +1,5 @@
 import { cutText, textOf } from '@protocol/fields'
 import type { RoomAnswer, RoomPayload, RoomRequestName } from '@protocol/room/events'
-import type { Socket } from 'socket.io'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
@@ -16,7 +15,6 @@ export interface Seat {
   place: Place
   /** The participant id: what the room knows this person by. */
   id: string
-  socket: Socket
 }
 
 /** What a room does when a page asks for it. Whoever may not gets `Denied`. */

@@ -68,6 +68,8 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
   'webinar-question': [['roomId', 'sessionStartedAt']],
   'webinar-registration': ['webinarId', ['webinarId', 'email'], ['webinarId', 'status'], 'email'],
   event: ['linkedMeetingId'],
+  'attribution-link': ['shortCode'],
+  'link-click': ['linkId'],
 }
 
 const kinds = new Map<string, RecordKind<AnyRecord>>()

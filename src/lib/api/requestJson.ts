@@ -4,6 +4,7 @@ import { limitSignal } from '@/lib/async/limitSignal'
 import { getAuthToken, isWriteForOtherAccount } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import { ACCOUNT_CHANGED } from './accountChanged'
+import { readRetryAfter } from './readRetryAfter'
 
 const DEFAULT_TIMEOUT_MS = 60_000
 
@@ -165,4 +166,23 @@ export async function requestFile(path: string, request: JsonRequest = {}): Prom
   const { response, body } = await exchange(path, request, (answered) => answered.blob())
   if (response.ok && !isWebPage(response)) return body
   throw refusalOf(response, parseJson(await body.text()), path, request)
+}
+
+/** An answer whatever its status. `body` is null when it is no JSON record. */
+export interface Reply {
+  status: number
+  body: JsonRecord | null
+  retryAfterMs: number | null
+}
+
+/** For loops that act on every status and honour `Retry-After`. Throws only when no answer arrived. */
+export async function requestReply(path: string, request: JsonRequest = {}): Promise<Reply> {
+  const { response, body } = await exchange(path, request, (answered) => answered.text())
+  const answer = parseJson(body)
+  const retryAfter = readRetryAfter(response.headers)
+  return {
+    status: response.status,
+    body: isJsonRecord(answer) ? answer : null,
+    retryAfterMs: retryAfter === undefined ? null : retryAfter * 1_000,
+  }
 }

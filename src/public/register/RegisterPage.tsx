@@ -1,13 +1,12 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { SearchX } from 'lucide-react'
-import { type CSSProperties, useEffect, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { Navigate, useSearchParams } from 'react-router'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { useTabTitle } from '@/lib/branding/useTabTitle'
 import { useTranslation } from '@/lib/language/translate'
-import { useGoogleFonts } from '@/lib/look/webFonts'
 import { eventPageRefetchInterval, isGone, retryEventPageQuery } from '../model/event-state/eventPageQuery'
 import { firstText } from '../model/eventFields'
 import { liveJoinPath } from '../model/join/joinPaths'
@@ -25,6 +24,7 @@ import { EndedBanner, NotLoadedYet, PageBanner } from './pageBanners'
 import { registerForWebinar } from './registerForWebinar'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { trackLandingView } from './trackLandingView'
+import { useBrandFonts } from './useBrandFonts'
 
 /** The webinar of an id; without one the next that comes, and from then on that one. */
 function usePublicWebinar(webinarId: string) {
@@ -44,14 +44,6 @@ function usePublicWebinar(webinarId: string) {
     refetchInterval: eventPageRefetchInterval,
     refetchOnWindowFocus: true,
   })
-}
-
-/** Loads the faces of a brand kit, and answers the style that puts them to use. */
-function useBrandFonts(kit: AnyRecord): CSSProperties {
-  const [heading, body] = ['heading', 'body'].map((use) => firstText(recordOf(kit.fonts), use) || 'Inter')
-  useGoogleFonts([heading, body])
-  const stackOf = (family = '') => `${JSON.stringify(family)}, Inter, system-ui, sans-serif`
-  return { fontFamily: stackOf(body), '--landing-heading-font': stackOf(heading) } as CSSProperties
 }
 
 function WebinarPage({ webinar, address }: { webinar: AnyRecord; address: URLSearchParams }) {

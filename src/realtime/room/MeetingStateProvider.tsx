@@ -1,9 +1,8 @@
-import { createContext, useEffect, useState, type ReactNode } from 'react'
-import { createMeetingStateSource, DISCONNECTED, type MeetingStateSource } from './client/MeetingStateValue'
+import { useEffect, useState, type ReactNode } from 'react'
+import { createMeetingStateSource, type MeetingStateSource } from './client/MeetingStateValue'
 import { RoomClient } from './client/RoomClient'
 import type { RoomInputs } from './client/RoomInputs'
-
-export const MeetingStateContext = createContext<MeetingStateSource>(DISCONNECTED)
+import { MeetingStateContext } from './MeetingStateContext'
 
 interface OpenRoom {
   readonly key: string

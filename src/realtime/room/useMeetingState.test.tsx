@@ -3,7 +3,8 @@ import { expect, it } from 'vitest'
 import { createMeetingStateSource } from './client/MeetingStateValue'
 import { RoomClient } from './client/RoomClient'
 import { EMPTY_STAGE } from './client/state/RoomState'
-import { MeetingStateContext, MeetingStateProvider } from './MeetingStateProvider'
+import { MeetingStateContext } from './MeetingStateContext'
+import { MeetingStateProvider } from './MeetingStateProvider'
 import { useMeetingState } from './useMeetingState'
 
 const BEN = { meetingId: '', participantId: 'ben', agoraUid: 7, participantName: 'Ben' }

@@ -1,7 +1,7 @@
 import { use } from 'react'
 import { useLive } from '@/lib/live/useLive'
 import type { MeetingStateValue } from './client/MeetingStateValue'
-import { MeetingStateContext } from './MeetingStateProvider'
+import { MeetingStateContext } from './MeetingStateContext'
 
 const selectAll = (value: MeetingStateValue) => value
 

@@ -1,3 +1,4 @@
+import { muteSoundsWhileRecording } from '../broadcast/recording/muteSoundsWhileRecording'
 import { followMediaAccess } from '../media/access/followMediaAccess'
 import { reportVisitReady } from '../media/access/reportVisitReady'
 import { StudioDevices } from '../media/devices/StudioDevices'
@@ -18,9 +19,10 @@ import { shouldSkipJoinIntro } from '@/lib/platform/phoneLayout'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import { ChatCommands } from '../panels/chat/ChatCommands'
 import { ChatService } from '../panels/chat/ChatService'
-import { forManagers, forPeople, forSenders } from './audiences'
+import { forManagers, forPeople, forSenders, forStreamers } from './audiences'
 import { service } from './service'
 import type { PlaceEntry } from './Place'
+import { startViewerListPoller } from '../panels/people/webinarViewers'
 
 /**
  * What runs in the background as long as the page stands, also behind its full-page screens and for the recorder.
@@ -41,6 +43,7 @@ export const SERVICES: readonly PlaceEntry[] = [
   { id: 'android-volume', Part: service(hintAtAndroidVolume), isShown: forSenders },
   { id: 'color-mode', Part: ColorMode, isShown: forPeople },
   { id: 'waiting-room', Part: service(followWaitingRoom), isShown: forManagers },
+  { id: 'viewers', Part: service(startViewerListPoller), isShown: forManagers },
   { id: 'visit-focus', Part: service(focusVisitCall), isShown: ({ isVisitRoom }) => isVisitRoom },
   { id: 'arrivals', Part: service(followArrivals), isShown: forManagers },
   { id: 'visit', Part: service(reportVisitReady), isShown: (role) => role.isVisitRoom && forPeople(role) },
@@ -61,6 +64,22 @@ export const SERVICES: readonly PlaceEntry[] = [
     Part: lazyExtra(() => import('../session/preset/applyStartingPreset')),
     isShown: ({ isHost }) => isHost,
   },
+  {
+    id: 'recorder',
+    Part: lazyExtra(() => import('../broadcast/recorder/RecorderService')),
+    isShown: ({ isRecorder }) => isRecorder,
+  },
+  {
+    id: 'recording',
+    Part: lazyExtra(() => import('../broadcast/recording/RecordingService')),
+    isShown: forManagers,
+  },
+  {
+    id: 'streams',
+    Part: lazyExtra(() => import('../broadcast/streams/StreamsService')),
+    isShown: forStreamers,
+  },
+  { id: 'recording-sounds', Part: service(muteSoundsWhileRecording), isShown: forPeople },
   { id: 'chat', Part: ChatService, isShown: forPeople },
   {
     id: 'urgent-queries',

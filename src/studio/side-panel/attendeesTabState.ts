@@ -2,18 +2,25 @@ import { isPersonParticipant, isServiceUid } from '@protocol/mediaUids'
 import { isWaitingGuestPending } from '@/entry/waiting-room/host/waitingList'
 import { deriveLive } from '../state/deriveLive'
 import { studioPart } from '../state/studioPart'
+import { webinarViewersOf } from '../panels/people/webinarViewers'
 
 /** How many are in the room, whether the room or only the media channel knows them, and how many wait to come in. */
-export const attendeesTabStateOf = studioPart(({ media, room, waitingRoom: { store } }) =>
-  deriveLive([media, room, store], () => {
+export const attendeesTabStateOf = studioPart((studio) => {
+  const {
+    media,
+    room,
+    waitingRoom: { store },
+  } = studio
+  const viewers = webinarViewersOf(studio)
+  return deriveLive([media, room, store, viewers], () => {
     const inChannel = media
       .get()
       .participants.filter(isPersonParticipant)
       .map(({ rawUid }) => rawUid)
     const inRoom = Object.keys(room.get().snapshot?.participants ?? {}).filter((uid) => !isServiceUid(uid))
     return {
-      headCount: new Set([...inChannel, ...inRoom]).size,
+      headCount: new Set([...inChannel, ...inRoom]).size + viewers.get().length,
       unread: store.get().waitingParticipants.filter(isWaitingGuestPending).length,
     }
-  }),
-)
+  })
+})

@@ -5,6 +5,7 @@ import { buildMentionCandidates, type MentionCandidate } from '../../directory/m
 import { findMentions, type ChatMention, type Mentioned } from '../mentions/mentions'
 import { partnerOf, privateChannel, type ChatMessage } from '../messages/chatMessage'
 import type { ChatSources } from './ChatSources'
+import { isViewerId } from '@protocol/room/viewers'
 
 /** Who is who in the chat. It stays the same object until somebody comes, goes or is renamed. */
 export interface ChatPeople {
@@ -67,8 +68,11 @@ export const nameOfId = ({ directory, self }: ChatPeople, id: string): string | 
 /** Whether the other person of a private conversation is no longer in the room. */
 export function hasPartnerLeft(people: ChatPeople, channel: string): boolean {
   const main = mainChannel(people, channel)
+  const partner = partnerOf(channel)
   return (
-    partnerOf(channel) !== null &&
+    partner !== null &&
+    // Attendees on the Viewer are on no list of the room's, and read their messages when they come back.
+    !isViewerId(partner) &&
     !people.candidates.some(({ id }) => mainChannel(people, privateChannel(id)) === main)
   )
 }

@@ -10,8 +10,13 @@ import { getServerNow } from '../../socket/serverClock'
 import type { Room } from '../Room'
 import { setStage, stageIn } from '../state/stages'
 
+/** As much of a room client as surfaces need; an attendee's has no more. */
+export interface SurfaceRoom extends Pick<Room, 'socket' | 'store' | 'handlers' | 'isOwn'> {
+  readonly inputs: Pick<Room['inputs'], 'sessionType'>
+}
+
 /** Layout and scene, the shared screen, and what people point at and draw on it. */
-export function followSurfaces(room: Room): void {
+export function followSurfaces(room: SurfaceRoom): void {
   const { socket, store, inputs, handlers } = room
   const stageOf = ({ _stageScope }: Scoped) => stageIn(store.getConfirmed().stages, idText(_stageScope))
 
@@ -74,7 +79,7 @@ export function followSurfaces(room: Room): void {
 }
 
 /** Moves may overtake each other on their way; an older one would make the pointer jump back. */
-function followLaserMoves(room: Room) {
+function followLaserMoves(room: SurfaceRoom) {
   let last = { claim: '', seq: 0 }
   return (move: RoomNotices['laser-pointer:move']) => {
     const { seq, participantId, agoraUid, targetShareId, page, x, y, visible, color } = move

@@ -24,7 +24,7 @@ export function changeStage(stages: Stages, scope: string, changes: Partial<Room
 }
 
 /** Says what one stage shows now. */
-export function setStage({ store }: Room, scope: unknown, changes: Partial<RoomStage>): void {
+export function setStage({ store }: Pick<Room, 'store'>, scope: unknown, changes: Partial<RoomStage>): void {
   store.change('stages', (stages) => changeStage(stages, idText(scope), changes))
 }
 

@@ -1,0 +1,237 @@
+import { describe, expect, it } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+import type { Any } from '../../live/TestPage'
+import { entityKind } from '../../workspace/entities/entityRules'
+import { sessionsIn } from '../eventRecords'
+import { registrationsIn } from '../registrations/registration'
+
+const live = startLiveTest()
+
+const post = (path: string, body: object) => live.platform.call('POST', `/api${path}`, { body })
+const eventOf = (title: string) =>
+  sessionsIn(live.platform)
+    .list({})
+    .find((one) => one.title === title)?.id ?? ''
+
+/** The token of the personal link in somebody's mail. */
+async function tokenOf(name: string): Promise<string> {
+  const outbox = await live.platform.call('GET', '/local/outbox')
+  const mail = outbox.body.find(({ to }: Any) => String(to).includes(`${name}@example.com`))
+  return /[?&;]r=([\w.-]+)/.exec(JSON.stringify(mail))?.[1] ?? ''
+}
+
+/** A Viewer as the platform hears it. */
+function attendee(name: string, link: object = {}, room = 'show') {
+  const page = live.page(name, { room })
+  const viewerSessionId = `secret-of-${name}`
+  const held = { viewerSessionId, viewerAdmissionToken: undefined, viewerWaitingPass: undefined }
+  const self = {
+    page,
+    held,
+    async ask(more: object = {}) {
+      const asked = { name, registrationDevice: `device-of-${name}`, ...link, ...held, ...more }
+      const { status, body } = await post(`/webinar-viewer/${room}/admit`, asked)
+      held.viewerAdmissionToken = body.admissionToken ?? held.viewerAdmissionToken
+      held.viewerWaitingPass = body.waitingPass
+      return { ...body, http: status }
+    },
+    async watch() {
+      expect(await self.ask()).toMatchObject({ admitted: true })
+      await page.connect()
+      return page.ask('meeting-state:viewer-join', {
+        viewerSessionId,
+        admissionToken: held.viewerAdmissionToken,
+      })
+    },
+    leave: (more: object = {}) =>
+      post(`/webinar-viewer/${room}/leave`, { ...held, leftOnPurpose: true, ...more }),
+    vote: (pollId: string) =>
+      post(`/polls/${pollId}/vote`, { meetingId: room, sessionId: viewerSessionId, optionIndices: [1] }),
+  }
+  return self
+}
+
+async function launch(scheduledMeetingId: string | null = null, room = 'show') {
+  const host = await live.host({ room, join: { scheduledMeetingId } }).enter()
+  await host.ask('meeting-state:session-update', { webinarStarted: true })
+  return host
+}
+
+const listViewers = async (token?: string) =>
+  live.platform.call('GET', '/api/webinar-viewer/show/viewers', { token })
+
+describe('the door of a webinar', () => {
+  it.each([
+    ['Product tour', 'rita', 202, { code: 'WEBINAR_BROADCAST_NOT_LIVE' }],
+    ['Product tour', '', 403, { code: 'WEBINAR_REGISTRATION_REQUIRED' }],
+    ['Product tour', 'paul', 403, { registrationRefusal: 'pending' }],
+    ['Product tour', 'wanda', 403, { registrationRefusal: 'waitlisted' }],
+    ['Winter sale', 'carl', 410, { code: 'WEBINAR_CANCELLED' }],
+    ['Spring plans', '', 404, { code: 'EVENT_NOT_PUBLISHED' }],
+    ['Open house', '', 410, { code: 'WEBINAR_ENDED', status: 'ended' }],
+  ])('answers for "%s" and the link of "%s" with %i', async (title, name, http, answer) => {
+    const link = { webinarId: eventOf(title), registrationToken: name && (await tokenOf(name)) }
+    expect(await attendee('Sam', link).ask()).toMatchObject({ http, ...answer })
+  })
+
+  it('wants the password, or an account, before it says anything of the session', async () => {
+    expect(await attendee('Sam', {}, 'secret').ask()).toMatchObject({ code: 'ROOM_PASSWORD_REQUIRED' })
+    expect(await attendee('Sam', {}, 'board-room').ask()).toMatchObject({ code: 'PRIVACY_AUTH_REQUIRED' })
+  })
+
+  it('shows nobody a rehearsal, and tells a page that missed the end', async () => {
+    const sam = attendee('Sam')
+    const host = await live.host({ room: 'show' }).enter()
+    expect(await sam.ask()).toMatchObject({ http: 202 })
+    await host.ask('meeting-state:session-update', { webinarStarted: true })
+    expect(await sam.ask()).toMatchObject({ admitted: true, playbackUrl: null })
+    await host.ask('meeting-state:end', { launchedAt: null })
+    expect(await sam.ask()).toMatchObject({ code: 'WEBINAR_ENDED' })
+  })
+
+  it('keeps people in the waiting room that an event asks for, until the host lets them in', async () => {
+    const webinarId = eventOf('Product tour')
+    sessionsIn(live.platform).update(webinarId, { waitingRoomEnabled: true, requireRegistration: false })
+    const host = await launch(webinarId)
+    const sam = attendee('Sam', { webinarId })
+    expect(await sam.ask()).toMatchObject({ code: 'WEBINAR_WAITING_ROOM_REQUIRED', roomId: 'show' })
+    // The ids of those inside are no secret.
+    const impostor = await attendee('Ivy', { webinarId }).ask({ viewerSessionId: host.participantId })
+    expect(impostor).toMatchObject({ code: 'WEBINAR_WAITING_ROOM_REQUIRED' })
+  })
+})
+
+describe('seats', () => {
+  it('go to those who have waited longest, when they are left or no longer kept', async () => {
+    const webinarId = eventOf('Product tour')
+    sessionsIn(live.platform).update(webinarId, { capacityLimit: 1, requireRegistration: false })
+    await launch(webinarId)
+    const [ann, bob, cem] = [
+      attendee('Ann', { webinarId }),
+      attendee('Bob', { webinarId }),
+      attendee('Cem', { webinarId }),
+    ]
+    await ann.ask()
+    expect(await bob.ask()).toMatchObject({ http: 202, code: 'WEBINAR_CAPACITY_REACHED' })
+    await live.moveClock(1_000)
+    await cem.ask()
+
+    const overtaken = { ...ann.held }
+    await ann.ask()
+    await ann.leave(overtaken)
+    expect(await bob.ask()).toMatchObject({ admitted: false })
+
+    await ann.leave()
+    expect(await cem.ask()).toMatchObject({ admitted: false })
+    expect(await bob.ask()).toMatchObject({ admitted: true })
+    await live.moveClock(92_000)
+    expect(await cem.ask()).toMatchObject({ admitted: true })
+  })
+
+  it('are one for each registration, which moves only when its owner asks', async () => {
+    const link = { webinarId: eventOf('Product tour'), registrationToken: await tokenOf('rita') }
+    await launch(link.webinarId)
+    const [laptop, phone] = [attendee('Laptop', link), attendee('Phone', link)]
+    await laptop.watch()
+    expect(registrationsIn(live.platform).find({ email: 'rita@example.com' })?.attendedLive).toBe(true)
+    expect(await phone.ask()).toMatchObject({ http: 409, code: 'REGISTRATION_SEAT_IN_USE' })
+    expect(await phone.ask({ registrationSwitch: 'device-of-Phone' })).toMatchObject({ admitted: true })
+    await laptop.page.next('viewer:seat-revoked')
+    expect(await laptop.ask()).toMatchObject({ code: 'REGISTRATION_SEAT_IN_USE' })
+  })
+
+  it('are listed for hosts alone, who can ban an attendee', async () => {
+    const host = await launch()
+    const sam = attendee('Sam')
+    const { participantId } = await sam.watch()
+    expect((await listViewers()).status).toBe(401)
+    expect((await listViewers(host.settings.token)).body.viewers).toMatchObject([{ name: 'Sam' }])
+    await host.ask('meeting-state:ban', { participantId })
+    expect(await sam.page.next('meeting-state:force-disconnect')).toMatchObject({ reason: 'banned_by_host' })
+    expect(await sam.ask()).toMatchObject({ code: 'PARTICIPANT_BANNED' })
+  })
+})
+
+describe('an attendee', () => {
+  it('writes to all without giving the seat away, reads private words, and may do nothing of a host', async () => {
+    const host = await launch()
+    const [sam, ivy] = [attendee('Sam'), attendee('Ivy')]
+    const { participantId } = await sam.watch()
+    await ivy.watch()
+
+    await sam.page.ask('meeting-state:chat-message', { message: { id: 'm1', message: 'Hello' } })
+    const heard = await ivy.page.next('meeting-state:chat-message-broadcast')
+    expect(heard.message).toMatchObject({ user: 'Sam', message: 'Hello' })
+    expect(JSON.stringify(heard)).not.toContain(sam.held.viewerSessionId)
+
+    await host.ask('meeting-state:chat-message', {
+      message: { id: 'm2', message: 'Psst', recipientId: participantId },
+    })
+    await sam.page.next('meeting-state:chat-message-broadcast', ({ message }) => message.id === 'm2')
+    expect(await ivy.page.all('meeting-state:chat-message-broadcast')).toEqual([])
+
+    expect(await ivy.page.ask('meeting-state:message-delete', { messageId: 'm1' })).toMatchObject({
+      ok: false,
+    })
+    expect(await ivy.page.ask('meeting-state:stage-sync')).toMatchObject({ reason: 'not_joined' })
+  })
+
+  it('votes once and only from a seat, and sees the count but not who voted', async () => {
+    const host = await launch()
+    const sam = attendee('Sam')
+    await sam.watch()
+    const data = { question: 'Tea?', options: [{ text: 'No' }, { text: 'Yes' }] }
+    await host.ask('meeting-state:element-add', { element: { id: 'p1', type: 'poll', data } })
+
+    expect((await attendee('Ivy').vote('p1')).status).toBe(403)
+    expect((await sam.vote('p1')).status).toBe(200)
+    expect((await sam.vote('p1')).body.message).toMatch(/already voted/)
+    const pushed = await sam.page.next(
+      'meeting-state:viewer-state',
+      ({ polls }) => polls?.[0]?.data.options[1].votes === 1,
+    )
+    expect(JSON.stringify(pushed.polls)).not.toContain('Sam')
+  })
+
+  it('gets a media token that sends nothing, also when it is renewed', async () => {
+    await launch(null, 'demo')
+    const sam = attendee('Sam', {}, 'demo')
+    await sam.ask()
+    const asked = { channelName: 'demo', participantId: sam.held.viewerSessionId, uid: 1_234_567 }
+    expect((await post('/agora/rtc-token', { ...asked, viewerAdmissionToken: 'made-up' })).status).toBe(409)
+    const { admissionGrant } = (await post('/agora/rtc-token', { ...asked, ...sam.held })).body
+    const { token } = (await post('/agora/rtc-token/renew', { ...asked, admissionGrant })).body
+    expect(JSON.parse(Buffer.from(token.split('.')[0], 'base64url').toString())).toMatchObject({
+      role: 'audience',
+    })
+  })
+
+  it('is counted once for the co-host whose link it was, whatever the page says', async () => {
+    const of = (name: string) => live.platform.records.of(entityKind(name))
+    const ownerId = sessionsIn(live.platform).need(eventOf('Product tour')).ownerId
+    const cohost = of('co-host').create({ ownerId, userName: 'Cole', userEmail: 'cole@example.com' })
+    const link = of('attribution-link').create({
+      ownerId,
+      meetingId: 'm',
+      shortCode: 'demo',
+      cohostId: cohost.id,
+    })
+    const call = (method: 'GET' | 'PUT', path: string, body?: object) =>
+      live.platform.call(method, `/api/entities/${path}`, { body })
+
+    expect((await call('GET', 'attribution-link?meeting_id=m&short_code=demo')).body).toMatchObject([
+      { id: link.id },
+    ])
+    expect(JSON.stringify((await call('GET', `co-host?id=${cohost.id}`)).body)).not.toContain('@')
+    const click = await post('/entities/link-click', { link_id: link.id, session_id: 's' })
+    await call('PUT', `attribution-link/${link.id}`, { total_clicks: 500 })
+    const joined = { link_click_id: click.body.id, session_id: 's', action_type: 'join', cohost_id: 'other' }
+    await post('/entities/attribution', joined)
+    await post('/entities/attribution', joined)
+
+    expect(of('attribution-link').need(link.id).totalClicks).toBe(1)
+    expect(of('attribution').list({ ownerId, linkClickId: click.body.id })).toMatchObject([
+      { cohostId: cohost.id },
+    ])
+  })
+})

@@ -1,0 +1,158 @@
+import type { Caller } from '../../accounts/users/callers'
+import { type Fields, normalizeEmail } from '../../ground/http/fields'
+import { badRequest, Refusal } from '../../ground/refusal'
+import { readAdmissionToken, sealAdmissionToken, viewerIdOf } from '../../live/audience/admissionTokens'
+import { MOST_SEATS, seatAttendee } from '../../live/audience/seats'
+import { describeDoor, describeEntrant } from '../../live/doors/describeEntrant'
+import { entryRefusal, REFUSAL_TEXTS } from '../../live/doors/entryRefusal'
+import { takeRegistrationSeat } from '../../live/doors/registrationSeats'
+import { opensWithPassword } from '../../live/doors/roomPassword'
+import type { Live } from '../../live/live'
+import { type Standing, standingOf } from '../../live/rooms/roomRecords'
+import { shortText } from '../../live/socket/seat'
+import { findAdmission } from '../../live/waiting-room/findAdmission'
+import { proofsIn } from '../../live/waiting-room/guestProofs'
+import { arrived } from '../../live/waiting-room/reviewWaitingRoom'
+import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
+import { readRegistrationSettings } from '../eventSettings'
+import { registrationsIn } from '../registrations/registration'
+import { chooseSource } from './chooseSource'
+import { broadcastStatusOf, findAskedEvent, webinarEnded } from './findAskedEvent'
+import { joinQueue } from './seatQueue'
+
+const HEARTBEAT_SECONDS = 20
+
+interface Asking extends ReturnType<typeof findAskedEvent> {
+  live: Live
+  body: Fields
+  id: string
+  accountUserId: string | null
+  standing: Standing
+  /** The page has been let in before, and shows its token. */
+  wasAdmitted: boolean
+}
+
+const refusal = ({ room }: Asking, status: number, code: string, message: string) =>
+  new Refusal(status, message, { code, roomId: room.key })
+
+/** What the host decided in the waiting room, where attendees without an address wait under their viewer session id. */
+function findDecision({ room, body, id, accountUserId }: Asking) {
+  const entry = waitingRoomOf(room).entries.get(body.text('viewerSessionId'))
+  if (entry?.decision?.admitted && entry.proofs.registrationDevice === body.text('registrationDevice'))
+    entry.enteredAs ??= id
+  return findAdmission(room, id, proofsIn(body.all, accountUserId))
+}
+
+function findRegistrationId({ live, room, event, body, standing }: Asking, wasInside: boolean) {
+  const held = room.state?.eventId
+  // While another event has the room there is nothing to be let into.
+  if (standing || (event && held && held !== event.id)) return null
+  const registrationToken = body.text('registrationToken')
+  return live.registrationOf(room, { registrationToken, webinarId: event?.id ?? '', wasInside })
+}
+
+function needRegistrationSeat(asking: Asking, registrationId: string) {
+  const { live, room, body, id, wasAdmitted } = asking
+  const holder = room.state?.seats[registrationId]?.participantId
+  if (holder === id) return
+  const wish = {
+    registrationId,
+    participantId: id,
+    device: body.text('registrationDevice'),
+    switchTo: body.text('registrationSwitch'),
+    switchBackPress: body.text('registrationSwitchBack'),
+    isFreshEntry: !wasAdmitted,
+  }
+  // The heartbeat of a page that has lost its seat does not take it back.
+  const hasLostIt = wasAdmitted && !!holder && !wish.switchBackPress
+  if (hasLostIt || !takeRegistrationSeat(live, room, wish))
+    throw refusal(asking, 409, 'REGISTRATION_SEAT_IN_USE', 'Your seat is in use on another device.')
+}
+
+/** Registrations were counted when they were made; everybody else shares the event's places. */
+function countFreeSeats({ room, event }: Asking, registrationId: string | null): number {
+  const limit = event && !registrationId ? readRegistrationSettings(event).capacity : null
+  return Math.min(limit || MOST_SEATS, MOST_SEATS) - room.audience.seats.size
+}
+
+/** Throws unless the door is open for this person, or will be as soon as the broadcast begins. */
+function passDoor(asking: Asking) {
+  const { live, room, record, event, body, id, accountUserId, standing, wasAdmitted } = asking
+  const status = broadcastStatusOf(room, event)
+  if (status === 'ended' || (status === 'waiting' && wasAdmitted)) throw webinarEnded(event)
+  if (record.privacyMode && !accountUserId && !wasAdmitted)
+    throw refusal(asking, 403, 'PRIVACY_AUTH_REQUIRED', 'Sign in required for this private room.')
+
+  const { isAdmitted, spend } = findDecision(asking)
+  const isKnown = !!standing || room.audience.seats.has(id) || wasAdmitted
+  if (!isKnown && !opensWithPassword(live.platform, record, body.text('roomPasswordToken')))
+    throw refusal(asking, 403, 'ROOM_PASSWORD_REQUIRED', REFUSAL_TEXTS.ROOM_PASSWORD_REQUIRED)
+
+  const registrationId = findRegistrationId(asking, isAdmitted)
+  const entrant = describeEntrant(live, room, { participantId: id, accountUserId, standing, registrationId })
+  const reason = entryRefusal(
+    { ...entrant, isAdmitted, isIdentityInUse: false, knowsPassword: true },
+    describeDoor(room),
+  )
+  const isPutOut = entrant.isBanned || entrant.wasRemovedLately
+  if (reason && (status === 'live' || isPutOut)) {
+    const code = reason === 'WAITING_ROOM_REQUIRED' ? 'WEBINAR_WAITING_ROOM_REQUIRED' : reason
+    throw refusal(asking, 403, code, REFUSAL_TEXTS[reason])
+  }
+  return { state: status === 'live' ? room.state : null, registrationId, spend }
+}
+
+/** The answer for somebody who must wait; null when a seat is theirs. */
+function findWait(asking: Asking, isLive: boolean, registrationId: string | null) {
+  const { live, room, body, id } = asking
+  if (isLive && room.audience.seats.has(id)) return null
+  const { ahead, waitingPass } = joinQueue(live.platform, room, id, body.text('viewerWaitingPass'))
+  if (isLive && ahead < countFreeSeats(asking, registrationId)) return null
+  const code = isLive ? 'WEBINAR_CAPACITY_REACHED' : 'WEBINAR_BROADCAST_NOT_LIVE'
+  return { admitted: false as const, status: 'waiting', code, waitingPass, roomId: room.key }
+}
+
+function readAsking(live: Live, name: string, body: Fields, caller: Caller | null): Asking {
+  const viewerSessionId = body.text('viewerSessionId')
+  if (!viewerSessionId || viewerSessionId.length > 128) throw badRequest('The request names no viewer.')
+  const link = { webinarId: body.text('webinarId'), registrationToken: body.text('registrationToken') }
+  const found = findAskedEvent(live, name, link)
+  const id = viewerIdOf(live.platform, viewerSessionId)
+  return {
+    ...found,
+    live,
+    body,
+    id,
+    accountUserId: caller?.user.id ?? null,
+    standing: standingOf(caller, found.record),
+    wasAdmitted: !!readAdmissionToken(live.platform, found.room, id, body.text('viewerAdmissionToken')),
+  }
+}
+
+/** Answers an attendee who asks to watch, for the first time or as a heartbeat. Refusals are thrown. */
+export function admitAttendee(live: Live, name: string, body: Fields, caller: Caller | null) {
+  const { platform } = live
+  const asking = readAsking(live, name, body, caller)
+  const { room, event, id, accountUserId, standing } = asking
+  const { state, registrationId, spend } = passDoor(asking)
+  const wait = findWait(asking, state !== null, registrationId)
+  if (wait || !state) return { admitted: false, ...wait }
+
+  if (registrationId) needRegistrationSeat(asking, registrationId)
+  spend()
+  const registered = registrationId ? registrationsIn(platform).get(registrationId)?.email : null
+  const email = registered ?? caller?.user.email ?? (normalizeEmail(shortText(body.all.email, 320)) || null)
+  const attendee = { id, doorId: id, accountUserId, standing, email, name: body.text('name') }
+  const seat = seatAttendee(live, room, state, { ...attendee, viewerType: 'webinar' })
+  arrived(room, id)
+  seat.serial = platform.records.nextId()
+  return {
+    admitted: true,
+    status: 'live',
+    admissionToken: sealAdmissionToken(platform, room, seat),
+    roomId: room.key,
+    webinarId: event?.id ?? state.eventId,
+    heartbeatSeconds: HEARTBEAT_SECONDS,
+    playbackUrl: chooseSource(platform, room, seat),
+  }
+}

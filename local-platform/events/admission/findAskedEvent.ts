@@ -1,0 +1,56 @@
+import { textOf } from '@protocol/fields'
+import { Refusal } from '../../ground/refusal'
+import type { Live } from '../../live/live'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../eventRecords'
+import { nounOf } from '../eventSettings'
+import { findEventState } from '../publicEvent'
+import { openRegistrationLink } from '../registrations/personalLinks'
+
+const missing = (code: string, message: string) => new Refusal(404, message, { code })
+
+export const webinarEnded = (event: EventRecord | null) =>
+  new Refusal(410, 'This webinar has ended.', {
+    code: 'WEBINAR_ENDED',
+    status: 'ended',
+    webinarId: event?.id,
+  })
+
+function needOpenEvent({ platform }: Live, event: EventRecord) {
+  const status = textOf(findEventState(platform, event.id)?.status)
+  if (status === 'draft') throw missing('EVENT_NOT_PUBLISHED', 'This event has not been published yet.')
+  if (status === 'cancelled')
+    throw new Refusal(410, 'This webinar was cancelled.', { code: 'WEBINAR_CANCELLED' })
+  if (status === 'ended') throw webinarEnded(event)
+}
+
+/** The room and the event that an attendee's link leads to. `name` is a room's name or a webinar's id. */
+export function findAskedEvent(
+  live: Live,
+  name: string,
+  link: { webinarId: string; registrationToken: string },
+) {
+  const { platform, rooms } = live
+  const sessions = sessionsIn(platform)
+  const event =
+    sessions.get(link.webinarId || name) ??
+    (link.webinarId ? null : (openRegistrationLink(platform, link.registrationToken)?.session ?? null))
+  const found = rooms.find(event?.id === name ? firstText(event, 'room_id') : name)
+  if (!found) throw missing('WEBINAR_ROOM_NOT_FOUND', 'This session link is no longer available.')
+  if (event ? !isSessionOf(platform, event, found.room.id) : link.webinarId)
+    throw missing('WEBINAR_EVENT_MISMATCH', 'This link belongs to another event.')
+  if (event) needOpenEvent(live, event)
+  return { ...found, event }
+}
+
+/** Whether the room shows what somebody came for. Whoever came for a webinar sees no meeting that is held before it. */
+export function broadcastStatusOf(
+  { state }: LiveRoom,
+  event: EventRecord | null,
+): 'live' | 'waiting' | 'ended' {
+  if (!state || (event && state.eventId && state.eventId !== event.id)) return 'waiting'
+  if (state.webinarLaunchedAt) return 'live'
+  if (state.webinarEndedAt && (!event || state.eventId)) return 'ended'
+  const isWebinar = state.sessionType === 'webinar' || (event !== null && nounOf(event) !== 'meeting')
+  return isWebinar ? 'waiting' : 'live'
+}

@@ -1,0 +1,126 @@
+import { recordOf } from '@protocol/fields'
+import type { RoomNoticeName } from '@protocol/room/events'
+import type { ViewerState } from '@protocol/room/viewers'
+import type { Server as SocketServer, Socket } from 'socket.io'
+import { TryLimit } from '../../ground/http/tryLimit'
+import type { Place } from '../rooms/place'
+
+/** One attendee's seat. It is kept in memory: after a restart the page's next heartbeat takes it again. */
+export interface ViewerSeat {
+  /** Public, unlike the viewer session id that it is made from. */
+  readonly id: string
+  readonly viewerType: 'webinar' | 'meeting'
+  /** The id that the room's door knows; a removal must name it. */
+  readonly doorId: string
+  /** Lets the room's handlers treat an attendee as anybody else. */
+  readonly place: Place
+  /** Of the latest admission token. */
+  serial: string
+  source: 'channel' | 'stream'
+  /** The page was closed, and may be opened again in a moment. */
+  isAway: boolean
+}
+
+/** Notices that attendees hear as they are. Every other one can only have changed their viewer state. */
+const PASSED_ON = new Set<RoomNoticeName>([
+  'meeting-state:chat-message-broadcast',
+  'meeting-state:message-updated',
+  'meeting-state:chat-cleared',
+  'meeting-state:comment-featured',
+  'meeting-state:reaction-broadcast',
+  'meeting-state:broadcast-message',
+  'meeting-state:qa-changed',
+  'meeting-state:mic-state',
+  'meeting-state:scene-changed',
+  'meeting-state:stage-layout-changed',
+  'meeting-state:screen-share-changed',
+  'meeting-state:whiteboard-session-changed',
+  'meeting-state:laser-pointer-changed',
+  'laser-pointer:move',
+  'meeting-state:annotation-start',
+  'meeting-state:annotation-point',
+  'meeting-state:annotation-erase',
+  'meeting-state:annotation-clear',
+  'meeting-state:started-at',
+  'meeting-state:webinar-ended',
+  'meeting-state:ended',
+])
+
+/** A thousand votes become a few pushes. */
+const PUSH_DELAY_MS = 150
+/** More than anybody can tell apart on a stage. */
+const REACTIONS_PER_SECOND = 20
+
+/** Those who watch a room from the Viewer, and what they are told. */
+export class Audience {
+  readonly seats = new Map<string, ViewerSeat>()
+  /** Who waits for a seat: since when, and when they last asked. */
+  readonly queue = new Map<string, { since: number; askedAt: number }>()
+  readonly #sockets: SocketServer
+  readonly #group: string
+  readonly #readState: () => ViewerState | null
+  readonly #reactions = new TryLimit(Date.now, { allowed: REACTIONS_PER_SECOND, windowMs: 1_000 })
+  /** Each part of the viewer state as it was last pushed, as text. */
+  readonly #pushed = new Map<string, string>()
+  #push: NodeJS.Timeout | null = null
+
+  constructor(sockets: SocketServer, group: string, readState: () => ViewerState | null) {
+    this.#sockets = sockets
+    this.#group = group
+    this.#readState = readState
+  }
+
+  /** Those whose page is open. */
+  present = (): ViewerSeat[] => [...this.seats.values()].filter(({ isAway }) => !isAway)
+
+  listen(seat: ViewerSeat, socket: Socket) {
+    if (seat.place.socket !== socket) this.deafen(seat)
+    seat.place.socket = socket
+    void socket.join(this.#group)
+    // The newcomer has read the state as it is now, which may not be what was pushed last.
+    if (this.#push || this.seats.size === 1) this.#pushed.clear()
+  }
+
+  deafen({ place }: ViewerSeat) {
+    void place.socket?.leave(this.#group)
+    place.socket = null
+  }
+
+  tell(name: string, notice?: unknown, except?: Socket | null) {
+    const everybody = this.#sockets.to(this.#group)
+    ;(except ? everybody.except(except.id) : everybody).emit(name, notice)
+  }
+
+  /** Follows what the room tells its people. */
+  hear(name: RoomNoticeName, notice: unknown, except?: Place) {
+    if (this.seats.size === 0 || recordOf(notice)._stageScope) return
+    if (!PASSED_ON.has(name)) {
+      this.#push ??= setTimeout(() => this.#pushChanges(), PUSH_DELAY_MS).unref()
+      return
+    }
+    if (name === 'meeting-state:reaction-broadcast') {
+      if (this.#reactions.waitSeconds(name) > 0) return
+      this.#reactions.failed(name)
+    }
+    this.tell(name, notice, except?.socket)
+  }
+
+  clear() {
+    for (const seat of this.seats.values()) {
+      seat.place.stay?.()
+      this.deafen(seat)
+    }
+    this.seats.clear()
+    this.queue.clear()
+    this.#pushed.clear()
+  }
+
+  #pushChanges() {
+    this.#push = null
+    const changed = Object.entries(this.#readState() ?? {}).filter(([part, value]) => {
+      const text = JSON.stringify(value)
+      return this.#pushed.get(part) !== text && this.#pushed.set(part, text)
+    })
+    if (changed.length > 0) this.tell('meeting-state:viewer-state', Object.fromEntries(changed))
+  }
+}

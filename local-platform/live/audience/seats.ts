@@ -1,0 +1,131 @@
+import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
+import type { Fields } from '../../ground/http/fields'
+import { Refusal } from '../../ground/refusal'
+import type { Live } from '../live'
+import { endMedia } from '../mediaRules'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import type { Standing } from '../rooms/roomRecords'
+import type { RoomState } from '../rooms/roomState'
+import type { Seat } from '../socket/seat'
+import { readAdmissionToken, viewerIdOf } from './admissionTokens'
+import type { ViewerSeat } from './Audience'
+
+export const MOST_SEATS = 1_000
+/** Longer than a closed tab may be opened again, and than a background tab waits between two heartbeats. */
+const SEAT_LIFETIME_MS = 90_000
+
+/** Somebody whom the door has let in to watch. */
+export interface Attendee extends Pick<ViewerSeat, 'id' | 'doorId' | 'viewerType'> {
+  name: unknown
+  email: string | null
+  accountUserId: string | null
+  standing: Standing
+}
+
+function placeFor({ id, email, accountUserId, standing }: Attendee): Place {
+  return {
+    person: {
+      participantId: id,
+      agoraUid: '',
+      name: '',
+      displayName: '',
+      isHost: false,
+      role: 'viewer',
+      accountUserId,
+      avatar: null,
+      micMuted: true,
+      callInterrupted: false,
+      connectionState: 'connected',
+      disconnectedAt: null,
+    },
+    email,
+    standing,
+    clientSessionId: id,
+    joinAttemptId: 0,
+    presenterKey: '',
+    forceMuteVersion: null,
+    socket: null,
+    stay: null,
+  }
+}
+
+function announce(live: Live, room: LiveRoom, name: 'joined' | 'left', { place }: ViewerSeat, more = {}) {
+  live.platform.events.announce(`participant.${name}`, room.ownerId, {
+    roomId: room.id,
+    channel: room.key,
+    sessionId: room.state?.sessionId,
+    participantId: place.person.participantId,
+    name: place.person.name,
+    email: place.email,
+    ...more,
+  })
+}
+
+function keepSeat(live: Live, room: LiveRoom, seat: ViewerSeat) {
+  seat.place.stay?.()
+  seat.place.stay = live.platform.clock.after(SEAT_LIFETIME_MS, () =>
+    seat.place.socket ? keepSeat(live, room, seat) : releaseSeat(live, room, seat, 'connection_lost'),
+  )
+}
+
+/** Seats an attendee, or keeps the seat that they have for another while. */
+export function seatAttendee(live: Live, room: LiveRoom, state: RoomState, attendee: Attendee): ViewerSeat {
+  const { id, doorId, viewerType } = attendee
+  const known = room.audience.seats.get(id)
+  const seat: ViewerSeat = known ?? {
+    id,
+    doorId,
+    viewerType,
+    place: placeFor(attendee),
+    serial: '',
+    source: 'channel',
+    isAway: false,
+  }
+  const { person } = seat.place
+  person.name = person.displayName = cleanDisplayName(attendee.name) || 'Viewer'
+  seat.isAway = false
+  keepSeat(live, room, seat)
+  if (known) return seat
+
+  room.audience.seats.set(id, seat)
+  room.audience.queue.delete(id)
+  state.identities[id] = attendee.accountUserId
+  if (!state.admittedIds.includes(doorId)) state.admittedIds.push(doorId)
+  room.changed()
+  announce(live, room, 'joined', seat)
+  return seat
+}
+
+/** Frees a seat at once, with its media. */
+export function releaseSeat(live: Live, room: LiveRoom, seat: ViewerSeat, reason: string) {
+  if (room.audience.seats.get(seat.id) !== seat) return
+  const { agoraUid } = seat.place.person
+  seat.place.stay?.()
+  room.audience.deafen(seat)
+  room.audience.seats.delete(seat.id)
+  if (agoraUid) endMedia(live, room, agoraUid)
+  announce(live, room, 'left', seat, { reason })
+}
+
+/** An attendee as the room's handlers know whoever asks. */
+export const asSeat = (live: Live, room: LiveRoom, state: RoomState, { id, place }: ViewerSeat): Seat => ({
+  live,
+  room,
+  state,
+  place,
+  id,
+})
+
+/** The attendee behind a request. A webinar's seat is proven by its token, that of a meeting by the secret session id. */
+export function needViewer(live: Live, roomName: string, fields: Fields): Seat {
+  const room = live.rooms.find(roomName)?.room
+  if (!room?.state) throw new Refusal(404, 'Meeting not found', { error: 'Meeting not found' })
+  const seat = room.audience.seats.get(viewerIdOf(live.platform, fields.text('viewerSessionId')))
+  const token = seat && readAdmissionToken(live.platform, room, seat.id, fields.text('viewerAdmissionToken'))
+  if (!seat || (seat.viewerType === 'webinar' && !token)) throw noSeat()
+  return asSeat(live, room, room.state, seat)
+}
+
+export const noSeat = () =>
+  new Refusal(403, 'You have no seat in this session.', { code: 'VIEWER_ADMISSION_REQUIRED' })

@@ -1,0 +1,144 @@
+import { type AnyRecord, recordOf } from '@protocol/fields'
+import type { RoomRequestName } from '@protocol/room/events'
+import type { ViewerJoinAck } from '@protocol/room/viewers'
+import type { Socket } from 'socket.io'
+import { readableMessages, shownMessage } from '../chat/readableMessages'
+import { readGrant } from '../doors/admissionGrants'
+import { isGrantGood } from '../doors/isGrantGood'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { callerOfToken, type Standing, standingOf } from '../rooms/roomRecords'
+import { type RoomState, stageOf } from '../rooms/roomState'
+import { Denied } from '../socket/denied'
+import { type Seat, shortText } from '../socket/seat'
+import { readAdmissionToken, viewerIdOf } from './admissionTokens'
+import type { ViewerSeat } from './Audience'
+import { asSeat, MOST_SEATS, releaseSeat, seatAttendee } from './seats'
+import { viewerStateOf } from './viewerState'
+
+/** The room's requests that an attendee may send. Each handler still checks its own rights. */
+const OPEN_TO_VIEWERS = new Set<RoomRequestName>([
+  'meeting-state:chat-message',
+  'meeting-state:message-delete',
+  'meeting-state:reaction',
+  'meeting-state:element-runtime',
+])
+
+const watchers = new WeakMap<Socket, { room: LiveRoom; seat: ViewerSeat }>()
+
+/** The attendee behind a socket, for a request that attendees may send. */
+export function viewerSeatOf(live: Live, socket: Socket, request: RoomRequestName): Seat | null {
+  const { room, seat } = watchers.get(socket) ?? {}
+  const isSeated = room?.state && seat?.place.socket === socket && OPEN_TO_VIEWERS.has(request)
+  return isSeated && room.state ? asSeat(live, room, room.state, seat) : null
+}
+
+interface Joining {
+  room: LiveRoom
+  state: RoomState
+  payload: AnyRecord
+  standing: Standing
+}
+
+/** A meeting has no admission of its own for attendees: the grant of its door seats them. */
+function seatByGrant(live: Live, { room, state, payload, standing }: Joining, id: string): ViewerSeat {
+  const grant = readGrant(live.platform, payload.admissionGrant)
+  if (!grant || grant.participantId !== payload.viewerSessionId) throw new Denied('admission_required')
+  if (!isGrantGood(live, room, grant, standing)) throw new Denied('door_changed')
+  const { seats } = room.audience
+  if (!seats.has(id) && seats.size >= MOST_SEATS) throw new Denied('admission_unavailable')
+  const { participantId: doorId, accountUserId } = grant
+  const attendee = { id, doorId, accountUserId, standing, name: payload.name, email: null }
+  const seat = seatAttendee(live, room, state, { ...attendee, viewerType: 'meeting' })
+  seat.place.person.agoraUid = grant.agoraUid
+  return seat
+}
+
+function findSeat(live: Live, joining: Joining): ViewerSeat {
+  const { room, payload } = joining
+  const id = viewerIdOf(live.platform, shortText(payload.viewerSessionId, 128))
+  if (!readAdmissionToken(live.platform, room, id, payload.admissionToken))
+    return seatByGrant(live, joining, id)
+  const seat = room.audience.seats.get(id)
+  if (!seat) throw new Denied('door_changed')
+  return seat
+}
+
+function describeRoom({ room, state, standing }: Joining, seat: ViewerSeat): ViewerJoinAck {
+  const { elements: _, revision: __, ...surface } = stageOf(state, '')
+  const { activeSceneId, activeLayout, activeSceneCanvasItems, activeSceneBackgroundUrl } = state
+  const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
+  return {
+    ok: true,
+    viewerType: seat.viewerType,
+    participantId: seat.id,
+    sessionId: state.sessionId,
+    sessionType: state.sessionType,
+    webinarLaunchedAt: state.webinarLaunchedAt,
+    canModerateChat: standing !== null,
+    oxa: state.oxa,
+    stageLayout: state.stageLayout,
+    featuredComment: featured ? shownMessage(featured) : null,
+    featuredCommentUpdatedAt: state.featuredCommentUpdatedAt,
+    viewerState: viewerStateOf(room, state),
+    scene: { activeSceneId, activeLayout, activeSceneCanvasItems, activeSceneBackgroundUrl },
+    surface: { ...surface, contractShare: null },
+  }
+}
+
+function join(live: Live, socket: Socket, payload: AnyRecord, answer: (ack: ViewerJoinAck) => void) {
+  if (live.isPaused) throw new Denied('admission_unavailable')
+  const found = live.rooms.find(payload.meetingId)
+  const state = found?.room.state
+  if (!found || !state) throw new Denied('door_changed')
+  const { room, record } = found
+  const standing = standingOf(callerOfToken(live.platform, payload.authToken), record)
+  const joining = { room, state, payload, standing }
+  const seat = findSeat(live, joining)
+
+  if (watchers.get(socket)?.seat !== seat) stopWatching(socket)
+  // A copied tab has the session id of the first one. A page that only lost its link does not hear this.
+  if (seat.place.socket !== socket)
+    seat.place.socket?.emit('viewer:seat-revoked', { reason: 'opened-elsewhere' })
+  seat.place.standing = standing
+  room.audience.listen(seat, socket)
+  watchers.set(socket, { room, seat })
+  answer(describeRoom(joining, seat))
+  const messages = readableMessages(state, seat.id)
+  socket.emit('meeting-state:chat-history-sync', { meetingId: room.key, messages })
+}
+
+function stopWatching(socket: Socket) {
+  const watching = watchers.get(socket)
+  watchers.delete(socket)
+  if (watching?.seat.place.socket !== socket) return null
+  watching.room.audience.deafen(watching.seat)
+  return watching
+}
+
+/** Answers the Viewer's own events. */
+export function answerViewers(live: Live, socket: Socket) {
+  socket.on('meeting-state:viewer-join', (payload: unknown, answer?: unknown) => {
+    if (typeof answer !== 'function') return
+    try {
+      join(live, socket, recordOf(payload), answer as (ack: ViewerJoinAck) => void)
+    } catch (error) {
+      if (!(error instanceof Denied)) throw error
+      answer({ ok: false, reason: error.reason })
+    }
+  })
+
+  // A seat stays for as long as its socket does, whichever grant the page holds.
+  socket.on('viewer:seat-renewed', () => {})
+
+  socket.on('viewer:leave', () => {
+    const left = stopWatching(socket)
+    // A webinar's seat is freed by the request that names its token.
+    if (left?.seat.viewerType === 'meeting') releaseSeat(live, left.room, left.seat, 'left')
+  })
+
+  socket.on('disconnect', () => {
+    const left = stopWatching(socket)
+    if (left?.seat.viewerType === 'meeting') left.seat.isAway = true
+  })
+}

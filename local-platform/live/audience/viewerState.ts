@@ -1,0 +1,34 @@
+import { publicElement } from '@protocol/elementViews'
+import type { ViewerState } from '@protocol/room/viewers'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { maySend } from '../rooms/rights'
+import { type RoomState, stageOf } from '../rooms/roomState'
+
+/** Those who may be seen and heard, without their accounts. */
+function peopleOnStage(room: LiveRoom, state: RoomState): ViewerState['people'] {
+  const { hostId, hostAgoraUid, cohostIds } = room.roster()
+  const people = [...room.places]
+    .filter(([, { person }]) => maySend(state, person.participantId))
+    .filter(([, { person }]) => !state.greenRoomParticipants.includes(person.participantId))
+    .map(([uid, { person }]) => [uid, { ...person, accountUserId: null }] as const)
+  return { participants: Object.fromEntries(people), hostId, hostAgoraUid, cohostIds }
+}
+
+/** The running session as every attendee sees it. */
+export function viewerStateOf(room: LiveRoom, state: RoomState): ViewerState {
+  const shown = stageOf(state, '').elements.map(publicElement)
+  const { chatDisabledForAll, allowGuestChat } = state.hostControls
+  return {
+    polls: shown.filter(({ type }) => type === 'poll'),
+    elements: shown.filter(({ type }) => type !== 'poll'),
+    brandKit: state.brandKit ?? null,
+    raisedHands: state.raisedHands,
+    spotlight: { spotlightedParticipants: state.spotlightedParticipants },
+    people: peopleOnStage(room, state),
+    session: {
+      name: state.sessionName,
+      isChatDisabled: chatDisabledForAll || !allowGuestChat,
+      isRecording: state.recording.isRecording,
+    },
+  }
+}

@@ -1,0 +1,73 @@
+import type { Roster } from './events'
+import type { ChatMessage, MeetingSnapshot, RaisedHand, StageElement, StageSurface } from './records'
+
+/** What the Viewer and the room say to each other. Attendees watch from seats of their own, outside the room's list of people. */
+
+/** Begins the id by which a room knows an attendee. */
+export const VIEWER_ID_PREFIX = 'wv:'
+
+export const isViewerId = (id: string): boolean => id.startsWith(VIEWER_ID_PREFIX)
+
+/** What an attendee may see of a room, in parts that change by themselves. */
+export interface ViewerState {
+  polls: StageElement[]
+  /** Everything on stage but the polls. */
+  elements: StageElement[]
+  brandKit: Record<string, unknown> | null
+  raisedHands: RaisedHand[]
+  spotlight: Pick<MeetingSnapshot, 'spotlightedParticipants'>
+  /** Those who may be seen on stage. */
+  people: Pick<Roster, 'participants' | 'hostId' | 'hostAgoraUid' | 'cohostIds'>
+  session: { name: string; isChatDisabled: boolean; isRecording: boolean }
+}
+
+export interface ViewerJoinPayload {
+  meetingId: string
+  viewerSessionId: string
+  admissionToken: string | null
+  admissionGrant: string | null
+  authToken: string | null
+  name: string
+  agoraUid: string | number
+}
+
+type Scene = Pick<
+  MeetingSnapshot,
+  'activeSceneId' | 'activeLayout' | 'activeSceneCanvasItems' | 'activeSceneBackgroundUrl'
+>
+
+export interface ViewerJoinAck {
+  ok: boolean
+  reason?: string
+  viewerType?: 'meeting' | 'webinar'
+  /** The attendee's id in the room: their own messages carry it. */
+  participantId?: string
+  sessionId?: string
+  sessionType?: MeetingSnapshot['sessionType']
+  webinarLaunchedAt?: number | null
+  canModerateChat?: boolean
+  oxa?: boolean
+  stageLayout?: MeetingSnapshot['stageLayout']
+  featuredComment?: ChatMessage | null
+  featuredCommentUpdatedAt?: number
+  viewerState?: ViewerState
+  scene?: Scene
+  surface?: StageSurface
+}
+
+/** What only the Viewer sends. */
+export type ViewerRequests = {
+  'meeting-state:viewer-join': (payload: ViewerJoinPayload, answer: (ack: ViewerJoinAck) => void) => void
+  'viewer:seat-renewed': (payload: { meetingId: string; admissionGrant: string }) => void
+  'viewer:leave': () => void
+}
+
+/** What only the Viewer hears. */
+export type ViewerNotices = {
+  'meeting-state:viewer-state': (changed: Partial<ViewerState>) => void
+  /** Everybody must go but those with these media uids. */
+  'meeting-state:selective-kick': (notice: { excludeUids?: (string | number)[] }) => void
+  'viewer:seat-revoked': (notice: { reason?: string }) => void
+  /** The broadcast has begun or gone: the next admission answer says where to watch. */
+  'viewer:source-changed': () => void
+}

@@ -1,0 +1,1 @@
+export const measureViewer = (): Promise<string> => Promise.resolve('')

@@ -1,0 +1,86 @@
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { clearRoomAdmissionGrants } from '@/realtime/room/credentials/admissionGrants'
+import { readViewerAddress, removeHashParams } from './viewerAddress'
+import { prejoinCompleteKey, prejoinNameKey, viewerSessionKey } from './viewerKeys'
+
+/** An attendee as the waiting room hands them to the Viewer, in the hash of the address. */
+export interface ViewerHandoff {
+  /** The viewer session id, until the page has adopted it. */
+  session: string | null
+  adoptedSession: string
+  name: string
+  /** Rises with each id that is new to this page, which then begins anew. */
+  generation: number
+}
+
+/** By storage key: the ids also hold where the browser stores nothing. */
+const sessionIds = new Map<string, string>()
+let remembered: { scope: string; handoff: ViewerHandoff } | null = null
+let generation = 0
+
+export const makeViewerSessionId = (): string =>
+  crypto.randomUUID?.() ?? `viewer-${Date.now()}-${Math.random().toString(36).slice(2, 10)}`
+
+/** The hand-off to this room. It is taken out of the address, and remembered until the page is at another room. */
+export function readViewerHandoff(): ViewerHandoff | null {
+  const { room, webinarId } = readViewerAddress()
+  const scope = `${room}|${webinarId}`
+  if (remembered?.scope !== scope) remembered = null
+  const hash = new URLSearchParams(window.location.hash.slice(1))
+  const id = hash.get('viewerSession')
+  if (!id) return remembered?.handoff ?? null
+
+  const isAdopted = remembered?.handoff.adoptedSession === id || sessionIds.get(viewerSessionKey(room)) === id
+  if (!isAdopted) generation += 1
+  const name = hash.get('viewerName') ?? ''
+  remembered = { scope, handoff: { session: isAdopted ? null : id, adoptedSession: id, name, generation } }
+  removeHashParams('viewerSession', 'viewerName')
+  return remembered.handoff
+}
+
+function adopt(roomId: string, id: string): string {
+  sessionIds.set(viewerSessionKey(roomId), id)
+  writeStorageItem('sessionStorage', viewerSessionKey(roomId), id)
+  return id
+}
+
+/** The id by which a room knows this tab. It is a secret: a seat and its votes belong to whoever has it. */
+export function getViewerSessionId(roomId: string): string {
+  const handoff = readViewerHandoff()
+  const handed = handoff?.session
+  if (handoff) handoff.session = null
+  const key = viewerSessionKey(roomId)
+  const known = handed ?? sessionIds.get(key) ?? readStorageItem('sessionStorage', key)
+  return adopt(roomId, known || makeViewerSessionId())
+}
+
+/** A new identity for a tab whose own the room holds for taken. */
+export function renewViewerSessionId(roomId: string): string {
+  clearRoomAdmissionGrants(roomId)
+  return adopt(roomId, makeViewerSessionId())
+}
+
+/** Whether the attendee has given their name already, here or in the waiting room. */
+export function readViewerPrejoinState(roomId: string, webinarId: string) {
+  const handoff = readViewerHandoff()
+  if (handoff) return { complete: true, name: handoff.name, fromHandOff: true }
+  const id = [webinarId, roomId].find(
+    (one) => one && readStorageItem('sessionStorage', prejoinCompleteKey(one)) === 'true',
+  )
+  const name = (id && readStorageItem('sessionStorage', prejoinNameKey(id))) || ''
+  return { complete: id !== undefined, name, fromHandOff: false }
+}
+
+/** `ids` are the room's and the webinar's. */
+export function rememberViewerPrejoin(ids: readonly string[], name: string): void {
+  for (const id of ids.filter(Boolean)) {
+    writeStorageItem('sessionStorage', prejoinCompleteKey(id), 'true')
+    writeStorageItem('sessionStorage', prejoinNameKey(id), name)
+  }
+}
+
+/** After this a visit begins at the prejoin screen again. */
+export function forgetViewerPrejoin(ids: readonly string[]): void {
+  remembered = null
+  for (const id of ids) removeStorageItem('sessionStorage', prejoinCompleteKey(id))
+}

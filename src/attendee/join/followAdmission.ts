@@ -1,0 +1,101 @@
+import { type AnyRecord, idText, numberOrNull, textOf } from '@protocol/fields'
+import { admissionPollInterval, admissionRetryDelay } from '@/entry/event-gate/admissionPolling'
+import { buildSeatInUseExitUrl } from '@/entry/links/registration/seatInUseExitUrl'
+import type { Reply } from '@/lib/api/requestJson'
+import { askAgain } from '@/lib/async/askAgain'
+import { text } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import { safeLink } from '@/lib/safety/safeLink'
+import { clearRegistrationSwitchBack } from '@/realtime/room/credentials/registration/registrationSwitchBack'
+import { clearViewerSeatHandoff, getViewerSeatHandoff } from '@/realtime/room/credentials/viewerSeatHandoff'
+import { readViewerAdmissionToken, storeViewerAdmissionToken } from '../identity/viewerCredentials'
+import { isAwaitingApproval, isBusyStatus, judgeAdmission, requestAdmission, type Verdict } from './admission'
+import { webinarEndedUrl, webinarWaitingRoomUrl } from './exitAddresses'
+import type { Obstacle, Visit } from './Visit'
+
+/** The exit page for a registration whose seat another device has. */
+export const seatExitUrl = ({ attendee, wasAdmitted }: Visit): string =>
+  buildSeatInUseExitUrl({ roomId: attendee.roomId, reason: wasAdmitted() ? 'seat-moved' : 'seat-in-use' })
+
+function readPlaybackUrl(value: unknown): string | null {
+  const address = textOf(value)
+  return safeLink(address.startsWith('/') ? window.location.origin + address : address)
+}
+
+function takeSeat({ attendee, state }: Visit, answer: AnyRecord): void {
+  clearRegistrationSwitchBack()
+  storeViewerAdmissionToken(attendee.roomId, attendee.webinarId, textOf(answer.admissionToken))
+  clearViewerSeatHandoff(attendee.viewerSessionId)
+  const seat = { playbackUrl: readPlaybackUrl(answer.playbackUrl) }
+  // Once there is a seat, what still stands in the way is the media token's to clear.
+  state.patch(state.get().seat ? { seat } : { seat, obstacle: null })
+}
+
+function findWayOut(visit: Visit, verdict: Verdict, answer: AnyRecord): string | null {
+  if (verdict.is === 'seat-in-use') return seatExitUrl(visit)
+  if (verdict.is !== 'ended') return null
+  const endedWebinarId = idText(answer.webinarId)
+  return webinarEndedUrl({ ...visit.attendee, endedWebinarId, alreadyAdmitted: visit.wasAdmitted() })
+}
+
+function obstacleOf(verdict: Verdict, answer: AnyRecord): Obstacle {
+  const emailsEnabled = answer.registrationEmailsEnabled
+  if (verdict.is === 'waiting') return verdict
+  if (verdict.is === 'refused') return { ...verdict, emailsEnabled }
+  if (verdict.is === 'password' || verdict.is === 'sign-in') return { is: verdict.is }
+  const message = textOf(answer.message) || text('Could not join this webinar.')
+  return { is: 'refused', screen: 'not-let-in', message }
+}
+
+/** Asks for a webinar's seat, and goes on asking as its heartbeat. Gives back the function that asks at once. */
+export function followAdmission(visit: Visit): () => void {
+  const { attendee, state, signal } = visit
+  let waitingPass = ''
+  let busyAnswers = 0
+  let heartbeatSeconds: number | null = null
+
+  const pace = (pending: boolean) => admissionPollInterval({ pending, heartbeatSeconds })
+  /** Somebody who watches goes on watching while the server is in trouble. */
+  const bear = (reason: 'letting-in' | 'reconnecting') => {
+    if (!state.get().seat) state.patch({ obstacle: { is: 'waiting', reason } })
+    return pace(!visit.wasAdmitted())
+  }
+
+  function onAnswer(reply: Reply): number | null {
+    if (isBusyStatus(reply.status)) {
+      bear('letting-in')
+      return admissionRetryDelay({ retryAfterMs: reply.retryAfterMs, attempt: busyAnswers++ })
+    }
+    busyAnswers = 0
+    const answer = reply.body ?? {}
+    const verdict = judgeAdmission(reply)
+    const wayOut = findWayOut(visit, verdict, answer)
+    if (wayOut) visit.goTo(wayOut)
+    else if (answer.code === 'WEBINAR_WAITING_ROOM_REQUIRED')
+      visit.goTo(webinarWaitingRoomUrl(attendee), { replace: false })
+    if (signal.aborted) return null
+    // A page of a proxy in place of an answer refuses nobody.
+    if (reply.status >= 500 || !reply.body) return bear('reconnecting')
+
+    heartbeatSeconds = numberOrNull(answer.heartbeatSeconds)
+    waitingPass = verdict.is === 'admitted' ? '' : textOf(answer.waitingPass) || waitingPass
+    if (verdict.is === 'admitted') takeSeat(visit, answer)
+    else state.patch({ seat: null, mediaToken: null, obstacle: obstacleOf(verdict, answer) })
+    return pace(verdict.is === 'waiting' || (verdict.is === 'refused' && isAwaitingApproval(verdict.screen)))
+  }
+
+  return askAgain({
+    signal,
+    ask() {
+      const admissionToken =
+        getViewerSeatHandoff(attendee.viewerSessionId) ??
+        readViewerAdmissionToken(attendee.roomId, attendee.webinarId)
+      return requestAdmission({ ...attendee, admissionToken, waitingPass }, signal)
+    },
+    onAnswer,
+    onFailure(error) {
+      logger.warn('[Viewer][Broadcast] Admission got no answer, asking again:', error)
+      return bear('reconnecting')
+    },
+  })
+}

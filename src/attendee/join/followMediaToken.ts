@@ -1,0 +1,82 @@
+import { admissionPollInterval, admissionRetryDelay } from '@/entry/event-gate/admissionPolling'
+import { doorRefusalScreen, isRetryableLookupStatus } from '@/entry/links/refusals/refusalScreens'
+import { askAgain } from '@/lib/async/askAgain'
+import { logger } from '@/lib/logging/logger'
+import { forgetRoomPasswordToken } from '@/realtime/room/credentials/roomPassword'
+import { requestRtcToken } from '@/realtime/room/credentials/tokens/fetchRtcToken'
+import type { MediaTokenRefusal } from '@/realtime/room/credentials/tokens/MediaTokenResult'
+import { renewRtcToken } from '@/realtime/room/credentials/tokens/renewRtcToken'
+import { readViewerAdmissionToken } from '../identity/viewerCredentials'
+import { isBusyStatus } from './admission'
+import { seatExitUrl } from './followAdmission'
+import type { Attendee, Obstacle, Visit } from './Visit'
+
+const TOKEN_REFUSAL_RETRY_MS = 15_000
+const PENDING_MS = admissionPollInterval({ pending: true })
+
+/** Refusals that pass, and when to ask again; null waits for the person or the host to do something. */
+const PASSING = new Map<unknown, [Obstacle, number | null]>([
+  ['ROOM_PASSWORD_REQUIRED', [{ is: 'password' }, null]],
+  ['WAITING_ROOM_REQUIRED', [{ is: 'waiting-room' }, null]],
+  ['MEETING_LOCKED', [{ is: 'waiting', reason: 'locked' }, TOKEN_REFUSAL_RETRY_MS]],
+  ['WEBINAR_OCCURRENCE_ACTIVE', [{ is: 'waiting', reason: 'room-busy' }, TOKEN_REFUSAL_RETRY_MS]],
+  ['ROOM_NOT_STARTED', [{ is: 'waiting', reason: 'not-started' }, PENDING_MS]],
+  ['WEBINAR_BROADCAST_NOT_LIVE', [{ is: 'waiting', reason: 'not-started' }, PENDING_MS]],
+])
+
+const tokenOptions = ({ roomId, webinarId, viewerSessionId, registrationToken }: Attendee) => ({
+  sessionType: 'webinar',
+  participantId: viewerSessionId,
+  registrationToken,
+  webinarId,
+  viewerAdmissionToken: readViewerAdmissionToken(roomId, webinarId),
+})
+
+function onRefusal(visit: Visit, refusal: MediaTokenRefusal, attempt: number): number | null {
+  const { code, status, retryAfterMs } = refusal
+  if (code === 'REGISTRATION_SEAT_IN_USE') visit.goTo(seatExitUrl(visit))
+  if (visit.signal.aborted || (code === 'PARTICIPANT_ID_IN_USE' && visit.renewIdentity())) return null
+  if (code === 'ROOM_PASSWORD_REQUIRED') forgetRoomPasswordToken(visit.attendee.roomId)
+
+  const passing = PASSING.get(code)
+  if (!passing && isRetryableLookupStatus(refusal)) {
+    const delay = admissionRetryDelay({ retryAfterMs, attempt })
+    logger.warn('[Viewer][Agora] Token request will be retried:', { status, attempt: attempt + 1, delay })
+    visit.state.patch({ tokenWait: isBusyStatus(status) ? 'busy' : 'retrying' })
+    return delay
+  }
+  if (!passing) logger.error('[Viewer][Agora] Token fetch failed:', { status, code })
+  const screen = doorRefusalScreen(code, refusal.registrationRefusal)
+  const final: Obstacle = { is: 'refused', screen, emailsEnabled: refusal.registrationEmailsEnabled }
+  const [obstacle, delay] = passing ?? [final, null]
+  visit.state.patch({ tokenWait: null, mediaToken: null, obstacle })
+  return delay
+}
+
+/** Asks for the key to the room's media channel until there is one, or a refusal that stands. */
+export function followMediaToken(visit: Visit, signal: AbortSignal): void {
+  const { attendee, state } = visit
+  let attempt = 0
+  askAgain({
+    signal,
+    ask: () =>
+      requestRtcToken(attendee.roomId, attendee.mediaUid, {
+        ...tokenOptions(attendee),
+        role: 'audience',
+        freshRoomEntry: !visit.wasAdmitted(),
+        signal,
+      }),
+    onAnswer(answer) {
+      if (answer.token === null) return onRefusal(visit, answer, attempt++)
+      state.patch({ mediaToken: answer, tokenWait: null, obstacle: null })
+      return null
+    },
+    onFailure: () => PENDING_MS,
+  })
+}
+
+/** A fresh token for the channel that the attendee is in; null when the room gives none. */
+export async function renewViewerToken({ attendee, state, signal }: Visit): Promise<string | null> {
+  const uid = state.get().mediaToken?.uid ?? attendee.mediaUid
+  return (await renewRtcToken(attendee.roomId, uid, { ...tokenOptions(attendee), signal })).token
+}

@@ -1,0 +1,103 @@
+import { type AnyRecord, recordOf } from '@protocol/fields'
+import { useQuery } from '@tanstack/react-query'
+import { SearchX } from 'lucide-react'
+import { Navigate, useSearchParams } from 'react-router'
+import { StateCardPage } from '@/components/chrome/StateCardPage'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { webinarsApi } from '@/lib/api/resources/webinarsApi'
+import { useTabTitle } from '@/lib/branding/useTabTitle'
+import { useTranslation } from '@/lib/language/translate'
+import { safeLink } from '@/lib/safety/safeLink'
+import {
+  eventPageRefetchInterval,
+  isGone,
+  retryEventPageQuery,
+} from '@/public/model/event-state/eventPageQuery'
+import { firstText } from '@/public/model/eventFields'
+import { liveJoinPath } from '@/public/model/join/joinPaths'
+import { webinarToLandingEvent } from '@/public/model/landing/landingEvent'
+import { computeLandingEventState } from '@/public/model/landing/landingState'
+import { resolveLandingTemplate } from '@/public/model/page/landingTemplate'
+import { isMeetingNoun } from '@/public/model/page/sessionNoun'
+import { EndedBanner, PageBanner } from '@/public/register/pageBanners'
+import { registerForWebinar } from '@/public/register/registerForWebinar'
+import { useBrandFonts } from '@/public/register/useBrandFonts'
+import { useSessionNounTranslator } from '@/public/replay/useSessionNounTranslator'
+import { LandingTemplate } from '@/public/templates/LandingTemplate'
+import { firstParam } from '../identity/viewerAddress'
+import { WebinarCalendarButtons } from './WebinarCalendarButtons'
+
+async function loadWebinar(webinarId: string): Promise<AnyRecord | null> {
+  const askedAt = performance.now()
+  const webinar = await webinarsApi.getPublic(webinarId)
+  return webinar ? { ...webinar, registration_settings_revision: askedAt } : null
+}
+
+function LiveBanner({ link, isMeeting }: { link: string; isMeeting: boolean }) {
+  const t = useSessionNounTranslator(isMeeting)
+  const address = safeLink(link.startsWith('/') ? window.location.origin + link : link)
+  if (!address) return null
+  return (
+    <PageBanner link={{ label: `${t('Join Now')} →`, address }}>
+      <span
+        aria-hidden
+        className="mr-2 inline-block size-2 rounded-full bg-live motion-safe:animate-breathe"
+      />
+      <strong className="font-semibold">{t('This webinar is live now!')}</strong>
+      <span className="ml-3 text-muted-foreground max-sm:hidden">
+        {t('Click to join — the session is in progress')}
+      </span>
+    </PageBanner>
+  )
+}
+
+function Landing({ webinar, showCalendar }: { webinar: AnyRecord; showCalendar: boolean }) {
+  const [address] = useSearchParams()
+  const branding = recordOf(webinar.registration_page_branding)
+  const kit = recordOf(branding.resolved_brand_kit)
+  const event = webinarToLandingEvent(webinar, branding, kit)
+  const eventState = computeLandingEventState(webinar)
+  const fonts = useBrandFonts(kit)
+  useTabTitle(event.title ?? '')
+
+  const joinPath = liveJoinPath(webinar)
+  if (joinPath) return <Navigate to={joinPath} replace />
+  return (
+    <div style={fonts}>
+      {eventState.is_live ? (
+        <LiveBanner link={firstText(webinar, 'meeting_link')} isMeeting={isMeetingNoun(event)} />
+      ) : (
+        <EndedBanner event={event} eventState={eventState} />
+      )}
+      <LandingTemplate
+        id={resolveLandingTemplate(webinar)}
+        event={event}
+        eventState={eventState}
+        onRegister={(values) => registerForWebinar(firstText(webinar, 'id', '_id'), values, address)}
+      />
+      {showCalendar && <WebinarCalendarButtons webinar={webinar} />}
+    </div>
+  )
+}
+
+/** The public page of one webinar: its registration, the way in while it is live, and its replay afterwards. */
+export default function WebinarLandingPage({ showCalendar = false }: { showCalendar?: boolean }) {
+  const t = useTranslation()
+  const webinarId = firstParam(useSearchParams()[0], 'webinar_id', 'webinarId', 'id')
+  const { data, error, isLoading } = useQuery({
+    queryKey: ['webinar-landing', webinarId],
+    enabled: webinarId !== '',
+    queryFn: () => loadWebinar(webinarId),
+    retry: retryEventPageQuery,
+    refetchInterval: eventPageRefetchInterval,
+  })
+  if (isLoading) return <LoaderScene variant="screen" brand="neutral" label={t('Loading...')} />
+  if (data && !isGone(error)) return <Landing webinar={data} showCalendar={showCalendar} />
+  return (
+    <StateCardPage
+      Icon={SearchX}
+      title={t('Webinar Not Found')}
+      body={t("The webinar you're looking for doesn't exist or has been removed.")}
+    />
+  )
+}

@@ -1,0 +1,28 @@
+import { computeLive } from '@/lib/live/computeLive'
+import { DISCONNECTED, type MeetingStateSource } from '@/realtime/room/client/MeetingStateValue'
+import { createMeetingStateReader } from '@/realtime/room/client/state/MeetingState'
+import type { Attendee } from '../../join/Visit'
+import type { ViewerRoom } from '../ViewerRoom'
+
+/** An attendee's room as the stage and the panels read every room. What only people inside can do is not connected. */
+export function viewerMeetingState(
+  { mirror, link, socket }: ViewerRoom,
+  attendee: Attendee,
+): MeetingStateSource {
+  const read = createMeetingStateReader()
+  return computeLive(
+    [mirror.store, link],
+    () => [mirror.store.get(), link.get()],
+    ([state, { isJoined, ack }]) => ({
+      ...DISCONNECTED.get(),
+      ...read(state),
+      socket,
+      meetingId: attendee.roomId,
+      agoraUid: attendee.mediaUid,
+      participantId: ack?.participantId ?? null,
+      participantName: attendee.name,
+      isConnected: isJoined,
+      oxaOn: ack?.oxa === true,
+    }),
+  )
+}

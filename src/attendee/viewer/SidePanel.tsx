@@ -1,0 +1,90 @@
+import { X } from 'lucide-react'
+import { Suspense, useState } from 'react'
+import type { QuestionDraft } from '@/audience/questions/audience/submitAudienceQuestion'
+import { Button } from '@/components/ui/Button'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
+import { useTranslation } from '@/lib/language/translate'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { createLive } from '@/lib/live/Live'
+import { useLive } from '@/lib/live/useLive'
+import { readViewerAdmissionToken } from '../identity/viewerCredentials'
+import { ViewerChatPanel } from './chat/ViewerChatPanel'
+import { useVisit } from './useVisit'
+
+const AudienceQaPanel = lazyExtra(async () => ({
+  default: (await import('@/audience/questions/audience/AudienceQaPanel')).AudienceQaPanel,
+}))
+
+export type PanelName = 'chat' | 'qa'
+
+export interface PanelChoice {
+  /** Null while the panel is closed. */
+  panel: PanelName | null
+  onPanel: (panel: PanelName | null) => void
+}
+
+const CONTENT = 'mt-0 flex min-h-0 flex-1 flex-col data-[state=inactive]:hidden'
+
+function Chat() {
+  const { chat, link } = useVisit().room
+  return (
+    <ViewerChatPanel
+      messages={useLive(chat.messages)}
+      disabled={useLive(chat.isDisabled)}
+      canModerateChat={useLive(link, ({ isJoined, ack }) => isJoined && ack?.canModerateChat === true)}
+      onSend={chat.send}
+      onRetry={chat.retry}
+      onDelete={chat.delete}
+    />
+  )
+}
+
+/** Chat and questions. What was typed outlives a change of tab and a closed panel. */
+export function SidePanel({ panel, onPanel }: PanelChoice) {
+  const t = useTranslation()
+  const { attendee, state } = useVisit()
+  const hasGrant = useLive(state, ({ mediaToken }) => mediaToken !== null)
+  const [typedQuestion] = useState(() => createLive<Partial<QuestionDraft>>({}))
+
+  return (
+    <aside
+      hidden={panel === null}
+      aria-label={t('Chat and questions')}
+      className="flex w-[min(22.5rem,45%)] shrink-0 flex-col overflow-hidden rounded-2xl border bg-card max-md:portrait:h-[56%] max-md:portrait:w-full max-md:portrait:rounded-b-none max-md:portrait:border-x-0 max-md:portrait:border-b-0 md:mr-3 md:mb-3"
+    >
+      <Tabs
+        value={panel ?? 'chat'}
+        onValueChange={(name) => onPanel(name as PanelName)}
+        className="flex min-h-0 flex-1 flex-col"
+      >
+        <div className="flex items-center gap-2 border-b p-2">
+          <TabsList className="flex-1 *:flex-1">
+            <TabsTrigger value="chat">{t('Chat')}</TabsTrigger>
+            <TabsTrigger value="qa">{t('Q&A')}</TabsTrigger>
+          </TabsList>
+          <Button variant="ghost" size="icon" aria-label={t('Close')} onClick={() => onPanel(null)}>
+            <X aria-hidden />
+          </Button>
+        </div>
+        <TabsContent value="chat" forceMount className={CONTENT}>
+          <Chat />
+        </TabsContent>
+        <TabsContent value="qa" className={CONTENT}>
+          <Suspense>
+            <AudienceQaPanel
+              fillHeight
+              folderId={attendee.roomId}
+              userName={attendee.name}
+              userEmail={attendee.email}
+              audiencePollingEnabled={hasGrant}
+              viewerAdmissionToken={
+                readViewerAdmissionToken(attendee.roomId, attendee.webinarId) ?? undefined
+              }
+              typed={typedQuestion}
+            />
+          </Suspense>
+        </TabsContent>
+      </Tabs>
+    </aside>
+  )
+}

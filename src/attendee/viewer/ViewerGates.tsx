@@ -1,0 +1,209 @@
+import { type AnyRecord, textOf } from '@protocol/fields'
+import { viewerMediaUid } from '@protocol/mediaUids'
+import { isWebinarLikeSessionType } from '@protocol/roles'
+import { KeyRound } from 'lucide-react'
+import { Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { useNavigate, useSearchParams } from 'react-router'
+import { StateCardPage } from '@/components/chrome/StateCardPage'
+import { buildLoaderBrand } from '@/components/loading/loaderBrand'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { Button } from '@/components/ui/Button'
+import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
+import { useTranslation } from '@/lib/language/translate'
+import { lazyPage } from '@/lib/lazy/lazyPage'
+import { openSignIn } from '@/lib/links/openSignIn'
+import { useLive } from '@/lib/live/useLive'
+import { firstText } from '@/public/model/eventFields'
+import { readRoomPasswordToken, storeRoomPasswordToken } from '@/realtime/room/credentials/roomPassword'
+import type { ViewerAddress } from '../identity/viewerAddress'
+import {
+  getViewerSessionId,
+  readViewerPrejoinState,
+  rememberViewerPrejoin,
+  renewViewerSessionId,
+} from '../identity/viewerSession'
+import { ViewerVisit } from '../join/ViewerVisit'
+import type { Attendee, Obstacle } from '../join/Visit'
+import { RefusalCard } from '../waiting-room/RefusalCard'
+import { type EventBrand, readEventBrand } from '../waiting-room/usePublicWebinar'
+
+const loadWatching = () => import('./Watching')
+const Watching = lazyPage(loadWatching)
+const AttendeePrejoin = lazyPage(() => import('../waiting-room/AttendeePrejoin'))
+const WaitingCard = lazyPage(async () => ({
+  default: (await import('../waiting-room/WaitingCard')).WaitingCard,
+}))
+const RoomPasswordGate = lazyPage(async () => ({
+  default: (await import('@/audience/password/RoomPasswordGate')).RoomPasswordGate,
+}))
+const GuestWaitingRoom = lazyPage(async () => ({
+  default: (await import('@/entry/waiting-room/screen/GuestWaitingRoom')).GuestWaitingRoom,
+}))
+
+/** The room that was found, and how it is shown. */
+export interface FoundRoom {
+  address: ViewerAddress
+  roomId: string
+  meeting: AnyRecord
+  webinar: AnyRecord | null
+}
+
+interface Door extends FoundRoom {
+  brand: EventBrand
+  isWebinar: boolean
+  title: string
+}
+
+/** For a private room. */
+export function SignInRequired() {
+  const t = useTranslation()
+  return (
+    <StateCardPage
+      Icon={KeyRound}
+      title={t('This room is private')}
+      body={t('Sign in required for this private room.')}
+    >
+      <Button size="lg" onClick={openSignIn}>
+        {t('Sign in')}
+      </Button>
+    </StateCardPage>
+  )
+}
+
+const Loader = ({ brand }: { brand: EventBrand }) => (
+  <LoaderScene variant="screen" brand={buildLoaderBrand({ ownerBrand: brand.owner, brandKit: brand })} />
+)
+
+function Password({ door: { address, roomId, brand }, onPassed }: { door: Door; onPassed: () => void }) {
+  const keep = (token: string) => {
+    // The waiting room knows the room only by the name in the address.
+    for (const name of [roomId, address.room]) storeRoomPasswordToken(name, token)
+    onPassed()
+  }
+  return <RoomPasswordGate roomName={roomId} brandName={brand.owner.name} onVerified={keep} />
+}
+
+function ObstacleScreen({ door, visit, obstacle }: { door: Door; visit: ViewerVisit; obstacle: Obstacle }) {
+  const { roomId, webinarId, viewerSessionId, name, email, registrationToken } = visit.attendee
+  switch (obstacle.is) {
+    case 'password':
+      return <Password door={door} onPassed={visit.askDoor} />
+    case 'sign-in':
+      return <SignInRequired />
+    case 'refused':
+      return <RefusalCard {...obstacle} webinarId={webinarId} isWebinar={door.isWebinar} />
+    case 'waiting':
+      return <WaitingCard state={obstacle.reason} brand={door.brand} event={door.webinar ?? door.meeting} />
+    case 'waiting-room':
+      return (
+        <GuestWaitingRoom
+          {...{
+            meetingId: roomId,
+            odId: viewerSessionId,
+            odName: name,
+            odEmail: email,
+            webinarId,
+            registrationToken,
+          }}
+          cameraOn={false}
+          micOn={false}
+          sessionTitle={door.title}
+          ownerBrand={door.brand.owner}
+          onAdmitted={visit.askDoor}
+        />
+      )
+  }
+}
+
+function VisitScreen({ door, visit }: { door: Door; visit: ViewerVisit }) {
+  const { obstacle, isIn } = useLive(visit.state, (state) => ({
+    obstacle: state.obstacle,
+    isIn: (state.seat ?? state.mediaToken) !== null,
+  }))
+  if (obstacle) return <ObstacleScreen door={door} visit={visit} obstacle={obstacle} />
+  if (!isIn) return <Loader brand={door.brand} />
+  return <Watching visit={visit} brand={door.brand} title={door.title} firstPanel={door.address.panel} />
+}
+
+function attendeeAt(
+  { address, roomId, meeting, title, isWebinar }: Door,
+  name: string,
+  id: string,
+): Attendee {
+  const { room: roomInput, webinarId, registrationToken, email } = address
+  const meetingId = firstText(meeting, 'id', '_id')
+  const mediaUid = viewerMediaUid(roomId, id) ?? 0
+  const room = { roomId, roomInput, webinarId, meetingId, eventName: title, isWebinar }
+  return { ...room, viewerSessionId: id, mediaUid, name, email, registrationToken }
+}
+
+/** Only another viewer session id, or the end of the page, gives up the seat. */
+function Attending({ door, name }: { door: Door; name: string }) {
+  const navigate = useNavigate()
+  const [firstId] = useState(() => getViewerSessionId(door.roomId))
+  const [viewerSessionId, setViewerSessionId] = useState(firstId)
+  const [visit, setVisit] = useState<ViewerVisit | null>(null)
+
+  const begin = useEffectEvent((id: string) => {
+    const begun = new ViewerVisit(attendeeAt(door, name, id), {
+      navigate: (to, options) => void navigate(to, options),
+      renewIdentity() {
+        if (id === firstId) setViewerSessionId(renewViewerSessionId(door.roomId))
+        return id === firstId
+      },
+    })
+    setVisit(begun)
+    return begun.start()
+  })
+  useEffect(() => begin(viewerSessionId), [viewerSessionId])
+  useEffect(() => void loadWatching().catch(() => undefined), [])
+
+  return visit ? <VisitScreen door={door} visit={visit} /> : <Loader brand={door.brand} />
+}
+
+function useLinkAttribution(meetingId: string): void {
+  const shortCode = useSearchParams()[0].get('ref')
+  useEffect(() => {
+    if (!shortCode) return
+    void import('../identity/linkAttribution').then(
+      ({ trackLinkAttribution }) => trackLinkAttribution(meetingId, shortCode),
+      () => undefined,
+    )
+  }, [meetingId, shortCode])
+}
+
+/** What comes before the room's door, in this order: its password, then the attendee's name. */
+export function ViewerGates(found: FoundRoom) {
+  const { address, roomId, meeting, webinar } = found
+  const brand = readEventBrand(webinar, meeting.ownerBrand)
+  const title = firstText(webinar ?? {}, 'title', 'name') || firstText(meeting, 'name')
+  const isWebinar = isWebinarLikeSessionType(
+    address.type ?? (address.webinarId ? 'webinar' : textOf(meeting.sessionType)),
+  )
+  const door = { ...found, brand, title, isWebinar }
+  useOwnerBrandTitle(brand.owner)
+  useLinkAttribution(firstText(meeting, 'id', '_id'))
+
+  const [needsPassword, setNeedsPassword] = useState(
+    () => meeting.requirePassword === true && meeting.role === 'guest' && !readRoomPasswordToken(roomId),
+  )
+  const [name, setName] = useState(() => {
+    const prejoin = readViewerPrejoinState(roomId, address.webinarId)
+    return prejoin.complete ? prejoin.name || address.name : null
+  })
+  useEffect(() => {
+    if (name !== null) rememberViewerPrejoin([roomId, address.webinarId], name)
+  }, [roomId, address.webinarId, name])
+
+  const loader = <Loader brand={brand} />
+  const prejoin = { address, roomId, webinarId: address.webinarId, isWebinar, title, brand, loader }
+  return (
+    <Suspense fallback={loader}>
+      {needsPassword && <Password door={door} onPassed={() => setNeedsPassword(false)} />}
+      {!needsPassword && name === null && (
+        <AttendeePrejoin {...prejoin} preload={loadWatching} onJoin={setName} />
+      )}
+      {!needsPassword && name !== null && <Attending door={door} name={name} />}
+    </Suspense>
+  )
+}

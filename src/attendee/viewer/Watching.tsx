@@ -1,0 +1,92 @@
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { buildLoaderBrand } from '@/components/loading/loaderBrand'
+import { LeavingSessionOverlay } from '@/entry/status-screens/LeavingSessionOverlay'
+import { markLiveSession } from '@/lib/live/liveSession'
+import { useLive } from '@/lib/live/useLive'
+import { setAudioSessionMeetingActive } from '@/lib/platform/audioSession'
+import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { holdMeetingWakeLock, releaseMeetingWakeLock } from '@/lib/platform/wakeLock'
+import { showToast } from '@/lib/toasts/toast'
+import { MeetingStateContext } from '@/realtime/room/MeetingStateContext'
+import { AUDIO_ONLY_KEY } from '../identity/viewerKeys'
+import type { ViewerVisit } from '../join/ViewerVisit'
+import { viewerMeetingState } from '../room/state/viewerMeetingState'
+import type { EventBrand } from '../waiting-room/usePublicWebinar'
+import { type PanelName, SidePanel } from './SidePanel'
+import { ViewerStage } from './stage/ViewerStage'
+import { VisitContext } from './useVisit'
+import { ViewerHeader, ViewerToolbar } from './widgets/ViewerBars'
+
+const ANNOUNCEMENT_MS = 12_000
+
+interface WatchingProps {
+  visit: ViewerVisit
+  brand: EventBrand
+  title: string
+  firstPanel: PanelName
+}
+
+/** While somebody watches, the screen stays on, nothing reloads the page, and the host's announcements reach them. */
+function useLivePage({ room: { socket } }: ViewerVisit): void {
+  useEffect(() => {
+    const unmark = markLiveSession()
+    holdMeetingWakeLock()
+    void setAudioSessionMeetingActive(true)
+    return () => {
+      unmark()
+      releaseMeetingWakeLock()
+      void setAudioSessionMeetingActive(false)
+    }
+  }, [])
+  useEffect(() => {
+    const announce = ({ senderName, message }: { senderName: string; message: string }) =>
+      void showToast({ title: senderName, description: message, duration: ANNOUNCEMENT_MS })
+    socket.on('meeting-state:broadcast-message', announce)
+    return () => void socket.off('meeting-state:broadcast-message', announce)
+  }, [socket])
+}
+
+function useAudioOnly() {
+  const [isOn, setIsOn] = useState(() => readStorageItem('localStorage', AUDIO_ONLY_KEY) === 'true')
+  const set = (wish: boolean) => {
+    setIsOn(wish)
+    writeStorageItem('localStorage', AUDIO_ONLY_KEY, String(wish))
+  }
+  return { isOn, set }
+}
+
+/** The session itself: the stage, with chat and questions beside it, or under it on an upright phone. */
+export default function Watching({ visit, brand, title, firstPanel }: WatchingProps) {
+  const meetingState = useMemo(() => viewerMeetingState(visit.room, visit.attendee), [visit])
+  const isLeaving = useLive(visit.state, (state) => state.isLeaving)
+  const [panel, setPanel] = useState<PanelName | null>(firstPanel)
+  const openChat = useCallback(() => setPanel('chat'), [])
+  const audioOnly = useAudioOnly()
+  const loaderBrand = buildLoaderBrand({ ownerBrand: brand.owner, brandKit: brand })
+  useLivePage(visit)
+
+  return (
+    <VisitContext value={visit}>
+      <MeetingStateContext value={meetingState}>
+        {/* It stays mounted while the attendee leaves: the stage has yet to leave the media channel. */}
+        <div
+          hidden={isLeaving}
+          data-viewer
+          className="dark flex h-dvh flex-col bg-background text-foreground"
+        >
+          <ViewerHeader owner={brand.owner} title={title} />
+          <div className="flex min-h-0 flex-1 max-md:portrait:flex-col">
+            <main className="flex min-h-0 min-w-0 flex-1 flex-col md:px-3">
+              <ViewerStage audioOnly={audioOnly} loaderBrand={loaderBrand} onOpenChat={openChat} />
+              <ViewerToolbar audioOnly={audioOnly} panel={panel} onPanel={setPanel} />
+            </main>
+            <SidePanel panel={panel} onPanel={setPanel} />
+          </div>
+        </div>
+        {isLeaving && (
+          <LeavingSessionOverlay loaderBrand={loaderBrand} onRetryNavigation={() => location.reload()} />
+        )}
+      </MeetingStateContext>
+    </VisitContext>
+  )
+}

@@ -1,0 +1,107 @@
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { computeLive } from '@/lib/live/computeLive'
+import type { Live } from '@/lib/live/Live'
+import { useLive } from '@/lib/live/useLive'
+import { shouldSkipJoinIntro } from '@/lib/platform/phoneLayout'
+import { BUILD_ENV } from '@/lib/settings/buildEnv'
+import { useRealtimeSessionEngine } from '@/realtime/engine/RealtimeSessionProvider'
+import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
+import { RealtimeSessionContext } from '@/realtime/engine/useRealtimeSession'
+import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import { useMeetingState } from '@/realtime/room/useMeetingState'
+import { LiveStage } from '@/stage/LiveStage'
+import { FeaturedCommentOverlay } from '@/stage/overlays/FeaturedCommentOverlay'
+import { DEFAULT_SHARE_LAYOUT, isShareLayout } from '@/stage/rules/layouts/shareLayouts'
+import { RoomShareLayers } from '@/stage/sharing/pointing/RoomShareLayers'
+import { renewViewerToken } from '../../join/followMediaToken'
+import { useVisit } from '../useVisit'
+import { isStageParticipant } from './isStageParticipant'
+import { ViewerConnectionBanner } from './ViewerConnectionBanner'
+
+const JoinIntroOverlay = lazyExtra(async () => ({
+  default: (await import('@/audience/intro/JoinIntroOverlay')).JoinIntroOverlay,
+}))
+
+const shareLayers = () => <RoomShareLayers />
+
+/** A scene's layout, else the host's choice for all; a shared screen stays in view. */
+function selectLayout({
+  activeSceneId,
+  activeLayout,
+  stageLayout,
+  screenShareState,
+}: MeetingStateValue): string {
+  const layout = activeSceneId ? activeLayout : (stageLayout.layoutId ?? activeLayout)
+  const showsShare = screenShareState.isSharing && !screenShareState.audioOnly
+  return showsShare && !isShareLayout(layout) ? DEFAULT_SHARE_LAYOUT : layout
+}
+
+const withStageTilesOnly = (session: Live<RealtimeSession>) =>
+  computeLive(
+    [session],
+    () => [session.get()],
+    ([now]) => ({ ...now, participants: now.participants.filter(isStageParticipant) }),
+  )
+
+/** Listens in the room's media channel for as long as it is mounted, and sends nothing. */
+function useAudienceSession(): Live<RealtimeSession> {
+  const visit = useVisit()
+  const token = useLive(visit.state, ({ mediaToken }) => mediaToken)
+  const participants = useMeetingState(({ snapshot }) => snapshot?.participants)
+  const session = useRealtimeSessionEngine({
+    enabled: token !== null,
+    channelName: token?.mediaChannel ?? null,
+    appId: token?.appId ?? null,
+    token: token?.token,
+    uid: token?.uid,
+    mode: 'live',
+    role: 'audience',
+    meetingId: visit.attendee.roomId,
+    initialMicOn: false,
+    initialCameraOn: false,
+    microphoneAllowed: false,
+    participants,
+    presenceByUid: participants,
+    onTokenExpiring: () => renewViewerToken(visit),
+  })
+  useEffect(
+    () =>
+      visit.onLeave(() => {
+        session.get().beginTeardown()
+        return session.get().leaveChannel()
+      }),
+    [visit, session],
+  )
+  return useMemo(() => withStageTilesOnly(session), [session])
+}
+
+/** The stage as the room's own people see it, for an attendee who listens in its media channel. */
+export default function ChannelStage({ loader }: { loader: ReactNode }) {
+  const { room } = useVisit()
+  const session = useAudienceSession()
+  const isJoined = useLive(session, ({ joined }) => joined)
+  const [hasJoined, setHasJoined] = useState(false)
+  if (isJoined && !hasJoined) setHasJoined(true)
+  const [showsIntro, setShowsIntro] = useState(() => !!BUILD_ENV.JOIN_INTRO_URL && !shouldSkipJoinIntro())
+
+  const layout = useMeetingState(selectLayout)
+  const branding = useMeetingState(({ liveBrandKit }) => liveBrandKit)
+  const isWebinar = useMeetingState(({ sessionType }) => sessionType === 'webinar')
+  const comment = useLive(room.chat.featuredComment)
+
+  return (
+    <RealtimeSessionContext value={session}>
+      {hasJoined ? (
+        <LiveStage layout={layout} localIsHost={false} isAudienceOnly={isWebinar} shareLayers={shareLayers} />
+      ) : (
+        loader
+      )}
+      <FeaturedCommentOverlay comment={comment} branding={branding} />
+      <ViewerConnectionBanner />
+      {showsIntro && (
+        <JoinIntroOverlay visible ready={isJoined} retireAudio onComplete={() => setShowsIntro(false)} />
+      )}
+    </RealtimeSessionContext>
+  )
+}

@@ -1,0 +1,74 @@
+import { useMemo } from 'react'
+import { StageQuestionCard } from '@/audience/questions/stage/StageQuestionCard'
+import { toStageQuestion } from '@/audience/questions/stage/stageQuestion'
+import { ElementLayer } from '@/elements/layer/ElementLayer'
+import type { ElementStage } from '@/elements/layer/ElementStage'
+import { getTokenUserId } from '@/lib/session/tokenStore'
+import { useMeetingState } from '@/realtime/room/useMeetingState'
+import { useVisit } from '../useVisit'
+import { viewerElementActions } from '../widgets/elementRequests'
+
+/** The stream's picture shows every element already. These are drawn over it, for attendees do something with them. */
+const ANSWERED_KINDS = [
+  'poll',
+  'cta',
+  'product_showcase',
+  'spin_wheel',
+  'lead_capture',
+  'checkout',
+  'auction',
+]
+
+function useAttendeeStage(onOpenChat: () => void): ElementStage {
+  const { attendee, room } = useVisit()
+  const participantId = useMeetingState((state) => state.participantId ?? '')
+  const branding = useMeetingState((state) => state.liveBrandKit)
+  return useMemo(() => {
+    const { roomId, meetingId, webinarId, name, email } = attendee
+    return {
+      view: 'attendee',
+      isPlaybackAuthority: false,
+      branding,
+      room: { key: roomId, recordId: meetingId || null, eventId: webinarId || null },
+      person: { participantId, userId: getTokenUserId() || null, name, email },
+      actions: {
+        ...viewerElementActions(attendee),
+        spin: ({ id }, plan) =>
+          room.socket.emit('meeting-state:element-runtime', {
+            meetingId: roomId,
+            elementId: id,
+            data: { _spinState: plan },
+          }),
+        messageHost(close) {
+          close()
+          onOpenChat()
+        },
+      },
+    }
+  }, [attendee, room, participantId, branding, onOpenChat])
+}
+
+/** What the host has put on stage. The auction view, the whiteboard and contracts for attendees belong here too. */
+export default function ViewerElements(props: { isOverStream: boolean; onOpenChat: () => void }) {
+  const { isOverStream } = props
+  const stage = useAttendeeStage(props.onOpenChat)
+  const active = useMeetingState(({ activeElements }) => activeElements)
+  const elements = useMemo(
+    () =>
+      active
+        .filter(({ type }) => !isOverStream || ANSWERED_KINDS.includes(type))
+        .map((element) => ({ element, isStaged: false })),
+    [active, isOverStream],
+  )
+  const asked = elements.find(({ element }) => element.type === 'qa_question')?.element
+  const question = useMemo(() => (asked ? toStageQuestion(asked.data) : null), [asked])
+  return (
+    <>
+      <ElementLayer elements={elements} stage={stage} />
+      {/* The card is fixed to the window; inside a transformed box it keeps to the stage. */}
+      <div className="pointer-events-none absolute inset-0 z-48 transform-gpu *:pointer-events-auto">
+        <StageQuestionCard question={question} canClose={false} bottomOffsetPx={12} />
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,59 @@
+import { Suspense } from 'react'
+import { PartBoundary } from '@/components/parts/PartBoundary'
+import type { LoaderBrand } from '@/components/loading/loaderBrand'
+import { LoaderMark } from '@/components/loading/LoaderMark'
+import { useTranslation } from '@/lib/language/translate'
+import { lazyExtra, lazyPage } from '@/lib/lazy/lazyPage'
+import { useLive } from '@/lib/live/useLive'
+import { useMeetingState } from '@/realtime/room/useMeetingState'
+import { STAGE_CANVAS_MARK } from '@/stage/chrome'
+import { useVisit } from '../useVisit'
+import { ReactionBurstsOverlay } from '../widgets/reactions'
+
+const ChannelStage = lazyPage(() => import('./ChannelStage'))
+const StreamStage = lazyPage(() => import('../stream/StreamStage'))
+const ViewerElements = lazyExtra(() => import('./ViewerElements'))
+
+/** Whether an attendee wants to hear the stream without its picture. */
+export interface AudioOnlyChoice {
+  isOn: boolean
+  set: (isOn: boolean) => void
+}
+
+interface ViewerStageProps {
+  audioOnly: AudioOnlyChoice
+  loaderBrand: LoaderBrand
+  onOpenChat: () => void
+}
+
+/** The picture, from the broadcast or the media channel as the seat says, and all that lies over it. */
+export function ViewerStage({ audioOnly, loaderBrand, onOpenChat }: ViewerStageProps) {
+  const t = useTranslation()
+  const playbackUrl = useLive(useVisit().state, ({ seat }) => seat?.playbackUrl ?? null)
+  const hasElements = useMeetingState(({ activeElements }) => activeElements.length > 0)
+  const loader = (
+    <div className="absolute inset-0 grid place-items-center">
+      <LoaderMark size={112} brand={loaderBrand} />
+    </div>
+  )
+  return (
+    <section
+      {...STAGE_CANVAS_MARK}
+      aria-label={t('Stage')}
+      data-source={playbackUrl ? 'stream' : 'channel'}
+      className="relative isolate min-h-0 flex-1 overflow-hidden bg-black md:rounded-2xl"
+    >
+      <Suspense fallback={loader}>
+        {playbackUrl ? (
+          <StreamStage playbackUrl={playbackUrl} audioOnly={audioOnly} loaderBrand={loaderBrand} />
+        ) : (
+          <ChannelStage loader={loader} />
+        )}
+      </Suspense>
+      <PartBoundary id="elements">
+        {hasElements && <ViewerElements isOverStream={playbackUrl !== null} onOpenChat={onOpenChat} />}
+      </PartBoundary>
+      <ReactionBurstsOverlay />
+    </section>
+  )
+}

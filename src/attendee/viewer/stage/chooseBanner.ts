@@ -1,0 +1,42 @@
+import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
+import type { VisitState } from '../../join/Visit'
+
+export const RECONNECTING_STRIP_DELAY_MS = 1_500
+export const UNSTABLE_CONNECTION_MS = 10_000
+
+export type Connection = Pick<
+  RealtimeSession,
+  'joined' | 'connectionState' | 'isConnectionRecovering' | 'mediaConnectionLost' | 'error'
+>
+
+export const isDegraded = ({
+  joined,
+  connectionState,
+  isConnectionRecovering,
+  mediaConnectionLost,
+}: Connection) =>
+  joined &&
+  (mediaConnectionLost ||
+    isConnectionRecovering ||
+    ['RECONNECTING', 'DISCONNECTING', 'DISCONNECTED'].includes(connectionState))
+
+export interface BannerFacts extends Connection {
+  /** How long the connection has been degraded. */
+  degradedFor: 'not-long' | 'a-while' | 'long'
+  hasJoinTimedOut: boolean
+  /** Why the media token is, or was during this trouble, waited for. */
+  tokenWait: VisitState['tokenWait']
+}
+
+/** The first three cover the stage; the others are a strip along its top. */
+export type Banner = 'lost' | 'rejoining' | 'unreachable' | 'busy' | 'retrying' | 'unstable' | 'reconnecting'
+
+/** What an attendee is told about their connection; null for glitches that nobody would notice. */
+export function chooseBanner(facts: BannerFacts): Banner | null {
+  const { mediaConnectionLost, tokenWait, degradedFor } = facts
+  if (mediaConnectionLost && facts.error) return 'lost'
+  if (mediaConnectionLost && !tokenWait) return 'rejoining'
+  if (!facts.joined) return tokenWait ?? (facts.hasJoinTimedOut ? 'unreachable' : null)
+  if (degradedFor === 'not-long') return null
+  return tokenWait ?? (degradedFor === 'long' ? 'unstable' : 'reconnecting')
+}

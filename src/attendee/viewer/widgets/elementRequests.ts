@@ -1,0 +1,54 @@
+import type { StageElement } from '@protocol/room/records'
+import type { ElementStageActions } from '@/elements/layer/ElementStage'
+import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { viewerFields } from '../../identity/viewerCredentials'
+import type { Attendee } from '../../join/Visit'
+
+const isAlreadyVoted = (error: unknown) =>
+  error instanceof RequestError && error.status === 400 && /already voted/i.test(error.message)
+
+/** The seat votes, not the account. A second vote is refused with the code that the poll's card knows. */
+async function submitViewerPollVote(
+  attendee: Attendee,
+  { id: pollId }: StageElement,
+  optionIndices: number[],
+) {
+  const body = {
+    pollId,
+    meetingId: attendee.roomId,
+    sessionId: attendee.viewerSessionId,
+    participantId: String(attendee.mediaUid),
+    participantName: attendee.name || 'Viewer',
+    optionIndices,
+  }
+  const request = { method: 'POST', body, token: null, fallbackText: 'Poll vote failed ({status})' }
+  try {
+    await requestJson(`/polls/${encodeURIComponent(pollId)}/vote`, request)
+  } catch (error) {
+    throw isAlreadyVoted(error) ? Object.assign(new Error('Already voted'), { code: 'ALREADY_VOTED' }) : error
+  }
+}
+
+/** What an attendee can do with the elements on stage. */
+export function viewerElementActions(attendee: Attendee) {
+  const post = (action: string, fields: object, keepalive = false) =>
+    requestJson(`/agora/meeting-state/${encodeURIComponent(attendee.roomId)}/${action}`, {
+      method: 'POST',
+      body: { ...fields, ...viewerFields(attendee) },
+      keepalive,
+    })
+  // A click may open another page, and must still be counted; nobody needs to hear that it was not.
+  const reportClick = (action: string, fields: object) =>
+    void post(action, { ...fields, participantId: String(attendee.mediaUid) }, true).catch(() => undefined)
+
+  return {
+    vote: (poll, optionIndices) => submitViewerPollVote(attendee, poll, optionIndices),
+    clickCta: ({ id }) => reportClick('cta-click', { elementId: id }),
+    clickProduct({ id }, productId) {
+      if (productId) reportClick('product-click', { elementId: id, productId })
+    },
+    async submitLead({ id }, fields) {
+      await post('lead-submit', { elementId: id, email: fields.email, fields })
+    },
+  } satisfies ElementStageActions
+}

@@ -1,0 +1,31 @@
+import { isRegistrationLinkScreen, registerPageUrl } from '@/entry/links/refusals/refusalScreens'
+import { formatOnOffUnknown } from '@/public/model/page/registrationEmails'
+import { RegistrationStatePage } from '@/public/register/RegistrationStatePage'
+
+export interface RefusalCardProps {
+  screen: string
+  webinarId: string
+  message?: string
+  emailsEnabled?: unknown
+  isWebinar?: boolean
+  keepsChecking?: boolean
+}
+
+/** Why an attendee is not let in, with the way to the registration where that helps. */
+export function RefusalCard({
+  screen,
+  webinarId,
+  emailsEnabled,
+  message,
+  isWebinar,
+  keepsChecking,
+}: RefusalCardProps) {
+  return (
+    <RegistrationStatePage
+      kind={screen}
+      emailSetting={formatOnOffUnknown(emailsEnabled)}
+      registerHref={isRegistrationLinkScreen(screen) ? registerPageUrl(webinarId) : ''}
+      {...{ message, isWebinar, keepsChecking }}
+    />
+  )
+}

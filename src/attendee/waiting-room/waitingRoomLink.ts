@@ -1,0 +1,82 @@
+import { type AnyRecord, recordOf } from '@protocol/fields'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { parseUrl } from '@/lib/links/parseUrl'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { firstText } from '@/public/model/eventFields'
+import { firstParam } from '../identity/viewerAddress'
+import { makeViewerSessionId } from '../identity/viewerSession'
+import { carriedParams } from '../join/exitAddresses'
+
+const WAITING_ROOM_HANDOFF_PARAMS =
+  'room meeting type webinarId webinar_id email r token registrationToken registration_token eventName panel name switch'.split(
+    ' ',
+  )
+const RESERVED_ROOM_PATH_SEGMENTS = ['', 'studio', 'viewer', 'waitingroom', 'register', 'login']
+
+const SESSION_KEY = 'halvo-waiting-room-viewer-session'
+const NAME_KEY = 'halvo-prejoin-name'
+const prejoinKey = (lookupKey: string) => `halvo-waiting-room-prejoin-complete:${lookupKey}`
+
+/** One id for all waiting rooms of this tab. */
+export function getWaitingRoomViewerSessionId(): string {
+  const id = readStorageItem('sessionStorage', SESSION_KEY) || makeViewerSessionId()
+  writeStorageItem('sessionStorage', SESSION_KEY, id)
+  return id
+}
+
+/** The name under which somebody has passed this webinar's prejoin screen; null until they have. */
+export const readPrejoinName = (lookupKey: string): string | null =>
+  readStorageItem('sessionStorage', prejoinKey(lookupKey)) === 'true'
+    ? (readStorageItem('sessionStorage', NAME_KEY) ?? '')
+    : null
+
+export function rememberPrejoin(lookupKey: string, name: string): void {
+  const entries = {
+    [prejoinKey(lookupKey)]: 'true',
+    'halvo-prejoin-complete': 'true',
+    'halvo-prejoin-camera-on': 'false',
+    [NAME_KEY]: name,
+  }
+  for (const [key, value] of Object.entries(entries)) writeStorageItem('sessionStorage', key, value)
+}
+
+export const forgetPrejoin = (lookupKey: string): void =>
+  removeStorageItem('sessionStorage', prejoinKey(lookupKey))
+
+/** The room that a link names by its path alone, as "/demo" does. */
+function roomSlugOf(link: URL | null): string {
+  const [slug = '', ...more] = link?.pathname.split('/').filter(Boolean) ?? []
+  const name = new URLSearchParams(`slug=${slug}`).get('slug')?.trim() ?? ''
+  return more.length > 0 || RESERVED_ROOM_PATH_SEGMENTS.includes(name.toLowerCase()) ? '' : name
+}
+
+/** The Viewer of a webinar. What its own link says wins over the present address; only path and query of that link count. */
+export function buildWaitingRoomViewerUrl(
+  webinar: AnyRecord | null,
+  search = window.location.search,
+): string {
+  const record = recordOf(webinar)
+  const link = parseUrl(firstText(record, 'meeting_link', 'meetingLink'), window.location.origin)
+  const ofLink = new URLSearchParams(carriedParams(WAITING_ROOM_HANDOFF_PARAMS, link?.search ?? ''))
+  const query = new URLSearchParams({
+    ...Object.fromEntries(carriedParams(WAITING_ROOM_HANDOFF_PARAMS, search)),
+    ...Object.fromEntries(ofLink),
+  })
+  const room =
+    firstParam(query, 'room', 'meeting') || roomSlugOf(link) || firstText(record, 'room_id', 'roomId')
+  const webinarId = firstParam(query, 'webinarId', 'webinar_id') || firstText(record, 'id', '_id')
+  if (room) query.set('room', room)
+  query.set('type', 'webinar')
+  if (webinarId) query.set('webinarId', webinarId)
+  query.delete('webinar_id')
+  return `${createPageUrl('Viewer')}?${query}`
+}
+
+/** A scheduled meeting has no audience: its people go to the room itself. */
+export function meetingRoomUrl(roomId: string): string {
+  const carried = carriedParams(WAITING_ROOM_HANDOFF_PARAMS).filter(
+    ([name]) => !['webinar_id', 'webinarId', 'meeting'].includes(name),
+  )
+  const query = new URLSearchParams({ ...Object.fromEntries(carried), room: roomId, type: 'meeting' })
+  return `/${encodeURIComponent(roomId)}?${query}`
+}

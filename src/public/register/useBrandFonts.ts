@@ -1,0 +1,12 @@
+import { type AnyRecord, recordOf } from '@protocol/fields'
+import type { CSSProperties } from 'react'
+import { useGoogleFonts } from '@/lib/look/webFonts'
+import { firstText } from '../model/eventFields'
+
+/** Loads the faces of a brand kit, and answers the style that puts them to use. */
+export function useBrandFonts(kit: AnyRecord): CSSProperties {
+  const [heading, body] = ['heading', 'body'].map((use) => firstText(recordOf(kit.fonts), use) || 'Inter')
+  useGoogleFonts([heading, body])
+  const stackOf = (family = '') => `${JSON.stringify(family)}, Inter, system-ui, sans-serif`
+  return { fontFamily: stackOf(body), '--landing-heading-font': stackOf(heading) } as CSSProperties
+}

@@ -1,0 +1,46 @@
+import { listOf } from '@protocol/fields'
+import type { WebinarViewerEntry } from '@/audience/people/roster/PeopleListRow'
+import { requestReply } from '@/lib/api/requestJson'
+import { askAgain } from '@/lib/async/askAgain'
+import { createLive } from '@/lib/live/Live'
+import { admissionGrantHeaders } from '@/realtime/room/credentials/admissionGrants'
+import { studioPart } from '../../state/studioPart'
+import type { Studio } from '../../state/Studio'
+
+const POLL_MS = 5_000
+const SLOWEST_POLL_MS = 60_000
+const TIMEOUT_MS = 10_000
+
+type Viewers = readonly WebinarViewerEntry[]
+
+/** Those who watch from the Viewer; empty for everybody who does not run the room. */
+export const webinarViewersOf = studioPart(() => createLive<Viewers>([]))
+
+/** Keeps the list current, more slowly while the server refuses or fails. */
+export function startViewerListPoller(studio: Studio, signal: AbortSignal): void {
+  const roomKey = studio.entry.get().room.key
+  const viewers = webinarViewersOf(studio)
+  let intervalMs = POLL_MS
+  const backOff = () => (intervalMs = Math.min(intervalMs * 2, SLOWEST_POLL_MS))
+  const show = (list: readonly unknown[]) => {
+    if (JSON.stringify(list) !== JSON.stringify(viewers.get())) viewers.set(list as Viewers)
+  }
+  signal.addEventListener('abort', () => show([]))
+  askAgain({
+    signal,
+    ask: () =>
+      requestReply(`/webinar-viewer/${encodeURIComponent(roomKey)}/viewers`, {
+        signal,
+        timeoutMs: TIMEOUT_MS,
+        headers: admissionGrantHeaders(roomKey),
+      }),
+    onAnswer({ status, body }) {
+      if ([401, 403, 404].includes(status)) show([])
+      if (status === 403) return (intervalMs = SLOWEST_POLL_MS)
+      if (status !== 200 || !body) return backOff()
+      show(listOf(body.viewers))
+      return (intervalMs = POLL_MS)
+    },
+    onFailure: backOff,
+  })
+}
