@@ -12,12 +12,13 @@ const TURNS = 6
 
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
-/** A guest's page in the room "demo". */
-export async function enter(browser: Browser, origin: string): Promise<Page> {
+/** A guest's page in the room "demo". `firstScript` runs before the page's own. */
+export async function enter(browser: Browser, origin: string, firstScript?: string): Promise<Page> {
   const page = await browser.newPage({
     viewport: { width: 1440, height: 900 },
     permissions: ['camera', 'microphone'],
   })
+  if (firstScript) await page.addInitScript(firstScript)
   await page.goto(`${origin}/demo`)
   await page.getByLabel('Your name', { exact: true }).fill('Gus')
   await page.getByRole('button', { name: 'Join', exact: true }).click()

@@ -10,18 +10,22 @@ export default function ElementsOnStage() {
   const studio = useStudio()
   const { isRecorder, controlsStage } = useStudioRole()
   const elements = stageElementsOf(studio)
-  const { isPlaybackAuthority, presenterKey, stageScope, socket } = useLive(studio.room, (room) => ({
-    isPlaybackAuthority: controlsStage && playbackAuthorityIn(room) === room.participantId,
-    presenterKey: room.presenterKey,
-    stageScope: room.stageScope,
-    socket: room.socket,
-  }))
+  const { isPlaybackAuthority, presenterKey, branding, stageScope, socket } = useLive(
+    studio.room,
+    (room) => ({
+      isPlaybackAuthority: controlsStage && playbackAuthorityIn(room) === room.participantId,
+      presenterKey: room.presenterKey,
+      branding: room.liveBrandKit,
+      stageScope: room.stageScope,
+      socket: room.socket,
+    }),
+  )
   const forPerson = controlsStage ? 'host' : 'attendee'
   const view = isRecorder ? 'recorder' : forPerson
   const stage = useMemo(
     // The room's actions are others with each socket.
-    () => socket && describeStage(studio, { view, isPlaybackAuthority, presenterKey }),
-    [studio, socket, view, isPlaybackAuthority, presenterKey],
+    () => socket && describeStage(studio, { view, isPlaybackAuthority, presenterKey, branding }),
+    [studio, socket, view, isPlaybackAuthority, presenterKey, branding],
   )
   useEffect(() => elements.dropPreviews, [elements, stageScope, controlsStage])
   const shown = useLive(elements)

@@ -52,7 +52,7 @@ function actionsOf(studio: Studio, view: ElementStage['view']): ElementStageActi
 /** The stage as this page's renderers have it. */
 export function describeStage(
   studio: Studio,
-  facts: Pick<ElementStage, 'view' | 'isPlaybackAuthority' | 'presenterKey'>,
+  facts: Pick<ElementStage, 'view' | 'isPlaybackAuthority' | 'presenterKey' | 'branding'>,
 ): ElementStage {
   const { room, webinarId, participantId, user, name, email } = studio.entry.get()
   return {

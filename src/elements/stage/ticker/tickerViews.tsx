@@ -121,7 +121,7 @@ export function TickerCard({ ticker, coins, position, notice, closeButton }: Tic
   return (
     <section
       className={cn(
-        'pointer-events-auto flex max-h-full max-w-full flex-col overflow-hidden rounded-2xl bg-stage/95 text-white shadow-float ring-1 ring-white/10',
+        'pointer-events-auto flex max-h-full max-w-full flex-col overflow-hidden rounded-2xl border border-white/15 bg-stage text-white shadow-float',
         isGrid ? 'w-88' : 'w-96',
         tickerPlacement(position),
       )}
