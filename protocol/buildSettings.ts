@@ -57,6 +57,13 @@ export interface BuildSettings {
   /** Where streaming services take a stream in. */
   readonly YOUTUBE_INGEST_URL?: string
   readonly FACEBOOK_INGEST_URL?: string
+  readonly TWITCH_INGEST_URL?: string
+  readonly LINKEDIN_INGEST_URL?: string
+  readonly YOUTUBE_DASHBOARD_URL?: string
+  readonly FACEBOOK_DASHBOARD_URL?: string
+  readonly TWITCH_DASHBOARD_URL?: string
+  readonly LINKEDIN_DASHBOARD_URL?: string
+  readonly X_DASHBOARD_URL?: string
   /** The web calendar that "Add to Calendar" opens. */
   readonly CALENDAR_SERVICE_URL?: string
   /** The storage bucket of the platform's own files. */
@@ -121,6 +128,13 @@ export const SHIPPED_SETTINGS: BuildSettings = {
   VERIFICATION_SCRIPT_URL: 'https://challenges.cloudflare.com/turnstile/v0/api.js?render=explicit',
   YOUTUBE_INGEST_URL: 'rtmp://a.rtmp.youtube.com/live2',
   FACEBOOK_INGEST_URL: 'rtmps://live-api-s.facebook.com:443/rtmp/',
+  TWITCH_INGEST_URL: 'rtmp://live.twitch.tv/app',
+  LINKEDIN_INGEST_URL: 'rtmps://live.linkedin.com:443/live/',
+  YOUTUBE_DASHBOARD_URL: 'https://studio.youtube.com',
+  FACEBOOK_DASHBOARD_URL: 'https://www.facebook.com/live/producer',
+  TWITCH_DASHBOARD_URL: 'https://dashboard.twitch.tv/settings/stream',
+  LINKEDIN_DASHBOARD_URL: 'https://www.linkedin.com/video/golive/manage/',
+  X_DASHBOARD_URL: 'https://studio.x.com/producer',
   CALENDAR_SERVICE_URL: 'https://calendar.google.com',
   MEDIA_BUCKET: 'halvo-media',
   MARKETING_SITE_URL: 'https://halvo.example',

@@ -1,23 +1,8 @@
 import { spawnSync } from 'node:child_process'
-import { accessSync, constants, existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { existsSync } from 'node:fs'
+import { isExecutable, onPath } from '../local-platform/services/recorder/capture/findBrowser'
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
 const SHELL_NAMES = ['chromium-headless-shell', 'chrome-headless-shell']
-
-function isExecutable(path: string) {
-  try {
-    accessSync(path, constants.X_OK)
-    return true
-  } catch {
-    return false
-  }
-}
-
-function onPath(names = NAMES) {
-  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
-  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable)
-}
 
 /** On a fresh Debian machine the tests bring their own browser; emoji need a font of their own. */
 function installOnDebian() {

@@ -21,6 +21,12 @@ export const EVENT_NAMES = [
   // Between families only; no webhook carries them.
   /** A host came with an event, or launched or ended its webinar. */
   'room.event-changed',
+  /** A session is about to end: its state can still be read. */
+  'room.ending',
+  /** A payment page has ended in "paid", "failed" or "cancelled". */
+  'payment.settled',
+  'order.paid',
+  'order.refunded',
   'account.created',
   'account.deleted',
   'sign-in.started',

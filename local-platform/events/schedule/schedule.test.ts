@@ -1,7 +1,7 @@
 import ICAL from 'ical.js'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
-import { STREAMING_DESTINATIONS } from '../../services/streaming/streamingFamily'
+import { STREAMING_DESTINATIONS } from '../../services/streaming/destinations'
 
 let platform: TestPlatform
 let host: string

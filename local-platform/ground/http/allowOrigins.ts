@@ -29,7 +29,7 @@ export function allowOrigins(app: FastifyInstance) {
 }
 
 const ALLOWED_HEADER =
-  /^(authorization|content-type|idempotency-key|halvo-token|x-turnstile-[a-z-]+|x-halvo-[a-z-]+|x-support-[a-z-]+)$/i
+  /^(authorization|content-type|idempotency-key|halvo-token|x-turnstile-[a-z-]+|x-halvo-[a-z-]+|x-recording-[a-z-]+|x-support-[a-z-]+)$/i
 
 const allowedHeaders = (asked = '') =>
   asked

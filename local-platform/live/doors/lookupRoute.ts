@@ -16,7 +16,13 @@ const SHOWN_TO_VISITORS = `name sessionType privacyMode requireRegistration maxP
   exitUrlEnabled exitUrl customButtonEnabled customButtonText customButtonUrl
   customBackgroundEnabled meetingBackgroundType meetingBackgroundSolid meetingBackgroundImage`.split(/\s+/)
 
-const SHOWN_TO_HOSTS = ['description', 'autoAdmitRegistered', 'defaultTemplateId', 'defaultBrandKitId']
+const SHOWN_TO_HOSTS = [
+  'description',
+  'autoAdmitRegistered',
+  'autoRecordWebinar',
+  'defaultTemplateId',
+  'defaultBrandKitId',
+]
 
 /** A room keeps a setting as a field of its own or among its `settings`. */
 function pickFields(room: object, names: readonly string[]) {

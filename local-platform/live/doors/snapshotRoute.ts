@@ -3,6 +3,7 @@ import type { SnapshotReply } from '@protocol/room/records'
 import { forbidden, notFound } from '../../ground/refusal'
 import { queryOf } from '../../ground/http/fields'
 import type { Live } from '../live'
+import { roomOfRecorderPass } from '../people/joinAsRecorder'
 import { roleOf } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'
 import { snapshotFor } from '../rooms/snapshot'
@@ -33,7 +34,8 @@ export function snapshotRoute(api: FastifyInstance, live: Live) {
         (grant !== null && person.participantId === grant.participantId) ||
         (caller !== null && person.participantId === asked && person.accountUserId === caller.user.id),
     )
-    if (!own && !standing && !grant) throw forbidden()
+    const isRecorder = roomOfRecorderPass(live, grantIn(request)) === room
+    if (!own && !standing && !grant && !isRecorder) throw forbidden()
     if (!state) return { exists: false, serverNow }
 
     const participantId = own?.person.participantId ?? grant?.participantId ?? null

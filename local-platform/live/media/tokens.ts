@@ -18,6 +18,7 @@ interface TokenWish {
   channel: string
   uid: MediaUid
   role: MediaRole
+  lifeMs?: number
 }
 
 type Ground = Pick<Platform, 'seals' | 'clock' | 'faults'>
@@ -25,10 +26,13 @@ type Ground = Pick<Platform, 'seals' | 'clock' | 'faults'>
 const PURPOSE = 'media-token'
 const LIFETIME_MS = 60 * 60_000
 
-/** The key to one seat in one channel, for an hour. */
-export function issueMediaToken({ seals, clock, faults }: Ground, { channel, uid, role }: TokenWish) {
+/** The key to one seat in one channel, for an hour unless the wish says otherwise. */
+export function issueMediaToken(
+  { seals, clock, faults }: Ground,
+  { channel, uid, role, lifeMs = LIFETIME_MS }: TokenWish,
+) {
   const shortLife = faults.switched('media.tokenLife', (fault) => isMeantFor(fault, { channel, uid }))
-  const lifetimeMs = shortLife ? Number(shortLife.seconds) * 1000 : LIFETIME_MS
+  const lifetimeMs = shortLife ? Number(shortLife.seconds) * 1000 : lifeMs
   const content: MediaTokenContent = {
     appId: LOCAL_MEDIA_APP_ID,
     channel,

@@ -70,6 +70,7 @@ export const SHARED_FIELDS = [
   'stageLayout',
   'featuredCommentUpdatedAt',
   'recording',
+  'recordingFailure',
   'isLiveStreaming',
   'brandKit',
   'oxa',

@@ -33,6 +33,7 @@ export function endSession(live: Live, room: LiveRoom, byUserId: string | null =
   const { platform } = live
   const { state } = room
   if (!state) return
+  platform.events.announce('room.ending', room.ownerId, { roomId: room.id })
   for (const startedAt of listRunning(state)) finishRun(live, room, startedAt, byUserId)
   room.tell('meeting-state:ended', undefined)
   const people = [...room.places.values()].map(({ person }) => person)

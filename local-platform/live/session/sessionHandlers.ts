@@ -1,4 +1,4 @@
-import { numberOrNull, recordOf } from '@protocol/fields'
+import { recordOf } from '@protocol/fields'
 import { applyRole, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
@@ -13,8 +13,6 @@ import { endMeeting } from './endMeeting'
 
 const LARGEST_RECORD = 256_000
 const LARGEST_REACTION = 2_000
-
-const RECORDING_STATUSES = ['starting', 'paused', 'stopping'] as const
 
 /** From now on the people without a part of their own are an audience. */
 function launchWebinar(seat: Seat) {
@@ -75,25 +73,10 @@ export const sessionHandlers: Handlers = {
     return endMeeting(seat.live, seat.room, { launchedAt, byUserId: seat.state.identities[seat.id] ?? null })
   },
 
-  'meeting-state:recording-update': (changes, seat) => {
+  // The recorder alone says whether a room is recorded: no page can hide a recording from the others, or feign one.
+  'meeting-state:recording-update': (_, seat) => {
     needManager(seat)
-    const { state, room, live } = seat
-    const { isRecording, recordingMode, startedAt, sid, recordingStatus, pausedMs, pausedAt } = changes
-    const now = live.platform.clock.now()
-    const isOn = isRecording ?? state.recording.isRecording
-    state.recording = {
-      isRecording: isOn === true,
-      recordingMode: shortText(recordingMode ?? state.recording.recordingMode, 40) || null,
-      startedAt: isOn ? (numberOrNull(startedAt) ?? state.recording.startedAt ?? now) : null,
-      sid: shortText(sid ?? state.recording.sid, 128) || null,
-      recordingStatus: RECORDING_STATUSES.find((status) => status === recordingStatus) ?? null,
-      pausedMs: numberOrNull(pausedMs) ?? 0,
-      pausedAt: numberOrNull(pausedAt),
-      recordedAt: isOn ? null : now,
-      updatedAt: now,
-    }
-    room.tell('meeting-state:recording-changed', state.recording)
-    room.changed()
+    seat.room.tell('meeting-state:recording-changed', seat.state.recording)
   },
 
   'meeting-state:livestream-update': ({ isLiveStreaming }, seat) => {

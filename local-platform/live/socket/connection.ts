@@ -2,6 +2,7 @@ import { isRecord, numberOrNull, recordOf } from '@protocol/fields'
 import type { JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import type { Live } from '../live'
+import { joinAsRecorder } from '../people/joinAsRecorder'
 import { joinRoom } from '../people/joinRoom'
 import { leaveRoom } from '../people/leaveRoom'
 import { Denied } from './denied'
@@ -23,6 +24,7 @@ export function answerConnection(live: Live, socket: Socket) {
     if (!isRecord(payload)) return
     const join = payload as unknown as JoinPayload
     try {
+      if (join.recorderReadyToken) return joinAsRecorder(live, socket, join)
       leaveFormerPlace(live, socket, join)
       takeSeat(socket, { ...joinRoom(live, socket, join), askedAs: join.meetingId })
     } catch (error) {

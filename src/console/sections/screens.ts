@@ -29,6 +29,7 @@ const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Sc
   dashboard: screen(() => import('./HomeSection')),
   rooms: screen(() => import('./RoomsSection')),
   'studio-assets/templates': screen(() => import('./PresetsSection')),
+  'settings/integrations': screen(() => import('./IntegrationsSection')),
   'settings/desktop': screen(() => import('./DesktopAppSection')),
 }
 

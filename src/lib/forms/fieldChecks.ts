@@ -1,4 +1,4 @@
-import { text } from '../language/translate'
+import { text } from '../language/text'
 import { parseUrl } from '../links/parseUrl'
 
 /** The hint under a field for a web address. */

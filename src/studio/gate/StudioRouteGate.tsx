@@ -12,6 +12,7 @@ import type { User } from '@/lib/session/user'
 import { describeEntry } from './describeEntry'
 import { ClosedGateScreen, LinkChoiceScreen } from './screens/ClosedGateScreen'
 import { PendingScreen } from './screens/PendingScreen'
+import { StreamSetupStep } from './screens/StreamSetupStep'
 import { StudioPrejoin } from './screens/StudioPrejoin'
 import { readStudioAddress, type StudioAddress } from './studioAddress'
 import { useEntryWay, type EntryWay } from './useEntryWay'
@@ -80,7 +81,11 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
         />
       )
     case 'prejoin':
-      return <StudioPrejoin way={way} entry={entry} preload={preloadStudioPage} />
+      return (
+        <StreamSetupStep entry={entry}>
+          <StudioPrejoin way={way} entry={entry} preload={preloadStudioPage} />
+        </StreamSetupStep>
+      )
     case 'waiting-room':
       return (
         <Suspense fallback={pending}>

@@ -51,18 +51,36 @@ function rememberWhatWentOff(studio: Studio, signal: AbortSignal): void {
   watch(media, (session) => session, remember, signal)
 }
 
-/** Tells the room what this page sends, for the marks on its tile and in the list of people. */
+const MEDIA_STATE_EVERY_MS = 10_000
+
+/** Tells the room what this page sends, for the marks on its tile and in the list of people. A recording hears more. */
 function reportMediaState({ media, room }: Studio, signal: AbortSignal): void {
   const read = () => {
-    const { joined, isMuted, isCameraOn } = media.get()
-    return { isInRoom: joined && room.get().isRoomJoinConfirmed, micMuted: isMuted, cameraOn: isCameraOn }
+    const { joined, isMuted, isCameraOn, activeSpeakerId } = media.get()
+    const {
+      isRoomJoinConfirmed,
+      recording: { isRecording },
+    } = room.get()
+    const speakerUid = isRecording && activeSpeakerId ? String(activeSpeakerId) : null
+    return {
+      isInRoom: joined && isRoomJoinConfirmed,
+      isRecording,
+      micMuted: isMuted,
+      cameraOn: isCameraOn,
+      speakerUid,
+    }
   }
-  watchAll(
-    [media, room],
-    read,
-    ({ isInRoom, ...state }) => isInRoom && room.get().emitMediaState(state),
-    signal,
-  )
+  const report = () => {
+    const { isInRoom, isRecording, speakerUid, ...devices } = read()
+    const forRecording = isRecording && {
+      speakerUid,
+      portrait: media.get().isPublishingPortraitVideo() ?? undefined,
+    }
+    if (isInRoom) room.get().emitMediaState({ ...devices, ...forRecording })
+  }
+  watchAll([media, room], read, report, signal)
+  const timer = setInterval(() => read().isRecording && report(), MEDIA_STATE_EVERY_MS)
+  signal.addEventListener('abort', () => clearInterval(timer))
 }
 
 /** Keeps the session's microphone and camera, the person's choices and the room's knowledge of them in step. */

@@ -14,6 +14,8 @@ export const DIALOGS = {
   stillOnAir: lazyPage(() => import('../dialogs/StillOnAirNotice')),
   invite: lazyPage(() => import('../panels/people/StudioInviteDialog')),
   breakouts: lazyPage(() => import('../breakouts/BreakoutsDialog')),
+  streaming: lazyPage(() => import('../broadcast/streams/screens/StreamingConfigModal')),
+  rtmpIngest: lazyPage(() => import('../broadcast/streams/screens/RtmpIngestModal')),
   permission: lazyPage(() => import('../permissions/PermissionDialog')),
   broadcast: lazyPage(() => import('../announcements/SessionBroadcastModal')),
 }

@@ -1,6 +1,8 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { hasDesktopScreenSharePicker } from '@/lib/platform/screenSharePicks'
 import { SpokenAnnouncement } from '../announcements/SpokenAnnouncement'
+import { RecordingAlerts } from '../broadcast/recording/screens/RecordingAlerts'
+import { RecordingStrip } from '../broadcast/recording/screens/RecordingStrip'
 import { ShareNotice } from '../media/share/ShareNotice'
 import { BlockedDeviceNotice } from '../notices/BlockedDeviceNotice'
 import { CaptureDeviceNotice } from '../notices/CaptureDeviceNotice'
@@ -11,6 +13,13 @@ import type { PlaceEntry } from './Place'
 
 /** Cards in a centred column under the top bar; `StudioNotice` draws one. Never for the recorder. */
 export const TOP_NOTICES: readonly PlaceEntry[] = [
+  { id: 'recording', Part: RecordingStrip },
+  { id: 'recording-alerts', Part: RecordingAlerts, isShown: ({ isHost }) => !isHost },
+  {
+    id: 'recording-audio',
+    Part: lazyExtra(() => import('../broadcast/recording/screens/RecordingAudioNotice')),
+    isShown: ({ isHost }) => isHost,
+  },
   { id: 'breakouts', Part: lazyExtra(() => import('../breakouts/BreakoutPill')) },
   { id: 'connection', Part: ConnectionNotice },
   { id: 'blocked-device', Part: BlockedDeviceNotice },

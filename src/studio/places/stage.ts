@@ -1,4 +1,5 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { StreamHealthWhileLive } from '../broadcast/whileLive'
 import { FeaturedComment } from '../panels/chat/FeaturedComment'
 import { forManagers, forSenders } from './audiences'
 import type { PlaceEntry } from './Place'
@@ -10,6 +11,7 @@ import type { PlaceEntry } from './Place'
 export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
   { id: 'elements', Part: lazyExtra(() => import('../elements/ElementsOnStage')) },
   { id: 'featured-comment', Part: FeaturedComment },
+  { id: 'stream-health', Part: StreamHealthWhileLive, isShown: forManagers },
   { id: 'raised-hands', Part: lazyExtra(() => import('../hands/RaisedHandsPanel')), isShown: forManagers },
 ]
 

@@ -1,21 +1,38 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { isMobileRuntime } from '@/lib/platform/device'
 import { AnnounceControl } from '../announcements/AnnounceControl'
+import { LiveMark } from '../broadcast/whileLive'
 import { LobbyControl, LockControl } from '../top-bar/controls/AdmissionControls'
 import { DashboardControl } from '../top-bar/controls/DashboardControl'
 import { FlipCameraControl } from '../top-bar/controls/DeviceControls'
 import { ClinicRoomBadge, RecordingMark } from '../top-bar/marks/sessionMarks'
-import { forManagers } from './audiences'
+import { forManagers, forStreamers } from './audiences'
 import type { ControlEntry, PlaceEntry } from './Place'
 
 /** Small marks beside the session's title: recording, live, captions, the phone's audio. */
 export const TOP_BAR_STATUS: readonly PlaceEntry[] = [
+  { id: 'live', Part: LiveMark },
   { id: 'recording', Part: RecordingMark },
   { id: 'clinic', Part: ClinicRoomBadge, isShown: ({ isVisitRoom }) => isVisitRoom },
 ]
 
 /** What concerns the whole room, at the right of the top bar: rewards, recording, going live, webinar, lobby, lock. */
 export const TOP_BAR_CONTROLS: readonly ControlEntry[] = [
+  {
+    id: 'recording',
+    Part: lazyExtra(() => import('../broadcast/recording/screens/RecordingControls')),
+    isShown: forManagers,
+  },
+  {
+    id: 'streams',
+    Part: lazyExtra(() => import('../broadcast/streams/screens/StreamsPanel')),
+    isShown: forStreamers,
+  },
+  {
+    id: 'go-live',
+    Part: lazyExtra(() => import('../broadcast/streams/screens/GoLiveControl')),
+    isShown: (role) => forStreamers(role) && role.sessionType === 'livestream',
+  },
   {
     id: 'webinar',
     Part: lazyExtra(() => import('../top-bar/controls/WebinarControl')),

@@ -39,7 +39,7 @@ export function peopleLayout({
   activeLayout,
   shared,
   choice,
-}: LayoutFacts): string {
+}: Omit<LayoutFacts, 'shareLayout' | 'isShareActive'>): string {
   if (hasScene) return activeLayout
   const isOwnLater = choice !== null && (!shared.layoutId || choice.overVersion >= shared.version)
   return (

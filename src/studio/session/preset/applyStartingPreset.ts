@@ -1,9 +1,6 @@
-import { idText } from '@protocol/fields'
-import { normalizeRoomPreset, permissionLevelOf, type RoomPreset } from '@protocol/presets/roomPreset'
+import { permissionLevelOf, type RoomPreset } from '@protocol/presets/roomPreset'
 import type { HostControlChanges, StageLayoutId } from '@protocol/room/records'
-import { unwrapList } from '@/lib/api/answers'
 import { apiClient } from '@/lib/api/apiClient'
-import { requestJson } from '@/lib/api/requestJson'
 import { describeFailure } from '@/components/actions/useAction'
 import { translate } from '@/lib/language/translate'
 import { showToast } from '@/lib/toasts/toast'
@@ -11,6 +8,7 @@ import { isStageLayoutId } from '@/realtime/room/records/stage/sharedStageLayout
 import { service } from '../../places/service'
 import type { Studio } from '../../state/Studio'
 import { watch } from '../../state/watch'
+import { startingPresetId, startingPresetOf } from './startingPreset'
 
 /** The room shares four layouts; a preset's other ones start as the nearest of them. */
 const NEAREST_LAYOUTS: Readonly<Record<string, StageLayoutId>> = {
@@ -47,9 +45,8 @@ function isUntouched({ room }: Studio): boolean {
   return stageLayout.version === 0 && (hostControls.__policyRevision ?? 1) === 1
 }
 
-async function applyPreset(studio: Studio, presetId: string, signal: AbortSignal): Promise<void> {
-  const presets = unwrapList(await requestJson('/room-presets')).map(normalizeRoomPreset)
-  const preset = presets.find(({ id }) => id === presetId)
+async function applyPreset(studio: Studio, signal: AbortSignal): Promise<void> {
+  const preset = await startingPresetOf(studio)
   if (signal.aborted || !isUntouched(studio)) return
   if (!preset) throw new Error(translate('This preset does not exist.'))
   const room = studio.room.get()
@@ -66,9 +63,7 @@ async function applyPreset(studio: Studio, presetId: string, signal: AbortSignal
 
 /** Sets a new session up by the preset that the host launched, else by the room's own. */
 export function applyStartingPreset(studio: Studio, signal: AbortSignal): void {
-  const { search, room } = studio.entry.get()
-  const presetId = new URLSearchParams(search).get('template') || idText(room.record.defaultTemplateId)
-  if (!presetId) return
+  if (!startingPresetId(studio)) return
   const tellFailure = (failure: unknown) =>
     showToast({
       title: translate('The preset could not be applied'),
@@ -79,7 +74,7 @@ export function applyStartingPreset(studio: Studio, signal: AbortSignal): void {
     studio.room,
     ({ isRoomJoinConfirmed, hostControlsSnapshotReady }) => isRoomJoinConfirmed && hostControlsSnapshotReady,
     (isInRoom) => {
-      if (isInRoom && isUntouched(studio)) applyPreset(studio, presetId, signal).catch(tellFailure)
+      if (isInRoom && isUntouched(studio)) applyPreset(studio, signal).catch(tellFailure)
     },
     signal,
   )

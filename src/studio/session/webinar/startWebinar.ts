@@ -1,25 +1,59 @@
 import { listOf, recordOf, textOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
+import { describeFailure } from '@/components/actions/useAction'
+import { RequestError } from '@/lib/api/requestJson'
 import { translate } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
 import { showToast } from '@/lib/toasts/toast'
 import type { Studio } from '../../state/Studio'
 
+const FINAL_CODES = new Set([
+  'WEBINAR_BROADCAST_FORBIDDEN',
+  'WEBINAR_ROOM_NOT_FOUND',
+  'WEBINAR_ALREADY_ENDED',
+])
+
+function tellTrouble(title: string, description: string, variant?: 'destructive') {
+  showToast({ title, description, variant, duration: 8_000 })
+}
+
+/** Asks for the platform's own stream. A webinar goes on without one, unless the refusal is about the webinar itself. */
+async function startBroadcast(studio: Studio): Promise<{ mayGoOn: boolean; show?: () => void }> {
+  try {
+    const { streamsOf } = await import('../../broadcast/streams/LiveStreams')
+    return { mayGoOn: true, show: await streamsOf(studio).prepareOwnStream() }
+  } catch (error) {
+    logger.error('[Studio] Failed to start webinar broadcast:', error)
+    const { code = '', status = 0 } = error instanceof RequestError ? error : {}
+    const isFinal = FINAL_CODES.has(code) || status === 401 || status === 403
+    const advice = isFinal
+      ? translate('Could not start the webinar broadcast. Please retry.')
+      : translate('Attendees may not see video. Retry using the streaming controls.')
+    const description = describeFailure(translate, error, advice)
+    if (code === 'WEBINAR_ALREADY_ENDED') tellTrouble(translate('This webinar has ended'), description)
+    else tellTrouble(translate('Broadcast failed to start'), description, 'destructive')
+    return { mayGoOn: !isFinal }
+  }
+}
+
 /** Opens the webinar for its audience, and leads the host on to those who wait. */
-export async function startStudioWebinar({ room, session, panels }: Studio): Promise<void> {
+export async function startStudioWebinar(studio: Studio): Promise<void> {
+  const { room, session } = studio
   if (session.get().webinarChange || room.get().snapshot?.webinarLaunchedAt) return
   session.patch({ webinarChange: 'starting' })
+  await launchWebinar(studio).finally(() => session.patch({ webinarChange: null }))
+}
+
+async function launchWebinar(studio: Studio): Promise<void> {
+  const { room, panels } = studio
+  const broadcast = await startBroadcast(studio)
+  if (!broadcast.mayGoOn) return
   const { ok, error, notSwitchedOff } = await room.get().emitSessionUpdate({ webinarStarted: true })
-  session.patch({ webinarChange: null })
   if (!ok) {
     const description = translate(error || "We couldn't start this webinar. Please try again.")
-    showToast({
-      title: translate('Webinar could not start'),
-      description,
-      variant: 'destructive',
-      duration: 8_000,
-    })
-    return
+    return tellTrouble(translate('Webinar could not start'), description, 'destructive')
   }
+  broadcast.show?.()
   const names = listOf(notSwitchedOff).map(
     (one) => textOf(one) || textOf(recordOf(one).name) || translate('A guest'),
   )

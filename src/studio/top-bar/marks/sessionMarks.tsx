@@ -1,6 +1,9 @@
 import { Stethoscope } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { RecordingClock } from '../../broadcast/recording/screens/RecordingClock'
+import { useRecordingFacts } from '../../broadcast/recording/screens/useRecordingFacts'
+import { useStudioLayoutKind } from '../../page/studioLayout'
 import { useStudio } from '../../state/useStudio'
 import { recordingStateWord } from '../topBarWords'
 import { StatusMark } from './StatusMark'
@@ -8,13 +11,20 @@ import { StatusMark } from './StatusMark'
 /** Tells everybody in the room that it is being recorded. */
 export function RecordingMark() {
   const t = useTranslation()
-  const { room, media } = useStudio()
-  const { isRecording, recordingStatus: status } = useLive(room, ({ recording }) => recording)
+  const { room, media, entry } = useStudio()
+  const { isRecording, recordingStatus } = useLive(room, ({ recording }) => recording)
+  const { isRecovering, isStopping } = useRecordingFacts()
   const cameraTrackDied = useLive(media, (session) => session.cameraTrackDied)
-  if (!isRecording && !status) return null
+  // On a phone the strip under the bar says it; a sales room has no such strip.
+  const isInStrip = useStudioLayoutKind() !== 'desk' && entry.get().room.kind !== 'sales'
+  const status = isStopping && !isRecording ? 'stopping' : recordingStatus
+  if (isInStrip || (!isRecording && !status && !isRecovering)) return null
   return (
-    <StatusMark role="status" tone={status ? 'warning' : 'live'}>
-      {t(recordingStateWord({ isRecording, status, cameraTrackDied }))}
+    <StatusMark tone={status || isRecovering ? 'warning' : 'live'}>
+      <span role="status">
+        {t(recordingStateWord({ isRecording, isRecovering, status, cameraTrackDied }))}
+      </span>
+      <RecordingClock />
     </StatusMark>
   )
 }

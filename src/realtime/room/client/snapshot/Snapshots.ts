@@ -32,7 +32,10 @@ export class Snapshots {
       this.#hasOne = true
       return false
     }
-    const mayRead = !!gateway.getAuthToken() || !!gateway.getGrant(inputs.meetingId, room.seat.agoraUid)
+    const mayRead =
+      inputs.recorderReadyToken ||
+      gateway.getAuthToken() ||
+      gateway.getGrant(inputs.meetingId, room.seat.agoraUid)
     if (!mayRead) {
       store.set({ isSnapshotLoaded: true })
       return false

@@ -6,9 +6,9 @@ import type { Room } from '../Room'
 
 const TIMEOUT_MS = 20_000
 
-/** Asks the API for the room as this person may see it. Grant or account prove who asks. */
+/** Asks the API for the room as this person may see it. Grant, account or the recorder's token prove who asks. */
 export function readSnapshot({ inputs }: Room, signal: AbortSignal): Promise<unknown> {
-  const { meetingId, participantId, agoraUid } = inputs
+  const { meetingId, participantId, agoraUid, recorderReadyToken } = inputs
   const query = queryOf({
     participantId: participantId || undefined,
     agoraUid: String(agoraUid || '') || undefined,
@@ -16,7 +16,9 @@ export function readSnapshot({ inputs }: Room, signal: AbortSignal): Promise<unk
   })
   return requestJson(`/agora/meeting-state/${encodeURIComponent(meetingId)}${query}`, {
     signal,
-    headers: admissionGrantHeaders(meetingId),
+    headers: recorderReadyToken
+      ? { 'X-Halvo-Admission': recorderReadyToken }
+      : admissionGrantHeaders(meetingId),
     timeoutMs: TIMEOUT_MS,
   })
 }

@@ -1,0 +1,76 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from '@playwright/test'
+import { expect, test } from './support/test'
+
+test.beforeEach(({ platform }) => platform.reset())
+
+/** Runs in a page: plays a file as a viewer's browser would, and says what is in it. */
+async function lookInto(bytes: Uint8Array<ArrayBuffer>) {
+  const video = Object.assign(document.createElement('video'), { muted: true })
+  const until = (event: string) => new Promise((done) => video.addEventListener(event, done, { once: true }))
+  video.src = URL.createObjectURL(new Blob([bytes]))
+  await until('loadeddata')
+  video.currentTime = video.duration - 1
+  await until('seeked')
+  const canvas = new OffscreenCanvas(64, 36).getContext('2d')
+  canvas?.drawImage(video, 0, 0, 64, 36)
+  const shadesFrom = (x: number) => new Set(canvas?.getImageData(x, 10, 24, 16).data).size
+  const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(bytes.buffer)
+  return {
+    seconds: video.duration,
+    size: [video.videoWidth, video.videoHeight],
+    fewestShades: Math.min(shadesFrom(4), shadesFrom(36)),
+    loudest: sound.getChannelData(0).reduce((most, sample) => Math.max(most, sample), 0),
+  }
+}
+
+async function recordedSecondsOn(page: Page): Promise<number> {
+  const clock = await page.getByRole('timer', { name: 'Recording duration' }).textContent()
+  return Number(clock?.split(':')[1])
+}
+
+test('a meeting of two is recorded around a pause, and a stop whose answer is lost stops once', async ({
+  person,
+  platform,
+}) => {
+  test.setTimeout(120_000)
+  const hana = await person('Hana', { signedIn: true })
+  const gus = await person('Gus')
+  await hana.enters()
+  await gus.enters()
+  await hana.sees('Gus')
+  const hasRecorded = (seconds: number) =>
+    expect.poll(() => recordedSecondsOn(hana.page), { timeout: 40_000 }).toBeGreaterThanOrEqual(seconds)
+
+  await hana.presses('Start recording')
+  await hasRecorded(3)
+  await gus.reads('This session is being recorded.')
+  await expect(gus.page.locator('[data-tile-root]'), 'the recorder has no tile').toHaveCount(2)
+
+  await hana.presses('Pause recording')
+  await gus.reads('The host has paused recording.')
+  await gus.doesNotRead('The host has paused recording.')
+  await hana.presses('Resume recording')
+  await gus.reads('The host has resumed recording this session.')
+  await hasRecorded(7)
+
+  await platform.fault({ on: 'POST /recording/stop', loseAnswer: 'cut', times: 1 })
+  const seconds = await recordedSecondsOn(hana.page)
+  await hana.presses('Stop recording')
+  await gus.reads('This session is no longer being recorded.')
+  await expect(hana.page.getByTestId('recording-status')).toContainText('Recording stopped.')
+
+  const library = () =>
+    platform.call<{ recordings: object[] }>('GET', '/api/recording/user/list', undefined, hana.token)
+  await expect.poll(async () => (await library()).recordings).toMatchObject([{ status: 'completed' }])
+  const folder = join(platform.dataFolder, 'files')
+  const [name = ''] = readdirSync(folder).filter((file) => file.endsWith('.mp4'))
+  const bytes = new Uint8Array(readFileSync(join(folder, name)))
+  await test.info().attach('recording.mp4', { path: join(folder, name) })
+  const file = await gus.page.evaluate(lookInto, bytes)
+  expect(file.size).toEqual([1280, 720])
+  expect(Math.abs(file.seconds - seconds), 'the pause is left out').toBeLessThan(4)
+  expect(file.fewestShades, 'both halves show a picture').toBeGreaterThan(40)
+  expect(file.loudest).toBeGreaterThan(0.01)
+})

@@ -1,0 +1,68 @@
+import { Refusal } from '../../ground/refusal'
+import { liveOf } from '../../live/live'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
+import type { Platform } from '../../platform'
+import { capturesOf } from './capture/captures'
+import { RoomRecording, showNoRecording } from './RoomRecording'
+import { saveLeftTakes } from './takes'
+
+const RESTART_MESSAGE =
+  'The server was restarted, which ended the recording. What was recorded until then is saved.'
+
+interface StartWish {
+  sessionGroupId: string
+  mutesNotificationSounds: boolean
+}
+
+/** The recordings that run or are being saved, at most one for each room. */
+export class Recorder {
+  readonly #platform: Platform
+  readonly #recordings = new Map<string, RoomRecording>()
+  readonly #leftTakesSaved: Promise<void>
+
+  constructor(platform: Platform) {
+    this.#platform = platform
+    const { events } = platform
+    events.on('room.ending', ({ data }) => void this.#recordings.get(String(data.roomId))?.stop())
+    events.on('room.event-changed', ({ data }) => this.#followWebinar(String(data.roomId)))
+    events.on('platform.reset', () => void this.#stopAll())
+    for (const room of liveOf(platform).rooms.all()) {
+      if (room.state?.recording.isRecording) showNoRecording(platform, room, RESTART_MESSAGE)
+    }
+    this.#leftTakesSaved = saveLeftTakes(platform)
+  }
+
+  of = (room: LiveRoom): RoomRecording | undefined => this.#recordings.get(room.id)
+
+  /** Asking again while it runs answers the same recording. */
+  async start(room: LiveRoom, { mutesNotificationSounds, ...facts }: StartWish): Promise<RoomRecording> {
+    if (this.of(room)?.at === 'saving') {
+      throw new Refusal(409, 'Your previous recording is still saving.', { retryable: true })
+    }
+    let recording = this.of(room)
+    if (!recording) {
+      const capture = capturesOf(this.#platform).open(room, { mutesNotificationSounds })
+      const take = { ...facts, room, sid: this.#platform.records.nextId() }
+      recording = new RoomRecording(this.#platform, capture, take, () => this.#recordings.delete(room.id))
+      this.#recordings.set(room.id, recording)
+    }
+    if (await recording.opened) return recording
+    throw new Refusal(503, 'Chromium could not be started on the server. The server’s log says why.')
+  }
+
+  /** Settles when everything that was recorded is saved. */
+  async close(): Promise<void> {
+    await Promise.all([this.#stopAll(RESTART_MESSAGE), this.#leftTakesSaved])
+  }
+
+  #stopAll = (failure?: string) =>
+    Promise.all([...this.#recordings.values()].map((recording) => recording.stop(failure)))
+
+  #followWebinar(roomId: string) {
+    const recording = this.#recordings.get(roomId)
+    if (!recording) return
+    const launchedAt = recording.room.state?.webinarLaunchedAt ?? null
+    if (recording.webinarLaunchedAt !== null && launchedAt === null) void recording.stop()
+    recording.webinarLaunchedAt = launchedAt
+  }
+}

@@ -1,0 +1,144 @@
+import type { RecordingState } from '@protocol/room/records'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
+import type { Platform } from '../../platform'
+import { openRecording, stopRecording } from '../../workspace/recordings/capture/recordingLife'
+import type { Capture } from './capture/Capture'
+import type { CapturedPacket, CaptureFormat } from './capture/packets'
+import { RecordingFile } from './RecordingFile'
+import { saveTake, takePath } from './takes'
+
+interface TakeFacts {
+  room: LiveRoom
+  sid: string
+  sessionGroupId: string
+}
+
+type Phase =
+  | { at: 'starting' }
+  | { at: 'recording'; id: string; file: RecordingFile; pausedAt: number | null }
+  | { at: 'saving'; saved: Promise<void> }
+
+const LOST_MESSAGE = 'The recording stopped by itself. Start it again to record what follows.'
+
+/** Tells a room that it is not recorded, and its hosts why, if that was not their wish. */
+export function showNoRecording({ clock }: Platform, room: LiveRoom, failure?: string): void {
+  if (failure && room.state) room.state.recordingFailure = { at: clock.now(), message: failure }
+  show(room, { isRecording: false, recordingMode: null, startedAt: null, recordedAt: clock.now() })
+}
+
+function show(room: LiveRoom, recording: RecordingState) {
+  if (!room.state) return
+  room.state.recording = { sid: null, recordingStatus: null, pausedMs: 0, pausedAt: null, ...recording }
+  room.changed()
+  room.tell('meeting-state:recording-changed', room.state.recording)
+}
+
+/** One recording of a room, from the start of its browser until its file is in the library. */
+export class RoomRecording {
+  readonly sid: string
+  readonly room: LiveRoom
+  /** The start of the webinar that it records, which ends it too. */
+  webinarLaunchedAt: number | null
+  startedAt: number
+  readonly #platform: Platform
+  readonly #capture: Capture
+  readonly #facts: TakeFacts
+  readonly #onSaved: () => void
+  readonly #stopListening: () => void
+  #phase: Phase = { at: 'starting' }
+  #pausedMs = 0
+
+  constructor(platform: Platform, capture: Capture, facts: TakeFacts, onSaved: () => void) {
+    this.sid = facts.sid
+    this.room = facts.room
+    this.webinarLaunchedAt = facts.room.state?.webinarLaunchedAt ?? null
+    this.startedAt = platform.clock.now()
+    this.#platform = platform
+    this.#capture = capture
+    this.#facts = facts
+    this.#onSaved = onSaved
+    this.#stopListening = capture.listen({
+      onPacket: (packet, format) => this.#take(packet, format),
+      onLost: () => void this.stop(LOST_MESSAGE),
+    })
+    this.#show()
+  }
+
+  get at(): Phase['at'] {
+    return this.#phase.at
+  }
+
+  /** Whether its browser came up. */
+  get opened(): Promise<boolean> {
+    return this.#capture.opened
+  }
+
+  /** Pausing twice is pausing once, so a request may be repeated. */
+  setPaused(isPaused: boolean): void {
+    const phase = this.#phase
+    if (phase.at !== 'recording' || isPaused === (phase.pausedAt !== null)) return
+    const now = this.#platform.clock.now()
+    if (phase.pausedAt === null) {
+      phase.file.pause()
+    } else {
+      this.#pausedMs += now - phase.pausedAt
+      phase.file.resume()
+      this.#capture.askForKeyFrame()
+    }
+    phase.pausedAt = isPaused ? now : null
+    this.#show()
+  }
+
+  /** Ends the capture at once; settles when what was captured is saved. */
+  stop(failure?: string): Promise<void> {
+    const phase = this.#phase
+    if (phase.at === 'saving') return phase.saved
+    this.#stopListening()
+    const saved = (phase.at === 'recording' ? this.#save(phase) : Promise.resolve())
+      .catch((error: unknown) => console.error('A recording could not be saved:', error))
+      .finally(this.#onSaved)
+    this.#phase = { at: 'saving', saved }
+    showNoRecording(this.#platform, this.room, failure)
+    return saved
+  }
+
+  async #save({ id, file }: { id: string; file: RecordingFile }) {
+    stopRecording(this.#platform, id, this.room)
+    // The fragments before a failed write are still worth saving.
+    await file.finish().catch((error: unknown) => console.error('A recording was cut short:', error))
+    await saveTake(this.#platform, id)
+  }
+
+  #take(packet: CapturedPacket, format: CaptureFormat) {
+    try {
+      if (this.#phase.at === 'starting' && packet.track === 'video' && packet.isKey) this.#begin(format)
+      if (this.#phase.at === 'recording') this.#phase.file.add(packet)
+    } catch (error) {
+      console.error('A recording could not begin:', error)
+      void this.stop(LOST_MESSAGE)
+    }
+  }
+
+  #begin(format: CaptureFormat) {
+    const { id } = openRecording(this.#platform, this.room, this.#facts)
+    const file = new RecordingFile(takePath(this.#platform, id), format, () => void this.stop(LOST_MESSAGE))
+    this.startedAt = this.#platform.clock.now()
+    this.#phase = { at: 'recording', id, file, pausedAt: null }
+    this.#show()
+  }
+
+  #show() {
+    const pausedAt = this.#phase.at === 'recording' ? this.#phase.pausedAt : null
+    const statusWhileRunning = pausedAt === null ? null : 'paused'
+    show(this.room, {
+      isRecording: true,
+      recordingMode: 'cloud',
+      sid: this.sid,
+      startedAt: this.startedAt,
+      recordingStatus: this.at === 'starting' ? 'starting' : statusWhileRunning,
+      pausedMs: this.#pausedMs,
+      pausedAt,
+      updatedAt: this.#platform.clock.now(),
+    })
+  }
+}

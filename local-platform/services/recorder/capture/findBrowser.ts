@@ -1,0 +1,37 @@
+import { accessSync, constants } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
+
+/** On macOS and Windows a browser is not on the PATH. */
+const USUAL_PLACES = [
+  '/Applications/Chromium.app/Contents/MacOS/Chromium',
+  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+  String.raw`C:\Program Files\Google\Chrome\Application\chrome.exe`,
+]
+
+/** What a host reads where nothing can capture a room. */
+export const NO_BROWSER_MESSAGE =
+  'Recording and streaming need Chromium on the server. Install the package "chromium", or set CHROMIUM_PATH to the program.'
+
+/** Whether a program can be run from this path. */
+export function isExecutable(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** The first of these programs that is on the PATH. */
+export function onPath(names = NAMES): string | undefined {
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
+  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable)
+}
+
+/** The program that captures rooms: the one in `CHROMIUM_PATH`, else an installed one. */
+export function findBrowser(): string | undefined {
+  const wanted = process.env.CHROMIUM_PATH
+  return wanted ? [wanted].find(isExecutable) : (onPath() ?? USUAL_PLACES.find(isExecutable))
+}

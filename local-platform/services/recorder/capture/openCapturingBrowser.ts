@@ -1,0 +1,84 @@
+import type { Browser, Page } from 'playwright-core'
+import { type CaptureBridge, encodeOwnTab, PICTURE } from './encodeOwnTab'
+import type { CapturedPacket, CaptureFormat } from './packets'
+
+const SWITCHES = [
+  '--auto-accept-this-tab-capture',
+  '--autoplay-policy=no-user-gesture-required',
+  // A muted tab is captured silent. This keeps the room off the machine's speakers instead.
+  '--disable-audio-output',
+  '--disable-gpu',
+  // The media network's addresses must be ones that the others on this machine can reach.
+  '--disable-features=WebRtcHideLocalIpsWithMdns',
+  '--allow-loopback-in-peer-connection',
+]
+
+export interface BrowserWish {
+  program: string
+  address: string
+  onPackets: (packets: CapturedPacket[], format: CaptureFormat) => void
+  /** The browser has crashed, or captures no more. */
+  onLost: (reason: string) => void
+}
+
+/** A browser without a window that shows one page. */
+export interface CapturingBrowser {
+  startCapturing: () => Promise<void>
+  askForKeyFrame: () => void
+  close: () => Promise<void>
+}
+
+/** It is driven through a pipe, and ends by itself when that closes: also a platform that is killed leaves none behind. */
+async function launch(program: string): Promise<Browser> {
+  const { chromium } = await import('playwright-core')
+  const start = (chromiumSandbox: boolean) =>
+    chromium.launch({
+      executablePath: program,
+      args: SWITCHES,
+      ignoreDefaultArgs: ['--mute-audio'],
+      chromiumSandbox,
+      // The platform first saves what is being recorded.
+      handleSIGINT: false,
+      handleSIGTERM: false,
+    })
+  if (process.getuid?.() === 0) return start(false)
+  return start(true).catch(() => {
+    console.warn('This machine gives Chromium no sandbox: rooms are captured without one.')
+    return start(false)
+  })
+}
+
+async function connectBridge(page: Page, { onPackets, onLost }: BrowserWish) {
+  // Web pages on the stage get these functions too, and must not be heard.
+  const offer = <Values extends unknown[]>(name: keyof CaptureBridge, answer: (...values: Values) => void) =>
+    page.exposeBinding(name, ({ frame }, ...values) => {
+      if (frame === page.mainFrame()) answer(...(values as Values))
+    })
+  await offer('halvoDeliver', onPackets)
+  await offer('halvoCaptureFailed', onLost)
+  // Our TypeScript loader wraps every named function in a call of this helper.
+  await page.addInitScript('globalThis.__name ??= (named) => named')
+}
+
+/** Opens an address in a browser of its own. */
+export async function openCapturingBrowser(wish: BrowserWish): Promise<CapturingBrowser> {
+  const browser = await launch(wish.program)
+  try {
+    const page = await browser.newPage({ viewport: { width: PICTURE.width, height: PICTURE.height } })
+    await connectBridge(page, wish)
+    const answer = await page.goto(wish.address, { waitUntil: 'domcontentloaded' })
+    if (!answer?.ok()) throw new Error(`The Studio page answered ${answer?.status()}.`)
+    page.on('crash', () => wish.onLost('The page has crashed.'))
+    page.on('close', () => wish.onLost('The browser has ended.'))
+    const askForKeyFrame = () => (globalThis as unknown as CaptureBridge).halvoAskForKeyFrame?.()
+    return {
+      startCapturing: () => page.evaluate(encodeOwnTab, PICTURE),
+      // The next regular one serves as well.
+      askForKeyFrame: () => void page.evaluate(askForKeyFrame).catch(() => {}),
+      close: () => browser.close(),
+    }
+  } catch (error) {
+    await browser.close()
+    throw error
+  }
+}

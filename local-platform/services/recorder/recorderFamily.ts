@@ -1,0 +1,146 @@
+import { cutText, recordOf, textOf } from '@protocol/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { bodyOf } from '../../ground/http/fields'
+import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
+import { liveOf } from '../../live/live'
+import { roomOfRecorderPass } from '../../live/people/joinAsRecorder'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { Receipts } from '../../live/rooms/receipts'
+import type { Family, Platform } from '../../platform'
+import { capturesOf } from './capture/captures'
+import { needRoomManager } from './needRoomManager'
+import { Recorder } from './Recorder'
+import type { RoomRecording } from './RoomRecording'
+
+type RoomRequest = FastifyRequest<{ Params: { room: string } }>
+
+interface StopGrant {
+  roomId: string
+  sid: string
+}
+
+const KEPT_STOPS = 1000
+
+const stopGrantFor = ({ seals }: Platform, { room, sid }: RoomRecording) => ({
+  sid,
+  stopGrant: seals.seal('recording-stop', { roomId: room.id, sid } satisfies StopGrant),
+})
+
+const roomInBody = (platform: Platform, request: FastifyRequest) =>
+  needRoomManager(platform, request, bodyOf(request).text('meetingId'))
+
+function statusOf(recording: RoomRecording | undefined) {
+  if (!recording) return { isRecording: false }
+  const { sid, startedAt } = recording
+  return recording.at === 'saving'
+    ? { isRecording: false, sid, stopping: true, captureStopped: true }
+    : { isRecording: true, sid, recordingMode: 'cloud', startedAt: new Date(startedAt).toISOString() }
+}
+
+function controlRoutes(api: FastifyInstance, platform: Platform, recorder: Recorder) {
+  api.post('/recording/start', async (request) => {
+    const { room, record } = roomInBody(platform, request)
+    const body = bodyOf(request)
+    if (record.allowRecording === false) throw forbidden('Recording is disabled for this room.')
+    if (!room.state) throw new Refusal(409, 'Join the room before you record it.')
+    const recording = await recorder.start(room, {
+      sessionGroupId: cutText(body.text('sessionGroupId'), 200),
+      mutesNotificationSounds: body.flag('muteNotificationSounds'),
+    })
+    return { success: true, ...stopGrantFor(platform, recording) }
+  })
+
+  api.get('/recording/status/:room', (request: RoomRequest) => {
+    const { room } = needRoomManager(platform, request, request.params.room)
+    const pretended = recordOf(platform.faults.switched('recording.status')?.answer)
+    return { recordingAvailable: true, ...statusOf(recorder.of(room)), ...pretended }
+  })
+
+  api.get('/recording/stop-grant/:room', (request: RoomRequest) => {
+    const recording = recorder.of(needRoomManager(platform, request, request.params.room).room)
+    if (!recording) throw notFound('Nothing is being recorded.')
+    return stopGrantFor(platform, recording)
+  })
+
+  for (const action of ['pause', 'resume']) {
+    api.post(`/recording/${action}`, (request) => {
+      const recording = recorder.of(roomInBody(platform, request).room)
+      if (recording?.at === 'starting') return { success: false, reason: 'not_ready' }
+      if (recording?.at !== 'recording') return { success: false, reason: 'not_recording' }
+      recording.setPaused(action === 'pause')
+      return { success: true }
+    })
+  }
+
+  api.post('/recording/ready', (request) => {
+    const room = roomOfRecorderPass(liveOf(platform), bodyOf(request).text('readyToken'))
+    if (!room) throw forbidden()
+    const capture = capturesOf(platform).find(room.id)
+    capture?.begin()
+    return { released: capture !== undefined }
+  })
+}
+
+function stopRoutes(api: FastifyInstance, platform: Platform, recorder: Recorder) {
+  const answers = new Receipts<object>(KEPT_STOPS)
+
+  /** Without a `sid` it stops whatever runs. A command that comes again gets its first answer, and stops nothing. */
+  function stopOnce(room: LiveRoom, commandId: string, sid: string | null): object {
+    const key = `${room.id}:${cutText(commandId, 100)}`
+    const earlier = answers.get(key)
+    if (earlier) return earlier
+    const recording = recorder.of(room)
+    if (!recording) throw notFound('Nothing is being recorded.')
+    if (recording.at === 'saving') throw new Refusal(409, 'Your recording is still saving.')
+    if (sid !== null && sid !== recording.sid) return { success: true, supersededByNewerSession: true }
+    const hasFootage = recording.at === 'recording'
+    void recording.stop()
+    const answer =
+      sid === null ? { success: true, forced: true } : { success: true, captureStopped: hasFootage }
+    if (commandId) answers.set(key, answer)
+    return answer
+  }
+
+  /** The grant stops its own recording, also when its holder has meanwhile lost their sign-in. */
+  function needRoomToStop(request: FastifyRequest, sid: string): LiveRoom {
+    const grant = platform.seals.open<StopGrant>('recording-stop', request.headers['x-recording-stop-grant'])
+    const granted = grant?.sid === sid ? liveOf(platform).rooms.byId(grant.roomId) : null
+    return granted ?? roomInBody(platform, request).room
+  }
+
+  const commandOf = (request: FastifyRequest) => textOf(request.headers['x-recording-stop-id'])
+
+  api.post('/recording/stop', (request) => {
+    const sid = bodyOf(request).text('sid')
+    const room = needRoomToStop(request, sid)
+    if (!sid) throw badRequest('Name the recording to stop.', { code: 'recording_sid_required' })
+    return stopOnce(room, commandOf(request), sid)
+  })
+
+  api.post('/recording/force-stop', (request) =>
+    stopOnce(roomInBody(platform, request).room, commandOf(request), bodyOf(request).text('sid') || null),
+  )
+
+  // A page reports a stop that it could not confirm. If that recording still runs, the stop never arrived.
+  api.post('/recording/stop-feedback', (request) => {
+    const { room } = roomInBody(platform, request)
+    const body = bodyOf(request)
+    const recording = recorder.of(room)
+    if (recording?.sid === body.text('sid') && recording.at !== 'saving') {
+      stopOnce(room, body.text('commandId'), recording.sid)
+    }
+    return { success: true }
+  })
+}
+
+/** Cloud recording: a browser of the platform's own watches the room, and what it shows becomes a file. */
+export const recorderFamily: Family = {
+  routes(api, platform) {
+    const recorder = new Recorder(platform)
+    controlRoutes(api, platform, recorder)
+    stopRoutes(api, platform, recorder)
+    api.addHook('onClose', async () => {
+      await Promise.all([recorder.close(), capturesOf(platform).closeAll()])
+    })
+  },
+}

@@ -1,0 +1,135 @@
+import { randomBytes } from 'node:crypto'
+import { createSignal } from '@/lib/live/Live'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
+import type { Platform } from '../../platform'
+import { capturesOf } from '../recorder/capture/captures'
+import { HlsStream, MASTER_PLAYLIST } from './HlsStream'
+
+/** After a capture has failed, the next listener does not start another at once. */
+const REST_AFTER_FAILURE_MS = 30_000
+
+/** A room's own stream. Its browser runs only from the moment that somebody wants to watch. */
+export interface Broadcast {
+  room: LiveRoom
+  /** Whoever knows it can watch: only admitted people are told. */
+  secret: string
+  startedAt: number
+  /** The start of the webinar that it carries, which ends it too. */
+  webinarLaunchedAt: number | null
+  feed: { stream: HlsStream; settled: Promise<void>; end: () => void } | null
+  failedAt: number
+}
+
+/** The HLS streams of rooms. */
+class Broadcasts {
+  /** A room's playback address has appeared or gone. */
+  readonly changed = createSignal<[LiveRoom]>()
+  readonly #platform: Platform
+  readonly #byRoom = new Map<string, Broadcast>()
+
+  constructor(platform: Platform) {
+    this.#platform = platform
+    platform.events.on('room.ended', ({ data }) => this.stop(String(data.roomId)))
+    platform.events.on('room.event-changed', ({ data }) => this.#followWebinar(String(data.roomId)))
+    platform.events.on('platform.reset', () => this.#byRoom.forEach(({ room }) => this.stop(room.id)))
+  }
+
+  /** Where the room's stream plays; null until it has its first segment. */
+  playbackUrlOf(room: LiveRoom): string | null {
+    const broadcast = this.#byRoom.get(room.id)
+    return broadcast?.feed?.stream.isPlayable ? this.addressOf(broadcast) : null
+  }
+
+  /** Somebody would like to watch the room as a stream. Where none can be made, the address stays null. */
+  ask(room: LiveRoom): void {
+    if (room.state) void this.feed(this.open(room))
+  }
+
+  addressOf = ({ secret }: Broadcast): string =>
+    `${this.#platform.origin}/api/webinar-stream/${secret}/${MASTER_PLAYLIST}`
+
+  withSecret = (secret: string) => [...this.#byRoom.values()].find((broadcast) => broadcast.secret === secret)
+
+  /** The room's broadcast, begun now if there is none. */
+  open(room: LiveRoom): Broadcast {
+    const broadcast = this.#byRoom.get(room.id) ?? {
+      room,
+      secret: randomBytes(24).toString('hex'),
+      startedAt: this.#platform.clock.now(),
+      webinarLaunchedAt: room.state?.webinarLaunchedAt ?? null,
+      feed: null,
+      failedAt: -Infinity,
+    }
+    this.#byRoom.set(room.id, broadcast)
+    return broadcast
+  }
+
+  /** Has the room captured for the broadcast; settles when it plays, or has failed. */
+  async feed(broadcast: Broadcast): Promise<void> {
+    const isResting = this.#platform.clock.now() - broadcast.failedAt < REST_AFTER_FAILURE_MS
+    try {
+      if (!isResting) broadcast.feed ??= this.#startFeed(broadcast)
+    } catch (error) {
+      this.#fail(broadcast, error)
+    }
+    await broadcast.feed?.settled
+  }
+
+  stop(roomId: string): void {
+    const broadcast = this.#byRoom.get(roomId)
+    this.#byRoom.delete(roomId)
+    if (broadcast) this.#endFeed(broadcast)
+  }
+
+  #startFeed(broadcast: Broadcast): Broadcast['feed'] {
+    const capture = capturesOf(this.#platform).open(broadcast.room)
+    let settle = () => {}
+    const settled = new Promise<void>((resolve) => (settle = resolve))
+    const stream = new HlsStream({
+      onPlayable: () => {
+        settle()
+        this.changed.emit(broadcast.room)
+      },
+      onFailure: (error) => broadcast.feed?.stream === stream && this.#fail(broadcast, error),
+    })
+    const stopListening = capture.listen({
+      onPacket: (packet, format) => stream.add(packet, format),
+      onLost: () => this.#fail(broadcast, 'Its capture was lost.'),
+    })
+    const end = () => {
+      stopListening()
+      settle()
+    }
+    return { stream, settled, end }
+  }
+
+  #fail(broadcast: Broadcast, error: unknown) {
+    console.error('A room cannot be streamed:', String(error))
+    broadcast.failedAt = this.#platform.clock.now()
+    this.#endFeed(broadcast)
+  }
+
+  #endFeed(broadcast: Broadcast) {
+    const { feed, room } = broadcast
+    broadcast.feed = null
+    feed?.end()
+    if (feed?.stream.isPlayable) this.changed.emit(room)
+  }
+
+  #followWebinar(roomId: string) {
+    const broadcast = this.#byRoom.get(roomId)
+    if (!broadcast) return
+    const launchedAt = broadcast.room.state?.webinarLaunchedAt ?? null
+    if (broadcast.webinarLaunchedAt !== null && launchedAt === null) this.stop(roomId)
+    broadcast.webinarLaunchedAt = launchedAt
+  }
+}
+
+const broadcasts = new WeakMap<Platform, Broadcasts>()
+
+/** The streams of a platform's rooms. */
+export function broadcastsOf(platform: Platform): Broadcasts {
+  const known = broadcasts.get(platform) ?? new Broadcasts(platform)
+  broadcasts.set(platform, known)
+  return known
+}

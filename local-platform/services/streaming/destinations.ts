@@ -1,0 +1,115 @@
+import { choiceOf, cutText } from '@protocol/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { bodyOf, type Fields } from '../../ground/http/fields'
+import { badRequest, notFound } from '../../ground/refusal'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { needPermission } from '../../workspace/rooms/roomAccess'
+
+/** A place to which a workspace streams. Its key is stored unreadable and never answered. */
+export interface StreamingDestination {
+  provider: string
+  label: string
+  rtmpUrl: string
+  enabled: boolean
+  hiddenKey: string
+}
+
+export const STREAMING_DESTINATIONS = recordKind<StreamingDestination>('streaming-destination', [])
+
+type DestinationRequest = FastifyRequest<{ Params: { id: string } }>
+
+const PATH = '/streaming/destinations'
+const PROVIDERS = ['youtube', 'facebook', 'twitch', 'x', 'linkedin']
+const MOST_DESTINATIONS = 100
+
+/** Said wherever an outside destination is shown. */
+export const REHEARSAL_NOTICE = 'Rehearsal only: this installation sends nothing to outside servers.'
+
+export const isRtmpAddress = (address: string) => /^rtmps?:\/\/\S{1,2000}$/i.test(address)
+
+const show = ({ id, provider, label, rtmpUrl, enabled, hiddenKey }: Stored<StreamingDestination>) => ({
+  id,
+  provider,
+  label,
+  rtmpUrl,
+  enabled,
+  hasStreamKey: hiddenKey !== '',
+})
+
+/** What a request leaves out stays as it was. */
+function readDestination(
+  { seals }: Platform,
+  body: Fields,
+  before?: StreamingDestination,
+): StreamingDestination {
+  const provider = choiceOf(body.text('provider') || before?.provider, PROVIDERS, 'custom')
+  const rtmpUrl = body.text('rtmpUrl').trim() || before?.rtmpUrl || ''
+  const key = body.text('streamKey').trim()
+  if (!isRtmpAddress(rtmpUrl)) throw badRequest('The RTMP URL must begin with rtmp:// or rtmps://.')
+  if (key.length > 1000 || (!key && !before)) throw badRequest('Enter the stream key of this destination.')
+  return {
+    provider,
+    rtmpUrl,
+    label: cutText(body.text('label').trim(), 100) || before?.label || provider,
+    enabled: 'enabled' in body.all ? body.flag('enabled') : (before?.enabled ?? true),
+    hiddenKey: key ? seals.hide('stream key', key) : (before?.hiddenKey ?? ''),
+  }
+}
+
+/** A workspace's saved destinations. */
+export function destinationRoutes(api: FastifyInstance, platform: Platform) {
+  const destinations = platform.records.of(STREAMING_DESTINATIONS)
+  const ownerOf = (request: FastifyRequest) => {
+    const caller = platform.callers.need(request)
+    needPermission(caller, 'studio.manageSession')
+    return caller.accountId
+  }
+  const need = (request: DestinationRequest) => {
+    const destination = destinations.find({ ownerId: ownerOf(request), id: request.params.id })
+    if (!destination) throw notFound('This destination does not exist.')
+    return destination
+  }
+  const announce = (
+    name: 'record.created' | 'record.updated' | 'record.deleted',
+    saved: Stored<StreamingDestination>,
+  ) => {
+    platform.events.announce(name, saved.ownerId ?? '', { kind: 'streaming-destination', id: saved.id })
+    return { success: true, destination: show(saved) }
+  }
+
+  api.get(PATH, (request) => ({
+    destinations: destinations.list({ ownerId: ownerOf(request) }).map(show),
+    notice: REHEARSAL_NOTICE,
+  }))
+
+  api.post(PATH, (request) => {
+    const ownerId = ownerOf(request)
+    if (destinations.count({ ownerId }) >= MOST_DESTINATIONS)
+      throw badRequest('Remove a destination before adding another.')
+    return announce(
+      'record.created',
+      destinations.create({ ...readDestination(platform, bodyOf(request)), ownerId }),
+    )
+  })
+
+  api.patch(`${PATH}/:id`, (request: DestinationRequest) => {
+    const before = need(request)
+    return announce(
+      'record.updated',
+      destinations.update(before.id, readDestination(platform, bodyOf(request), before)),
+    )
+  })
+
+  api.delete(`${PATH}/:id`, (request: DestinationRequest) => {
+    const destination = need(request)
+    destinations.remove(destination.id)
+    return announce('record.deleted', destination)
+  })
+
+  // Keys are only ever saved as destinations here, and those never come back.
+  api.get('/streaming/credentials', (request) => {
+    platform.callers.need(request)
+    return { credentials: {} }
+  })
+}

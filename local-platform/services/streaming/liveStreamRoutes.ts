@@ -1,0 +1,94 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { wait } from '@/lib/async/wait'
+import { bodyOf } from '../../ground/http/fields'
+import { notFound, Refusal } from '../../ground/refusal'
+import type { RoomState } from '../../live/rooms/roomState'
+import type { Platform } from '../../platform'
+import { needBrowser } from '../recorder/capture/captures'
+import { needRoomManager } from '../recorder/needRoomManager'
+import { broadcastsOf } from './broadcasts'
+import { Converters } from './converters'
+import { MASTER_PLAYLIST } from './HlsStream'
+
+type RoomRequest = FastifyRequest<{ Params: { room: string } }>
+type FileRequest = FastifyRequest<{ Params: { secret: string; file: string } }>
+
+/** A player gives a playlist twenty seconds. */
+const FIRST_SEGMENT_WAIT_MS = 15_000
+const REFUSAL_CODES = { missing: 'WEBINAR_ROOM_NOT_FOUND', forbidden: 'WEBINAR_BROADCAST_FORBIDDEN' }
+
+const notOpen = () => new Refusal(409, 'Join the room before you go live.')
+
+/** The capture shows the room's own stage, so a layout changes nothing here. An older one is refused all the same. */
+function layoutTaker() {
+  const revisions = new WeakMap<RoomState, number>()
+  return (state: RoomState | null, request: FastifyRequest) => {
+    if (!state) throw notOpen()
+    const revision = bodyOf(request).number('layoutRevision') ?? 0
+    if (revision < (revisions.get(state) ?? 0)) throw new Refusal(409, 'A newer layout is already in use.')
+    revisions.set(state, revision)
+    return { failed: [] }
+  }
+}
+
+/** Going live to outside platforms. */
+export function converterRoutes(api: FastifyInstance, platform: Platform) {
+  const converters = new Converters(platform)
+  const takeLayout = layoutTaker()
+  const roomOf = (request: FastifyRequest) =>
+    needRoomManager(platform, request, bodyOf(request).text('channelName')).room
+
+  api.post('/agora/streaming/start', (request) => {
+    const room = roomOf(request)
+    if (!room.state) throw notOpen()
+    return { ...converters.start(room, bodyOf(request)), channelName: room.key }
+  })
+  api.post('/agora/streaming/stop', (request) => ({ results: converters.stop(roomOf(request)) }))
+  api.post('/agora/streaming/layout', (request) => takeLayout(roomOf(request).state, request))
+}
+
+/** The platform's own stream: its start and stop for hosts, its playlists and segments for whoever has the address. */
+export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
+  const broadcasts = broadcastsOf(platform)
+  const takeLayout = layoutTaker()
+  const roomOf = (request: RoomRequest) =>
+    needRoomManager(platform, request, request.params.room, REFUSAL_CODES).room
+
+  api.post('/webinar-broadcast/:room/start', (request: RoomRequest) => {
+    const room = roomOf(request)
+    if (!room.state) throw notOpen()
+    needBrowser()
+    const broadcast = broadcasts.open(room)
+    return {
+      status: 'live',
+      startedAt: new Date(broadcast.startedAt).toISOString(),
+      converterIds: [],
+      playbackUrl: broadcasts.addressOf(broadcast),
+    }
+  })
+
+  api.post('/webinar-broadcast/:room/stop', (request: RoomRequest) => {
+    broadcasts.stop(roomOf(request).id)
+    return { success: true }
+  })
+
+  api.post('/webinar-broadcast/:room/layout', (request: RoomRequest) =>
+    takeLayout(roomOf(request).state, request),
+  )
+
+  api.get('/webinar-stream/:secret/:file', async ({ params: { secret, file } }: FileRequest, reply) => {
+    const broadcast = broadcasts.withSecret(secret)
+    if (!broadcast) throw new Refusal(410, 'This stream has ended.')
+    if (file === MASTER_PLAYLIST && !broadcast.feed?.stream.isPlayable) {
+      const waiting = new AbortController()
+      await Promise.race([broadcasts.feed(broadcast), wait(FIRST_SEGMENT_WAIT_MS, waiting.signal)])
+      waiting.abort()
+    }
+    const stream = broadcast.feed?.stream
+    if (!stream?.isPlayable) throw new Refusal(503, 'The stream is starting.', { retryAfterSeconds: 2 })
+    const content = stream.file(file)
+    if (!content) throw notFound()
+    const type = file.endsWith('.m3u8') ? 'application/vnd.apple.mpegurl' : 'video/mp4'
+    return reply.type(type).header('Cache-Control', 'no-store').send(content)
+  })
+}

@@ -1,0 +1,52 @@
+import { type AnyRecord, idText, listOf, recordOf, textOf } from '@protocol/fields'
+import { useQuery } from '@tanstack/react-query'
+import { streamingDestinationsApi } from '@/lib/api/resources/streamingDestinationsApi'
+import { logger } from '@/lib/logging/logger'
+import { getAuthToken } from '@/lib/session/tokenStore'
+
+/** Where a workspace's stream keys are managed. */
+export const MANAGE_DESTINATIONS_PATH = '/Dashboard?tab=integrations'
+
+/** A saved place to stream to. Its key never comes back from the server. */
+export interface RtmpDestination {
+  id: string
+  provider: string
+  label: string
+  rtmpUrl: string
+  enabled: boolean
+  hasStreamKey: boolean
+}
+
+const readDestination = (saved: AnyRecord): RtmpDestination => ({
+  id: idText(saved.id),
+  provider: textOf(saved.provider),
+  label: textOf(saved.label),
+  rtmpUrl: textOf(saved.rtmpUrl),
+  enabled: saved.enabled !== false,
+  hasStreamKey: saved.hasStreamKey === true,
+})
+
+/** Whether one can go live to it. */
+export const isUsableDestination = ({ enabled, hasStreamKey }: RtmpDestination): boolean =>
+  enabled && hasStreamKey
+
+async function loadDestinations() {
+  try {
+    const { destinations, notice } = await streamingDestinationsApi.list()
+    return { destinations: listOf(destinations).map(recordOf).map(readDestination), notice: textOf(notice) }
+  } catch (error) {
+    logger.error('[Streaming] Failed to load saved destinations:', error)
+    throw error
+  }
+}
+
+/** The workspace's destinations, and what the server says of all of them. Read anew whenever they come into view. */
+export const useRtmpDestinations = (isShown = true) =>
+  useQuery({
+    queryKey: ['streaming-destinations', 'with-notice'],
+    queryFn: loadDestinations,
+    enabled: isShown && !!getAuthToken(),
+    staleTime: 0,
+    refetchOnWindowFocus: true,
+    retry: false,
+  })

@@ -1,0 +1,5 @@
+import { StreamDestinationCards } from '../integrations/stream-destinations/StreamDestinationCards'
+
+export default function IntegrationsSection() {
+  return <StreamDestinationCards />
+}

@@ -1,0 +1,44 @@
+import { wait } from '@/lib/async/wait'
+import { requestJson } from '@/lib/api/requestJson'
+import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
+import { refusalIn } from '../../roomRequests'
+
+const FEEDBACK_TIMEOUT_MS = 5_000
+const NEXT_PASS_MS = 10_000
+const FINAL_STATUSES = new Set([400, 401, 403, 404])
+
+interface StopFeedbackEntry {
+  eventId: string
+  commandId: string
+  meetingId: string
+  sid: string | null
+}
+
+/** It outlives the Studio page: a host who leaves after an open stop still wants it stopped. */
+const queue: StopFeedbackEntry[] = []
+
+/** Whether the report is done with. */
+const send = (entry: StopFeedbackEntry): Promise<boolean> =>
+  requestJson('/recording/stop-feedback', {
+    method: 'POST',
+    body: { ...entry, admissionGrant: getLiveAdmissionGrant(entry.meetingId) },
+    failsOn: 'status',
+    keepalive: true,
+    timeoutMs: FEEDBACK_TIMEOUT_MS,
+  }).then(
+    () => true,
+    (error: unknown) => FINAL_STATUSES.has(refusalIn(error)?.status ?? 0),
+  )
+
+async function flushStopFeedback(): Promise<void> {
+  for (let entry = queue[0]; entry; entry = queue[0]) {
+    if (await send(entry)) queue.shift()
+    else await wait(NEXT_PASS_MS)
+  }
+}
+
+/** Reports a stop that could not be confirmed, until the server has taken the report. */
+export function queueStopFeedback(report: Omit<StopFeedbackEntry, 'eventId'>): void {
+  if (queue.some(({ commandId }) => commandId === report.commandId)) return
+  if (queue.push({ ...report, eventId: crypto.randomUUID() }) === 1) void flushStopFeedback()
+}

@@ -1,0 +1,261 @@
+import { text, translate } from '@/lib/language/translate'
+import { createLiveRecord, type Live } from '@/lib/live/Live'
+import { logger } from '@/lib/logging/logger'
+import { isStreamActive } from '@/lib/streamPlatforms'
+import { showToast } from '@/lib/toasts/toast'
+import type { Studio } from '../../state/Studio'
+import { studioPart } from '../../state/studioPart'
+import { roomKeyOf } from '../roomRequests'
+import { persistPrelaunchStreams, readPrelaunchStreams } from './prelaunchStreams'
+import {
+  connectingEntry,
+  identityOf,
+  isOwnStream,
+  type LiveStreamDestination,
+  ownStreamEntry,
+  type StreamStartRequest,
+} from './streamDestination'
+import {
+  askOwnStream,
+  reconcileStreamsAfterFailure,
+  startStreamDestinations,
+  stopStreamDestinations,
+} from './streamRequests'
+import { type AttentionCause, tellNeedsAttention, tellPrelaunchLive, tellStreamFailure } from './streamToasts'
+
+type Destinations = readonly LiveStreamDestination[]
+
+interface StreamsState {
+  streams: Destinations
+  /** Saved destinations that the next Go Live starts. */
+  pending: readonly StreamStartRequest[]
+  /** One action runs at a time. */
+  isBusy: boolean
+  needsAttention: boolean
+}
+
+const failure = (message: string, code: string) => Object.assign(new Error(message), { code })
+
+/** The destinations to which this page streams, and all that a host does with them. */
+export class LiveStreams implements Live<StreamsState> {
+  readonly #studio: Studio
+  readonly #state = createLiveRecord<StreamsState>({
+    streams: [],
+    pending: [],
+    isBusy: false,
+    needsAttention: false,
+  })
+  readonly get = this.#state.get
+  readonly subscribe = this.#state.subscribe
+
+  constructor(studio: Studio) {
+    this.#studio = studio
+    this.#state.patch({ pending: readPrelaunchStreams(roomKeyOf(studio)) })
+  }
+
+  /** For the dialog, which shows the failure that this throws. */
+  async startStreamDestination(request: StreamStartRequest): Promise<void> {
+    if (this.get().isBusy) throw new Error(text('Another stream action is still in progress.'))
+    await this.#alone(async () => {
+      try {
+        await (isOwnStream(request)
+          ? this.#startOwnStream(request.name)
+          : this.#addOutside(connectingEntry(request)))
+      } catch (error) {
+        logger.error('[Studio] Failed to start stream:', error)
+        throw error
+      }
+    })
+  }
+
+  /** Goes live to the destinations that were picked, else to the platform's own stream; while live, it stops. */
+  async goLive(): Promise<void> {
+    const { streams, pending } = this.get()
+    if (streams.length > 0 || this.#studio.room.get().isLiveStreaming) return this.stopLive()
+    if (pending.length > 0) return this.startPrelaunchDestinations()
+    await this.#alone(async () => {
+      try {
+        await this.#startOwnStream()
+        const description = translate('Halvo CDN broadcast started successfully')
+        showToast({ title: translate('🔴 You are live'), description, duration: 4_000 })
+      } catch (error) {
+        logger.error('[Studio] Failed to start Go Live broadcast:', error)
+        tellStreamFailure('goLive', error)
+      }
+    })
+  }
+
+  async startPrelaunchDestinations(): Promise<void> {
+    if (!this.#studio.media.get().joined) {
+      const description = translate(
+        "We're finishing the connection to the room. Try Go Live again in a moment.",
+      )
+      return void showToast({ title: translate('Still connecting'), description, variant: 'destructive' })
+    }
+    const requested = this.get().pending.map(connectingEntry)
+    await this.#alone(async () => {
+      try {
+        const answered = await this.#start(requested, this.get().streams.length === 0)
+        if (!answered.some(isStreamActive))
+          throw failure(
+            text('No destinations could start. Check your streaming settings and try again.'),
+            'RTMP_NO_DESTINATIONS_LIVE',
+          )
+        const others = this.#outside.filter((one) => !answered.map(identityOf).includes(identityOf(one)))
+        this.#showOutside([...others, ...answered])
+        if (this.#noteUnconfirmed(answered, 'prelaunch')) tellPrelaunchLive(answered.length)
+      } catch (error) {
+        logger.error('[Studio] Failed to start prelaunch streaming destinations:', error)
+        this.#keepPending([])
+        this.#state.patch({ needsAttention: true })
+        tellStreamFailure('prelaunch', error)
+      }
+    })
+  }
+
+  /** The server drops one outside destination by being given the others again. */
+  stopStreamDestination(id: string): Promise<void> {
+    return this.#stopping('[Studio] Failed to stop RTMP stream:', async () => {
+      if (this.#own.some((one) => one.id === id)) return this.#stopOwnStream()
+      const remaining = this.#outside.filter((one) => one.id !== id)
+      if (remaining.length === 0) return this.#stopOutside()
+      const answered = await this.#start(remaining, true)
+      this.#showOutside(answered)
+      this.#noteUnconfirmed(answered, 'update')
+    })
+  }
+
+  /** A page that was reloaded lists nothing while the room is still live: it stops whatever may run. */
+  stopLive(): Promise<void> {
+    const isUnknown = this.get().streams.length === 0
+    return this.#stopping('[Studio] Failed to stop all live streams:', async () => {
+      if (isUnknown) await stopStreamDestinations(this.#studio, [])
+      if (this.#outside.length > 0) await this.#stopOutside()
+      if (isUnknown || this.#own.length > 0) await this.#stopOwnStream()
+    })
+  }
+
+  /** For the leave. The platform's own stream goes on for as long as its audience has something to watch. */
+  async stopOnLeave(): Promise<void> {
+    if (this.get().streams.length === 0) return
+    await stopStreamDestinations(this.#studio, this.#outside)
+    this.#studio.room.get().emitLivestreamUpdate(false)
+  }
+
+  /** Starts the platform's own stream for a webinar; the answer lists it, once the webinar has started too. */
+  async prepareOwnStream(name?: string): Promise<() => void> {
+    const entry = ownStreamEntry(await askOwnStream(this.#studio, 'start'), name)
+    return () => this.#show([entry, ...this.#outside])
+  }
+
+  /** The server has ended the platform's own stream. */
+  forgetOwnStream(): void {
+    if (this.#own.length > 0 || this.#outside.length === 0) this.#show(this.#outside)
+  }
+
+  update(id: string, changes: Pick<LiveStreamDestination, 'config'>): void {
+    this.#state.patch({
+      streams: this.get().streams.map((one) => (one.id === id ? { ...one, ...changes } : one)),
+    })
+  }
+
+  get #own(): Destinations {
+    return this.get().streams.filter(isOwnStream)
+  }
+
+  get #outside(): Destinations {
+    return this.get().streams.filter((one) => !isOwnStream(one))
+  }
+
+  async #alone(action: () => Promise<void>): Promise<void> {
+    if (this.get().isBusy) return
+    this.#state.patch({ isBusy: true })
+    await action().finally(() => this.#state.patch({ isBusy: false }))
+  }
+
+  #stopping(logText: string, stop: () => Promise<void>): Promise<void> {
+    return this.#alone(() =>
+      stop().catch((error: unknown) => {
+        logger.error(logText, error)
+        tellStreamFailure('stop', error)
+      }),
+    )
+  }
+
+  async #startOwnStream(name?: string) {
+    const show = await this.prepareOwnStream(name)
+    show()
+    this.#state.patch({ needsAttention: false })
+  }
+
+  async #stopOwnStream() {
+    await askOwnStream(this.#studio, 'stop')
+    this.#show(this.#outside)
+  }
+
+  /** A destination that is listed already is replaced, which takes starting all of them anew. */
+  async #addOutside(entry: LiveStreamDestination) {
+    const isSame = ({ destinationId, platform }: LiveStreamDestination) =>
+      entry.destinationId ? destinationId === entry.destinationId : platform === entry.platform
+    const others = this.#outside.filter((one) => !isSame(one))
+    const replaces = this.#outside.some(isSame)
+    const answered = await this.#start(replaces ? [...others, entry] : [entry], replaces)
+    const isEntryLive = answered.some((one) => one.id === entry.id && isStreamActive(one))
+    if (replaces || isEntryLive) this.#showOutside(replaces ? answered : [...others, ...answered])
+    if (isEntryLive) return void this.#noteUnconfirmed(answered, 'start')
+    throw failure(
+      text(
+        'The destination did not confirm a live connection. Check its stream key and server URL, then try again.',
+      ),
+      'RTMP_DESTINATION_NOT_LIVE',
+    )
+  }
+
+  #start(requested: Destinations, replaceExisting: boolean): Promise<Destinations> {
+    return startStreamDestinations(this.#studio, requested, { replaceExisting }).catch(
+      this.#repairing(requested),
+    )
+  }
+
+  async #stopOutside() {
+    await stopStreamDestinations(this.#studio, this.#outside).catch(this.#repairing([]))
+    this.#showOutside([])
+  }
+
+  /** Brings the list to what a refusal says is running, and hands the refusal on. */
+  #repairing = (requested: Destinations) => (error: unknown) => {
+    const outside = reconcileStreamsAfterFailure(error, this.#outside, requested)
+    if (outside) this.#showOutside(outside)
+    throw error
+  }
+
+  /** Answers whether all of them went live. */
+  #noteUnconfirmed(answered: Destinations, cause: AttentionCause): boolean {
+    const unconfirmed = answered.filter((one) => !isStreamActive(one))
+    this.#keepPending(unconfirmed)
+    this.#state.patch({ needsAttention: unconfirmed.length > 0 })
+    if (unconfirmed.length > 0) tellNeedsAttention(unconfirmed, cause)
+    return unconfirmed.length === 0
+  }
+
+  /** Pending are the saved destinations that were wanted and are not live. */
+  #keepPending(unconfirmed: Destinations) {
+    const liveIds = new Set(this.#outside.filter(isStreamActive).map(({ destinationId }) => destinationId))
+    const wanted = new Map([...this.get().pending, ...unconfirmed].map((one) => [one.destinationId, one]))
+    const pending = [...wanted.values()].filter(
+      ({ destinationId }) => destinationId && !liveIds.has(destinationId),
+    )
+    this.#state.patch({ pending })
+    persistPrelaunchStreams(roomKeyOf(this.#studio), pending)
+  }
+
+  #showOutside = (outside: Destinations) => this.#show([...this.#own, ...outside])
+
+  #show(streams: Destinations) {
+    this.#state.patch({ streams, ...(streams.length === 0 && { needsAttention: false }) })
+    this.#studio.room.get().emitLivestreamUpdate(streams.some(isStreamActive))
+  }
+}
+
+/** The page's stream destinations. */
+export const streamsOf = studioPart((studio) => new LiveStreams(studio))

@@ -1,0 +1,26 @@
+import { listOf, recordOf, textOf } from '@protocol/fields'
+import { readStoredRecord, writeStorageItem } from '@/lib/platform/storage'
+import type { StreamStartRequest } from './streamDestination'
+
+const keyOf = (roomKey: string) => `halvo-prelaunch-streams:${roomKey}`
+
+/** Keeps the saved destinations that Go Live is to start. Typed ones are left out: no stream key is ever stored. */
+export function persistPrelaunchStreams(roomKey: string, requests: readonly StreamStartRequest[]): void {
+  const streams = requests
+    .filter(({ destinationId }) => destinationId)
+    .map(({ platform, destinationId, name }) => ({ platform, destinationId, name }))
+  writeStorageItem('sessionStorage', keyOf(roomKey), JSON.stringify({ streams }))
+}
+
+/** The destinations that the host picked for this room and has not gone live to yet. */
+export const readPrelaunchStreams = (roomKey: string): StreamStartRequest[] =>
+  listOf(readStoredRecord('sessionStorage', keyOf(roomKey)).streams)
+    .map(recordOf)
+    .map(({ platform, destinationId, name }) => ({
+      platform: textOf(platform),
+      destinationId: textOf(destinationId),
+      name: textOf(name),
+      streamUrl: '',
+      streamKey: '',
+      savedDestination: true,
+    }))

@@ -1,0 +1,86 @@
+import { Cast, ChevronDown, Plus } from 'lucide-react'
+import { use, useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { isStreamActive } from '@/lib/streamPlatforms'
+import { ControlPlace, StudioControl } from '../../../controls/StudioControl'
+import { useStudio } from '../../../state/useStudio'
+import { streamsOf } from '../LiveStreams'
+import { isOwnStream } from '../streamDestination'
+import { StreamCard } from './StreamCard'
+
+/** The "Streams" button, and under it a card for each destination. */
+export default function StreamsPanel() {
+  const t = useTranslation()
+  const studio = useStudio()
+  const list = streamsOf(studio)
+  const { streams, pending, needsAttention } = useLive(list)
+  const webinarLive = useLive(studio.room, ({ snapshot }) => !!snapshot?.webinarLaunchedAt)
+  const { place, hidesCaptions, onUsed } = use(ControlPlace)
+  const [isOpen, setIsOpen] = useState(false)
+  const active = streams.filter(isStreamActive).length
+  const failed = streams.filter(({ status }) => status === 'error').length
+  const counts = [
+    t('{count} active', { count: active }),
+    failed > 0 && t('{count} failed', { count: failed }),
+  ]
+    .filter(Boolean)
+    .join(' · ')
+  const configure = (platform?: string) => {
+    setIsOpen(false)
+    onUsed?.()
+    studio.panels.openDialog('streaming', { request: { platform } })
+  }
+  return (
+    <Popover open={isOpen} onOpenChange={setIsOpen}>
+      <PopoverTrigger asChild>
+        <StudioControl
+          icon={Cast}
+          caption={t('Streams')}
+          label={`${t('Streams')}: ${counts}`}
+          tone={needsAttention || failed > 0 ? 'warning' : 'plain'}
+          count={active}
+          adornment={
+            place === 'top-bar' &&
+            !hidesCaptions && (
+              <ChevronDown aria-hidden className="-ml-1 size-3.5 transition group-aria-expanded:rotate-180" />
+            )
+          }
+        />
+      </PopoverTrigger>
+      <PopoverContent align="end" className="flex w-96 max-w-[calc(100vw-1rem)] flex-col gap-3 p-3">
+        <div className="flex items-baseline justify-between gap-3 px-1">
+          <h2 className="text-sm font-semibold">{t('Multi-Stream Manager')}</h2>
+          <p className="text-xs text-muted-foreground tabular-nums">{counts}</p>
+        </div>
+        <section aria-label={t('Multi-Stream Manager')} className="max-h-[50dvh] overflow-y-auto">
+          {streams.length === 0 && (
+            <p className="px-4 py-5 text-center text-sm text-balance text-muted-foreground">
+              {pending.length > 0
+                ? t('Go Live starts: {names}', { names: pending.map(({ name }) => name).join(', ') })
+                : t('No active streams. Configure streams to start broadcasting.')}
+            </p>
+          )}
+          <ul className="flex flex-col gap-2">
+            {streams.map((stream) => (
+              <StreamCard
+                key={stream.id}
+                stream={stream}
+                endsWithWebinar={webinarLive && isOwnStream(stream)}
+                onUpdate={(id, changes) => list.update(id, changes)}
+                onRemove={(id) => void list.stopStreamDestination(id)}
+                onOpenConfig={({ platform }) => configure(platform)}
+              />
+            ))}
+          </ul>
+        </section>
+        <Button variant="outline" onClick={() => configure()}>
+          <Plus aria-hidden />
+          {t('Configure streams')}
+        </Button>
+      </PopoverContent>
+    </Popover>
+  )
+}

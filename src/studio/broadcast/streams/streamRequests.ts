@@ -1,0 +1,129 @@
+import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
+import { text } from '@/lib/language/translate'
+import type { Studio } from '../../state/Studio'
+import { askAsManager, refusalIn, roomKeyOf } from '../roomRequests'
+import { annotateDestinations, matchRunningConverters, reconcileConverterStates } from './matchConverters'
+import { identityOf, type LiveStreamDestination } from './streamDestination'
+
+type Destinations = readonly LiveStreamDestination[]
+
+/** A refused start or stop, with what the server still has running. */
+export class StreamRequestError extends Error {
+  readonly answer: AnyRecord
+
+  constructor(answer: AnyRecord, fallback: string) {
+    super(textOf(answer.error) || textOf(answer.message) || fallback)
+    this.answer = answer
+  }
+}
+
+/** Who is in the picture of a stream, and who in its focus: a shared screen, else the speaker. Nobody backstage is. */
+export function compositionOf({ media, room }: Studio) {
+  const { participants, activeSpeakerId } = media.get()
+  const { greenRoomParticipants, snapshot } = room.get()
+  const isBackstage = (uid: string) =>
+    greenRoomParticipants.includes(snapshot?.participants[uid]?.participantId ?? '')
+  const onAir = participants.filter(({ rawUid, ownerUid }) => !isBackstage(ownerUid ?? rawUid))
+  const focus =
+    onAir.find(({ isScreenShare }) => isScreenShare) ??
+    onAir.find(({ rawUid }) => rawUid === String(activeSpeakerId))
+  return {
+    streamUids: onAir.map(({ rawUid }) => Number(rawUid)),
+    focusStreamUid: focus ? Number(focus.rawUid) : null,
+  }
+}
+
+async function askConverters(studio: Studio, action: 'start' | 'stop', body: object): Promise<AnyRecord> {
+  const fallback =
+    action === 'start' ? text('Could not start the live stream.') : text('Could not stop the live stream.')
+  const refused = (answer: AnyRecord) =>
+    new StreamRequestError(
+      action === 'stop' ? { ...answer, replacementApplied: true, stopResults: answer.results } : answer,
+      fallback,
+    )
+  const answer = await askAsManager(studio, `/agora/streaming/${action}`, {
+    body: { channelName: roomKeyOf(studio), ...body },
+  }).catch((error: unknown) => {
+    const refusal = refusalIn(error)
+    throw refusal ? refused(refusal.payload) : error
+  })
+  if (answer.error) throw refused(answer)
+  return answer
+}
+
+/** Starts outside destinations, and answers each with the state of its converter. */
+export async function startStreamDestinations(
+  studio: Studio,
+  destinations: Destinations,
+  { replaceExisting = true } = {},
+) {
+  const destinationIds = destinations.flatMap(({ destinationId }) => destinationId ?? [])
+  const platforms = destinations
+    .filter(({ destinationId }) => !destinationId)
+    .map(({ platform, requestIdentity, streamUrl, streamKey }) => ({
+      name: platform,
+      requestIdentity,
+      rtmpUrl: streamUrl,
+      streamKey,
+    }))
+  const answer = await askConverters(studio, 'start', {
+    ...(platforms.length > 0 && { platforms }),
+    ...(destinationIds.length > 0 && { destinationIds }),
+    replaceExisting,
+    ...compositionOf(studio),
+  })
+  const converters = [...listOf(answer.converters), ...listOf(answer.unavailableConverters)]
+  return annotateDestinations(destinations, converters, textOf(answer.channelName) || roomKeyOf(studio))
+}
+
+/** Stops all outside destinations; fails when one of them still broadcasts. */
+export async function stopStreamDestinations(studio: Studio, destinations: Destinations): Promise<void> {
+  const converterStops = destinations
+    .filter(({ converterId, stopCapability }) => converterId && stopCapability)
+    .map(({ converterId, stopCapability }) => ({ converterId, stopCapability }))
+  const { results } = await askConverters(studio, 'stop', { converterStops })
+  const survivor = listOf(results)
+    .map(recordOf)
+    .find(({ deleted }) => deleted === false)
+  if (!survivor) return
+  const view = {
+    error: survivor.error,
+    rtmpStatePartial: true,
+    replacementApplied: true,
+    stopResults: results,
+  }
+  throw new StreamRequestError(view, text('Some destinations are still broadcasting. Please try again.'))
+}
+
+/** The address of a request about the platform's own stream. */
+export const ownStreamPath = (studio: Studio, action: 'start' | 'stop' | 'layout') =>
+  `/webinar-broadcast/${encodeURIComponent(roomKeyOf(studio))}/${action}`
+
+/** Starts or stops the platform's own stream. */
+export const askOwnStream = (studio: Studio, action: 'start' | 'stop') =>
+  askAsManager(studio, ownStreamPath(studio, action), {
+    body: { webinarId: studio.entry.get().webinarId || undefined, ...compositionOf(studio) },
+    timeoutMs: 20_000,
+  })
+
+/** The outside destinations as a refusal describes them; null when it tells nothing about them. */
+export function reconcileStreamsAfterFailure(
+  error: unknown,
+  current: Destinations,
+  requested: Destinations,
+): Destinations | null {
+  if (!(error instanceof StreamRequestError)) return null
+  const { rtmpStateAuthoritative, rtmpStatePartial, replacementApplied, activeConverters, stopResults } =
+    error.answer
+  const channelName = textOf(error.answer.channelName)
+  const known = [...new Map([...current, ...requested].map((one) => [identityOf(one), one])).values()]
+  if (rtmpStateAuthoritative === true) return matchRunningConverters(known, activeConverters, channelName)
+  if (rtmpStatePartial !== true) return null
+  const survivors = listOf(stopResults)
+    .map(recordOf)
+    .filter(({ deleted }) => deleted === false)
+    .map((result) => ({ ...result, state: result.state ?? 'stop_failed' }))
+  const matched = reconcileConverterStates(known, [...listOf(activeConverters), ...survivors], channelName)
+  const isUntold = (one: LiveStreamDestination) => !matched.map(identityOf).includes(identityOf(one))
+  return replacementApplied === true ? matched : [...current.filter(isUntold), ...matched]
+}

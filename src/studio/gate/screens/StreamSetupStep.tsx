@@ -1,0 +1,32 @@
+import { type ReactNode, Suspense, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { lazyPage } from '@/lib/lazy/lazyPage'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { persistPrelaunchStreams } from '../../broadcast/streams/prelaunchStreams'
+import type { StudioEntry } from '../../state/StudioEntry'
+import { PendingScreen } from './PendingScreen'
+
+const PreLaunchStreamingSetup = lazyPage(
+  () => import('../../broadcast/streams/screens/PreLaunchStreamingSetup'),
+)
+
+/** Before the prejoin screen of a quick live stream, its host picks the destinations. */
+export function StreamSetupStep({ entry, children }: { entry: StudioEntry; children: ReactNode }) {
+  const navigate = useNavigate()
+  const [isDone, setIsDone] = useState(false)
+  const { room, search } = entry
+  if (isDone || !room.standing || new URLSearchParams(search).get('configureStreaming') !== '1')
+    return children
+  return (
+    <Suspense fallback={<PendingScreen awaits="room" />}>
+      <PreLaunchStreamingSetup
+        roomDisplayName={entry.sessionName}
+        onBack={() => void navigate(createPageUrl('Dashboard'))}
+        onContinue={({ streams }) => {
+          persistPrelaunchStreams(room.key, streams)
+          setIsDone(true)
+        }}
+      />
+    </Suspense>
+  )
+}
