@@ -1,7 +1,9 @@
 import { numberOrNull, recordOf } from '@protocol/fields'
 import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
+import type { Live } from '../live'
 import { refreshMedia } from '../mediaRules'
 import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { breakoutOf } from './breakoutPlaces'
@@ -25,7 +27,8 @@ export function tellBreakouts(room: LiveRoom) {
   room.changed()
 }
 
-const breakoutsOf = ({ state, room }: Seat) => (state.breakouts ??= emptySession(room.key))
+const breakoutsOf = ({ state, room }: Pick<Seat, 'state' | 'room'>) =>
+  (state.breakouts ??= emptySession(room.key))
 
 function needRoom({ state }: Seat, roomId: unknown): BreakoutRoom {
   const found = state.breakouts?.rooms.find((one) => one.roomId === roomId)
@@ -57,7 +60,11 @@ function addRoom(seat: Seat, name: unknown, timerMinutes?: unknown): BreakoutRoo
 }
 
 /** Everybody is in one room at most. */
-function seatMember(seat: Seat, target: BreakoutRoom | null, member: unknown) {
+function seatMember(
+  seat: Pick<Seat, 'live' | 'state' | 'room'>,
+  target: BreakoutRoom | null,
+  member: unknown,
+) {
   const { odId, odName, role } = recordOf(member)
   const uid = shortText(odId, 128)
   if (!uid) throw notThere()
@@ -71,6 +78,18 @@ function seatMember(seat: Seat, target: BreakoutRoom | null, member: unknown) {
     joinedAt: seat.live.platform.clock.now(),
     helpRequestedAt: null,
   })
+}
+
+/** Seats somebody in the open breakout room of that name, in any letter case; nothing happens when there is none. */
+export function moveToOpenBreakout(live: Live, room: LiveRoom, { person }: Place, name: string) {
+  const { state } = room
+  if (state?.breakouts?.status !== 'active') return
+  const target = state.breakouts.rooms.find(
+    ({ isActive, roomName }) => isActive && roomName.toLowerCase() === name.toLowerCase(),
+  )
+  if (!target) return
+  seatMember({ live, room, state }, target, { odId: person.agoraUid, odName: person.name })
+  tellBreakouts(room)
 }
 
 const isVisiting = ({ state, place }: Seat) =>

@@ -1,16 +1,35 @@
+import type { FastifyRequest } from 'fastify'
+import { sendLetterToBuyer } from '../../commerce/orders/orderLetters'
 import { bodyOf } from '../../ground/http/fields'
 import { describePdf } from '../decks/convertDeck'
 import { notFound, Refusal, badRequest } from '../../ground/refusal'
-import type { Family } from '../../platform'
+import type { Family, Platform } from '../../platform'
 import { drawPicture } from './drawPicture'
 import { answerModelRequest } from './answerModelRequest'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 
 const MOST_RECEIVERS = 50
 
+function sendOwnEmail({ callers, outbox }: Platform, request: FastifyRequest) {
+  callers.need(request)
+  const body = bodyOf(request)
+  const receivers = body.needText('to', 'The email has no recipient.').split(',')
+  if (receivers.length > MOST_RECEIVERS)
+    throw badRequest(`An email goes to ${MOST_RECEIVERS} people at most.`)
+  const message = {
+    channel: 'email',
+    subject: body.text('subject'),
+    text: body.text('text') || body.text('body'),
+    html: body.text('html'),
+  } as const
+  for (const to of receivers.map((one) => one.trim()).filter(Boolean)) outbox.send({ ...message, to })
+}
+
 /** Stands in for the services that a workspace uses from elsewhere. */
 export const integrationsFamily: Family = {
-  routes(api, { callers, outbox, faults, files }) {
+  routes(api, platform) {
+    const { callers, outbox, faults, files } = platform
+
     api.post('/integrations/invoke-llm', upTo(MB), (request) => {
       callers.need(request)
       const body = bodyOf(request)
@@ -19,18 +38,9 @@ export const integrationsFamily: Family = {
     })
 
     api.post('/integrations/send-email', upTo(MB), (request) => {
-      callers.need(request)
       const body = bodyOf(request)
-      const receivers = body.needText('to', 'The email has no recipient.').split(',')
-      if (receivers.length > MOST_RECEIVERS)
-        throw badRequest(`An email goes to ${MOST_RECEIVERS} people at most.`)
-      const message = {
-        channel: 'email',
-        subject: body.text('subject'),
-        text: body.text('text') || body.text('body'),
-        html: body.text('html'),
-      } as const
-      for (const to of receivers.map((one) => one.trim()).filter(Boolean)) outbox.send({ ...message, to })
+      if (body.text('orderId') && body.text('session')) sendLetterToBuyer(platform, body)
+      else sendOwnEmail(platform, request)
       const held = faults.switched('mail.captured')
       if (held) {
         const code = 'STUDIO_MAIL_CAPTURED'

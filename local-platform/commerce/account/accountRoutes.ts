@@ -1,0 +1,155 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { StripeConnectStatus } from '@/elements/records/selling/commerce'
+import { formatMinorAmount } from '@/lib/money'
+import { sendOutsidePage } from '../../ground/http/outsidePage'
+import { notFound, Refusal } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { refundedMinorOf } from '../payments/paymentRefunds'
+import { PAYMENTS } from '../payments/payments'
+import {
+  findPaymentAccount,
+  managesSelling,
+  needPaymentAccount,
+  needSeller,
+  PAYMENT_ACCOUNTS,
+} from './paymentAccount'
+
+type PageRequest = FastifyRequest<{ Params: { ticket: string } }>
+type PageName = 'onboarding' | 'authorize' | 'dashboard'
+
+/** Where Stripe sends people back to: the console, with the account's dialog open. */
+const RETURN_PATH = '/Dashboard?tab=products&action=payment-account'
+const TICKET_LIFE_MS = 30 * 60_000
+const SERVICE = 'Stripe'
+
+const LINKING_PAGES = {
+  onboarding: {
+    title: 'Set up your Express account',
+    text: 'The real service asks for business and bank details here. This stand-in needs none.',
+    labels: ['Finish setup', 'Leave for now'],
+  },
+  authorize: {
+    title: 'Connect your account?',
+    text: 'The workspace will take payments into your account and refund them.',
+    labels: ['Allow', 'Deny'],
+  },
+} as const
+
+/** The pages of Stripe get no session of ours: a sealed ticket in their address says whose account they are about. */
+function pageUrl({ origin, seals, clock }: Platform, page: PageName, ownerId: string): string {
+  const ticket = seals.seal(`stripe ${page}`, { ownerId, untilMs: clock.now() + TICKET_LIFE_MS })
+  return `${origin}/api/outside/stripe/${page}/${ticket}`
+}
+
+function ownerOfTicket({ seals, clock }: Platform, page: PageName, { params }: PageRequest): string {
+  const ticket = seals.open<{ ownerId: string; untilMs: number }>(`stripe ${page}`, params.ticket)
+  if (!ticket || ticket.untilMs < clock.now()) throw notFound('This link has expired.')
+  return ticket.ownerId
+}
+
+function statusOf(platform: Platform, ownerId: string): StripeConnectStatus {
+  const account = findPaymentAccount(platform, ownerId)
+  const connected = account?.status === 'connected'
+  return {
+    connected,
+    status: account?.status ?? 'disconnected',
+    configured: true,
+    oauthConfigured: true,
+    connectedViaOAuth: connected && account.isViaOAuth,
+    chargesEnabled: connected,
+    payoutsEnabled: connected,
+    ...(connected && { country: 'US', defaultCurrency: 'usd' }),
+  }
+}
+
+function connect(platform: Platform, ownerId: string, isViaOAuth: boolean) {
+  const accounts = platform.records.of(PAYMENT_ACCOUNTS)
+  const account = findPaymentAccount(platform, ownerId)
+  if (account?.status === 'connected') return
+  // An onboarding that was disconnected meanwhile cannot be finished.
+  if (!account && !isViaOAuth) return
+  const changes = { status: 'connected', isViaOAuth } as const
+  const { id } = account ? accounts.update(account.id, changes) : accounts.create({ ...changes, ownerId })
+  platform.events.announce('record.updated', ownerId, { kind: PAYMENT_ACCOUNTS.name, id })
+}
+
+function standInPages(api: FastifyInstance, platform: Platform) {
+  for (const page of ['onboarding', 'authorize'] as const) {
+    const path = `/outside/stripe/${page}/:ticket`
+    const { labels, ...words } = LINKING_PAGES[page]
+    api.get(path, (request: PageRequest, reply) => {
+      ownerOfTicket(platform, page, request)
+      const address = `/api${path.replace(':ticket', request.params.ticket)}`
+      const actions = [
+        { label: labels[0], address },
+        { label: labels[1], address: '/api/outside/stripe/leave' },
+      ]
+      return sendOutsidePage(reply, { service: SERVICE, ...words, actions })
+    })
+    api.post(path, (request: PageRequest, reply) => {
+      connect(platform, ownerOfTicket(platform, page, request), page === 'authorize')
+      return reply.redirect(RETURN_PATH, 303)
+    })
+  }
+
+  api.post('/outside/stripe/leave', (_, reply) => reply.redirect(RETURN_PATH, 303))
+
+  api.get('/outside/stripe/dashboard/:ticket', (request: PageRequest, reply) => {
+    const ownerId = ownerOfTicket(platform, 'dashboard', request)
+    const paid = platform.records.of(PAYMENTS).list({ ownerId, provider: 'stripe', status: 'paid' })
+    const kept = new Map<string, number>()
+    for (const { currency, amountMinor, refunds } of paid)
+      kept.set(currency, (kept.get(currency) ?? 0) + amountMinor - refundedMinorOf(refunds))
+    return sendOutsidePage(reply, {
+      service: SERVICE,
+      title: 'Your balance',
+      text: `Card payments so far: ${paid.length}. Refunds are taken off.`,
+      bill: [...kept].map(([currency, minor]) => [currency, formatMinorAmount(minor, currency, 'en-US')]),
+    })
+  })
+}
+
+/** Linking a workspace with Stripe, and the stand-ins for the pages that Stripe shows on the way. */
+export function accountRoutes(api: FastifyInstance, platform: Platform) {
+  const { callers, records, events } = platform
+  const sellerOf = (request: FastifyRequest) => needSeller(callers.need(request)).accountId
+
+  function needUnconnected(request: FastifyRequest): string {
+    const ownerId = sellerOf(request)
+    if (statusOf(platform, ownerId).connected)
+      throw new Refusal(409, 'Stripe is connected for this workspace.')
+    return ownerId
+  }
+
+  api.get('/integrations/stripe/status', (request) => {
+    const caller = callers.need(request)
+    return { success: true, ...statusOf(platform, caller.accountId), canManage: managesSelling(caller) }
+  })
+
+  api.post('/integrations/stripe/connect', (request) => {
+    const ownerId = needUnconnected(request)
+    if (!findPaymentAccount(platform, ownerId))
+      records.of(PAYMENT_ACCOUNTS).create({ ownerId, status: 'pending', isViaOAuth: false })
+    return { success: true, onboardingUrl: pageUrl(platform, 'onboarding', ownerId) }
+  })
+
+  api.post('/integrations/stripe/oauth', (request) => ({
+    success: true,
+    authorizeUrl: pageUrl(platform, 'authorize', needUnconnected(request)),
+  }))
+
+  api.post('/integrations/stripe/dashboard', (request) => {
+    const ownerId = sellerOf(request)
+    needPaymentAccount(platform, ownerId)
+    return { success: true, dashboardUrl: pageUrl(platform, 'dashboard', ownerId) }
+  })
+
+  api.post('/integrations/stripe/disconnect', (request) => {
+    const ownerId = sellerOf(request)
+    if (records.of(PAYMENT_ACCOUNTS).removeWhere({ ownerId }) > 0)
+      events.announce('record.deleted', ownerId, { kind: PAYMENT_ACCOUNTS.name })
+    return { success: true }
+  })
+
+  standInPages(api, platform)
+}

@@ -1,0 +1,36 @@
+import { type Caller, isRoomScoped } from '../../accounts/users/callers'
+import { badRequest, forbidden } from '../../ground/refusal'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+
+/** The Stripe account into which a workspace is paid. */
+export interface PaymentAccount {
+  status: 'pending' | 'connected'
+  /** An account that its owner already had, not one that was made for the workspace. */
+  isViaOAuth: boolean
+}
+
+export const PAYMENT_ACCOUNTS = recordKind<PaymentAccount>('payment-account', [])
+
+export const findPaymentAccount = ({ records }: Platform, ownerId: string): Stored<PaymentAccount> | null =>
+  records.of(PAYMENT_ACCOUNTS).find({ ownerId })
+
+export const takesCards = (platform: Platform, ownerId: string): boolean =>
+  findPaymentAccount(platform, ownerId)?.status === 'connected'
+
+/** The id of a seller's connected account at Stripe, or the refusal that pages know. */
+export function needPaymentAccount(platform: Platform, ownerId: string): string {
+  const account = findPaymentAccount(platform, ownerId)
+  if (account?.status === 'connected') return `acct_${account.id}`
+  const code = 'STRIPE_NOT_CONNECTED'
+  throw badRequest('Stripe is not connected. Connect a Stripe account first.', { code })
+}
+
+/** Whether somebody manages what the workspace sells: its owner, and admins of all rooms. */
+export const managesSelling = (caller: Caller): boolean =>
+  caller.role === 'owner' || (caller.role === 'admin' && !isRoomScoped(caller))
+
+export function needSeller(caller: Caller): Caller {
+  if (!managesSelling(caller)) throw forbidden('Your workspace role may not do this.')
+  return caller
+}

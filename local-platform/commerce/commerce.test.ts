@@ -1,0 +1,271 @@
+import { describe, expect, it } from 'vitest'
+import { startLiveTest } from '../live/startLiveTest'
+import { entityKind } from '../workspace/entities/entityRules'
+import { ROOMS } from '../workspace/rooms/roomRecord'
+
+const live = startLiveTest()
+const DOWNLOAD = 'https://files.example.com/course.zip'
+const HOUR_MS = 3_600_000
+
+const PAYMENT_METHODS = [
+  { type: 'stripe', enabled: true },
+  { type: 'paypal', enabled: true, config: { paypal_email: 'shop@example.com' } },
+  { type: 'manual', enabled: true },
+]
+
+/** A course of $33.33 with 8.25 % tax: two of them with the code LIVE come to $64.94. */
+async function openShop(more: object = {}) {
+  const { platform } = live
+  const token = await platform.signIn()
+  const asHost = (method: string, path: string, body?: object) =>
+    platform.call(method, `/api/commerce${path}`, { token, body })
+  const asBuyer = (path: string, body: object) =>
+    platform.call('POST', `/api/commerce/public/${path}`, { body })
+  const form = { name: 'Course', price: 33.33, downloadUrl: DOWNLOAD }
+  const productId: string = (await asHost('POST', '/products', form)).body.data._id
+  const { ownerId, id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  const data = {
+    products: [{ id: 'line', product_id: productId, name: 'Course', price: 1 }],
+    pricing: { taxEnabled: true, taxRate: 8.25, discountCodesEnabled: true },
+    discountCodes: [
+      { code: 'LIVE', value: 10 },
+      { code: 'OFF', value: 50, enabled: false },
+    ],
+    paymentMethods: PAYMENT_METHODS,
+    ...more,
+  }
+  const { id: elementId } = platform.records
+    .of(entityKind('element'))
+    .create({ ownerId, type: 'checkout', data })
+  const cart = {
+    elementId,
+    eventId: 'demo',
+    items: [{ id: 'line', quantity: 2, price: 0.01 }],
+    discountCode: 'live',
+    customer: { name: 'Gus <b>', email: 'gus@example.com' },
+  }
+  const order = async (path = 'create-checkout-session', changes: object = {}) =>
+    (await asBuyer(path, { ...cart, ...changes })).body.data
+  const press = async (checkoutUrl: string, choice: string) =>
+    (await fetch(`${checkoutUrl}/${choice}`, { method: 'POST', redirect: 'manual' })).headers.get('location')
+  return {
+    ...{ token, asHost, asBuyer, cart, form, productId, order, press },
+    figures: async () => (await asHost('GET', `/analytics?eventId=${roomId}`)).body.data,
+    status: async ({ orderId, sessionId }: Record<string, string>) =>
+      platform.call('GET', `/api/commerce/public/orders/${orderId}/payment-status?session=${sessionId}`),
+    refund: (id: string, amountMinor: number, seenRefundedMinor = 0) =>
+      asHost('POST', `/orders/${id}/refunds`, { amountMinor, seenRefundedMinor }),
+    async paidOrder(): Promise<string> {
+      const { orderId, checkoutUrl } = await order()
+      await press(checkoutUrl, 'pay')
+      return orderId
+    },
+  }
+}
+
+async function mails(): Promise<{ to: string; subject: string; html: string }[]> {
+  const { body } = await live.platform.call('GET', '/local/outbox')
+  return (body.messages ?? body).filter(({ to }: { to: string }) => /^(gus|victim)@/.test(to))
+}
+const subjects = async () => (await mails()).map(({ subject }) => subject)
+
+describe('buying', () => {
+  it('prices from the catalogue, orders and charges once, and gives the download only when paid', async () => {
+    const shop = await openShop()
+    expect((await shop.asBuyer('quote', shop.cart)).body.data).toMatchObject({
+      ...{ subtotal: 66.66, discountAmount: 6.67, taxAmount: 4.95, total: 64.94 },
+      discountCode: 'LIVE',
+    })
+    const request = { requestId: 'once', expectedTotal: 64.94 }
+    const [first, second] = await Promise.all([
+      shop.order(undefined, request),
+      shop.order(undefined, request),
+    ])
+    expect(second).toEqual(first)
+    expect(JSON.stringify((await shop.status(first)).body)).not.toContain(DOWNLOAD)
+
+    for (const choice of ['pay', 'pay', 'cancel'])
+      expect(await shop.press(first.checkoutUrl, choice)).toBe('/checkout/success')
+    expect((await shop.status(first)).body.data).toMatchObject({
+      paymentStatus: 'paid',
+      items: [{ download_url: DOWNLOAD }],
+    })
+    expect((await shop.status({ ...first, sessionId: `${first.sessionId}x` })).status).toBe(404)
+    expect(await shop.figures()).toMatchObject({
+      totalOrders: 1,
+      totalRevenue: 64.94,
+      topProducts: [{ revenue: 64.94, sold: 2 }],
+    })
+    expect(await subjects()).toEqual([`Order Confirmation #${first.orderNumber}`])
+  })
+
+  it('refuses what it must not sell, and stores nothing of it', async () => {
+    const shop = await openShop()
+    const cases: [changes: object, refusal: object][] = [
+      [{ discountCode: 'OFF' }, { message: 'Invalid discount code' }],
+      [{ expectedTotal: 64.93 }, { code: 'CHECKOUT_PRICE_CHANGED' }],
+      [{ items: [{ id: 'line', quantity: 11 }] }, { code: 'CHECKOUT_PRICE_CHANGED' }],
+      [{ items: [{ id: 'line', quantity: -1 }] }, { code: 'CHECKOUT_PRICE_CHANGED' }],
+      [
+        { customer: { name: 'Gus', email: 'a@b.co,c@d.co' } },
+        { message: 'Email: Enter a valid email address.' },
+      ],
+    ]
+    const ask = async (changes = {}) =>
+      (await shop.asBuyer('create-checkout-session', { ...shop.cart, ...changes })).body
+    for (const [changes, refusal] of cases) expect(await ask(changes)).toMatchObject(refusal)
+    await live.platform.call('POST', '/api/integrations/stripe/disconnect', { token: shop.token })
+    expect(await ask()).toMatchObject({ code: 'STRIPE_NOT_CONNECTED' })
+    await shop.asHost('PUT', `/products/${shop.productId}`, {
+      ...shop.form,
+      trackInventory: true,
+      stockCount: 1,
+    })
+    expect(await ask()).toMatchObject({ message: 'Only 1 left of Course.' })
+    expect((await shop.figures()).totalOrders).toBe(0)
+  })
+
+  it.each([
+    ['fail', 'failed'],
+    ['cancel', 'cancelled'],
+  ])('never pays after "%s"', async (choice, status) => {
+    const shop = await openShop()
+    const order = await shop.order()
+    await shop.press(order.checkoutUrl, choice)
+    await shop.press(order.checkoutUrl, 'pay')
+    expect((await shop.asHost('PATCH', `/orders/${order.orderId}`, { status: 'paid' })).status).toBe(409)
+    expect((await shop.status(order)).body.data).toMatchObject({ status, paymentStatus: 'pending' })
+  })
+
+  it('takes a PayPal payment only after its approval, and keeps it then', async () => {
+    const shop = await openShop()
+    const order = await shop.order('create-paypal-order')
+    const capture = async () => (await shop.asBuyer('capture-paypal-order', order)).body.data
+    expect(await capture()).not.toHaveProperty('paypalCaptureId')
+    expect(await shop.press(order.checkoutUrl, 'pay')).toBe(
+      `/checkout/success?order_id=${order.orderId}&token=${order.paypalOrderId}`,
+    )
+    await live.fault({ switch: 'paypal.held', times: 1 })
+    expect(await capture()).toMatchObject({ paymentStatus: 'pending', paypalCaptureId: expect.any(String) })
+    await capture()
+    await shop.asBuyer('cancel-paypal-order', order)
+    expect(await capture()).toMatchObject({ status: 'paid' })
+    expect((await shop.refund(order.orderId, 100)).body.code).toBe('REFUND_PAYPAL_FULL_ONLY')
+    await live.fault({ switch: 'payments.refunded-outside', amountMinor: 500 })
+    await shop.asHost('PATCH', `/orders/${order.orderId}`, { status: 'check_refund' })
+    expect(await shop.figures()).toMatchObject({ totalRevenue: 64.94, paypalBalanceUnconfirmed: true })
+  })
+
+  it('mails a guest only about their own paid order, once, in its own words', async () => {
+    const actions = [{ type: 'send_email', config: { subject: 'Yours' } }]
+    const shop = await openShop({
+      automationEnabled: true,
+      automationConfig: { actions },
+      confirmation: { emailReceiptEnabled: false },
+    })
+    const { orderId, sessionId, checkoutUrl } = await shop.order()
+    const ask = async (more: object) => {
+      const body = { to: 'victim@example.com', subject: 'Spam', html: 'Spam', ...more }
+      return (await live.platform.call('POST', '/api/integrations/send-email', { body })).status
+    }
+    const own = { orderId, session: sessionId }
+    expect([await ask({}), await ask({ orderId, session: 'x' }), await ask(own)]).toEqual([401, 404, 403])
+    await shop.press(checkoutUrl, 'pay')
+    expect([await ask(own), await ask(own)]).toEqual([200, 200])
+    expect(await mails()).toMatchObject([
+      { to: 'gus@example.com', subject: 'Yours', html: expect.not.stringContaining('<b>') },
+    ])
+  })
+
+  it('tells the room only of paid orders of that buyer, and moves the buyer into the breakout room', async () => {
+    const actions = [{ type: 'move_to_breakout', config: { roomName: 'vip' } }]
+    const shop = await openShop({ automationEnabled: true, automationConfig: { actions } })
+    const hana = await live.host().enter()
+    const [gus, eve] = [await live.page('Gus').enter(), await live.page('Eve').enter()]
+    await hana.ask('breakout:add-room', { roomName: 'VIP' })
+    await hana.ask('breakout:open-rooms')
+    const { orderId, checkoutUrl } = await shop.order()
+    const notice = { orderId, notice: { type: 'purchase', total: 1e6 } }
+    await gus.ask('checkout:bind-order', { orderId })
+    expect((await eve.ask('checkout:bind-order', { orderId })).ok).toBe(false)
+    expect((await gus.ask('checkout:host-notice', notice)).ok).toBe(false)
+    await shop.press(checkoutUrl, 'pay')
+    await gus.next('breakout:session-updated', ({ rooms }) => rooms[0]?.participants[0]?.odName === 'Gus')
+    for (const page of [eve, gus, gus]) await page.ask('checkout:host-notice', notice)
+    expect(await hana.all('checkout:host-notice')).toMatchObject([{ product: 'Course', total: 64.94 }])
+    expect(await eve.all('checkout:host-notice')).toEqual([])
+  })
+})
+
+describe('refunding', () => {
+  it('refunds once for two presses, never more than is left, and keeps the figures to the cent', async () => {
+    const shop = await openShop()
+    const id = await shop.paidOrder()
+    const answers = await Promise.all([shop.refund(id, 3247), shop.refund(id, 3247)])
+    expect(answers.map(({ body }) => body.code)).toEqual(expect.arrayContaining([undefined, 'REFUND_STALE']))
+    expect((await shop.figures()).totalRevenue).toBe(32.47)
+    expect((await shop.refund(id, 3248, 3247)).body.code).toBe('REFUND_TOO_LARGE')
+    expect((await shop.refund(id, 0.5, 3247)).status).toBe(400)
+    expect((await shop.refund(id, 3247, 3247)).body.data).toMatchObject({
+      status: 'refunded',
+      refundedAmount: 64.94,
+    })
+    expect(await shop.figures()).toMatchObject({ totalRevenue: 0, totalPaidOrders: 0 })
+    expect((await subjects()).filter((subject) => subject.startsWith('Refund of $32.47'))).toHaveLength(2)
+  })
+
+  it.each(['lost', 'unanswered'])(
+    'retries a request that was %s without a second refund',
+    async (outcome) => {
+      const shop = await openShop()
+      const id = await shop.paidOrder()
+      await live.fault({ switch: 'payments.refund', outcome, times: 1 })
+      const { refundAttemptId: retryAttemptId, ...order } = (await shop.refund(id, 1000)).body.data
+      expect(order).toMatchObject({ refundStatus: 'pending', refundedAmount: 0 })
+      expect((await shop.refund(id, 1000)).status).toBe(409)
+      const retry = () => shop.asHost('POST', `/orders/${id}/refunds/retry`, { retryAttemptId })
+      await retry()
+      expect((await retry()).body.data).toMatchObject({
+        refundedAmount: 10,
+        refunds: [{ buyerEmail: 'sent' }],
+      })
+    },
+  )
+
+  it('counts neither a failed nor a pending refund until it has gone through', async () => {
+    const shop = await openShop()
+    const id = await shop.paidOrder()
+    for (const outcome of ['failed', 'pending']) {
+      await live.fault({ switch: 'payments.refund', outcome, waitMs: HOUR_MS, times: 1 })
+      expect((await shop.refund(id, 1000)).body.data).toMatchObject({
+        refundStatus: outcome,
+        paymentStatus: 'paid',
+      })
+    }
+    await live.moveClock(HOUR_MS + 1)
+    expect((await shop.asHost('GET', '/orders?search=gus&limit=1')).body.data).toMatchObject([
+      { refundedAmount: 10 },
+    ])
+  })
+
+  it('only records refunds of manual orders, and lets no co-host or stranger near them', async () => {
+    const shop = await openShop()
+    const { orderId } = await shop.order('create-manual-order')
+    expect((await shop.refund(orderId, 100)).body.code).toBe('REFUND_NOT_PAID')
+    for (const [email, status] of [
+      ['cole@example.com', 403],
+      ['other@example.com', 404],
+    ] as const) {
+      const details = { token: await live.platform.signIn(email), body: { status: 'paid' } }
+      expect((await live.platform.call('PATCH', `/api/commerce/orders/${orderId}`, details)).status).toBe(
+        status,
+      )
+    }
+    for (const _ of [1, 2]) await shop.asHost('PATCH', `/orders/${orderId}`, { status: 'paid' })
+    expect((await shop.refund(orderId, 100)).body.data).toMatchObject({
+      refundStatus: 'manual',
+      refundedAmount: 1,
+    })
+    expect(await mails()).toMatchObject([{ html: expect.stringContaining(DOWNLOAD) }])
+  })
+})

@@ -1,0 +1,143 @@
+import { actionSetting, type PostPurchaseAction } from '@/elements/records/selling/checkout'
+import { isOrderPaid } from '@/elements/records/selling/commerce'
+import { formatMinorAmount, toMajorUnits } from '@/lib/money'
+import { escapeHtml } from '@/lib/safety/escapeHtml'
+import type { Fields } from '../../ground/http/fields'
+import { letter } from '../../ground/letters'
+import type { Message } from '../../ground/outbox'
+import { badRequest, forbidden } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { markTold, needOwnOrder, type Order } from './orders'
+import { billOf } from './placeOrder'
+
+type OrderLetter = 'receipt' | 'downloads'
+
+const STYLES = {
+  column: 'max-width:600px;margin:0 auto;font:16px/1.55 Inter,system-ui,sans-serif;color:#0f172a',
+  band: 'margin:0 0 24px;padding:28px;border-radius:12px;background:#6a1fbf;color:#fff;font-size:24px;text-align:center',
+  box: 'margin:20px 0;padding:4px 20px;border-radius:12px;background:#f6f3fc',
+  link: 'color:#6a1fbf;font-weight:600',
+  footer: 'margin-top:28px;color:#64748b;font-size:13px;text-align:center',
+}
+
+/** A piece of a mail in both of its forms. */
+interface Block {
+  text: string
+  html: string
+}
+
+const block = (tag: string, text: string, style = ''): Block => ({
+  text,
+  html: text && `<${tag} style="${style}">${escapeHtml(text)}</${tag}>`,
+})
+const line = (text: string) => block('p', text)
+const group = (style: string, blocks: readonly Block[]): Block => ({
+  text: blocks.flatMap(({ text }) => text || []).join('\n\n'),
+  html: `<div style="${style}">${blocks.map(({ html }) => html).join('\n')}</div>`,
+})
+
+const downloadsOf = ({ lines, promises }: Order) =>
+  [...lines, { name: 'Your purchase', downloadUrl: promises.downloadUrl }].filter((one) => one.downloadUrl)
+
+const downloadLinks = (order: Order): Block[] =>
+  downloadsOf(order).map(({ name, downloadUrl }) => ({
+    text: `📥 Download: ${name}\n${downloadUrl}`,
+    html: `<p><a href="${escapeHtml(downloadUrl)}" style="${STYLES.link}">📥 Download: ${escapeHtml(name)}</a></p>`,
+  }))
+
+const envelopeOf = ({ customerEmail, promises }: Order) => ({
+  to: customerEmail,
+  fromName: promises.sellerName || undefined,
+  replyTo: promises.supportEmail || undefined,
+})
+
+function framed(order: Order, subject: string, heading: string, blocks: readonly Block[]): Message {
+  const greeting = line(`Hi ${order.customerName || 'there'},`)
+  const body = group(STYLES.column, [block('h1', heading, STYLES.band), greeting, ...blocks])
+  return { channel: 'email', ...envelopeOf(order), subject: subject.replace(/\s+/g, ' '), ...body }
+}
+
+/** The receipt that the host has worded among the checkout's actions. */
+function hostsReceipt(order: Order, action: PostPurchaseAction, year: number): Message {
+  const dollars = (minor: number) => `$${toMajorUnits(minor, order.currency)}`
+  const rows = order.lines.flatMap(({ name, quantity, priceMinor }) => [
+    block('p', name, 'margin-bottom:0;font-weight:700'),
+    block('p', `Quantity: ${quantity} × ${dollars(priceMinor)}`, 'margin-top:0'),
+  ])
+  const subject = actionSetting(action, 'subject') || `Order Confirmation #${order.orderNumber}`
+  const company = actionSetting(action, 'companyName') || 'Your Company'
+  return framed(order, subject, 'Thank You for Your Purchase!', [
+    line('Thank you for your purchase. Your order has been confirmed.'),
+    group(STYLES.box, [
+      block('h3', `Order #${order.orderNumber}`),
+      ...rows,
+      block('h3', `Total: ${dollars(order.totalMinor)}`),
+    ]),
+    ...downloadLinks(order),
+    line(actionSetting(action, 'customMessage')),
+    line("If you have any questions, please don't hesitate to reach out."),
+    block('p', `© ${year} ${company}. All rights reserved.`, STYLES.footer),
+  ])
+}
+
+function plainReceipt(order: Order): Message {
+  const bill = [...billOf(order), { label: 'Total', amountMinor: order.totalMinor }]
+  return letter({
+    ...envelopeOf(order),
+    subject: `Order Confirmation #${order.orderNumber}`,
+    heading: 'Thank you for your purchase!',
+    lines: [`Hi ${order.customerName || 'there'},`, `Your order #${order.orderNumber} is paid.`],
+    facts: bill.map(({ label, amountMinor }) => [
+      label,
+      formatMinorAmount(amountMinor, order.currency, 'en-US'),
+    ]),
+    links: downloadsOf(order).map(({ name, downloadUrl }) => ({
+      label: `Download ${name}`,
+      address: downloadUrl,
+    })),
+  })
+}
+
+const downloadsLetter = (order: Order): Message =>
+  framed(order, 'Your Digital Products Are Ready', 'Your Digital Products Are Ready!', [
+    line('Thank you for your purchase! Your digital products are ready to download:'),
+    ...downloadLinks(order),
+    line('These links will be valid for 30 days. Please download your products soon.'),
+    line('Need help? Contact our support team anytime.'),
+  ])
+
+/** Mails the buyer of a paid order. Each kind of letter goes once, whoever asks for it again. */
+export function sendOrderLetter(platform: Platform, order: Stored<Order>, kind: OrderLetter): void {
+  if (!order.customerEmail) return
+  const action = order.promises.actions.find(({ type }) => type === 'send_email')
+  const year = new Date(platform.clock.now()).getUTCFullYear()
+  const receipt = () => (action ? hostsReceipt(order, action, year) : plainReceipt(order))
+  platform.records.together(() => {
+    if (markTold(platform, order.id, kind))
+      platform.outbox.send(kind === 'receipt' ? receipt() : downloadsLetter(order))
+  })
+}
+
+/** A buyer's page asks for a mail about its order. Neither receiver nor words are the page's to choose. */
+export function sendLetterToBuyer(platform: Platform, body: Fields): void {
+  const order = needOwnOrder(platform, body.text('orderId'), body.text('session'))
+  if (!isOrderPaid(order)) throw forbidden('This order is not paid.')
+  if (!order.customerEmail) throw badRequest('This order has no email address.')
+  sendOrderLetter(platform, order, body.text('letter') === 'downloads' ? 'downloads' : 'receipt')
+}
+
+/** Tells the buyer that money is on its way back. */
+export function sendRefundLetter({ outbox }: Platform, order: Order, amountMinor: number): void {
+  const amount = formatMinorAmount(amountMinor, order.currency, 'en-US')
+  outbox.send(
+    letter({
+      ...envelopeOf(order),
+      subject: `Refund of ${amount} for order #${order.orderNumber}`,
+      lines: [
+        `Hi ${order.customerName || 'there'},`,
+        `${amount} is on its way back to you, the way you paid. It can take a few days to show.`,
+      ],
+    }),
+  )
+}

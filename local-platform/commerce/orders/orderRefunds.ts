@@ -1,0 +1,169 @@
+import { isOrderPaid, type OrderRefund, REFUND_RETRY_LIMIT_MS } from '@/elements/records/selling/commerce'
+import { text } from '@/lib/language/text'
+import { Refusal } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { needPaymentAccount } from '../account/paymentAccount'
+import { readPaymentRefunds, refundedMinorOf, refundPayment } from '../payments/paymentRefunds'
+import { sendRefundLetter } from './orderLetters'
+import { type Order, ORDERS, type RefundAttempt, showOrder } from './orders'
+
+type StoredOrder = Stored<Order>
+
+/** Every refusal carries the order as it stands, for the page to show in place of its stale copy. */
+const refuse = (platform: Platform, order: StoredOrder, status: number, code: string, message: string) =>
+  new Refusal(status, message, { code, data: showOrder(platform, order) })
+
+/** What an order's refunds make of its sums and states. */
+function withRefunds(order: Order, refunds: readonly OrderRefund[]): Partial<Order> {
+  const refundedMinor = refundedMinorOf(refunds)
+  if (refundedMinor === 0) return { refunds }
+  return refundedMinor >= order.totalMinor
+    ? { refunds, refundedMinor, status: 'refunded', paymentStatus: 'refunded' }
+    : { refunds, refundedMinor, paymentStatus: 'partially_refunded' }
+}
+
+function storeRefunds(platform: Platform, order: StoredOrder, changes: Partial<Order>): StoredOrder {
+  const stored = platform.records.of(ORDERS).update(order.id, changes)
+  const amountMinor = stored.refundedMinor - order.refundedMinor
+  if (amountMinor > 0)
+    platform.events.announce('order.refunded', order.ownerId ?? '', { orderId: order.id, amountMinor })
+  return stored
+}
+
+function tellBuyer(platform: Platform, order: StoredOrder, amountMinor: number): OrderRefund['buyerEmail'] {
+  if (!order.customerEmail) return 'not_owed'
+  try {
+    sendRefundLetter(platform, order, amountMinor)
+    return 'sent'
+  } catch (error) {
+    console.error('A buyer could not be told of a refund:', error)
+    return 'failed'
+  }
+}
+
+const isTooOld = ({ clock }: Platform, { paymentMethod }: Order, { startedAt }: RefundAttempt) =>
+  clock.now() - Date.parse(startedAt) >
+  REFUND_RETRY_LIMIT_MS[paymentMethod === 'paypal' ? 'paypal' : 'stripe']
+
+/** Brings an order in step with the books of the payment service, and mails the buyer about what has gone through. */
+export function checkRefunds(platform: Platform, order: StoredOrder): StoredOrder {
+  const { paymentId, paymentMethod: provider, refundAttempt: attempt } = order
+  if (!paymentId || !order.paidAt) return order
+  const booked = readPaymentRefunds(platform, paymentId)
+  // Of a partial refund made there, PayPal tells that it happened but not its amount.
+  const isBalanceUnconfirmed =
+    provider === 'paypal' &&
+    booked.some(({ key }) => key === null) &&
+    refundedMinorOf(booked) < order.totalMinor
+  const refunds = booked
+    .filter(({ key }) => key !== null || !isBalanceUnconfirmed)
+    .map(({ id: refundId, key, amountMinor, status }): OrderRefund => {
+      const known = order.refunds.find((refund) => refund.refundId === refundId)
+      const isOwed = key !== null && status === 'succeeded' && !known?.buyerEmail
+      const buyerEmail = isOwed
+        ? tellBuyer(platform, order, amountMinor)
+        : key
+          ? known?.buyerEmail
+          : 'not_owed'
+      return {
+        refundId,
+        amountMinor,
+        status,
+        provider,
+        buyerEmail,
+        createdAt: known?.createdAt ?? platform.clock.isoNow(),
+      }
+    })
+  const answered = booked.find(({ key }) => key === attempt?.id)
+  // The service has never heard of a request that can no longer be sent again.
+  const hasExpired = attempt?.status === 'pending' && !answered && isTooOld(platform, order, attempt)
+  const current =
+    attempt && answered ? { ...attempt, status: answered.status, refundId: answered.id } : attempt
+  return storeRefunds(platform, order, {
+    ...withRefunds(order, refunds),
+    ...(isBalanceUnconfirmed && { paymentStatus: 'partially_refunded' }),
+    isBalanceUnconfirmed,
+    refundAttempt: hasExpired ? undefined : current,
+  })
+}
+
+/** Sends a stored attempt to the payment service. Without an answer the order stays "pending", unconfirmed. */
+function sendAttempt(platform: Platform, order: StoredOrder, paymentId: string, attempt: RefundAttempt) {
+  const answer = refundPayment(platform, paymentId, { key: attempt.id, amountMinor: attempt.amountMinor })
+  return answer ? checkRefunds(platform, order) : order
+}
+
+function needRefundable(
+  platform: Platform,
+  order: StoredOrder,
+  amountMinor: number,
+  seenMinor: number | null,
+) {
+  const leftMinor = order.totalMinor - order.refundedMinor
+  const no = (status: number, code: string, message: string) => refuse(platform, order, status, code, message)
+  if (seenMinor !== order.refundedMinor)
+    throw no(
+      409,
+      'REFUND_STALE',
+      text('This order was refunded in the meantime. Check the new figures and try again.'),
+    )
+  if (order.refundAttempt?.status === 'pending')
+    throw no(409, 'REFUND_PENDING', text('A refund of this order is still pending.'))
+  if (!isOrderPaid(order)) throw no(409, 'REFUND_NOT_PAID', text('Only paid orders can be refunded.'))
+  if (!Number.isInteger(amountMinor) || amountMinor <= 0)
+    throw no(400, 'REFUND_INVALID', text('Enter an amount to refund.'))
+  if (amountMinor > leftMinor) throw no(400, 'REFUND_TOO_LARGE', 'That is more than is left on this order.')
+  if (order.isCaptured && (amountMinor !== order.totalMinor || order.isBalanceUnconfirmed))
+    throw no(400, 'REFUND_PAYPAL_FULL_ONLY', text('PayPal orders can only be refunded in full here.'))
+}
+
+/** Gives money back: through the payment service, or, where the host was paid directly, only in the books. */
+export function refundOrder(
+  platform: Platform,
+  stored: StoredOrder,
+  amountMinor: number,
+  seenMinor: number | null,
+) {
+  const order = checkRefunds(platform, stored)
+  needRefundable(platform, order, amountMinor, seenMinor)
+  const attempt = { id: platform.records.nextId(), startedAt: platform.clock.isoNow(), amountMinor }
+  if (!order.paymentId) {
+    const { id: refundId, startedAt: createdAt } = attempt
+    const entry = {
+      refundId,
+      createdAt,
+      amountMinor,
+      status: 'succeeded',
+      provider: 'manual',
+      buyerEmail: 'not_owed',
+    } as const
+    const changes = withRefunds(order, [...order.refunds, entry])
+    return storeRefunds(platform, order, { ...changes, refundAttempt: { ...attempt, status: 'manual' } })
+  }
+  if (order.paymentMethod === 'stripe') needPaymentAccount(platform, order.ownerId ?? '')
+  // Stored before the service is asked: whatever happens next, no second refund can start.
+  const refundAttempt = { ...attempt, status: 'pending' } as const
+  return sendAttempt(
+    platform,
+    storeRefunds(platform, order, { refundAttempt }),
+    order.paymentId,
+    refundAttempt,
+  )
+}
+
+/** Sends an unconfirmed attempt again under its own key, so that it can only ever refund once. */
+export function retryRefund(platform: Platform, stored: StoredOrder, attemptId: string): StoredOrder {
+  if (stored.refundAttempt?.id !== attemptId)
+    throw refuse(
+      platform,
+      stored,
+      409,
+      'REFUND_ATTEMPT_UNKNOWN',
+      text('This refund request is no longer open.'),
+    )
+  const order = checkRefunds(platform, stored)
+  const { refundAttempt: attempt, paymentId } = order
+  const isUnconfirmed = attempt?.status === 'pending' && !attempt.refundId
+  return isUnconfirmed && paymentId ? sendAttempt(platform, order, paymentId, attempt) : order
+}

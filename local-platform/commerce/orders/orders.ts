@@ -1,0 +1,171 @@
+import { type CartPrice, priceLinesOf } from '@/elements/records/selling/cartPrice'
+import type { PostPurchaseAction } from '@/elements/records/selling/checkout'
+import {
+  type CommerceOrder,
+  isOrderPaid,
+  type OrderRefund,
+  type OrderStatus,
+  type PaymentProvider,
+  type PaymentStatus,
+  type PublicOrder,
+  type RefundStatus,
+} from '@/elements/records/selling/commerce'
+import { toMajorUnits } from '@/lib/money'
+import { digestOf } from '../../ground/oneTimeSecrets'
+import { notFound } from '../../ground/refusal'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { sessionIdOf } from '../payments/payments'
+
+export interface OrderLine {
+  productId?: string
+  name: string
+  type: string
+  image: string
+  quantity: number
+  priceMinor: number
+  downloadUrl: string
+}
+
+/** What the checkout promised when the order was placed; later edits of the element change none of it. */
+export interface Promises {
+  sellerName: string
+  supportEmail: string
+  downloadUrl: string
+  sendsReceipt: boolean
+  actions: readonly PostPurchaseAction[]
+}
+
+/** The latest request for a refund. */
+export interface RefundAttempt {
+  id: string
+  startedAt: string
+  amountMinor: number
+  status: RefundStatus
+  /** The payment service's name for it; absent until the service has answered. */
+  refundId?: string
+}
+
+export interface Order extends CartPrice {
+  orderNumber: string
+  /** Recognises a repeated request. */
+  requestDigest?: string
+  status: OrderStatus
+  paymentStatus: PaymentStatus
+  paymentMethod: PaymentProvider
+  lines: readonly OrderLine[]
+  customerName: string
+  customerEmail: string
+  answers: readonly { label: string; value: string }[]
+  promises: Promises
+  roomId?: string
+  /** The participant whose page placed it. */
+  buyerId?: string
+  /** Absent where the buyer pays the host directly. */
+  paymentId?: string
+  stripeAccountId?: string
+  /** PayPal has taken the money, though it may not have cleared. */
+  isCaptured?: boolean
+  paidAt?: string
+  refundedMinor: number
+  refunds: readonly OrderRefund[]
+  refundAttempt?: RefundAttempt
+  /** PayPal says that some of it was refunded there, but not how much. */
+  isBalanceUnconfirmed?: boolean
+  /** The mails and notices that have gone out: none goes twice. */
+  told: readonly string[]
+}
+
+export const ORDERS = recordKind<Order>('order', ['requestDigest', ['ownerId', 'roomId']])
+
+/** What proves that somebody placed an order. */
+export const sessionOfOrder = (platform: Platform, { id, paymentId, paymentMethod }: Stored<Order>): string =>
+  paymentId && paymentMethod !== 'manual'
+    ? sessionIdOf(platform, paymentMethod, paymentId)
+    : `mo_${platform.seals.fingerprint('order', id)}`
+
+/** The order of a buyer who names it and its session. */
+export function needOwnOrder(platform: Platform, orderId: string, session: string): Stored<Order> {
+  const order = platform.records.of(ORDERS).get(orderId)
+  if (!order || digestOf(sessionOfOrder(platform, order)) !== digestOf(session))
+    throw notFound('This order does not exist.')
+  return order
+}
+
+/** Notes that something was told about an order; false when it had been before. */
+export function markTold({ records }: Platform, orderId: string, what: string): boolean {
+  const { told } = records.of(ORDERS).need(orderId)
+  if (!told.includes(what)) records.of(ORDERS).update(orderId, { told: [...told, what] })
+  return !told.includes(what)
+}
+
+const captureIdOf = ({ isCaptured, paymentId }: Order) => (isCaptured ? `cap_${paymentId}` : undefined)
+
+function providerFields(platform: Platform, order: Stored<Order>): Partial<CommerceOrder> {
+  if (!order.paymentId) return {}
+  const session = sessionOfOrder(platform, order)
+  if (order.paymentMethod === 'paypal') return { paypalOrderId: session, paypalCaptureId: captureIdOf(order) }
+  return {
+    stripeCheckoutSessionId: session,
+    stripePaymentIntentId: order.paidAt && `pi_${order.paymentId}`,
+    stripeRefundAccountId: order.refundAttempt && order.stripeAccountId,
+  }
+}
+
+/** An order as its seller sees it. */
+export function showOrder(platform: Platform, order: Stored<Order>): CommerceOrder {
+  const { id, orderNumber, status, paymentStatus, paymentMethod, currency, refundAttempt: attempt } = order
+  const { customerName, customerEmail, answers, createdAt, paidAt, refunds } = order
+  return {
+    _id: id,
+    orderNumber,
+    status,
+    paymentStatus,
+    paymentMethod,
+    currency,
+    ...priceLinesOf(order),
+    refundedAmount: toMajorUnits(order.refundedMinor, currency),
+    items: order.lines.map(({ name, quantity, priceMinor, image }) => ({
+      name,
+      quantity,
+      image,
+      price: toMajorUnits(priceMinor, currency),
+    })),
+    customerName,
+    customerEmail,
+    answers,
+    createdAt,
+    paidAt,
+    ...providerFields(platform, order),
+    refunds,
+    refundStatus: attempt?.status,
+    refundId: attempt?.refundId,
+    refundAttemptId: attempt?.id,
+    refundAttemptStartedAt: attempt?.startedAt,
+    refundRequestMinor: attempt?.amountMinor,
+  }
+}
+
+/** An order as its buyer sees it. */
+export function showPublicOrder(order: Stored<Order>): PublicOrder {
+  const { id, orderNumber, status, paymentStatus, currency, promises } = order
+  const oncePaid = (address: string) => (isOrderPaid(order) && address) || undefined
+  return {
+    orderId: id,
+    orderNumber,
+    status,
+    paymentStatus,
+    total: toMajorUnits(order.totalMinor, currency),
+    customer_name: order.customerName,
+    customer_email: order.customerEmail,
+    items: order.lines.map(({ name, quantity, priceMinor, type, downloadUrl }) => ({
+      name,
+      quantity,
+      type,
+      price: toMajorUnits(priceMinor, currency),
+      download_url: oncePaid(downloadUrl),
+    })),
+    downloadUrl: oncePaid(promises.downloadUrl),
+    paypalCaptureId: captureIdOf(order),
+  }
+}

@@ -1,0 +1,74 @@
+import { listOf, recordOf } from '@protocol/fields'
+import { breakoutRoomOf } from '@/elements/records/selling/checkout'
+import { isOrderPaid } from '@/elements/records/selling/commerce'
+import { toMajorUnits } from '@/lib/money'
+import type { Stored } from '../../ground/storage/records'
+import { moveToOpenBreakout } from '../../live/breakouts/breakoutHandlers'
+import { liveOf } from '../../live/live'
+import { notThere } from '../../live/socket/denied'
+import { type Handlers, shortText } from '../../live/socket/seat'
+import type { Platform } from '../../platform'
+import { markTold, type Order, ORDERS } from './orders'
+
+const MOST_FAILURES = 10
+
+/** Moves the buyer of a paid order where its checkout says, if they are in the room and that breakout is open. */
+function moveBuyer(platform: Platform, order: Stored<Order>) {
+  const action = order.promises.actions.find(({ type }) => type === 'move_to_breakout')
+  if (!action || !order.roomId || !isOrderPaid(order)) return
+  const live = liveOf(platform)
+  const room = live.rooms.byId(order.roomId)
+  const place = room?.placeOf(order.buyerId)
+  if (room && place && markTold(platform, order.id, 'breakout'))
+    moveToOpenBreakout(live, room, place, breakoutRoomOf(action))
+}
+
+/** Does in a live room what an order's payment sets off there. */
+export function followOrdersInRooms(platform: Platform): void {
+  platform.events.on('order.paid', ({ data }) =>
+    moveBuyer(platform, platform.records.of(ORDERS).need(String(data.orderId))),
+  )
+}
+
+function readFailure(sent: unknown) {
+  const { type, label, message, vars } = recordOf(sent)
+  const named = shortText(recordOf(vars).type, 60)
+  const failure = {
+    type: shortText(type, 60),
+    label: shortText(label, 100),
+    message: shortText(message, 200),
+  }
+  return { ...failure, ...(named && { vars: { type: named } }) }
+}
+
+/** What a buyer's page says to its room. */
+export const checkoutHandlers: Handlers = {
+  'checkout:bind-order': ({ orderId }, { live: { platform }, room, id }) => {
+    const orders = platform.records.of(ORDERS)
+    const order = orders.get(shortText(orderId, 64))
+    if (!order || (order.roomId ?? room.id) !== room.id || (order.buyerId ?? id) !== id) throw notThere()
+    moveBuyer(platform, orders.update(order.id, { roomId: room.id, buyerId: id }))
+  },
+
+  // Name, product and total come from the order, so that nobody announces a purchase that was not made.
+  'checkout:host-notice': ({ orderId, notice }, { live: { platform }, room, id }) => {
+    const order = platform.records.of(ORDERS).get(shortText(orderId, 64))
+    if (order?.buyerId !== id || order.roomId !== room.id || !isOrderPaid(order)) throw notThere()
+    const sent = recordOf(notice)
+    const type = sent.type === 'automation_unavailable' ? sent.type : 'purchase'
+    if (!markTold(platform, order.id, `notice ${type}`)) return
+    const told = {
+      type,
+      orderId: order.id,
+      customer: order.customerName,
+      product: order.lines[0]?.name || 'Product',
+      total: toMajorUnits(order.totalMinor, order.currency),
+      currency: order.currency,
+      timestamp: platform.clock.isoNow(),
+      ...(type !== 'purchase' && {
+        failures: listOf(sent.failures).slice(0, MOST_FAILURES).map(readFailure),
+      }),
+    }
+    room.tell('checkout:host-notice', told, { to: 'managers' })
+  },
+}

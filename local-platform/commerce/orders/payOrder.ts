@@ -1,0 +1,48 @@
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { bookPaymentsOf } from '../payments/payments'
+import { PRODUCTS } from '../products/products'
+import { sendOrderLetter } from './orderLetters'
+import { type Order, ORDERS } from './orders'
+
+/** Stores that an order's money has arrived and takes its pieces from the stock. Call it inside a transaction. */
+function bookAsPaid({ records, clock }: Platform, order: Stored<Order>): Stored<Order> {
+  const products = records.of(PRODUCTS)
+  for (const { productId = '', quantity } of order.lines) {
+    const product = products.get(productId)
+    if (product?.trackInventory && product.stockCount !== null)
+      products.update(productId, { stockCount: Math.max(0, product.stockCount - quantity) })
+  }
+  return records.of(ORDERS).update(order.id, {
+    status: 'paid',
+    paymentStatus: 'paid',
+    paidAt: clock.isoNow(),
+    isCaptured: order.paymentMethod === 'paypal' && order.paymentId !== undefined,
+  })
+}
+
+function tellPaid(platform: Platform, order: Stored<Order>) {
+  const { id: orderId, ownerId, roomId, totalMinor, currency, promises, paymentId } = order
+  platform.events.announce('order.paid', ownerId ?? '', { orderId, roomId, totalMinor, currency })
+  // Who pays the host directly may have left long ago: the mail is their only way to the downloads.
+  if (promises.sendsReceipt || !paymentId) sendOrderLetter(platform, order, 'receipt')
+}
+
+/** The host says that the money of an order has reached them. */
+export function markOrderPaid(platform: Platform, order: Stored<Order>): Stored<Order> {
+  const paid = platform.records.together(() => bookAsPaid(platform, order))
+  tellPaid(platform, paid)
+  return paid
+}
+
+/** Lets orders follow what happens on their payment pages. */
+export function followOrderPayments(platform: Platform): void {
+  const orders = platform.records.of(ORDERS)
+  bookPaymentsOf(platform, 'order', ({ subjectId }, outcome) => {
+    if (outcome === 'paid') bookAsPaid(platform, orders.need(subjectId))
+    else orders.update(subjectId, { status: outcome })
+  })
+  platform.events.on('payment.settled', ({ data: { purpose, subjectId, outcome } }) => {
+    if (purpose === 'order' && outcome === 'paid') tellPaid(platform, orders.need(String(subjectId)))
+  })
+}

@@ -1,0 +1,156 @@
+import { type AnyRecord, cutText, idText, numberOrNull, recordOf, trimmedTextOf } from '@protocol/fields'
+import { actionsToRun, type CheckoutPayload } from '@/elements/records/selling/checkout'
+import type { PaymentProvider } from '@/elements/records/selling/commerce'
+import {
+  checkBuyerAnswer,
+  checkPaymentMethodReadiness,
+  hasPayPalCheckoutLink,
+  isHttpCheckoutUrl,
+  isUsableEmail,
+  METHOD_IS_UNAVAILABLE,
+  payPalSellerOf,
+} from '@/elements/records/selling/paymentMethods'
+import { text } from '@/lib/language/text'
+import { toMinorUnits } from '@/lib/money'
+import { USERS } from '../../accounts/users/users'
+import { normalizeEmail } from '../../ground/http/fields'
+import { digestOf } from '../../ground/oneTimeSecrets'
+import { badRequest, Refusal } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
+import type { Platform } from '../../platform'
+import { needPaymentAccount } from '../account/paymentAccount'
+import { openPayment } from '../payments/payments'
+import { type Order, ORDERS, type Promises } from './orders'
+import { type PricedRequest, readCart } from './readCart'
+
+/** How the money travels: through a payment service, or straight to the host, who then marks the order paid. */
+export type Road = 'stripe' | 'paypal' | 'direct'
+
+const FIRST_ORDER_NUMBER = 1001
+
+/** Whether the platform's PayPal checkout is there; the switch "paypal.unavailable" takes it away. */
+export const isPayPalAvailable = ({ faults }: Platform): boolean => !faults.switched('paypal.unavailable')
+
+const webAddress = (address = '') => (isHttpCheckoutUrl(address) ? address.trim() : '')
+
+function readBuyer({ formFields }: CheckoutPayload, sent: AnyRecord) {
+  const given = { ...recordOf(sent.answers), ...recordOf(sent.customer) }
+  for (const field of formFields) {
+    const fault = checkBuyerAnswer(field, given[field.name])
+    if (fault) throw badRequest(`${field.label}: ${fault}`)
+  }
+  const answers = formFields
+    .filter(({ name }) => name !== 'name' && name !== 'email')
+    .map(({ name, label }) => ({
+      label,
+      value: given[name] === true ? '✓' : cutText(trimmedTextOf(given[name]), 2000),
+    }))
+  return {
+    customerName: cutText(trimmedTextOf(given.name), 200),
+    customerEmail: isUsableEmail(given.email) ? normalizeEmail(trimmedTextOf(given.email)) : '',
+    answers: answers.filter(({ value }) => value),
+  }
+}
+
+/** The checkout's method for a road, when the host offers it and this cart can be paid by it. */
+function needMethod(platform: Platform, { checkout, lines }: PricedRequest, road: Road, tag: unknown) {
+  const provider: PaymentProvider = road !== 'direct' ? road : tag === 'paypal' ? 'paypal' : 'manual'
+  const method = checkout.paymentMethods.find(({ type, enabled }) => enabled && type === provider)
+  const isOnRoad = method && (provider !== 'paypal' || hasPayPalCheckoutLink(method) === (road === 'direct'))
+  if (!isOnRoad) throw badRequest(METHOD_IS_UNAVAILABLE)
+  if (road === 'paypal') {
+    const facts = { paypalAvailable: isPayPalAvailable(platform), items: lines }
+    const readiness = checkPaymentMethodReadiness(method, {}, facts)
+    if (!readiness.ready) throw badRequest(readiness.reason)
+  }
+  return { provider, method }
+}
+
+function promisesOf({ records }: Platform, { ownerId, checkout }: PricedRequest): Promises {
+  const { branding, confirmation, automationEnabled, automationConfig } = checkout
+  return {
+    sellerName: branding.companyName || (records.of(USERS).get(ownerId)?.name ?? ''),
+    supportEmail: isUsableEmail(branding.supportEmail) ? branding.supportEmail.trim() : '',
+    downloadUrl: webAddress(confirmation.downloadUrl),
+    sendsReceipt: confirmation.emailReceiptEnabled,
+    actions: automationEnabled ? actionsToRun(automationConfig) : [],
+  }
+}
+
+/** The rows of an order's bill, without the total. */
+export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor }: Order) => [
+  ...lines.map(({ name, quantity, priceMinor }) => ({
+    label: `${name} × ${quantity}`,
+    amountMinor: priceMinor * quantity,
+  })),
+  ...Object.entries({ Discount: -discountMinor, Tax: taxMinor, Shipping: shippingMinor })
+    .map(([label, amountMinor]) => ({ label, amountMinor }))
+    .filter(({ amountMinor }) => amountMinor !== 0),
+]
+
+/** The number that a seller's next order gets. Orders are never removed, so their count never repeats. */
+export const nextOrderNumber = ({ records }: Platform, ownerId: string): string =>
+  String(FIRST_ORDER_NUMBER + records.of(ORDERS).count({ ownerId }))
+
+function storeOrder(platform: Platform, road: Road, sent: AnyRecord, requestDigest?: string): Stored<Order> {
+  const cart = readCart(platform, sent)
+  const { ownerId, checkout, lines } = cart
+  const { price } = cart.priced
+  const { provider, method } = needMethod(platform, cart, road, sent.paymentMethod)
+  const expected = numberOrNull(sent.expectedTotal)
+  if (expected !== null && toMinorUnits(expected, price.currency) !== price.totalMinor) {
+    const code = 'CHECKOUT_PRICE_CHANGED'
+    throw new Refusal(409, text('The price has changed. Please check your cart before you pay.'), { code })
+  }
+  const orders = platform.records.of(ORDERS)
+  const order = orders.create({
+    ...price,
+    ...readBuyer(checkout, sent),
+    ownerId,
+    requestDigest,
+    orderNumber: nextOrderNumber(platform, ownerId),
+    status: 'pending',
+    paymentStatus: 'pending',
+    paymentMethod: provider,
+    stripeAccountId: road === 'stripe' ? needPaymentAccount(platform, ownerId) : undefined,
+    lines: lines.map(({ productId, name, type, image, quantity, ...line }) => ({
+      productId,
+      name,
+      type,
+      image,
+      quantity,
+      priceMinor: toMinorUnits(line.price, price.currency),
+      downloadUrl: type === 'digital' ? webAddress(line.download_url) : '',
+    })),
+    promises: promisesOf(platform, cart),
+    roomId: findRoomRecord(platform, idText(sent.eventId))?.id,
+    refundedMinor: 0,
+    refunds: [],
+    told: [],
+  })
+  if (road === 'direct') return order
+  const payment = openPayment(platform, {
+    ownerId,
+    provider: road,
+    purpose: 'order',
+    subjectId: order.id,
+    currency: price.currency,
+    amountMinor: price.totalMinor,
+    lines: billOf(order),
+    payee: road === 'paypal' ? payPalSellerOf(method) : order.promises.sellerName,
+  })
+  return orders.update(order.id, { paymentId: payment.id })
+}
+
+/** Makes the order that a buyer asks for, with its payment. A repeated request gets the first one's order. */
+export function placeOrder(platform: Platform, road: Road, sent: AnyRecord): Stored<Order> {
+  const { records, events } = platform
+  const requestId = idText(sent.requestId)
+  const requestDigest = requestId ? digestOf(`${road} ${idText(sent.elementId)} ${requestId}`) : undefined
+  const known = requestDigest && records.of(ORDERS).find({ requestDigest })
+  if (known) return known
+  const order = records.together(() => storeOrder(platform, road, sent, requestDigest))
+  events.announce('record.created', order.ownerId ?? '', { kind: ORDERS.name, id: order.id })
+  return order
+}

@@ -1,0 +1,80 @@
+import { type AnyRecord, idText, listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
+import { priceCart, type PricedCart } from '@/elements/records/selling/cartPrice'
+import {
+  type CheckoutPayload,
+  type CheckoutProduct,
+  fillFromCatalogue,
+  readCheckout,
+} from '@/elements/records/selling/checkout'
+import { text } from '@/lib/language/text'
+import { toMinorUnits } from '@/lib/money'
+import { badRequest, notFound } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { entityKind } from '../../workspace/entities/entityRules'
+import { HIGHEST_PRICE, PRODUCTS } from '../products/products'
+
+/** A buyer's cart with the prices that hold now. */
+export interface PricedRequest {
+  ownerId: string
+  checkout: CheckoutPayload
+  lines: readonly CheckoutProduct[]
+  priced: Extract<PricedCart, { ok: true }>
+}
+
+/** The sentence goes with its values, so that the page can translate it. */
+const refuse = (sentence: string, vars: Record<string, string | number> = {}, code = 'CHECKOUT_REFUSED') =>
+  badRequest(
+    sentence.replace(/\{(\w+)\}/g, (_, name: string) => String(vars[name])),
+    { code, details: { text: sentence, vars } },
+  )
+
+const CART_CHANGED = text('This checkout has changed. Please check your cart.')
+
+function currentLine({ records }: Platform, ownerId: string, line: CheckoutProduct): CheckoutProduct {
+  if (!line.productId) return line
+  const product = records.of(PRODUCTS).find({ id: line.productId, ownerId })
+  if (!product?.isActive) throw refuse(text('{name} is no longer on sale.'), { name: line.name })
+  const { name, trackInventory, stockCount: count } = product
+  if (trackInventory && count !== null && count < line.quantity)
+    throw refuse(count > 0 ? text('Only {count} left of {name}.') : text('{name} is sold out.'), {
+      name,
+      count,
+    })
+  return {
+    ...fillFromCatalogue(line, { ...product, _id: product.id }),
+    download_url: product.downloadUrl || line.download_url,
+  }
+}
+
+function readLines(checkout: CheckoutPayload, items: unknown): CheckoutProduct[] {
+  const wanted = new Map(listOf(items).map((item) => [idText(recordOf(item).id), recordOf(item).quantity]))
+  if (wanted.size === 0) throw refuse(text('Your cart is empty.'))
+  return [...wanted].map(([id, asked]) => {
+    const line = checkout.products.find((offered) => offered.id === id)
+    const quantity = numberOrNull(asked) ?? 0
+    if (!line || !Number.isInteger(quantity) || quantity < 1 || quantity > line.maxQuantity)
+      throw refuse(CART_CHANGED, {}, 'CHECKOUT_PRICE_CHANGED')
+    return { ...line, quantity }
+  })
+}
+
+/** Prices a checkout request from the stored element and the catalogue. Prices that a page sends count for nothing. */
+export function readCart(platform: Platform, sent: AnyRecord): PricedRequest {
+  const element = platform.records.of(entityKind('element')).get(idText(sent.elementId))
+  if (!element?.ownerId || element.type !== 'checkout')
+    throw notFound(text('This checkout is no longer available.'))
+  const { ownerId } = element
+  const checkout = readCheckout({ name: element.name, ...recordOf(element.data) })
+  const lines = readLines(checkout, sent.items).map((line) => currentLine(platform, ownerId, line))
+  if (new Set(lines.map(({ currency }) => currency)).size > 1)
+    throw refuse(text('Products in different currencies cannot be bought together.'))
+  const priced = priceCart(checkout, {
+    lines,
+    discountCode: textOf(sent.discountCode),
+    shippingOptionId: idText(sent.shippingOptionId),
+  })
+  if (!priced.ok) throw refuse(priced.message, priced.vars, 'DISCOUNT_REFUSED')
+  if (!(priced.price.totalMinor <= toMinorUnits(HIGHEST_PRICE, priced.price.currency)))
+    throw refuse(text('This price is too high.'))
+  return { ownerId, checkout, lines, priced }
+}

@@ -1,0 +1,64 @@
+import { type CommerceAnalytics, isOrderPaid } from '@/elements/records/selling/commerce'
+import { toMajorUnits } from '@/lib/money'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { type Order, showOrder } from './orders'
+
+const RECENT_ORDERS = 10
+const TOP_PRODUCTS = 5
+
+/** Adds amounts as whole minor units, currency by currency, and only then as one number. */
+class Sum {
+  readonly #minor = new Map<string, number>()
+
+  add(currency: string, minor: number) {
+    this.#minor.set(currency, (this.#minor.get(currency) ?? 0) + minor)
+  }
+
+  get major(): number {
+    return toCents(
+      [...this.#minor].reduce((sum, [currency, minor]) => sum + toMajorUnits(minor, currency), 0),
+    )
+  }
+}
+
+const toCents = (amount: number) => Math.round(amount * 100) / 100
+
+/** What was kept of an order, shared among its lines by their prices; the last takes the odd cent. */
+function sharesOf({ lines, subtotalMinor, totalMinor, refundedMinor }: Order): number[] {
+  const kept = totalMinor - refundedMinor
+  const shares = lines.map(({ priceMinor, quantity }) =>
+    Math.floor((kept * priceMinor * quantity) / (subtotalMinor || 1)),
+  )
+  const odd = kept - shares.reduce((sum, share) => sum + share, 0)
+  return shares.map((share, at) => (at === shares.length - 1 ? share + odd : share))
+}
+
+/** The figures of some orders, newest first. Revenue is what was paid less what went back. */
+export function salesFigures(platform: Platform, orders: readonly Stored<Order>[]): CommerceAnalytics {
+  const paid = orders.filter(isOrderPaid)
+  const revenue = new Sum()
+  const products = new Map<string, { revenue: Sum; sold: number }>()
+  for (const order of paid) {
+    revenue.add(order.currency, order.totalMinor - order.refundedMinor)
+    const shares = sharesOf(order)
+    for (const [at, { name, quantity }] of order.lines.entries()) {
+      const product = products.get(name) ?? { revenue: new Sum(), sold: 0 }
+      product.revenue.add(order.currency, shares[at] ?? 0)
+      product.sold += quantity
+      products.set(name, product)
+    }
+  }
+  return {
+    totalRevenue: revenue.major,
+    totalOrders: orders.length,
+    totalPaidOrders: paid.length,
+    averageOrderValue: toCents(revenue.major / (paid.length || 1)),
+    paypalBalanceUnconfirmed: paid.some((order) => order.isBalanceUnconfirmed),
+    recentOrders: orders.slice(0, RECENT_ORDERS).map((order) => showOrder(platform, order)),
+    topProducts: [...products]
+      .map(([_id, product]) => ({ _id, revenue: product.revenue.major, sold: product.sold }))
+      .toSorted((one, other) => other.revenue - one.revenue)
+      .slice(0, TOP_PRODUCTS),
+  }
+}

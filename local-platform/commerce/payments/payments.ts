@@ -1,0 +1,111 @@
+import { digestOf } from '../../ground/oneTimeSecrets'
+import { notFound } from '../../ground/refusal'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+
+/** One refund in the books of the payment service. */
+export interface PaymentRefund {
+  id: string
+  /** Of the request that made it: the same key never refunds twice. Null for one made at the service itself. */
+  key: string | null
+  amountMinor: number
+  status: 'pending' | 'succeeded' | 'failed'
+  /** When a pending one goes through. */
+  dueMs?: number
+}
+
+/** What is asked of a buyer. */
+export interface PaymentRequest {
+  /** The seller's account. */
+  ownerId: string
+  provider: 'stripe' | 'paypal'
+  /** Which family wants the money, and for which of its records. */
+  purpose: string
+  subjectId: string
+  currency: string
+  amountMinor: number
+  /** What the payment page lists; the amounts add up to `amountMinor`. */
+  lines: readonly { label: string; amountMinor: number }[]
+  /** Who is paid, as the page names them. */
+  payee: string
+}
+
+export type PaymentOutcome = 'paid' | 'failed' | 'cancelled'
+
+/** One payment in the books of the stand-in for card payments and PayPal. */
+export interface Payment extends Omit<PaymentRequest, 'ownerId'> {
+  /** PayPal's pass "approved" (by the buyer, not taken yet) and may rest at "held" (taken, not cleared). */
+  status: 'open' | 'approved' | 'held' | PaymentOutcome
+  refunds: readonly PaymentRefund[]
+}
+
+export const PAYMENTS = recordKind<Payment>('payment', [])
+
+/** Asks the payment service for a page on which somebody can pay. */
+export const openPayment = ({ records }: Platform, request: PaymentRequest): Stored<Payment> =>
+  records.of(PAYMENTS).create({ ...request, status: 'open', refunds: [] })
+
+const SESSION = /^(?:cs|pp)_([0-9a-f]{24})/
+
+/** The name of a payment that only its buyer and its seller know. It is worked out anew each time, never stored. */
+export const sessionIdOf = ({ seals }: Platform, provider: Payment['provider'], paymentId: string): string =>
+  `${provider === 'stripe' ? 'cs' : 'pp'}_${paymentId}${seals.fingerprint('payment', paymentId).slice(0, 24)}`
+
+/** The payment that a session id names; null for a wrong one. */
+export function findPayment(platform: Platform, sessionId: string): Stored<Payment> | null {
+  const payment = platform.records.of(PAYMENTS).get(SESSION.exec(sessionId)?.[1] ?? '')
+  const isRight =
+    payment && digestOf(sessionIdOf(platform, payment.provider, payment.id)) === digestOf(sessionId)
+  return isRight ? payment : null
+}
+
+export function needPayment(platform: Platform, sessionId: string): Stored<Payment> {
+  const payment = findPayment(platform, sessionId)
+  if (!payment) throw notFound('This payment does not exist.')
+  return payment
+}
+
+/** The page on which a payment is made. */
+export const paymentUrlOf = (platform: Platform, { provider, id }: Stored<Payment>): string =>
+  `${platform.origin}/api/outside/pay/${sessionIdOf(platform, provider, id)}`
+
+type Bookkeeper = (payment: Stored<Payment>, outcome: PaymentOutcome) => void
+
+const bookkeepers = new WeakMap<Platform, Map<string, Bookkeeper>>()
+
+/**
+ * Says how the records of a purpose follow their payments. `book` runs once for each payment, in the transaction that
+ * ends it; mails and notices wait for the event "payment.settled".
+ */
+export function bookPaymentsOf(platform: Platform, purpose: string, book: Bookkeeper): void {
+  bookkeepers.set(platform, (bookkeepers.get(platform) ?? new Map<string, Bookkeeper>()).set(purpose, book))
+}
+
+export const isSettled = ({ status }: Payment): boolean => ['paid', 'failed', 'cancelled'].includes(status)
+
+/** Ends a payment. The first outcome stands, whatever is pressed or sent afterwards. */
+export function settlePayment(
+  platform: Platform,
+  paymentId: string,
+  outcome: PaymentOutcome,
+): Stored<Payment> {
+  const { records, events } = platform
+  const before = records.of(PAYMENTS).need(paymentId)
+  if (isSettled(before)) return before
+  const { ownerId, purpose, subjectId } = before
+  const payment = records.together(() => {
+    const settled = records.of(PAYMENTS).update(paymentId, { status: outcome })
+    bookkeepers.get(platform)?.get(purpose)?.(settled, outcome)
+    return settled
+  })
+  events.announce('payment.settled', ownerId ?? '', { paymentId, purpose, subjectId, outcome })
+  return payment
+}
+
+/** Takes the money that a buyer has approved at PayPal. Any other payment is answered as it is. */
+export function capturePayment(platform: Platform, payment: Stored<Payment>): Stored<Payment> {
+  if (payment.status !== 'approved' && payment.status !== 'held') return payment
+  return platform.faults.switched('paypal.held')
+    ? platform.records.of(PAYMENTS).update(payment.id, { status: 'held' })
+    : settlePayment(platform, payment.id, 'paid')
+}

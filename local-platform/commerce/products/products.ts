@@ -1,0 +1,141 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { type AnyRecord, choiceOf, cutText, listOf, numberOrNull, trimmedTextOf } from '@protocol/fields'
+import {
+  type CommerceProduct,
+  CURRENCIES,
+  PRODUCT_TYPES,
+  type ProductForm,
+  productFormOf,
+} from '@/elements/records/selling/commerce'
+import { isHttpCheckoutUrl } from '@/elements/records/selling/paymentMethods'
+import { text } from '@/lib/language/text'
+import { toMajorUnits, toMinorUnits } from '@/lib/money'
+import { bodyOf, queryOf } from '../../ground/http/fields'
+import { badRequest, notFound } from '../../ground/refusal'
+import { containing } from '../../ground/storage/conditions'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { needPermission } from '../../workspace/rooms/roomAccess'
+import { needPaymentAccount, needSeller } from '../account/paymentAccount'
+
+type ProductRequest = FastifyRequest<{ Params: { id: string } }>
+
+export interface Product extends ProductForm {
+  stripePriceId?: string
+}
+
+export const PRODUCTS = recordKind<Product>('product', [])
+
+/** The most that one product, or one order, may cost. */
+export const HIGHEST_PRICE = 999_999.99
+
+function readForm(sent: AnyRecord): ProductForm {
+  const words = (field: string, longest: number) => cutText(trimmedTextOf(sent[field]), longest)
+  const currency = choiceOf(sent.currency, CURRENCIES, 'USD')
+  const amount = (value: unknown) => {
+    const given = Math.max(0, numberOrNull(value) ?? 0)
+    if (given > HIGHEST_PRICE) throw badRequest(text('This price is too high.'))
+    return toMajorUnits(toMinorUnits(given, currency), currency)
+  }
+  const stock = numberOrNull(sent.stockCount)
+  const form = {
+    name: words('name', 200),
+    description: words('description', 5000),
+    type: choiceOf(sent.type, PRODUCT_TYPES, 'digital'),
+    price: amount(sent.price),
+    compareAtPrice: amount(sent.compareAtPrice) || null,
+    currency,
+    image: words('image', 2048),
+    downloadUrl: words('downloadUrl', 2048),
+    isRecurring: sent.isRecurring === true,
+    recurringInterval: choiceOf(sent.recurringInterval, ['yearly'], 'monthly'),
+    trackInventory: sent.trackInventory === true,
+    stockCount: stock === null ? null : Math.max(0, Math.floor(stock)),
+    category: words('category', 100),
+    tags: listOf(sent.tags)
+      .slice(0, 50)
+      .map((tag) => cutText(trimmedTextOf(tag), 60))
+      .filter(Boolean),
+    isActive: sent.isActive !== false,
+  }
+  if (!form.name || form.price <= 0) throw badRequest(text('Name and price are required'))
+  if (form.downloadUrl && !isHttpCheckoutUrl(form.downloadUrl))
+    throw badRequest(text('The download URL must begin with https:// or http://.'))
+  return form
+}
+
+const showProduct = (product: Stored<Product>): CommerceProduct => ({
+  ...productFormOf(product),
+  _id: product.id,
+  stripePriceId: product.stripePriceId,
+})
+
+/** A price at Stripe cannot be changed: a product with other terms needs a new one. */
+const hasSameTerms = (one: ProductForm, other: ProductForm) =>
+  (['price', 'currency', 'isRecurring', 'recurringInterval'] as const).every(
+    (term) => one[term] === other[term],
+  )
+
+/** The catalogue. Whoever builds stage elements reads it; those who manage selling change it. */
+export function productRoutes(api: FastifyInstance, platform: Platform) {
+  const { callers, records, events } = platform
+  const products = records.of(PRODUCTS)
+  const sellerOf = (request: FastifyRequest) => needSeller(callers.need(request)).accountId
+
+  function readerOf(request: FastifyRequest): string {
+    const caller = callers.need(request)
+    needPermission(caller, 'studio.manageElements')
+    return caller.accountId
+  }
+
+  function needProduct(ownerId: string, { params: { id } }: ProductRequest): Stored<Product> {
+    const product = products.find({ id, ownerId })
+    if (!product) throw notFound('This product does not exist.')
+    return product
+  }
+
+  function announce(name: 'record.created' | 'record.updated' | 'record.deleted', product: Stored<Product>) {
+    events.announce(name, product.ownerId ?? '', { kind: PRODUCTS.name, id: product.id })
+    return { success: true, data: showProduct(product) }
+  }
+
+  api.get('/commerce/products', (request) => {
+    const search = queryOf(request).text('search').trim()
+    const anyOf = ['name', 'description', 'category'].map((field) => ({ [field]: containing(search) }))
+    const found = products.list(
+      { ownerId: readerOf(request), ...(search && { anyOf }) },
+      { descending: true },
+    )
+    return { success: true, data: found.map(showProduct) }
+  })
+
+  api.get('/commerce/products/:id', (request: ProductRequest) => ({
+    success: true,
+    data: showProduct(needProduct(readerOf(request), request)),
+  }))
+
+  api.post('/commerce/products', (request) => {
+    const ownerId = sellerOf(request)
+    return announce('record.created', products.create({ ...readForm(bodyOf(request).sent), ownerId }))
+  })
+
+  api.put('/commerce/products/:id', (request: ProductRequest) => {
+    const before = needProduct(sellerOf(request), request)
+    const form = readForm(bodyOf(request).sent)
+    const stripePriceId = hasSameTerms(before, form) ? before.stripePriceId : undefined
+    return announce('record.updated', products.update(before.id, { ...form, stripePriceId }))
+  })
+
+  api.delete('/commerce/products/:id', (request: ProductRequest) => {
+    const product = needProduct(sellerOf(request), request)
+    products.remove(product.id)
+    return announce('record.deleted', product)
+  })
+
+  api.post('/commerce/products/:id/sync-stripe', (request: ProductRequest) => {
+    const ownerId = sellerOf(request)
+    const { id, stripePriceId = `price_${records.nextId()}` } = needProduct(ownerId, request)
+    needPaymentAccount(platform, ownerId)
+    return announce('record.updated', products.update(id, { stripePriceId }))
+  })
+}

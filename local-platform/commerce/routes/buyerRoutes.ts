@@ -1,0 +1,79 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { quoteOf } from '@/elements/records/selling/cartPrice'
+import type { StartedOrder } from '@/elements/records/selling/commerce'
+import { toMajorUnits } from '@/lib/money'
+import { bodyOf, queryOf } from '../../ground/http/fields'
+import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
+import { notFound } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { takesCards } from '../account/paymentAccount'
+import { needOwnOrder, ORDERS, sessionOfOrder, showPublicOrder } from '../orders/orders'
+import { isPayPalAvailable, placeOrder, type Road } from '../orders/placeOrder'
+import { readCart } from '../orders/readCart'
+import { capturePayment, PAYMENTS, paymentUrlOf, settlePayment } from '../payments/payments'
+
+const PATH = '/commerce/public'
+
+/** The checkout as buyers use it. They need no account: an order's session id stands for them. */
+export function buyerRoutes(api: FastifyInstance, platform: Platform) {
+  const { callers, records } = platform
+  const payments = records.of(PAYMENTS)
+  const orders = records.of(ORDERS)
+
+  api.get(`${PATH}/payment-availability`, (request) => {
+    const caller = callers.find(request)
+    const stripe = caller !== null && takesCards(platform, caller.accountId)
+    return { success: true, data: { paypal: isPayPalAvailable(platform), stripe } }
+  })
+
+  api.post(`${PATH}/quote`, (request) => {
+    const { lines, priced } = readCart(platform, bodyOf(request).sent)
+    return { success: true, data: quoteOf(lines, priced) }
+  })
+
+  const start = (road: Road) => (request: FastifyRequest) => {
+    const order = placeOrder(platform, road, bodyOf(request).sent)
+    const session = sessionOfOrder(platform, order)
+    const data: StartedOrder = {
+      orderId: order.id,
+      orderNumber: order.orderNumber,
+      total: toMajorUnits(order.totalMinor, order.currency),
+      checkoutUrl: order.paymentId && paymentUrlOf(platform, payments.need(order.paymentId)),
+      ...(road === 'paypal' ? { paypalOrderId: session } : { sessionId: session }),
+    }
+    return { success: true, data }
+  }
+  api.post(`${PATH}/create-checkout-session`, OPEN_TO_VISITORS, start('stripe'))
+  api.post(`${PATH}/create-paypal-order`, OPEN_TO_VISITORS, start('paypal'))
+  api.post(`${PATH}/create-manual-order`, OPEN_TO_VISITORS, start('direct'))
+
+  function needPayPalPayment(request: FastifyRequest) {
+    const body = bodyOf(request)
+    const { paymentId, paymentMethod } = needOwnOrder(
+      platform,
+      body.text('orderId'),
+      body.text('paypalOrderId'),
+    )
+    if (!paymentId || paymentMethod !== 'paypal') throw notFound('This order does not exist.')
+    return payments.need(paymentId)
+  }
+
+  api.post(`${PATH}/capture-paypal-order`, OPEN_TO_VISITORS, (request) => {
+    const { status, subjectId } = capturePayment(platform, needPayPalPayment(request))
+    const order = status === 'held' ? orders.update(subjectId, { isCaptured: true }) : orders.need(subjectId)
+    return { success: true, data: showPublicOrder(order) }
+  })
+
+  api.post(`${PATH}/cancel-paypal-order`, OPEN_TO_VISITORS, (request) => {
+    const { id, status } = needPayPalPayment(request)
+    if (status !== 'held') settlePayment(platform, id, 'cancelled')
+    return { success: true }
+  })
+
+  api.get(`${PATH}/orders/:id/payment-status`, (request: FastifyRequest<{ Params: { id: string } }>) => {
+    const { id, paymentId = '' } = needOwnOrder(platform, request.params.id, queryOf(request).text('session'))
+    const payment = payments.get(paymentId)
+    if (payment?.status === 'held') capturePayment(platform, payment)
+    return { success: true, data: showPublicOrder(orders.need(id)) }
+  })
+}

@@ -1,0 +1,101 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { OrderStatus } from '@/elements/records/selling/commerce'
+import { text } from '@/lib/language/text'
+import { bodyOf, queryOf } from '../../ground/http/fields'
+import { badRequest, notFound, Refusal } from '../../ground/refusal'
+import { containing } from '../../ground/storage/conditions'
+import type { Stored } from '../../ground/storage/records'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
+import type { Platform } from '../../platform'
+import { needPermission, needRoom } from '../../workspace/rooms/roomAccess'
+import { needSeller } from '../account/paymentAccount'
+import { checkRefunds, refundOrder, retryRefund } from '../orders/orderRefunds'
+import { type Order, ORDERS, showOrder } from '../orders/orders'
+import { markOrderPaid } from '../orders/payOrder'
+import { salesFigures } from '../orders/salesFigures'
+
+type OrderRequest = FastifyRequest<{ Params: { id: string } }>
+
+const USUAL_PAGE = 50
+const LARGEST_PAGE = 5000
+
+function changeStatus(platform: Platform, order: Stored<Order>, wanted: string): Stored<Order> {
+  const refuse = (message: string) => new Refusal(409, message, { data: showOrder(platform, order) })
+  if (wanted === 'check_refund') return checkRefunds(platform, order)
+  if (wanted === 'paid') {
+    if (order.paymentId) throw refuse(text('Only the payment service can confirm this payment.'))
+    return order.status === 'pending' ? markOrderPaid(platform, order) : order
+  }
+  if (wanted !== 'completed') throw badRequest('An order can be marked "paid" or "completed".')
+  if (order.status !== 'paid' && order.status !== 'completed')
+    throw refuse('Only paid orders can be completed.')
+  return platform.records.of(ORDERS).update(order.id, { status: 'completed' })
+}
+
+/** Orders, refunds and figures, for those who sell. */
+export function sellerRoutes(api: FastifyInstance, platform: Platform) {
+  const { callers, records } = platform
+  const orders = records.of(ORDERS)
+  const sellerOf = (request: FastifyRequest) => needSeller(callers.need(request)).accountId
+  const receipt = (order: Stored<Order>) => ({ success: true, data: showOrder(platform, order) })
+
+  function needOrder(request: OrderRequest): Stored<Order> {
+    const order = orders.find({ ownerId: sellerOf(request), id: request.params.id })
+    if (!order) throw notFound('This order does not exist.')
+    return order
+  }
+
+  /** A refund that the service has accepted may have gone through since. */
+  const current = (order: Stored<Order>) =>
+    order.refundAttempt?.status === 'pending' && order.refundAttempt.refundId
+      ? checkRefunds(platform, order)
+      : order
+
+  api.get('/commerce/orders', (request) => {
+    const ownerId = sellerOf(request)
+    const query = queryOf(request)
+    const search = query.text('search').trim().replace(/^#/, '')
+    const status = query.text('status') as OrderStatus | ''
+    const anyOf = ['orderNumber', 'customerName', 'customerEmail'].map((field) => ({
+      [field]: containing(search),
+    }))
+    const limit = Math.min(LARGEST_PAGE, Math.max(1, Math.floor(query.number('limit') ?? USUAL_PAGE)))
+    const match = { ownerId, ...(status && { status }), ...(search && { anyOf }) }
+    const found = orders.list(match, { descending: true, limit: limit + 1 })
+    const data = found.slice(0, limit).map((order) => showOrder(platform, current(order)))
+    return { success: true, data, hasMore: found.length > limit }
+  })
+
+  api.get('/commerce/orders/:id', (request: OrderRequest) => receipt(current(needOrder(request))))
+
+  api.patch('/commerce/orders/:id', (request: OrderRequest) =>
+    receipt(changeStatus(platform, needOrder(request), bodyOf(request).text('status'))),
+  )
+
+  api.post('/commerce/orders/:id/refunds', (request: OrderRequest) => {
+    const order = needOrder(request)
+    const body = bodyOf(request)
+    return receipt(
+      refundOrder(platform, order, body.number('amountMinor') ?? 0, body.number('seenRefundedMinor')),
+    )
+  })
+
+  api.post('/commerce/orders/:id/refunds/retry', (request: OrderRequest) =>
+    receipt(retryRefund(platform, needOrder(request), bodyOf(request).text('retryAttemptId'))),
+  )
+
+  /** The figures of one room are for everybody who runs it. */
+  function scopeOf(request: FastifyRequest) {
+    const caller = callers.need(request)
+    const eventId = queryOf(request).text('eventId')
+    if (!eventId) return { ownerId: needSeller(caller).accountId }
+    needPermission(caller, 'studio.manageSession')
+    const room = needRoom(platform, caller, findRoomRecord(platform, eventId)?.id ?? '')
+    return { ownerId: caller.accountId, roomId: room.id }
+  }
+
+  api.get('/commerce/analytics', (request) => ({
+    success: true,
+    data: salesFigures(platform, orders.list(scopeOf(request), { descending: true })),
+  }))
+}

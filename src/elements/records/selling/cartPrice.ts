@@ -1,0 +1,98 @@
+import { formatMoney, toMajorUnits, toMinorUnits } from '@/lib/money'
+import { text } from '@/lib/language/text'
+import type { CheckoutDiscountCode, CheckoutPayload, CheckoutProduct } from './checkout'
+import type { CheckoutQuote, PriceLines } from './commerce'
+
+/** The sums of a cart in whole minor units. */
+export interface CartPrice {
+  currency: string
+  subtotalMinor: number
+  discountMinor: number
+  taxMinor: number
+  shippingMinor: number
+  totalMinor: number
+}
+
+export interface Cart {
+  lines: readonly CheckoutProduct[]
+  discountCode?: string
+  shippingOptionId?: string
+}
+
+export type PricedCart =
+  | { ok: true; price: CartPrice; discount: CheckoutDiscountCode | null }
+  | { ok: false; message: string; vars?: Record<string, number> }
+
+export const INVALID_DISCOUNT_CODE = text('Invalid discount code')
+
+/** Rounds half a minor unit up; fifteen digits drop the error of the multiplication first. */
+const percentOf = (minor: number, percent: number) =>
+  Math.round(Number(((minor * percent) / 100).toPrecision(15)))
+
+function discountOn(subtotalMinor: number, currency: string, { type, value }: CheckoutDiscountCode) {
+  const wanted = type === 'fixed' ? toMinorUnits(value, currency) : percentOf(subtotalMinor, value)
+  return Math.min(subtotalMinor, wanted)
+}
+
+/** The way of shipping that applies: the chosen one, else the first. */
+export const shippingOptionOf = ({ pricing }: Pick<CheckoutPayload, 'pricing'>, id?: string) =>
+  pricing.shippingEnabled
+    ? (pricing.shippingOptions.find((option) => option.id === id) ?? pricing.shippingOptions[0])
+    : undefined
+
+/** Prices a cart, for the server and for previews alike. Tax is on the discounted goods, not on shipping. */
+export function priceCart(
+  checkout: Pick<CheckoutPayload, 'pricing' | 'discountCodes'>,
+  { lines, discountCode = '', shippingOptionId }: Cart,
+): PricedCart {
+  const { pricing, discountCodes } = checkout
+  const currency = lines[0]?.currency ?? pricing.currency
+  const subtotalMinor = lines.reduce(
+    (sum, line) => sum + toMinorUnits(line.price, currency) * line.quantity,
+    0,
+  )
+  const typed = discountCode.trim().toLowerCase()
+  const offered = typed && pricing.discountCodesEnabled ? discountCodes : []
+  const discount = offered.find(({ code, enabled }) => enabled && code.trim().toLowerCase() === typed) ?? null
+  if (typed && !discount) return { ok: false, message: INVALID_DISCOUNT_CODE }
+  if (discount && subtotalMinor < toMinorUnits(discount.minPurchase, currency)) {
+    const message = text('Minimum purchase of ${amount} required')
+    return { ok: false, message, vars: { amount: discount.minPurchase } }
+  }
+  const discountMinor = discount ? discountOn(subtotalMinor, currency, discount) : 0
+  const taxMinor = pricing.taxEnabled ? percentOf(subtotalMinor - discountMinor, pricing.taxRate) : 0
+  const shippingMinor = toMinorUnits(shippingOptionOf(checkout, shippingOptionId)?.price ?? 0, currency)
+  const totalMinor = subtotalMinor - discountMinor + taxMinor + shippingMinor
+  return {
+    ok: true,
+    discount,
+    price: { currency, subtotalMinor, discountMinor, taxMinor, shippingMinor, totalMinor },
+  }
+}
+
+/** The sums in major units, as the API answers them. */
+export function priceLinesOf(price: CartPrice): PriceLines {
+  const major = (minor: number) => toMajorUnits(minor, price.currency)
+  return {
+    subtotal: major(price.subtotalMinor),
+    discountAmount: major(price.discountMinor),
+    taxAmount: major(price.taxMinor),
+    shippingAmount: major(price.shippingMinor),
+    total: major(price.totalMinor),
+  }
+}
+
+const labelOf = ({ type, value }: CheckoutDiscountCode, currency: string) =>
+  type === 'fixed' ? formatMoney(value, currency, 'en-US') : `${value}%`
+
+/** What the buyer is shown of a priced cart. */
+export const quoteOf = (
+  lines: readonly CheckoutProduct[],
+  { price, discount }: Extract<PricedCart, { ok: true }>,
+): CheckoutQuote => ({
+  ...priceLinesOf(price),
+  currency: price.currency,
+  items: lines.map(({ id, price: each }) => ({ id, price: each })),
+  discountCode: discount?.code ?? '',
+  discountLabel: discount ? labelOf(discount, price.currency) : '',
+})

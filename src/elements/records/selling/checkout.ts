@@ -1,0 +1,279 @@
+import {
+  type AnyRecord,
+  choiceOf,
+  firstField,
+  idText,
+  isRecord,
+  listOf,
+  numberOf,
+  recordOf,
+  textOf,
+} from '@protocol/fields'
+import { toSnakeCase } from '@protocol/recordKeys'
+import { text } from '@/lib/language/text'
+import type { CommerceProduct, RecurringInterval } from './commerce'
+
+export interface CheckoutProduct {
+  id: string
+  /** The product of the catalogue that the line was filled from; its price and download then hold. */
+  productId?: string
+  name: string
+  description: string
+  price: number
+  currency: string
+  image: string
+  type: string
+  quantity: number
+  maxQuantity: number
+  isRecurring: boolean
+  recurringInterval: RecurringInterval
+  download_url?: string
+}
+
+export interface ShippingOption {
+  id: string
+  name: string
+  price: number
+}
+
+export interface CheckoutPricing {
+  subtotalEnabled: boolean
+  taxEnabled: boolean
+  /** In percent. */
+  taxRate: number
+  taxLabel: string
+  shippingEnabled: boolean
+  shippingOptions: readonly ShippingOption[]
+  discountCodesEnabled: boolean
+  currency: string
+  currencySymbol: string
+}
+
+export interface CheckoutPaymentMethod {
+  type: string
+  enabled: boolean
+  config: AnyRecord
+}
+
+export interface CheckoutFormField {
+  id: string
+  name: string
+  label: string
+  type: string
+  required: boolean
+  displayOrder: number
+  placeholder?: string
+  options?: readonly string[]
+}
+
+export interface CheckoutDiscountCode {
+  code: string
+  enabled: boolean
+  minPurchase: number
+  type: 'percent' | 'fixed'
+  /** Percent, or major units. */
+  value: number
+}
+
+export interface PostPurchaseAction {
+  type: string
+  enabled: boolean
+  config: AnyRecord
+}
+
+const BRANDING = {
+  primaryColor: '#8B5CF6',
+  backgroundColor: '#0a0a1a',
+  logo: '',
+  companyName: '',
+  supportEmail: '',
+  termsUrl: '',
+  privacyUrl: '',
+}
+
+const CONFIRMATION = {
+  heading: text('Thank you for your purchase!') as string,
+  message: text('Your order has been confirmed.') as string,
+  showOrderSummary: true,
+  redirectUrl: '',
+  /** In seconds. */
+  redirectDelay: 5,
+  downloadUrl: '',
+  emailReceiptEnabled: true,
+}
+
+const PRICING = {
+  subtotalEnabled: true,
+  taxEnabled: false,
+  taxRate: 0,
+  taxLabel: text('Tax') as string,
+  shippingEnabled: false,
+  discountCodesEnabled: false,
+  currency: 'USD',
+  currencySymbol: '$',
+}
+
+export const BLANK_UPSELL_OFFER = { name: '', description: '', price: 0, originalPrice: 0 }
+export const BLANK_ONBOARDING_MESSAGE = { title: '', message: '', actionButton: '', actionUrl: '' }
+
+export type CheckoutBranding = typeof BRANDING
+export type CheckoutConfirmation = typeof CONFIRMATION
+export type UpsellOffer = typeof BLANK_UPSELL_OFFER
+export type OnboardingMessage = typeof BLANK_ONBOARDING_MESSAGE
+
+export interface CheckoutAutomationConfig {
+  actions: readonly PostPurchaseAction[]
+  upsellOffer: UpsellOffer | null
+  onboardingMessage?: OnboardingMessage | null
+}
+
+/** The data of a checkout element. */
+export interface CheckoutPayload {
+  name: string
+  mode: string
+  products: readonly CheckoutProduct[]
+  pricing: CheckoutPricing
+  paymentMethods: readonly CheckoutPaymentMethod[]
+  formFields: readonly CheckoutFormField[]
+  branding: CheckoutBranding
+  confirmation: CheckoutConfirmation
+  discountCodes: readonly CheckoutDiscountCode[]
+  automationEnabled: boolean
+  automationConfig: CheckoutAutomationConfig
+}
+
+const PAYMENT_METHODS = [
+  { type: 'stripe', enabled: false },
+  { type: 'paypal', enabled: false },
+  { type: 'manual', enabled: true },
+]
+
+const FORM_FIELDS = [
+  { id: 'email', name: 'email', label: text('Email'), type: 'email', required: true },
+  { id: 'name', name: 'name', label: text('Full Name'), type: 'text', required: true },
+]
+
+/** A field in either spelling. */
+const fieldOf = (source: unknown, name: string) => firstField(recordOf(source), name, toSnakeCase(name))
+
+/** The defaults, each replaced by the source's value where that has the same type. Numbers are never negative. */
+function fill<Block extends Record<string, string | number | boolean>>(defaults: Block, source: unknown) {
+  const entries = Object.entries(defaults).map(([name, fallback]) => {
+    const given = fieldOf(source, name)
+    if (typeof fallback === 'number') return [name, Math.max(0, numberOf(given, fallback))]
+    return [name, typeof given === typeof fallback ? given : fallback]
+  })
+  return Object.fromEntries(entries) as Block
+}
+
+const recordsIn = (source: unknown, name: string) => listOf(fieldOf(source, name)).filter(isRecord)
+const orElse = (records: readonly AnyRecord[], fallback: readonly AnyRecord[]) =>
+  records.length > 0 ? records : fallback
+
+const MOST_PIECES = 10_000
+const countOf = (value: unknown, fallback: number) =>
+  Math.min(MOST_PIECES, Math.max(1, Math.floor(numberOf(value, fallback))))
+
+function readProduct(source: AnyRecord, position: number, name: string): CheckoutProduct {
+  const shown = { name, description: 'Live offer', price: 0, image: '', isRecurring: false as boolean }
+  const productId = idText(fieldOf(source, 'productId'))
+  const download = textOf(fieldOf(source, 'downloadUrl'))
+  const maxQuantity = countOf(fieldOf(source, 'maxQuantity'), 10)
+  return {
+    id: idText(source.id) || `prod_${position}`,
+    ...(productId && { productId }),
+    ...fill(shown, source),
+    currency: textOf(source.currency).toUpperCase() || 'USD',
+    type: textOf(source.type) || 'digital',
+    quantity: Math.min(maxQuantity, countOf(source.quantity, 1)),
+    maxQuantity,
+    recurringInterval: choiceOf(fieldOf(source, 'recurringInterval'), ['yearly'], 'monthly'),
+    ...(download && { download_url: download }),
+  }
+}
+
+function readFormField(source: AnyRecord, position: number): CheckoutFormField {
+  const id = idText(source.id) || `field_${position}`
+  const defaults = { name: id, label: '', type: 'text', required: false as boolean, displayOrder: position }
+  const options = listOf(source.options).map(textOf).filter(Boolean)
+  return {
+    id,
+    ...fill(defaults, source),
+    ...(textOf(source.placeholder) && { placeholder: textOf(source.placeholder) }),
+    ...(options.length > 0 && { options }),
+  }
+}
+
+const readSwitched = (source: AnyRecord, isOnByDefault: boolean) => ({
+  ...fill({ type: '', enabled: isOnByDefault }, source),
+  config: recordOf(source.config),
+})
+
+function readAutomations(source: unknown): CheckoutAutomationConfig {
+  const [offer, message] = [fieldOf(source, 'upsellOffer'), fieldOf(source, 'onboardingMessage')]
+  return {
+    actions: recordsIn(source, 'actions').map((action) => readSwitched(action, true)),
+    upsellOffer: isRecord(offer) ? fill(BLANK_UPSELL_OFFER, offer) : null,
+    ...(isRecord(message) && { onboardingMessage: fill(BLANK_ONBOARDING_MESSAGE, message) }),
+  }
+}
+
+/** Any data of a checkout element, with every field present; nothing gives a new checkout. */
+export function readCheckout(data: unknown): CheckoutPayload {
+  const name = textOf(fieldOf(data, 'name')) || 'Checkout'
+  const pricing = fieldOf(data, 'pricing')
+  return {
+    name,
+    ...fill({ mode: 'single', automationEnabled: false as boolean }, data),
+    products: orElse(recordsIn(data, 'products'), [{}]).map((line, at) => readProduct(line, at, name)),
+    pricing: {
+      ...fill(PRICING, pricing),
+      shippingOptions: recordsIn(pricing, 'shippingOptions').map((option, at) =>
+        fill({ id: `shipping_${at}`, name: '', price: 0 }, option),
+      ),
+    },
+    paymentMethods: orElse(recordsIn(data, 'paymentMethods'), PAYMENT_METHODS).map((method) =>
+      readSwitched(method, false),
+    ),
+    formFields: orElse(recordsIn(data, 'formFields'), FORM_FIELDS)
+      .map(readFormField)
+      .toSorted((one, other) => one.displayOrder - other.displayOrder),
+    branding: fill(BRANDING, fieldOf(data, 'branding')),
+    confirmation: fill(CONFIRMATION, fieldOf(data, 'confirmation')),
+    discountCodes: recordsIn(data, 'discountCodes').map((code) => ({
+      ...fill({ code: '', enabled: true as boolean, minPurchase: 0, value: 0 }, code),
+      type: choiceOf(code.type, ['fixed'], 'percent'),
+    })),
+    automationConfig: readAutomations(fieldOf(data, 'automationConfig')),
+  }
+}
+
+/** A new line of a checkout. */
+export const createCheckoutProduct = (name: string, position: number): CheckoutProduct =>
+  readProduct({ id: `prod_${Date.now()}_${position}` }, position, name)
+
+/** A line with what a product of the catalogue says; its id and quantities stay. */
+export const fillFromCatalogue = (line: CheckoutProduct, product: CommerceProduct): CheckoutProduct => ({
+  ...line,
+  productId: idText(product._id ?? product.id),
+  name: product.name ?? '',
+  description: product.description ?? '',
+  price: product.price ?? 0,
+  currency: product.currency || 'USD',
+  image: product.image ?? '',
+  type: product.type || 'digital',
+  isRecurring: Boolean(product.isRecurring),
+  recurringInterval: product.recurringInterval ?? 'monthly',
+})
+
+/** The actions that run after a purchase, in their order. */
+export const actionsToRun = ({ actions }: CheckoutAutomationConfig): PostPurchaseAction[] =>
+  actions.filter(({ type, enabled }) => enabled && type !== 'grant_access')
+
+/** A text among an action's settings. */
+export const actionSetting = ({ config }: PostPurchaseAction, name: string): string =>
+  textOf(fieldOf(config, name)).trim()
+
+/** The breakout room that an action moves the buyer into. */
+export const breakoutRoomOf = (action: PostPurchaseAction): string =>
+  actionSetting(action, 'roomName') || 'Premium Onboarding'

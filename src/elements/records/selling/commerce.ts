@@ -1,0 +1,202 @@
+/** The records of selling as the API answers them. Amounts are major units, unless their name ends in `Minor`. */
+
+export const PRODUCT_TYPES = ['digital', 'physical', 'service', 'event'] as const
+export const CURRENCIES = ['USD', 'EUR', 'GBP', 'CAD', 'AUD'] as const
+
+export type RecurringInterval = 'monthly' | 'yearly'
+
+/** What a host says about a product of the catalogue. */
+export interface ProductForm {
+  name: string
+  description: string
+  type: string
+  price: number
+  compareAtPrice: number | null
+  currency: string
+  image: string
+  downloadUrl: string
+  isRecurring: boolean
+  recurringInterval: RecurringInterval
+  trackInventory: boolean
+  stockCount: number | null
+  category: string
+  tags: readonly string[]
+  isActive: boolean
+}
+
+export interface CommerceProduct extends Partial<ProductForm> {
+  _id: string
+  id?: string
+  stripePriceId?: string
+}
+
+/** A product as its editor holds it; without one, a new product. */
+export const productFormOf = (product: Partial<ProductForm> = {}): ProductForm => ({
+  name: product.name ?? '',
+  description: product.description ?? '',
+  type: product.type || 'digital',
+  price: product.price ?? 0,
+  compareAtPrice: product.compareAtPrice || null,
+  currency: product.currency || 'USD',
+  image: product.image ?? '',
+  downloadUrl: product.downloadUrl ?? '',
+  isRecurring: product.isRecurring === true,
+  recurringInterval: product.recurringInterval ?? 'monthly',
+  trackInventory: product.trackInventory === true,
+  stockCount: product.stockCount ?? null,
+  category: product.category ?? '',
+  tags: product.tags ?? [],
+  isActive: product.isActive !== false,
+})
+
+export type PaymentProvider = 'stripe' | 'paypal' | 'manual'
+export type OrderStatus =
+  | 'pending'
+  | 'processing'
+  | 'paid'
+  | 'completed'
+  | 'refunded'
+  | 'cancelled'
+  | 'failed'
+export type PaymentStatus = 'pending' | 'paid' | 'partially_refunded' | 'refunded'
+export type RefundStatus = 'pending' | 'succeeded' | 'failed' | 'manual'
+
+export interface OrderRefund {
+  refundId: string
+  amountMinor: number
+  status: string
+  provider: PaymentProvider
+  /** How the mail that tells the buyer has fared. */
+  buyerEmail?: '' | 'sending' | 'retry' | 'sent' | 'failed' | 'unconfirmed' | 'not_owed'
+  createdAt?: string
+}
+
+/** The sums of a cart or an order. */
+export interface PriceLines {
+  subtotal: number
+  discountAmount: number
+  taxAmount: number
+  shippingAmount: number
+  total: number
+}
+
+export interface CommerceOrder extends Partial<PriceLines> {
+  _id: string
+  orderNumber?: string
+  status: OrderStatus
+  paymentStatus: PaymentStatus
+  paymentMethod?: PaymentProvider
+  total: number
+  refundedAmount?: number | null
+  currency?: string
+  items?: readonly { name: string; quantity: number; price: number; image?: string }[]
+  customerName?: string
+  customerEmail?: string
+  /** What the buyer entered besides name and e-mail. */
+  answers?: readonly { label: string; value: string }[]
+  createdAt?: string
+  paidAt?: string
+  stripeCheckoutSessionId?: string
+  stripePaymentIntentId?: string
+  stripeRefundAccountId?: string
+  paypalOrderId?: string
+  paypalCaptureId?: string
+  /** Of the latest refund request. */
+  refundStatus?: RefundStatus
+  /** The provider's id of a pending refund; absent while the request is unconfirmed. */
+  refundId?: string
+  refundAttemptId?: string
+  refundAttemptStartedAt?: string
+  refundRequestMinor?: number
+  refunds?: readonly OrderRefund[]
+}
+
+export interface CommerceAnalytics {
+  totalRevenue: number
+  totalOrders: number
+  totalPaidOrders: number
+  averageOrderValue: number
+  /** Refunds made in PayPal itself may be missing: the revenue is an upper bound. */
+  paypalBalanceUnconfirmed: boolean
+  recentOrders: readonly CommerceOrder[]
+  /** `_id` is the product's name. */
+  topProducts: readonly { _id: string; revenue: number; sold: number }[]
+}
+
+/** What a buyer's page asks for. It holds no prices: the server takes them from the element and the catalogue. */
+export interface CheckoutRequest {
+  elementId: string
+  eventId: string
+  items: readonly { id: string; productId?: string; quantity: number }[]
+  customer?: { name: string; email: string }
+  answers?: Readonly<Record<string, string | boolean>>
+  discountCode?: string
+  shippingOptionId?: string
+  paymentMethod?: PaymentProvider
+  /** The same id gives the same order. */
+  requestId?: string
+  /** The total that the buyer saw. */
+  expectedTotal?: number
+}
+
+export interface CheckoutQuote extends PriceLines {
+  currency: string
+  /** The price of one piece of each line. */
+  items: readonly { id: string; price: number }[]
+  discountCode: string
+  discountLabel: string
+}
+
+export interface StartedOrder {
+  orderId: string
+  orderNumber: string
+  total: number
+  checkoutUrl?: string
+  /** Proves to the server who placed the order. */
+  sessionId?: string
+  paypalOrderId?: string
+}
+
+export interface OrderedItem {
+  name: string
+  quantity: number
+  price: number
+  type?: string
+  download_url?: string
+}
+
+/** An order as its buyer sees it. Download addresses come only once it is paid. */
+export interface PublicOrder {
+  orderId: string
+  orderNumber: string
+  status: OrderStatus
+  paymentStatus: PaymentStatus
+  total: number
+  customer_name: string
+  customer_email: string
+  items: readonly OrderedItem[]
+  downloadUrl?: string
+  paypalCaptureId?: string
+}
+
+export interface StripeConnectStatus {
+  connected?: boolean
+  status?: string
+  configured?: boolean
+  oauthConfigured?: boolean
+  canManage?: boolean
+  connectedViaOAuth?: boolean
+  chargesEnabled?: boolean
+  payoutsEnabled?: boolean
+  country?: string
+  defaultCurrency?: string
+}
+
+/** Whether the buyer's money has arrived and has not all gone back. */
+export const isOrderPaid = ({ paymentStatus }: { paymentStatus: string }): boolean =>
+  paymentStatus === 'paid' || paymentStatus === 'partially_refunded'
+
+const HOUR_MS = 3_600_000
+
+/** After this time a refund request is not sent again: Stripe forgets a request's key after a day. */
+export const REFUND_RETRY_LIMIT_MS = { stripe: 23 * HOUR_MS, paypal: 24 * HOUR_MS } as const

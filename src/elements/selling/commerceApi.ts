@@ -1,0 +1,140 @@
+import { idText, isRecord, numberOrNull, recordOf } from '@protocol/fields'
+import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
+import { text } from '@/lib/language/translate'
+import type {
+  CheckoutQuote,
+  CheckoutRequest,
+  CommerceAnalytics,
+  CommerceOrder,
+  CommerceProduct,
+  ProductForm,
+  PublicOrder,
+  StartedOrder,
+} from '../records/selling/commerce'
+
+export interface CommerceEnvelope<Data> {
+  success?: boolean
+  data?: Data
+  /** Of a list: there are more records than were answered. */
+  hasMore?: boolean
+}
+
+/** A refusal of the server. On order calls `data` is often the order as it stands now. */
+export class CommerceError extends Error {
+  override readonly name = 'CommerceError'
+  readonly code: string | undefined
+  readonly status: number
+  readonly details: unknown
+  readonly data: unknown
+
+  constructor({ message, code, status, payload }: RequestError) {
+    super(message)
+    this.code = code
+    this.status = status
+    this.details = payload.details
+    this.data = payload.data
+  }
+}
+
+/** The message of an order call whose outcome is unknown: the server may have acted. */
+export const ANSWER_LOST = text('The connection dropped before Studio heard back.')
+
+const READ_ORDER_MS = 15_000
+const CHANGE_ORDER_MS = 45_000
+
+async function commerceRequest<Data>(method: string, path: string, body?: object, timeoutMs?: number) {
+  const request: JsonRequest = {
+    method,
+    body,
+    timeoutMs,
+    headers: { 'Content-Type': 'application/json' },
+    failsOn: 'status',
+    fallbackText: 'Request failed with {status}',
+  }
+  try {
+    return await requestJson<CommerceEnvelope<Data>>(`/commerce${path}`, request)
+  } catch (error) {
+    if (!(error instanceof RequestError)) throw error
+    // Without a JSON record it was not the API that spoke, so nothing is known of the order.
+    const isUnanswered = Object.keys(error.payload).length === 0 && !error.code
+    if (timeoutMs && isUnanswered) throw new Error(ANSWER_LOST, { cause: error })
+    throw error.status === 0 ? error : new CommerceError(error)
+  }
+}
+
+/** Whether a record is a well-formed order with the asked id. */
+export function isOrderReceipt(data: unknown, id: string): data is CommerceOrder {
+  const { _id, paymentStatus, status, total, refundedAmount } = recordOf(data)
+  return (
+    idText(_id) === id &&
+    typeof paymentStatus === 'string' &&
+    typeof status === 'string' &&
+    numberOrNull(total) !== null &&
+    numberOrNull(refundedAmount ?? 0) !== null
+  )
+}
+
+/** The order that a refusal carries; null for none. */
+export const orderInError = (error: unknown): CommerceOrder | null =>
+  error instanceof CommerceError && isRecord(error.data) && error.data._id
+    ? (error.data as unknown as CommerceOrder)
+    : null
+
+const productPath = (id: string) => `/products/${encodeURIComponent(id)}`
+const orderPath = (id: string) => `/orders/${encodeURIComponent(id)}`
+
+async function requestWithReceipt(method: string, id: string, rest: string, body?: object) {
+  const timeoutMs = method === 'GET' ? READ_ORDER_MS : CHANGE_ORDER_MS
+  const { success, data } = await commerceRequest(method, orderPath(id) + rest, body, timeoutMs)
+  if (success !== true || !isOrderReceipt(data, id)) throw new Error(ANSWER_LOST)
+  return { success, data }
+}
+
+type Query = Readonly<Record<string, string>>
+
+function get<Data>(path: string, query: Query = {}) {
+  const search = new URLSearchParams(query).toString()
+  return commerceRequest<Data>('GET', search ? `${path}?${search}` : path)
+}
+
+const post = <Data>(path: string, body?: object) => commerceRequest<Data>('POST', path, body)
+
+interface PayPalReturn {
+  orderId: string
+  paypalOrderId: string
+}
+
+/** The one client for selling: the host's catalogue, orders and figures, and the buyer's checkout. */
+export const commerceApi = {
+  listProducts: (query?: Query) => get<CommerceProduct[]>('/products', query),
+  getProduct: (id: string) => get<CommerceProduct>(productPath(id)),
+  createProduct: (product: ProductForm) => post<CommerceProduct>('/products', product),
+  updateProduct: (id: string, product: ProductForm) =>
+    commerceRequest<CommerceProduct>('PUT', productPath(id), product),
+  deleteProduct: (id: string) => commerceRequest('DELETE', productPath(id)),
+  syncProductStripe: (id: string) => post<{ stripePriceId?: string }>(`${productPath(id)}/sync-stripe`),
+
+  listOrders: (query?: Query) => get<CommerceOrder[]>('/orders', query),
+  getOrder: (id: string) => requestWithReceipt('GET', id, ''),
+  updateOrder: (id: string, patch: { status: 'paid' | 'completed' }) =>
+    commerceRequest<CommerceOrder>('PATCH', orderPath(id), patch),
+  checkRefund: (id: string) => requestWithReceipt('PATCH', id, '', { status: 'check_refund' }),
+  /** `seenRefundedMinor` is the refunded total that the host saw: a stale one is refused. */
+  refundOrder: (id: string, refund: { amountMinor: number; seenRefundedMinor: number }) =>
+    requestWithReceipt('POST', id, '/refunds', refund),
+  /** Sends the server's own attempt again; it never starts a second refund. */
+  retryRefund: (id: string, retryAttemptId: string) =>
+    requestWithReceipt('POST', id, '/refunds/retry', { retryAttemptId }),
+  getAnalytics: (query?: Query) => get<CommerceAnalytics>('/analytics', query),
+
+  getPaymentAvailability: () => get<{ paypal?: boolean; stripe?: boolean }>('/public/payment-availability'),
+  quoteCheckout: (request: CheckoutRequest) => post<CheckoutQuote>('/public/quote', request),
+  createCheckoutSession: (request: CheckoutRequest) =>
+    post<StartedOrder>('/public/create-checkout-session', request),
+  createPayPalOrder: (request: CheckoutRequest) => post<StartedOrder>('/public/create-paypal-order', request),
+  capturePayPalOrder: (order: PayPalReturn) => post<PublicOrder>('/public/capture-paypal-order', order),
+  cancelPayPalOrder: (order: PayPalReturn) => post('/public/cancel-paypal-order', order),
+  createManualOrder: (request: CheckoutRequest) => post<StartedOrder>('/public/create-manual-order', request),
+  getPublicPaymentStatus: (orderId: string, sessionId: string) =>
+    get<PublicOrder>(`/public${orderPath(orderId)}/payment-status?session=${encodeURIComponent(sessionId)}`),
+} as const
