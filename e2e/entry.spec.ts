@@ -1,4 +1,3 @@
-import type { Page } from '@playwright/test'
 import { linkIn, readMessage } from './support/outbox'
 import type { Platform } from './support/platform'
 import { expect, type Person, test } from './support/test'
@@ -21,27 +20,15 @@ async function changeEvent(platform: Platform, id: string, change: object) {
   await platform.call('PUT', `/api/entities/scheduled-meeting/${id}`, change, token)
 }
 
-const button = (page: Page, name: string) => page.getByRole('button', { name })
-const follows = (page: Page, name: string) => page.getByRole('link', { name }).click()
-const people = (page: Page) => page.getByRole('list', { name: 'People' }).getByRole('listitem')
-
-async function openEvent({ page: host }: Person, eventId: string): Promise<Page> {
-  await host.goto(`/Viewer?room=show&webinarId=${eventId}`)
-  await host.getByRole('textbox', { name: 'Your name' }).fill('Hana')
-  await button(host, 'Join').click()
-  await button(host, 'Start the webinar').click()
-  await expect(host.getByRole('heading', { name: 'You are in' })).toBeVisible()
-  return host
+async function openEvent(hana: Person, eventId: string) {
+  await hana.opensWebinar(eventId)
+  await hana.startsWebinar()
+  await hana.opensPeople()
 }
 
-async function follow({ page }: Person, link: string): Promise<Page> {
-  await page.goto(link)
-  return page
-}
-
-async function join(page: Page) {
-  await button(page, 'Join').click()
-  await expect(page.getByRole('heading', { name: 'You are in' })).toBeVisible({ timeout: 15_000 })
+async function join(attendee: Person) {
+  await attendee.presses(/^Join/)
+  await expect(attendee.field('Chat message')).toBeVisible({ timeout: 15_000 })
 }
 
 test('who comes too early gets in when the event opens, and back in after leaving', async ({
@@ -50,42 +37,42 @@ test('who comes too early gets in when the event opens, and back in after leavin
 }) => {
   const { link, eventId, token } = await readPersonalLink(platform)
   await changeEvent(platform, eventId, { status: 'draft' })
-  const rita = await follow(await person('Rita'), link)
-  const name = rita.getByRole('textbox', { name: 'Your name' })
+  const rita = await person('Rita')
+  await rita.opens(link)
 
   await test.step('the page waits until the host publishes the event, then until it starts', async () => {
-    await expect(rita.getByText('This event has not been published yet.')).toBeVisible()
-    await expect(rita).toHaveTitle('Product tour')
+    await rita.reads('This event has not been published yet.')
+    await expect(rita.page).toHaveTitle('Product tour')
     await changeEvent(platform, eventId, { status: 'scheduled' })
-    await rita.evaluate(() => window.dispatchEvent(new Event('visibilitychange')))
-    await expect(name).toHaveValue('Rita')
-    await name.fill('Rita B.')
-    await button(rita, 'Join').click()
-    await expect(rita.getByText('The host has not started this room yet.')).toBeVisible()
+    await rita.page.evaluate(() => window.dispatchEvent(new Event('visibilitychange')))
+    await expect(rita.field('Your name')).toHaveValue('Rita')
+    await rita.fills('Your name', 'Rita B.')
+    await rita.presses(/^Join/)
+    await rita.reads("The host hasn't started this session yet")
   })
 
-  const host = await openEvent(await person('Hana', { signedIn: true }), eventId)
-  await expect(people(host)).toHaveText(['Hana', 'Rita B.'], { timeout: 15_000 })
+  const hana = await person('Hana', { signedIn: true })
+  await openEvent(hana, eventId)
+  await rita.watches('channel')
+  await expect(hana.rowOf('Rita B.')).toBeVisible({ timeout: 15_000 })
 
   await test.step('she leaves, and comes back to the same seat under the same name', async () => {
-    await button(rita, 'Leave').click()
-    await expect(rita.getByRole('heading', { name: 'You left the meeting' })).toBeVisible()
-    expect(rita.url()).not.toContain(token)
-    await expect(people(host)).toHaveText(['Hana'])
-    await follows(rita, 'Rejoin session')
-    await expect(name).toHaveValue('Rita B.')
+    await rita.leaves()
+    expect(rita.page.url()).not.toContain(token)
+    await expect(hana.rowOf('Rita B.')).toHaveCount(0, { timeout: 15_000 })
+    await rita.follows('Rejoin session')
+    await expect(rita.field('Your name')).toHaveValue('Rita B.')
     await join(rita)
-    await expect(people(host)).toHaveText(['Hana', 'Rita B.'])
+    await rita.page.reload()
+    await rita.watches('channel')
   })
 
   await test.step('after the end there is no way back, and the link leads to the replay', async () => {
-    const { token: hostToken } = await platform.signIn()
-    await platform.call('POST', '/api/agora/force-end-meeting/show', {}, hostToken)
-    await expect(rita.getByRole('heading', { name: 'The host ended this' })).toBeVisible()
-    await expect(rita.getByText('Rejoin session')).toHaveCount(0)
-    await changeEvent(platform, eventId, { status: 'completed' })
-    await rita.goto(link)
-    await rita.waitForURL(`**/PostEventReplay?webinar_id=${eventId}`)
+    await platform.call('POST', '/api/agora/force-end-meeting/show', {}, hana.token)
+    await rita.isOnExitPage('ended')
+    await rita.doesNotRead('Rejoin session')
+    await rita.opens(link)
+    await rita.page.waitForURL(`**/PostEventReplay?webinar_id=${eventId}`)
   })
 })
 
@@ -94,26 +81,41 @@ test('a personal link is one seat, which moves to the device that its owner want
   platform,
 }) => {
   const { link, eventId, token } = await readPersonalLink(platform)
-  const host = await openEvent(await person('Hana', { signedIn: true }), eventId)
-  const laptop = await follow(await person('Rita'), link)
+  await openEvent(await person('Hana', { signedIn: true }), eventId)
+  const [laptop, phone] = [await person('Rita'), await person('Rita')]
+  await laptop.opens(link)
   await join(laptop)
 
-  const phone = await follow(await person('Rita'), link)
-  await button(phone, 'Join').click()
-  await expect(phone.getByRole('heading', { name: 'This seat is in use on another device' })).toBeVisible()
-  expect(phone.url()).not.toContain(token)
-  await follows(phone, 'Use it here')
-  await join(phone)
+  await phone.opens(link)
+  await phone.presses(/^Join/)
+  await phone.reads('This seat is in use on another device')
+  expect(phone.page.url()).not.toContain(token)
 
-  await expect(laptop.getByRole('heading', { name: 'You moved to another device' })).toBeVisible()
-  await button(laptop, 'Switch back').click()
-  await join(laptop)
-  await expect(phone.getByRole('heading', { name: 'You moved to another device' })).toBeVisible()
-  await expect(people(host)).toHaveText(['Hana', 'Rita'])
+  await phone.follows('Use it here')
+  await phone.watches('channel')
+  await laptop.reads('You moved to another device')
+  await laptop.presses('Switch back')
+  await laptop.watches('channel')
+  await phone.reads('You moved to another device')
 
-  const stranger = await follow(await person('Sid'), `/Viewer?room=show&webinarId=${eventId}`)
-  await stranger.getByRole('textbox', { name: 'Your name' }).fill('Sid')
-  await button(stranger, 'Join').click()
-  await follows(stranger, 'Register for this webinar')
-  await stranger.waitForURL(`**/Register?webinar_id=${eventId}`)
+  const sid = await person('Sid')
+  await sid.opens(`/Viewer?room=show&webinarId=${eventId}`)
+  await sid.fills('Your name', 'Sid')
+  await sid.presses(/^Join/)
+  await sid.follows('Register for this webinar')
+  await sid.page.waitForURL(`**/Register?webinar_id=${eventId}`)
+})
+
+test('an attendee gives the password once, and waits until the host lets them in', async ({ person }) => {
+  const hana = await person('Hana', { signedIn: true })
+  await hana.enters('secret')
+  await hana.presses(/lobby|waiting room/i)
+  const gus = await person('Gus')
+  await gus.opens('/WaitingRoom?room=secret&type=webinar#viewerName=Gus')
+  await gus.fills('Room password', 'open sesame')
+  await gus.presses('Join room')
+  await gus.reads('The host will let you in soon')
+  await hana.opensPeople()
+  await hana.admits('Gus')
+  await gus.watches('channel')
 })

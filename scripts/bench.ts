@@ -14,6 +14,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   studio: async () => (await import('./bench/measureStudio')).measureStudio(),
   registration: async () => (await import('./bench/measureRegistration')).measureRegistration(),
   registrants: async () => (await import('./bench/measureRegistrants')).measureRegistrants(),
+  audience: async () => (await import('../local-platform/live/audience/measureAudience')).measureAudience(),
   viewer: async () => (await import('./bench/measureViewer')).measureViewer(),
   pages: async () => (await import('./bench/measurePages')).measurePages(),
 }

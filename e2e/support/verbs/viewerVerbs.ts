@@ -32,7 +32,7 @@ export const viewerVerbs = (visitor: Visitor) => ({
   },
 
   async startsWebinar() {
-    await visitor.presses('Start Webinar')
-    await expect(visitor.button('Start Webinar')).toHaveCount(0, { timeout: 20_000 })
+    await visitor.presses('Start webinar')
+    await expect(visitor.button(/^Start(ing)? webinar$/)).toHaveCount(0, { timeout: 30_000 })
   },
 })

@@ -1,0 +1,61 @@
+import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { TestPage } from '../TestPage'
+import { MOST_SEATS } from './seats'
+
+const AT_ONCE = 50
+
+/** Admission, media token and socket, as the Viewer asks for them. */
+async function takeSeat(platform: TestPlatform, page: TestPage) {
+  const viewerSessionId = page.participantId
+  const body = { viewerSessionId, name: page.name }
+  const { admissionToken } = (await platform.call('POST', '/api/webinar-viewer/demo/admit', { body })).body
+  await page.askDoor({ role: 'audience', viewerAdmissionToken: admissionToken })
+  await page.connect()
+  const ack = await page.ask('meeting-state:viewer-join', { viewerSessionId, admissionToken })
+  if (!ack.ok) throw new Error(`${page.name} got no seat: ${ack.reason}`)
+}
+
+async function timeMessage(host: TestPage, attendees: TestPage[], id: string): Promise<number> {
+  const heard = attendees.map(
+    ({ socket }) => new Promise((resolve) => socket.once('meeting-state:chat-message-broadcast', resolve)),
+  )
+  const startedAt = performance.now()
+  await Promise.all([
+    host.ask('meeting-state:chat-message', { message: { id, message: 'Welcome!' } }),
+    ...heard,
+  ])
+  return performance.now() - startedAt
+}
+
+/** Says how long a full house takes to sit down and to hear the host; the platform and all pages share one process. */
+export async function measureAudience(): Promise<string> {
+  const platform = await startTestPlatform({ demoHost: { password: PASSWORD } })
+  const host = new TestPage(platform, 'Host', { token: await platform.signIn() })
+  const attendees = Array.from(
+    { length: MOST_SEATS },
+    (_, index) => new TestPage(platform, `Attendee ${index}`),
+  )
+  try {
+    await host.enter()
+    await host.ask('meeting-state:session-update', { webinarStarted: true })
+    const waiting = attendees.values()
+    const seatNext = async () => {
+      for (const page of waiting) await takeSeat(platform, page)
+    }
+    const startedAt = performance.now()
+    await Promise.all(Array.from({ length: AT_ONCE }, seatNext))
+    const seatedMs = Math.round(performance.now() - startedAt)
+
+    const times: number[] = []
+    for (let count = 0; count < 5; count += 1)
+      times.push(await timeMessage(host, attendees, `message-${count}`))
+    const [, , middle = 0, , slowest = 0] = times.toSorted((one, other) => one - other).map(Math.round)
+    return [
+      `${MOST_SEATS} attendees are seated after ${seatedMs} ms (10,000 or less)`,
+      `  a message reaches all of them in ${middle} ms, at the slowest in ${slowest} ms (250 or less)`,
+    ].join('\n')
+  } finally {
+    for (const page of [host, ...attendees]) page.close()
+    await platform.stop()
+  }
+}

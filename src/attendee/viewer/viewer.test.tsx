@@ -1,0 +1,90 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { ViewerChatPanel } from './chat/ViewerChatPanel'
+import { type BannerFacts, chooseBanner } from './stage/chooseBanner'
+import { watchStreamErrors } from './stream/streamErrors'
+import { StreamPlayback } from './stream/StreamPlayback'
+
+const library = vi.hoisted(() => ({ loaded: [] as string[], isApple: false }))
+
+vi.mock('@/lib/platform/isSafariLike', () => ({ isSafariLike: () => library.isApple }))
+vi.mock('hls.js/light', () => ({
+  default: class {
+    static Events = {}
+    static isSupported = () => true
+    on() {}
+    attachMedia() {}
+    loadSource = (address: string) => library.loaded.push(address)
+  },
+}))
+
+afterEach(cleanup)
+
+describe('the stream', () => {
+  const gone = { details: 'levelLoadError', response: { code: 410 } }
+  const slow = { details: 'fragLoadTimeOut' }
+
+  it.each([
+    ['two vanished playlists', [gone, gone], 1, 'manifest-removed'],
+    ['a good load between them', [gone, null, gone], 1, null],
+    ['errors for more than 15 s', [slow, slow], 16, 'extended-error-window'],
+    ['errors far apart with a good load between', [slow, null, slow], 16, null],
+  ])('after %s', (_, events, secondsApart, end) => {
+    let now = 0
+    const errors = watchStreamErrors(() => now)
+    const ends = events.map((error) => {
+      now += secondsApart * 1_000
+      return error ? errors.failed(error) : errors.recovered()
+    })
+    expect(ends.at(-1)).toBe(end)
+  })
+
+  it("plays natively only in Apple's browsers, and there until that fails", () => {
+    const play = (address: string) => {
+      const video = Object.assign(document.createElement('video'), { canPlayType: () => 'maybe' as const })
+      new StreamPlayback().play(video, address)
+      return video
+    }
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    play('chromium')
+    library.isApple = true
+    const video = play('safari')
+    expect(library.loaded).toEqual(['chromium'])
+    video.dispatchEvent(new Event('error'))
+    expect(library.loaded).toEqual(['chromium', 'safari'])
+  })
+})
+
+it.each<[Partial<BannerFacts>, string | null]>([
+  [{ degradedFor: 'not-long' }, null],
+  [{ degradedFor: 'a-while' }, 'reconnecting'],
+  [{ degradedFor: 'long' }, 'unstable'],
+  [{ degradedFor: 'long', tokenWait: 'busy', mediaConnectionLost: true }, 'busy'],
+  [{ mediaConnectionLost: true }, 'rejoining'],
+  [{ mediaConnectionLost: true, error: 'No way in' }, 'lost'],
+  [{ joined: false, hasJoinTimedOut: true }, 'unreachable'],
+])('a connection with %j is told as %s', (facts, banner) => {
+  const usual: BannerFacts = {
+    joined: true,
+    connectionState: 'RECONNECTING',
+    isConnectionRecovering: false,
+    mediaConnectionLost: false,
+    error: null,
+    degradedFor: 'not-long',
+    hasJoinTimedOut: false,
+    tokenWait: null,
+  }
+  expect(chooseBanner({ ...usual, ...facts })).toBe(banner)
+})
+
+it('keeps what was typed into the chat until the message was taken', () => {
+  const onSend = vi.fn<(text: string) => boolean>().mockReturnValueOnce(false).mockReturnValue(true)
+  const unused = { onRetry: () => {}, onDelete: () => Promise.resolve({}), canModerateChat: false }
+  render(<ViewerChatPanel messages={[]} disabled={false} onSend={onSend} {...unused} />)
+  const field = screen.getByLabelText<HTMLInputElement>('Chat message')
+  fireEvent.change(field, { target: { value: ' Hello ' } })
+  fireEvent.submit(field)
+  expect(field.value).toBe(' Hello ')
+  fireEvent.submit(field)
+  expect([field.value, onSend.mock.lastCall]).toEqual(['', ['Hello']])
+})
