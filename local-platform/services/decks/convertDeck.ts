@@ -29,10 +29,11 @@ export async function convertDeck(store: FileStore, deck: Stored<StoredFile>): P
 }
 
 /** What a host's editor asks about a file of slides: how many pages, and what the speaker noted for each. */
-export async function describePdf(store: FileStore, file: StoredFile) {
+export async function describePdf(store: FileStore, file: StoredFile, askerId: string) {
   const pages = await runApart<typeof countPdfPages>({ module, name: 'countPdfPages' }, store.pathOf(file))
   if (pages > MOST_PAGES) throw new Error('The file has too many pages.')
-  const notes = file.slideNotes ?? []
+  // Every guest learns the address of a deck on stage; its notes are for the account that uploaded it.
+  const notes = (file.ownerId === askerId && file.slideNotes) || []
   return {
     page_count: pages,
     slides: Array.from({ length: pages }, (_, index) => ({

@@ -71,11 +71,11 @@ export const integrationsFamily: Family = {
 
     // Only files of slides are asked about.
     api.post('/integrations/extract-data', async (request) => {
-      callers.need(request)
+      const { accountId } = callers.need(request)
       const file = files.findByUrl(bodyOf(request).needText('fileUrl', 'The request names no file.'))
       if (!file) throw notFound('This file does not exist.')
       try {
-        return { status: 'success', output: await describePdf(files, file) }
+        return { status: 'success', output: await describePdf(files, file, accountId) }
       } catch {
         return { status: 'error', details: 'This file is no PDF that can be read.' }
       }

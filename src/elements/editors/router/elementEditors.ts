@@ -5,6 +5,11 @@ import type { ElementDesignerProps, ElementEditorProps } from './ElementEditorPr
 
 /** The classic editor of each kind, loaded when it is opened. A kind without a line is not offered. */
 export const ELEMENT_EDITORS: Partial<Record<ElementKind, ComponentType<ElementEditorProps>>> = {
+  video: lazyPage(() => import('../video/VideoElementModal')),
+  audio: lazyPage(() => import('../audio/AudioElementModal')),
+  sound_effect: lazyPage(() => import('../audio/AudioElementModal')),
+  presentation: lazyPage(() => import('../presentation/PresentationElementModal')),
+  image: lazyPage(() => import('../file/ImageElementModal')),
   timer: lazyPage(() => import('../timer/TimerElementModal')),
   crypto_ticker: lazyPage(() => import('../ticker/CryptoTickerElementModal')),
   web_overlay: lazyPage(() => import('../web-page/WebOverlayElementModal')),

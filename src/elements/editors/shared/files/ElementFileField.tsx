@@ -19,6 +19,7 @@ export type FileSource = 'upload' | 'library' | 'url'
 
 interface AddressSource {
   placeholder: string
+  help?: string
   initial?: string
   /** Gets a well-formed web address. Takes it into the draft and answers null, or answers what is wrong. */
   check: (address: string) => Promise<RawErrorMessage>
@@ -28,6 +29,8 @@ export interface ElementFileFieldProps {
   upload: FileUpload
   uploadLabel: string
   uploadHint?: ReactNode
+  /** Stands under "Uploading...". */
+  busyHint?: string
   /** Offers the media library. */
   library?: { kind: AssetKind; description: string }
   /** Offers an address field. */
@@ -67,13 +70,14 @@ function DropZone({
   upload,
   uploadLabel,
   uploadHint,
+  busyHint,
   onChoose,
 }: ElementFileFieldProps & { onChoose: () => void }) {
   const t = useTranslation()
   const [isDropping, setDropping] = useState(false)
   if (upload.isUploading) {
     return (
-      <LargeButton disabled icon={<Spinner />} label={t('Uploading...')}>
+      <LargeButton disabled icon={<Spinner />} label={t('Uploading...')} hint={busyHint}>
         <span className="mt-2 h-1.5 w-48 overflow-hidden rounded-full bg-control/40">
           <span
             className="block h-full rounded-full bg-highlight transition-[width] duration-300"
@@ -104,7 +108,7 @@ function DropZone({
   )
 }
 
-function AddressField({ placeholder, initial = '', check }: AddressSource) {
+function AddressField({ placeholder, help, initial = '', check }: AddressSource) {
   const t = useTranslation()
   const [typed, setTyped] = useState(initial)
   const [isChecking, setChecking] = useState(false)
@@ -146,6 +150,7 @@ function AddressField({ placeholder, initial = '', check }: AddressSource) {
           {t('Validate')}
         </Button>
       </div>
+      {help && <p className="text-xs text-muted-foreground">{help}</p>}
       {error && <ErrorText>{translateErrorMessage(t, error)}</ErrorText>}
     </div>
   )

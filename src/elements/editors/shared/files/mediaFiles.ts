@@ -26,6 +26,8 @@ export interface FileRules {
   /** In lower case, without the dot. */
   extensions: readonly string[]
   maxMb: number
+  /** Another sentence for a file over the limit, with a `size` placeholder. */
+  tooLarge?: string
   /** What is said of any other file. */
   unsupported: (file: File) => string | { text: string; vars?: Record<string, string | number> }
 }
@@ -41,10 +43,10 @@ export const formatMediaFileSize = (bytes: number): string =>
   bytes < MB ? `${(bytes / KB).toFixed(1)} KB` : `${(bytes / MB).toFixed(1)} MB`
 
 /** Why the file cannot be taken; null when it can. */
-export function fileFault(file: File, { types, extensions, maxMb, unsupported }: FileRules) {
+export function fileFault(file: File, { types, extensions, maxMb, unsupported, tooLarge }: FileRules) {
   if (!types.includes(file.type) && !extensions.includes(extensionOf(file.name))) return unsupported(file)
   if (file.size > maxMb * MB)
-    return { text: text('File too large. Maximum size is {size}MB.'), vars: { size: maxMb } }
+    return { text: tooLarge ?? text('File too large. Maximum size is {size}MB.'), vars: { size: maxMb } }
   return null
 }
 

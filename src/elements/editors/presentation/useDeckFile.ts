@@ -1,0 +1,134 @@
+import { recordOf, textOf } from '@protocol/fields'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { apiClient } from '@/lib/api/apiClient'
+import { createStillWanted } from '@/lib/async/stillWanted'
+import { text } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import {
+  buildImageSlide,
+  buildPdfSlides,
+  DECK_EXTENSIONS,
+  DECK_MAX_UPLOAD_MB,
+  deckKindOfAsset,
+  deckKindOfType,
+  isConvertibleType,
+  presentationSourceType,
+  type PresentationDraft,
+} from '../../records/media/presentation'
+import { extensionOf, type FileRules, type PickedFile } from '../shared/files/mediaFiles'
+import { useFileUpload } from '../shared/files/useFileUpload'
+import type { ElementDraft } from '../shared/useElementDraft'
+
+const UNSUPPORTED = text(
+  'Unsupported file type. Please upload PDF, PowerPoint (.ppt, .pptx), Keynote (.key), JPG, PNG, or GIF.',
+)
+const DECK_RULES: FileRules = {
+  types: [],
+  extensions: DECK_EXTENSIONS,
+  maxMb: DECK_MAX_UPLOAD_MB,
+  unsupported: () => UNSUPPORTED,
+  tooLarge: text('This file is too large. Please upload a file under {size} MB.'),
+}
+
+const listSchema = (properties: object) => ({ type: 'array', items: { type: 'object', properties } })
+const PAGES_SCHEMA = {
+  type: 'object',
+  properties: {
+    page_count: { type: 'number', description: 'Total number of pages in the PDF' },
+    slide_count: { type: 'number', description: 'Total number of slides in the deck' },
+    slides: listSchema({
+      slide_number: { type: 'number' },
+      notes: { type: 'string' },
+      speaker_notes: { type: 'string' },
+    }),
+    pages: listSchema({ page_number: { type: 'number' }, notes: { type: 'string' } }),
+  },
+}
+
+/** Never fails: a deck whose pages cannot be counted gets one slide, and the stage counts them itself. */
+async function readPages({
+  fileUrl,
+  fileType,
+  originalFileName,
+}: Pick<PresentationDraft, 'fileUrl' | 'fileType' | 'originalFileName'>) {
+  const name = originalFileName || 'Library asset'
+  if (fileType === 'image') return { slides: [buildImageSlide(fileUrl, name)], notes: [], notesStatus: '' }
+  let output: unknown
+  try {
+    const answer = await apiClient.integrations.Core.ExtractDataFromUploadedFile({
+      file_url: fileUrl,
+      json_schema: PAGES_SCHEMA,
+    })
+    if (answer.status === 'success') output = answer.output
+  } catch (error) {
+    logger.warn('Could not extract presentation metadata:', error)
+  }
+  const slides = buildPdfSlides(fileUrl, name, output)
+  return {
+    slides,
+    notes: slides.map(({ notes }) => notes),
+    notesStatus: textOf(recordOf(output).notes_status),
+  }
+}
+
+type DeckFile = Pick<
+  PresentationDraft,
+  'fileUrl' | 'fileType' | 'sourceFileType' | 'originalFileName' | 'convertedFrom'
+>
+
+/** Gives a deck's draft its file, with pages and notes. The file that was chosen last wins. */
+export function useDeckFile({ draft, setDraft, setError }: ElementDraft<PresentationDraft>) {
+  const [readings] = useState(() => createStillWanted())
+  const [isReading, setReading] = useState(false)
+
+  async function take(file: DeckFile, name: string) {
+    const signal = readings.begin()
+    setError(null)
+    setReading(true)
+    const pages = await readPages(file)
+    if (signal.aborted) return
+    setDraft((held) => ({ ...held, ...file, ...pages, name: held.name.trim() ? held.name : name }))
+    setReading(false)
+  }
+
+  const upload = useFileUpload({
+    rules: DECK_RULES,
+    onError: setError,
+    onUploaded({ url, name, record }, file) {
+      const sourceFileType = extensionOf(file.name)
+      const fileType = deckKindOfType(sourceFileType) === 'image' ? 'image' : 'pdf'
+      const convertedFrom = record.converted === true ? sourceFileType : ''
+      return take(
+        { fileUrl: url, fileType, sourceFileType, originalFileName: file.name, convertedFrom },
+        name,
+      )
+    },
+  })
+
+  function pick({ url, name, record }: PickedFile) {
+    const fileType = deckKindOfAsset(record, url)
+    if (!fileType) return setError(UNSUPPORTED)
+    if (fileType === 'presentation')
+      return setError(
+        text(
+          'Upload PowerPoint or Keynote files from your device so Halvo can convert them for stage playback.',
+        ),
+      )
+    const sourceFileType = presentationSourceType(record, url, fileType)
+    const convertedFrom = isConvertibleType(sourceFileType) ? sourceFileType : ''
+    return void take({ fileUrl: url, fileType, sourceFileType, originalFileName: name, convertedFrom }, name)
+  }
+
+  // A deck that was made from a bare file is stored without slides.
+  const readMissingPages = useEffectEvent(() => {
+    const { fileUrl, fileType, sourceFileType, originalFileName, convertedFrom, slides } = draft
+    if (fileUrl && slides.length === 0)
+      void take({ fileUrl, fileType, sourceFileType, originalFileName, convertedFrom }, '')
+  })
+  useEffect(() => {
+    readMissingPages()
+    return readings.end
+  }, [readings])
+
+  return { upload: { ...upload, isUploading: upload.isUploading || isReading }, pick }
+}
