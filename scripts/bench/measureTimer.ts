@@ -12,16 +12,20 @@ const CLOCK_ERRORS_MS = [0, 187_300, -42_600]
 
 /** The next texts of a page's timer, each with the machine's true time at which it appeared. */
 const watchTimer = (page: Page) =>
-  page.getByRole('timer').evaluate(
-    (timer, count) =>
-      new Promise<[string, number][]>((done) => {
-        const seen: [string, number][] = []
-        new MutationObserver(() => {
-          if (seen.push([timer.textContent, performance.timeOrigin + performance.now()]) === count) done(seen)
-        }).observe(timer, { subtree: true, characterData: true })
-      }),
-    SECONDS,
-  )
+  page
+    .locator('[data-element-kind="timer"]')
+    .getByRole('timer')
+    .evaluate(
+      (timer, count) =>
+        new Promise<[string, number][]>((done) => {
+          const seen: [string, number][] = []
+          new MutationObserver(() => {
+            if (seen.push([timer.textContent, performance.timeOrigin + performance.now()]) === count)
+              done(seen)
+          }).observe(timer, { subtree: true, characterData: true })
+        }),
+      SECONDS,
+    )
 
 function describe(watched: Map<string, number>[]): string {
   const spreads = [...(watched[0]?.keys() ?? [])]

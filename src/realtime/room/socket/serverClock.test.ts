@@ -31,6 +31,16 @@ test.each([
   expect([clock.isServerClockFresh(), clock.getServerClockOffset()]).toEqual([false, 0])
 })
 
+test('a slow answer replaces a quick one only when it proves that one wrong', () => {
+  clock.recordServerClockSample(START - 900, START - 1_000)
+  expect([clock.getServerClockOffset(), clock.isServerClockRough()]).toEqual([400, true])
+  clock.recordServerClockSample(START - 5, START - 10)
+  clock.recordServerClockSample(START - 900, START - 1_000)
+  expect([clock.getServerClockOffset(), clock.isServerClockRough()]).toEqual([0, false])
+  clock.recordServerClockSample(START - 5_500, START - 1_000)
+  expect(clock.getServerClockOffset()).toBe(5_000)
+})
+
 test('grows stale after 30 seconds and when the device clock jumps', () => {
   const listener = vi.fn()
   clock.subscribeServerClock(listener)

@@ -10,6 +10,7 @@ const FRESH_FOR_MS = 30_000
 /** Wall and monotonic time drift apart when the clock is set or the device sleeps. */
 const LARGEST_DRIFT_MS = 1_500
 const PING_SPACING_MS = 1_000
+const LARGEST_EXACT_DOUBT_MS = 25
 
 interface Instant {
   readonly wall: number
@@ -20,6 +21,8 @@ const readClocks = (): Instant => ({ wall: Date.now(), monotonic: performance.no
 
 /** Device clock minus server clock. */
 let offset = 0
+/** By how much the offset may be wrong: half the way of the sample that it comes from. */
+let doubtMs = Infinity
 let lastSample: Instant | null = null
 const changed = createSignal()
 
@@ -48,13 +51,21 @@ export function recordServerClockSample(
   if (roundTrip > LONGEST_ROUND_TRIP_MS) return
 
   const hold = Number.isFinite(serverReceivedAt) ? Math.max(0, answeredAt - Number(serverReceivedAt)) : 0
-  const newOffset = now.wall - (answeredAt + Math.max(0, roundTrip - hold) / 2)
+  const wayMs = Math.max(0, roundTrip - hold) / 2
+  const measured = now.wall - (answeredAt + wayMs)
+  // A slow answer says little. It replaces a quicker one only when it proves that one wrong.
+  const keepsOffset = wayMs > doubtMs && Math.abs(measured - offset) <= wayMs
+  const newOffset = keepsOffset ? offset : measured
+  if (!keepsOffset) doubtMs = wayMs
   const hasNews = newOffset !== offset || !isServerClockFresh()
   lastSample = now
   if (!hasNews) return
   offset = newOffset
   changed.emit()
 }
+
+/** Whether every sample so far was slow, as those of a page that is busy starting are. */
+export const isServerClockRough = (): boolean => doubtMs > LARGEST_EXACT_DOUBT_MS
 
 /** The server's time in milliseconds; the device's own until a first sample. */
 export function getServerNow(): number {

@@ -2,7 +2,7 @@ import { logger } from '@/lib/logging/logger'
 import { emitRoomRequest } from '../../delivery/emitRoomRequest'
 import { installHandshakeRetry } from '../../socket/installHandshakeRetry'
 import { readHandshakeErrorCode } from '../../socket/handshake'
-import { recordServerClockSample } from '../../socket/serverClock'
+import { isServerClockRough, recordServerClockSample } from '../../socket/serverClock'
 import { watchSocketOnlineState } from '../../socket/watchSocketOnlineState'
 import { ownSourceRoomId } from '../breakouts/followBreakouts'
 import type { Roster } from '../people/Roster'
@@ -14,6 +14,8 @@ import { Timer } from './Timer'
 
 /** A page that is not let in again soon learns from the room's state what has happened. */
 const LATE_JOIN_MS = 2_000
+const CLOCK_RETRY_MS = 1_000
+const MOST_CLOCK_RETRIES = 5
 
 interface Subjects {
   joining: Joining
@@ -27,13 +29,14 @@ export function followConnection(room: Room, { joining, refusals, roster, snapsh
   const { socket, store, inputs, authSource, selfUnmute } = room
   const { meetingId } = inputs
   const lateRefresh = new Timer(room.stay)
+  const askClock = followClock(room)
 
   socket.on('connect', () => {
     if (!room.isLive()) {
       socket.disconnect()
       return
     }
-    socket.emit('halvo:ping', { t0: Date.now() })
+    askClock()
     roster.awaitList()
     if (authSource.current()) store.set({ accountSignInLapsed: false })
     const isReconnect = joining.begin()
@@ -45,7 +48,6 @@ export function followConnection(room: Room, { joining, refusals, roster, snapsh
     roster.forgetEarly()
     watchSocketOnlineState(socket)
   })
-  socket.on('halvo:pong', ({ tServer, t0 }) => recordServerClockSample(tServer, t0))
 
   socket.on('meeting-state:join-saved', ({ joinAttemptId }) => joining.confirm(joinAttemptId))
   socket.on('meeting-state:admission-required', refusals.take)
@@ -77,6 +79,22 @@ export function followConnection(room: Room, { joining, refusals, roster, snapsh
     logger.warn('[MeetingState] Socket handshake rejected after a terminal disconnect, not retrying', details)
   })
   watchSocketOnlineState(socket)
+}
+
+/** Timers and shared videos need the server's time exactly, so a slow answer is followed by a few more questions. */
+function followClock({ socket, stay }: Room): () => void {
+  const retry = new Timer(stay)
+  let retriesLeft = 0
+  const ping = () => void socket.emit('halvo:ping', { t0: Date.now() })
+  socket.on('halvo:pong', ({ tServer, t0 }) => {
+    recordServerClockSample(tServer, t0)
+    if (isServerClockRough() && retriesLeft-- > 0) retry.start(CLOCK_RETRY_MS, ping)
+  })
+  socket.on('disconnect', () => retry.stop())
+  return () => {
+    retriesLeft = MOST_CLOCK_RETRIES
+    ping()
+  }
 }
 
 /** Once for each connection. */
