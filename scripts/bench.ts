@@ -16,6 +16,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   registrants: async () => (await import('./bench/measureRegistrants')).measureRegistrants(),
   audience: async () => (await import('../local-platform/live/audience/measureAudience')).measureAudience(),
   viewer: async () => (await import('./bench/measureViewer')).measureViewer(),
+  whiteboard: async () => (await import('./bench/measureWhiteboard')).measureWhiteboard(),
   pages: async () => (await import('./bench/measurePages')).measurePages(),
 }
 

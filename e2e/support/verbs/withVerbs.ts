@@ -5,6 +5,7 @@ import { shareVerbs } from './shareVerbs'
 import { peopleVerbs } from './peopleVerbs'
 import { studioVerbs } from './studioVerbs'
 import { viewerVerbs } from './viewerVerbs'
+import { whiteboardVerbs } from './whiteboardVerbs'
 
 /** Teaches a visitor the verbs of all areas: one file and one line for each. */
 export const withVerbs = (visitor: Visitor) =>
@@ -15,6 +16,7 @@ export const withVerbs = (visitor: Visitor) =>
     ...peopleVerbs(visitor),
     ...shareVerbs(visitor),
     ...viewerVerbs(visitor),
+    ...whiteboardVerbs(visitor),
   })
 
 /** What the `person` fixture answers. */

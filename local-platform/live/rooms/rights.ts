@@ -9,6 +9,11 @@ type GuestControl = Extract<keyof HostControls, `allowGuest${string}`>
 export const mayAsGuest = (state: RoomState, participantId: string, control: GuestControl) =>
   canPresentRole(roleOf(state, participantId)) || state.hostControls[control]
 
+/** Also everybody may while the board of that stage is interactive. */
+export const mayUseWhiteboard = (state: RoomState, participantId: string, stageScope: string) =>
+  mayAsGuest(state, participantId, 'allowGuestWhiteboard') ||
+  state.stages[stageScope]?.whiteboardSession.interactive === true
+
 /** Whether the person's camera and microphone belong into the room: an audience only watches. */
 export const maySend = (state: RoomState, participantId: string) => roleOf(state, participantId) !== 'viewer'
 

@@ -1,6 +1,6 @@
 import { recordOf } from '@protocol/fields'
 import { normalizeWhiteboardSession } from '@/realtime/room/records/stage/drawingSurfaces'
-import { mayAsGuest } from '../rooms/rights'
+import { mayUseWhiteboard } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { Denied, notAllowed } from '../socket/denied'
 import { type Handlers, needSize } from '../socket/seat'
@@ -14,7 +14,7 @@ export const whiteboardHandlers: Handlers = {
     const { scope, stage } = needStage(seat, payload)
     const isManager = runsRoom(state, place)
     const changes = needSize(recordOf(session), LARGEST_SESSION)
-    if (!isManager && !mayAsGuest(state, id, 'allowGuestWhiteboard')) throw new Denied('disabled_by_host')
+    if (!mayUseWhiteboard(state, id, scope)) throw new Denied('disabled_by_host')
     const isClosing = stage.whiteboardSession.isOpen && changes.isOpen === false
     if (!isManager && (isClosing || 'interactive' in changes)) throw notAllowed()
     // Opening and closing say nothing of who may draw: that stays.

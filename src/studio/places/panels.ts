@@ -17,4 +17,5 @@ export const PANELS: readonly PanelEntry[] = [
     tabStateOf: questionsTabStateOf,
     Part: lazyPage(() => import('../panels/questions/StudioQuestionsPanel')),
   },
+  { ...PANEL_TABS.tools, Part: lazyPage(() => import('../panels/tools/StudioToolsPanel')) },
 ]

@@ -80,12 +80,14 @@ export const SERVICES: readonly PlaceEntry[] = [
     isShown: forStreamers,
   },
   { id: 'recording-sounds', Part: service(muteSoundsWhileRecording), isShown: forPeople },
+  { id: 'whiteboard', Part: lazyExtra(() => import('../production/whiteboard/WhiteboardService')) },
   { id: 'chat', Part: ChatService, isShown: forPeople },
   {
     id: 'urgent-queries',
     Part: lazyExtra(() => import('../urgent-queries/UrgentQueriesService')),
     isShown: ({ isHost }) => isHost,
   },
+  { id: 'elements', Part: lazyExtra(() => import('../elements/ElementsService')), isShown: forManagers },
   { id: 'chat-commands', Part: ChatCommands, isShown: ({ isHost }) => isHost },
   {
     id: 'questions',

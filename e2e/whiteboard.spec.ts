@@ -1,0 +1,86 @@
+import { readFile } from 'node:fs/promises'
+import type { Locator } from '@playwright/test'
+import { expect, test } from './support/test'
+
+test.describe.configure({ timeout: 90_000 })
+test.beforeEach(({ platform }) => platform.reset())
+
+const switchIn = (root: Pick<Locator, 'getByRole'>) => root.getByRole('switch', { name: 'Whiteboard' })
+
+test('two people draw together while a third watches, through a restart, until the host clears and ends it', async ({
+  person,
+  platform,
+}) => {
+  const [hana, cleo, gus] = [
+    await person('Hana', { signedIn: true }),
+    await person('Cleo'),
+    await person('Gus'),
+  ]
+  await hana.enters()
+  await cleo.enters()
+  await hana.actsOn('Cleo', 'Make co-host')
+  await hana.opensTools()
+  await switchIn(hana.page).click()
+  await cleo.reads('Editing enabled')
+
+  await hana.drawsOnBoard([0.2, 0.3], [0.8, 0.3], { whileDown: () => cleo.seesInk([0.4, 0.3], 'red') })
+  await cleo.presses('Use Sky Blue pen')
+  await cleo.drawsOnBoard([0.2, 0.6], [0.8, 0.6], { by: 'pen' })
+  await hana.seesInk([0.4, 0.6], 'blue')
+  await cleo.presses('Add a text box')
+  await cleo.drawsOnBoard([0.2, 0.8], [0.2, 0.8])
+  await cleo.page.keyboard.type('Ship on Monday')
+  await cleo.presses('Use eraser')
+  await hana.reads('Ship on Monday')
+  await cleo.drawsOnBoard([0.4, 0.2], [0.4, 0.4])
+
+  await gus.enters()
+  await gus.reads('View-only')
+  await gus.reads('Ship on Monday')
+  await gus.seesInk([0.6, 0.3], 'red')
+  await gus.seesInk([0.4, 0.3], null)
+  await gus.drawsOnBoard([0.2, 0.45], [0.8, 0.45])
+  await gus.seesInk([0.4, 0.45], null)
+
+  await platform.restart()
+  await hana.presses('Remove whole strokes and text boxes')
+  await hana.drawsOnBoard([0.22, 0.5], [0.22, 0.8])
+  await gus.seesInk([0.4, 0.6], null)
+  await gus.doesNotRead('Ship on Monday')
+  await gus.seesInk([0.6, 0.3], 'red')
+
+  const download = hana.page.waitForEvent('download')
+  await hana.presses('Export whiteboard as PNG image')
+  expect((await readFile(await (await download).path())).toString('latin1', 1, 4)).toBe('PNG')
+  await hana.presses('Clear whiteboard canvas')
+  await hana.presses('Clear')
+  await gus.seesInk([0.6, 0.3], null)
+  await hana.presses('Close whiteboard')
+  await gus.doesNotRead('View-only')
+})
+
+test('a guest on a phone draws with a finger while the host allows it, and finds back after a failure', async ({
+  person,
+}) => {
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus', { phone: true })]
+  await hana.enters()
+  await gus.enters()
+  await gus.page.route('**/boardScript*', (route) => route.fulfill({ status: 404 }), { times: 1 })
+  await hana.opensTools()
+  await hana.presses('Interactive')
+  await switchIn(hana.page).click()
+  await gus.reads('The whiteboard could not load. Please reconnect.')
+  await gus.presses('Reconnect')
+
+  await gus.presses('Show drawing tools')
+  await gus.presses('Use Mint pen')
+  await gus.presses('Hide drawing tools')
+  await gus.drawsOnBoard([0.2, 0.4], [0.8, 0.4], { by: 'finger' })
+  await hana.seesInk([0.4, 0.4], 'green')
+
+  await hana.presses('Static')
+  await gus.reads('View-only')
+  await gus.presses('Leave whiteboard')
+  await gus.doesNotRead('View-only')
+  await hana.seesInk([0.4, 0.4], 'green')
+})

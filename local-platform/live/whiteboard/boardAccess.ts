@@ -1,0 +1,42 @@
+import { breakoutOf } from '../breakouts/breakoutPlaces'
+import type { AdmissionGrant } from '../doors/admissionGrants'
+import { isGrantGood } from '../doors/isGrantGood'
+import type { Live } from '../live'
+import { mayUseWhiteboard } from '../rooms/rights'
+import { runsRoom } from '../rooms/roles'
+import type { Standing } from '../rooms/roomRecords'
+
+/** Somebody who asks for the board of a stage. */
+export interface BoardVisitor {
+  grant: AdmissionGrant
+  standing: Standing
+  stageScope: string
+}
+
+/** What a room token says. */
+export interface BoardTicket extends BoardVisitor {
+  boardId: string
+  role: BoardRole
+}
+
+export type BoardRole = 'writer' | 'reader'
+
+export const sealTicket = ({ platform }: Live, ticket: BoardTicket) =>
+  platform.seals.seal('whiteboard', ticket)
+
+export const readTicket = ({ platform }: Live, token: unknown) =>
+  platform.seals.open<BoardTicket>('whiteboard', token)
+
+/** What the room allows the person at this moment; null when they may not even look. */
+export function boardRoleOf(live: Live, { grant, standing, stageScope }: BoardVisitor): BoardRole | null {
+  const room = live.rooms.find(grant.roomId)?.room
+  if (!room?.state || !isGrantGood(live, room, grant, standing)) return null
+  const { state } = room
+  if (stageScope !== '') {
+    const place = room.placeOf(grant.participantId)
+    const exists = state.breakouts?.rooms.some(({ roomId }) => roomId === stageScope)
+    if (!place || !exists) return null
+    if (!runsRoom(state, place) && breakoutOf(state, place)?.roomId !== stageScope) return null
+  }
+  return mayUseWhiteboard(state, grant.participantId, stageScope) ? 'writer' : 'reader'
+}

@@ -1,0 +1,79 @@
+import { recordOf } from '@protocol/fields'
+import {
+  type BoardNotices,
+  type BoardRequests,
+  readBoardChange,
+  readMark,
+  WHITEBOARD_NAMESPACE,
+} from '@protocol/whiteboard'
+import type { Namespace, Socket } from 'socket.io'
+import type { Live } from '../live'
+import { boardRoleOf, type BoardTicket, readTicket } from './boardAccess'
+import { changeBoard, marksOf } from './boards'
+
+interface Visit {
+  ticket?: BoardTicket
+}
+
+type BoardSocket = Socket<BoardRequests, BoardNotices, object, Visit>
+
+function answerBoardSocket(live: Live, socket: BoardSocket) {
+  const { records } = live.platform
+  /** Rights can end while a page stays: the token and the room must both allow it. */
+  const writableBoardId = () => {
+    const { ticket } = socket.data
+    return ticket?.role === 'writer' && boardRoleOf(live, ticket) === 'writer' ? ticket.boardId : null
+  }
+
+  socket.on('board:join', (asked, answer) => {
+    if (typeof answer !== 'function') return
+    const { uuid, roomToken } = recordOf(asked)
+    const ticket = readTicket(live, roomToken)
+    if (socket.data.ticket || !ticket || ticket.boardId !== uuid || !boardRoleOf(live, ticket))
+      return answer({ ok: false })
+    socket.data.ticket = ticket
+    void socket.join(ticket.boardId)
+    answer({ ok: true, marks: marksOf(records, ticket.boardId) })
+  })
+
+  socket.on('board:change', (sent, answer) => {
+    if (typeof answer !== 'function') return
+    const [boardId, change] = [writableBoardId(), readBoardChange(sent)]
+    if (boardId && change && changeBoard(records, boardId, change)) {
+      socket.to(boardId).emit('board:changed', change, socket.id)
+      return answer({ ok: true })
+    }
+    endDrawing()
+    answer({ ok: false, reason: boardId && change ? 'board_full' : 'not_allowed' })
+  })
+
+  socket.on('board:drawing', (sent) => {
+    const [boardId, line] = [writableBoardId(), readMark(sent)]
+    if (boardId && line && line.kind !== 'text') socket.to(boardId).emit('board:drawing', line, socket.id)
+  })
+
+  function endDrawing() {
+    const { ticket } = socket.data
+    if (ticket?.role === 'writer') socket.to(ticket.boardId).emit('board:drawing', null, socket.id)
+  }
+  socket.on('disconnect', endDrawing)
+}
+
+/** Carries what is drawn between the pages at a board, for as long as their people are in the room. */
+export function openBoardSockets(live: Live) {
+  const { sockets, events } = live.platform
+  const boards: Namespace<BoardRequests, BoardNotices, object, Visit> = sockets.of(WHITEBOARD_NAMESPACE)
+  boards.on('connection', (socket) => answerBoardSocket(live, socket))
+
+  const putOutStrangers = (roomId: unknown) => {
+    for (const socket of boards.sockets.values()) {
+      const { ticket } = socket.data
+      if (ticket && ticket.grant.roomId === roomId && !boardRoleOf(live, ticket)) socket.disconnect()
+    }
+  }
+  // A removal is announced before all of it is written down.
+  events.on(['participant.left', 'room.ended'], ({ data }) =>
+    queueMicrotask(() => putOutStrangers(data.roomId)),
+  )
+  events.on('platform.reset', () => boards.disconnectSockets())
+}

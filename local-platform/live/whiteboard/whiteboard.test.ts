@@ -1,0 +1,99 @@
+import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
+import { io, type Socket } from 'socket.io-client'
+import { afterEach, expect, it, vi } from 'vitest'
+import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
+import { BOARDS, marksOf } from './boards'
+
+const test = startLiveTest()
+const sockets: Socket[] = []
+afterEach(() => sockets.splice(0).forEach((socket) => socket.disconnect()))
+
+const line = (id: string) => ({ id, kind: 'ink', color: [1, 2, 3], size: 6, points: [[1, 2]] })
+
+const ask = (page: TestPage, path: string, body: object = {}) =>
+  test.platform.call('POST', `/api/agora/whiteboard/${path}`, {
+    token: page.settings.token,
+    headers: { 'X-Halvo-Admission': page.grant ?? '' },
+    body,
+  })
+
+async function join(uuid: string, roomToken: string) {
+  const socket = io(test.platform.origin + WHITEBOARD_NAMESPACE, {
+    forceNew: true,
+    transports: ['websocket'],
+  })
+  sockets.push(socket)
+  const answer = await socket.emitWithAck('board:join', { uuid, roomToken })
+  return { socket, answer, change: (change: unknown) => socket.emitWithAck('board:change', change) }
+}
+
+async function openBoard() {
+  const hana = await test.host().enter()
+  const { uuid, roomToken } = (await ask(hana, 'create-room')).body
+  const visit = async (page: TestPage) =>
+    join(uuid, (await ask(page, 'room-token', { roomUUID: uuid })).body.token)
+  return { hana, uuid, visit, board: await join(uuid, roomToken) }
+}
+
+it('gives a stage one board, keeps its marks in order however often they are sent, and ends it with the meeting', async () => {
+  const { hana, uuid, board, visit } = await openBoard()
+  expect((await ask(hana, 'create-room')).body.uuid).toBe(uuid)
+  for (const id of ['b', 'a', 'c', 'b']) await board.change({ put: { ...line(id), secret: 1 } })
+  await board.change({ remove: ['c', 'unknown'] })
+  expect((await visit(await test.page('Gus').enter())).answer.marks).toEqual([line('b'), line('a')])
+
+  await hana.ask('meeting-state:end')
+  await vi.waitFor(() => expect(board.socket.connected).toBe(false))
+  expect([test.platform.records.of(BOARDS).get(uuid), marksOf(test.platform.records, uuid)]).toEqual([
+    null,
+    [],
+  ])
+})
+
+it('lets a guest draw only while the board is interactive, whatever token he still holds', async () => {
+  const { hana, uuid, visit } = await openBoard()
+  const gus = await test.page('Gus').enter()
+  const setInteractive = (interactive: boolean) => {
+    hana.tell('meeting-state:whiteboard-session', { session: { roomUUID: uuid, isOpen: true, interactive } })
+    return gus.next(
+      'meeting-state:whiteboard-session-changed',
+      (notice) => notice.whiteboardSession.interactive === interactive,
+    )
+  }
+  expect((await ask(gus, 'create-room')).status).toBe(403)
+  const asReader = await visit(gus)
+  await setInteractive(true)
+  const asWriter = await visit(gus)
+  expect(await asReader.change({ put: line('a') })).toMatchObject({ ok: false })
+  expect(await asWriter.change({ put: line('b') })).toEqual({ ok: true })
+  await setInteractive(false)
+  expect(await asWriter.change({ remove: ['b'] })).toMatchObject({ ok: false })
+  expect(marksOf(test.platform.records, uuid)).toEqual([line('b')])
+})
+
+it('shows a board to nobody outside its room, nor to somebody who was removed', async () => {
+  const { hana, uuid, visit } = await openBoard()
+  const elsewhere = await test.host({ room: 'show' }).enter()
+  expect((await ask(elsewhere, 'room-token', { roomUUID: uuid })).status).toBe(404)
+  expect((await join(uuid, (await ask(elsewhere, 'create-room')).body.roomToken)).answer).toEqual({
+    ok: false,
+  })
+  expect((await ask(hana, 'create-room', { stageScope: 'no-such-room' })).status).toBe(403)
+
+  const gus = await test.page('Gus').enter()
+  const { socket } = await visit(gus)
+  await hana.ask('meeting-state:kick', { participantId: gus.participantId })
+  await vi.waitFor(() => expect(socket.connected).toBe(false))
+})
+
+it.each([
+  null,
+  { put: { ...line('a'), points: [[1, 1e9]] } },
+  { put: { ...line('a'), color: 'url(x)' } },
+  { put: { ...line('a'), kind: 'text', at: [1, 1], text: { length: 1 } } },
+  { remove: [{}] },
+])('takes no change like %j', async (change) => {
+  const { board } = await openBoard()
+  expect(await board.change(change)).toEqual({ ok: false, reason: 'not_allowed' })
+})

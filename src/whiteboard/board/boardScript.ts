@@ -1,0 +1,51 @@
+/** The whiteboard service's script for the local platform: a file of its own in the build, loaded with the first board. */
+import { BOARD_LIMITS, SHEET } from '@protocol/whiteboard'
+import type { BoardRoom, JoinRoomOptions } from '../service/WhiteboardSdk'
+import { BoardLink } from './BoardLink'
+import { BoardView } from './BoardView'
+import { isLine, isTextBox, paintLine, paintText } from './marks'
+
+function roomOf(link: BoardLink, { isWritable, textBoxLabel }: JoinRoomOptions): BoardRoom {
+  const view = new BoardView(link, textBoxLabel)
+  return {
+    get phase() {
+      return link.phase.get()
+    },
+    get tool() {
+      return view.tool
+    },
+    onPhaseChanged: (listener) => link.phase.subscribe(() => listener(link.phase.get())),
+    setTool: (settings) => view.setTool(isWritable ? settings : { tool: 'selector' }),
+    bindElement: (element) => view.bind(element),
+    clearScene() {
+      view.finish()
+      // By name, so that a clearing that is sent again cannot take later work along.
+      const ids = link.marks.get().map(({ id }) => id)
+      while (ids.length > 0) link.change({ remove: ids.splice(0, BOARD_LIMITS.removalsAtOnce) })
+    },
+    snapshot(context, width, height) {
+      const scale = Math.min(width / SHEET.width, height / SHEET.height)
+      context.translate((width - scale * SHEET.width) / 2, (height - scale * SHEET.height) / 2)
+      context.scale(scale, scale)
+      for (const line of link.marks.get().filter(isLine)) paintLine(context, line)
+      for (const box of link.marks.get().filter(isTextBox)) paintText(context, box)
+    },
+    disconnect() {
+      view.bind(null)
+      return link.leave()
+    },
+  }
+}
+
+window.halvoWhiteboard = ({ serviceUrl }) => ({
+  joinRoom: (options) =>
+    new Promise((resolve, reject) => {
+      const link = new BoardLink(serviceUrl, options)
+      const room = roomOf(link, options)
+      const unsubscribe = room.onPhaseChanged((phase) => {
+        unsubscribe()
+        if (phase === 'connected') resolve(room)
+        else reject(new Error())
+      })
+    }),
+})

@@ -1,0 +1,70 @@
+import type { Line, Mark, Point, Rgb, TextBox } from '@protocol/whiteboard'
+import { getStroke } from 'perfect-freehand'
+
+/** A sheet is often shown smaller than it is, so its letters are twice the size that the tool names. */
+export const fontSizeOf = ({ size }: Pick<TextBox, 'size'>): number => 2 * size
+export const TEXT_LINE_HEIGHT = 1.25
+export const TEXT_FAMILY = '"Inter Variable", Inter, system-ui, sans-serif'
+
+export const cssColor = (color: Rgb): string => `rgb(${color.join(' ')})`
+export const isLine = (mark: Mark): mark is Line => mark.kind !== 'text'
+export const isTextBox = (mark: Mark): mark is TextBox => mark.kind === 'text'
+
+/** Unique among all who draw. */
+export const newMarkId = (): string =>
+  Array.from(crypto.getRandomValues(new Uint32Array(2)), (part) => part.toString(36)).join('-')
+
+function outlineOf({ points, size, kind }: Line): Path2D {
+  const shape = { size, thinning: kind === 'ink' ? 0.25 : 0, streamline: 0.3, last: true }
+  const outline = getStroke(
+    points.map(([x, y]) => [x, y]),
+    shape,
+  )
+  const path = new Path2D()
+  for (const [index, [x = 0, y = 0]] of outline.entries()) {
+    const [nextX = x, nextY = y] = outline[(index + 1) % outline.length] ?? []
+    path.quadraticCurveTo(x, y, (x + nextX) / 2, (y + nextY) / 2)
+  }
+  return path
+}
+
+const outlines = new WeakMap<Line, Path2D>()
+
+/** Paints a line, in the sheet's units. */
+export function paintLine(context: CanvasRenderingContext2D, line: Line): void {
+  const outline = outlines.get(line) ?? outlineOf(line)
+  outlines.set(line, outline)
+  context.globalCompositeOperation = line.kind === 'ink' ? 'source-over' : 'destination-out'
+  context.fillStyle = cssColor(line.color)
+  context.fill(outline)
+  context.globalCompositeOperation = 'source-over'
+}
+
+/** Paints a text box as the page shows it, in the sheet's units. */
+export function paintText(context: CanvasRenderingContext2D, box: TextBox): void {
+  const [[x, y], lineHeight] = [box.at, fontSizeOf(box) * TEXT_LINE_HEIGHT]
+  context.font = `500 ${fontSizeOf(box)}px ${TEXT_FAMILY}`
+  context.textBaseline = 'middle'
+  context.fillStyle = cssColor(box.color)
+  for (const [row, words] of box.text.split('\n').entries())
+    context.fillText(words, x, y + (row + 0.5) * lineHeight)
+}
+
+function distanceToSegment([x, y]: Point, [fromX, fromY]: Point, [toX, toY]: Point): number {
+  const [dx, dy] = [toX - fromX, toY - fromY]
+  const along = ((x - fromX) * dx + (y - fromY) * dy) / (dx * dx + dy * dy || 1)
+  const share = Math.max(0, Math.min(1, along))
+  return Math.hypot(x - fromX - share * dx, y - fromY - share * dy)
+}
+
+const passesBy = ({ points, size }: Line, spot: Point, reach: number): boolean =>
+  points.some(
+    (point, index) => distanceToSegment(spot, points[index - 1] ?? point, point) <= size / 2 + reach,
+  )
+
+/** The pencil lines that can be seen within reach of a spot: what has been rubbed out there does not count. */
+export function linesAt(marks: readonly Mark[], spot: Point, reach: number): Line[] {
+  const lines = marks.filter(isLine)
+  const lastRub = lines.findLastIndex((line) => line.kind === 'rub' && passesBy(line, spot, 0))
+  return lines.slice(lastRub + 1).filter((line) => line.kind === 'ink' && passesBy(line, spot, reach))
+}

@@ -1,0 +1,136 @@
+import { Download, Eye, Info, LogOut, Maximize2, Minimize2, Pencil, Presentation, X } from 'lucide-react'
+import { Badge } from '@/components/ui/Badge'
+import { Button } from '@/components/ui/Button'
+import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
+import { useTranslation } from '@/lib/language/translate'
+
+interface BoardHeaderProps {
+  compact: boolean
+  isHost: boolean
+  canEdit: boolean
+  boardId: string | null
+  isExporting: boolean
+  /** Absent while there is nothing to export. */
+  onExport?: () => void
+  /** On a phone that is held sideways. */
+  fullScreen?: { isOn: boolean; toggle: () => void }
+  onClose: () => void
+}
+
+function AccessBadge({ canEdit }: BoardHeaderProps) {
+  const t = useTranslation()
+  return (
+    <Badge variant={canEdit ? 'success' : 'outline'} className="shrink-0">
+      {canEdit ? <Pencil aria-hidden /> : <Eye aria-hidden />}
+      {canEdit ? t('Editing enabled') : t('View-only')}
+    </Badge>
+  )
+}
+
+function CompactTitle(props: BoardHeaderProps) {
+  const t = useTranslation()
+  return (
+    <>
+      <h2 className="truncate text-sm font-semibold">{t('Whiteboard')}</h2>
+      <AccessBadge {...props} />
+      <Popover>
+        <PopoverTrigger asChild>
+          <Button variant="ghost" size="icon" aria-label={t('Board details')}>
+            <Info aria-hidden />
+          </Button>
+        </PopoverTrigger>
+        <PopoverContent id="whiteboard-board-details" className="flex w-64 flex-col gap-1 p-3 text-xs">
+          <p className="text-sm">{t('Everyone in this room joins the same board')}</p>
+          {props.boardId && (
+            <p className="text-muted-foreground">{t('Board: {id}', { id: props.boardId })}</p>
+          )}
+          {!props.isHost && (
+            <p className="text-muted-foreground">{t('Only the host can export or end this board')}</p>
+          )}
+        </PopoverContent>
+      </Popover>
+    </>
+  )
+}
+
+function Title(props: BoardHeaderProps) {
+  const t = useTranslation()
+  return (
+    <>
+      <span className="grid size-9 shrink-0 place-items-center rounded-lg bg-primary/20 text-primary">
+        <Presentation aria-hidden className="size-4.5" />
+      </span>
+      <div className="min-w-0 px-1">
+        <h2 className="w-fit text-sm font-semibold">{t('Shared Whiteboard')}</h2>
+        <p className="truncate text-xs text-muted-foreground">
+          {t('Everyone in this room joins the same board')}
+        </p>
+      </div>
+      <AccessBadge {...props} />
+    </>
+  )
+}
+
+function HostActions({ compact, isExporting, onExport, onClose }: BoardHeaderProps) {
+  const t = useTranslation()
+  return (
+    <>
+      <Button
+        variant={compact ? 'ghost' : 'outline'}
+        size={compact ? 'icon' : 'sm'}
+        aria-label={t('Export whiteboard as PNG image')}
+        disabled={!onExport || isExporting}
+        onClick={onExport}
+      >
+        <Download aria-hidden />
+        {!compact && (isExporting ? t('Exporting…') : t('Export PNG'))}
+      </Button>
+      <Button variant="ghost" size="icon" aria-label={t('Close whiteboard')} onClick={onClose}>
+        <X aria-hidden />
+      </Button>
+    </>
+  )
+}
+
+function GuestActions({ compact, onClose }: BoardHeaderProps) {
+  const t = useTranslation()
+  return (
+    <>
+      {!compact && (
+        <span className="mr-2 text-xs text-muted-foreground @max-4xl:hidden">
+          {t('Only the host can export or end this board')}
+        </span>
+      )}
+      <Button variant="outline" size="sm" aria-label={t('Leave whiteboard')} onClick={onClose}>
+        <LogOut aria-hidden />
+        {t('Leave')}
+      </Button>
+    </>
+  )
+}
+
+/** What the board is, whether this person may draw, and the ways out. */
+export function BoardHeader(props: BoardHeaderProps) {
+  const t = useTranslation()
+  const { compact, fullScreen } = props
+  const fullScreenLabel = fullScreen?.isOn ? t('Show meeting controls') : t('Full-screen board')
+  return (
+    <header className={`flex items-center gap-2 ${compact ? 'pr-1.5 pl-3' : 'px-4 pt-3 pb-1'}`}>
+      {compact ? <CompactTitle {...props} /> : <Title {...props} />}
+      <div className="ml-auto flex shrink-0 items-center gap-1">
+        {fullScreen && (
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-label={fullScreenLabel}
+            title={fullScreenLabel}
+            onClick={fullScreen.toggle}
+          >
+            {fullScreen.isOn ? <Minimize2 aria-hidden /> : <Maximize2 aria-hidden />}
+          </Button>
+        )}
+        {props.isHost ? <HostActions {...props} /> : <GuestActions {...props} />}
+      </div>
+    </header>
+  )
+}

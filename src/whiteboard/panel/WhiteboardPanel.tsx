@@ -1,0 +1,153 @@
+import { useEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { NoticePanel } from '@/components/ui/NoticePanel'
+import { Spinner } from '@/components/ui/Spinner'
+import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { useMediaQuery } from '@/lib/look/mediaQueries'
+import type { BoardState } from '../WhiteboardSession'
+import { BoardHeader } from './BoardHeader'
+import { FIRST_CHOICE, whiteboardToolSettings } from './drawingTools'
+import { useBoard } from './useBoard'
+import { useHostActions } from './useHostActions'
+import { useTimerRowClearance } from './useTimerRowClearance'
+import { WhiteboardToolbar } from './WhiteboardToolbar'
+import './whiteboard.css'
+
+const COMPACT_QUERY = '(max-width: 639px), (max-height: 520px)'
+const LANDSCAPE_PHONE_QUERY = '(max-height: 520px) and (orientation: landscape) and (pointer: coarse)'
+
+export interface WhiteboardPanelProps {
+  /** Host or co-host: starts, clears, exports and ends the board. */
+  isHost?: boolean
+  canDraw?: boolean
+  /** Absent where nobody can press anything, as in a recording: then only the paper is shown. */
+  onClose?: () => void
+}
+
+interface CoverProps {
+  state: BoardState
+  onReconnect: () => void
+  onClose?: () => void
+}
+
+/** What stands in place of a board that is not open. */
+function Cover({ state, onReconnect, onClose }: CoverProps) {
+  const t = useTranslation()
+  if (state.at === 'open') return null
+  if (state.at !== 'failed')
+    return (
+      <p
+        role="status"
+        className="absolute inset-0 flex items-center justify-center gap-3 text-sm text-slate-600"
+      >
+        <Spinner />
+        {t('Opening shared whiteboard…')}
+      </p>
+    )
+  return (
+    <div className="absolute inset-0 grid place-items-center overflow-y-auto bg-card">
+      <NoticePanel
+        headingTag="h3"
+        title={t('Whiteboard couldn’t open')}
+        message={
+          <>
+            <p>
+              {state.message ? t(state.message) : t('Something went wrong while joining the shared board.')}
+            </p>
+            <p className="mt-1">{t('Your work is saved on the shared board, so reconnecting reloads it.')}</p>
+          </>
+        }
+      >
+        <Button onClick={onReconnect}>{t('Reconnect')}</Button>
+        {onClose && (
+          <Button variant="outline" onClick={onClose}>
+            {t('Close whiteboard')}
+          </Button>
+        )}
+      </NoticePanel>
+    </div>
+  )
+}
+
+function AccessNotice({ onRetry }: { onRetry: () => void }) {
+  const t = useTranslation()
+  const retry = (
+    <Button variant="outline" size="sm" onClick={onRetry}>
+      {t('Retry editing access')}
+    </Button>
+  )
+  return (
+    <Alert severity="warning" action={retry} className="mx-4 mt-2 w-auto">
+      {t('Editing access has not synced.')}
+    </Alert>
+  )
+}
+
+/** On a phone that is held sideways the board fills the window, until the person asks for the meeting's controls. */
+function useFullScreenBoard() {
+  const isSideways = useMediaQuery(LANDSCAPE_PHONE_QUERY)
+  const [showsControls, setShowsControls] = useState(false)
+  if (showsControls && !isSideways) setShowsControls(false)
+  return isSideways ? { isOn: !showsControls, toggle: () => setShowsControls(!showsControls) } : undefined
+}
+
+/** The shared whiteboard of the stage that this page is on. It fills its box. */
+export function WhiteboardPanel({ isHost = false, canDraw = false, onClose }: WhiteboardPanelProps) {
+  const { session, state, boardId, reconnect } = useBoard({ isHost, canDraw })
+  const { askToClear, clearButtonRef, exportImage, isExporting } = useHostActions(session)
+  const [choice, setChoice] = useState(FIRST_CHOICE)
+  const [isTrayOpen, setIsTrayOpen] = useState(false)
+  const compact = useMediaQuery(COMPACT_QUERY)
+  const fullScreen = useFullScreenBoard()
+  const panelRef = useRef<HTMLDivElement>(null)
+  const clearance = useTimerRowClearance(panelRef)
+  const canEdit = state.at === 'open' && state.board.isWritable
+  useEffect(() => session.setWhiteboardTool(whiteboardToolSettings(choice)), [session, choice])
+
+  function openTray(isOpen: boolean) {
+    setIsTrayOpen(isOpen)
+    if (isOpen && fullScreen?.isOn === false) fullScreen.toggle()
+  }
+
+  const panel = (
+    <div
+      ref={panelRef}
+      data-whiteboard
+      style={fullScreen?.isOn ? undefined : { paddingTop: clearance }}
+      className={cn(
+        'dark @container inset-0 flex flex-col bg-card text-foreground',
+        fullScreen?.isOn ? 'hv-board-window fixed z-45' : 'absolute',
+      )}
+    >
+      {onClose && (
+        <BoardHeader
+          {...{ compact, isHost, canEdit, boardId, isExporting, fullScreen, onClose }}
+          onExport={state.at === 'open' ? exportImage : undefined}
+        />
+      )}
+      {state.at === 'open' && state.isAccessBehind && <AccessNotice onRetry={reconnect} />}
+      <div className="relative min-h-0 flex-1">
+        <div
+          ref={session.containerRef}
+          data-compact={compact || undefined}
+          className="hv-board-paper"
+          onPointerDown={() => setIsTrayOpen(false)}
+        />
+        {canEdit && (
+          <WhiteboardToolbar
+            {...{ compact, choice, clearButtonRef }}
+            open={isTrayOpen}
+            onOpenChange={openTray}
+            onChoose={setChoice}
+            onClearRequest={isHost ? askToClear : undefined}
+          />
+        )}
+        <Cover state={state} onReconnect={reconnect} onClose={onClose} />
+      </div>
+    </div>
+  )
+  return fullScreen?.isOn ? createPortal(panel, document.body) : panel
+}
