@@ -5,6 +5,7 @@ import { backgroundsFamily } from './workspace/backgrounds/backgroundsFamily'
 import { brandingFamily } from './partners/branding/brandingFamily'
 import { commerceFamily } from './commerce/commerceFamily'
 import { dialInFamily } from './services/dial-in/dialInFamily'
+import { elementsFamily } from './workspace/elements/elementsFamily'
 import { engagementFamily } from './workspace/engagement/engagementFamily'
 import { entitiesFamily } from './workspace/entities/entitiesFamily'
 import { eventsFamily } from './events/eventsFamily'
@@ -12,6 +13,7 @@ import { filesFamily } from './services/files/filesFamily'
 import { humanCheckFamily } from './accounts/human-check/humanCheckFamily'
 import { integrationsFamily } from './services/integrations/integrationsFamily'
 import { invitesFamily } from './accounts/invites/invitesFamily'
+import { leadsFamily } from './workspace/leads/leadsFamily'
 import { liveFamily } from './live/liveFamily'
 import { mediaFamily } from './live/media/mediaFamily'
 import { notificationsFamily } from './workspace/notifications/notificationsFamily'
@@ -65,7 +67,9 @@ export const FAMILIES: readonly Family[] = [
   filesFamily,
   integrationsFamily,
   backgroundsFamily,
+  elementsFamily,
   engagementFamily,
+  leadsFamily,
   phoneAppsFamily,
   dialInFamily,
   webPagesFamily,

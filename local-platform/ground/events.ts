@@ -25,6 +25,7 @@ export const EVENT_NAMES = [
   'room.ending',
   /** A payment page has ended in "paid", "failed" or "cancelled". */
   'payment.settled',
+  'lead.captured',
   'order.paid',
   'order.refunded',
   'account.created',

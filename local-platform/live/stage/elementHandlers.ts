@@ -1,4 +1,5 @@
 import { recordOf } from '@protocol/fields'
+import { isDesignerElement } from '@/elements/records/designed/liveElementDesign'
 import {
   elementMatchesIdOrType,
   normalizeStageElement,
@@ -153,6 +154,7 @@ export const elementHandlers: Handlers = {
   'meeting-state:cta-click': ({ elementId, ...payload }, seat) => {
     const on = needStage(seat, payload)
     const element = needElement(on.stage, elementId)
+    if (element.type !== 'cta') throw notThere()
     changeElementData(seat.room, on, element, { _clickCount: Number(element.data._clickCount ?? 0) + 1 })
   },
 
@@ -176,8 +178,8 @@ function turnWheel(
 ) {
   if (element.type !== 'spin_wheel') throw notThere()
   needSize(plan, LARGEST_SPIN)
-  // Hosts turn it when they like; everybody else says after which spin theirs comes.
-  if (!('baseSpinId' in plan)) needManager(seat)
+  // Hosts turn it when they like. Others may turn a classic wheel, and say after which spin theirs comes.
+  if (!('baseSpinId' in plan) || isDesignerElement(element)) needManager(seat)
   const held = recordOf(element.data._spinState)
   const isStale = 'baseSpinId' in plan && (plan.baseSpinId ?? null) !== (held.spinId ?? null)
   if (!plan.spinId || plan.spinId === held.spinId || isStale) return

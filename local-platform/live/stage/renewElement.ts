@@ -1,4 +1,6 @@
-import { isRecord } from '@protocol/fields'
+import { randomUUID } from 'node:crypto'
+import { isRecord, textOf } from '@protocol/fields'
+import { keepOptionVotes } from '@/elements/records/designed/keepOptionVotes'
 import { carryVideoRuntime } from '@/realtime/room/records/elements/liveElements'
 import type { StageElement } from '@protocol/room/records'
 
@@ -6,6 +8,7 @@ import type { StageElement } from '@protocol/room/records'
 export const ROOM_SLOTS: readonly string[] = [
   '_clickCount',
   '_clickStats',
+  '_pollRound',
   '_auctionSession',
   '_presenterKey',
   '_notesVersion',
@@ -16,29 +19,26 @@ type Data = Record<string, unknown>
 
 const startOf = ({ data }: StageElement) => (isRecord(data.design) ? data.design.startedAt : undefined)
 
-/** Poll options keep their votes by their text, else by their place. */
-function keepVotes(shown: unknown, incoming: unknown): unknown {
-  if (!Array.isArray(shown) || !Array.isArray(incoming)) return incoming
-  const labelOf = (option: unknown) => (isRecord(option) ? option.text : option)
-  return incoming.map((option: unknown, index) => {
-    const before: unknown = shown.find((one) => labelOf(one) === labelOf(option)) ?? shown[index]
-    return isRecord(option) && isRecord(before) && 'votes' in before
-      ? { ...option, votes: before.votes }
-      : option
-  })
+/** The options of an edited poll with their votes. Stars and yes or no are counted by place, whatever is stored. */
+function optionsWithVotes(shown: Data, incoming: Data): unknown {
+  const isCountedByPlace = ['rating', 'yes_no'].includes(textOf(incoming.poll_type))
+  if (isCountedByPlace && shown.poll_type === incoming.poll_type) return shown.options
+  return Array.isArray(incoming.options) ? keepOptionVotes(shown.options, incoming.options) : incoming.options
 }
 
 /** An element that was edited while it is live: what runs and what people did with it stays. */
 export function renewElement(shown: StageElement | undefined, incoming: StageElement): StageElement {
   if (!shown || shown.id !== incoming.id || startOf(shown) !== startOf(incoming)) {
-    return { ...incoming, data: pick(incoming.data, (key) => !ROOM_SLOTS.includes(key)) }
+    // By the round a page knows, after a reload, whether the vote it remembers was for this showing.
+    const round = incoming.type === 'poll' && { _pollRound: randomUUID() }
+    return { ...incoming, data: { ...pick(incoming.data, (key) => !ROOM_SLOTS.includes(key)), ...round } }
   }
   const data: Data = {
     ...pick(shown.data, (key) => key.startsWith('_')),
     ...incoming.data,
     ...pick(shown.data, (key) => ROOM_SLOTS.includes(key) || (key === 'votes' && incoming.type === 'poll')),
   }
-  if ('options' in data) data.options = keepVotes(shown.data.options, data.options)
+  if (incoming.type === 'poll') data.options = optionsWithVotes(shown.data, incoming.data)
   return carryVideoRuntime(shown, { ...incoming, data })
 }
 

@@ -46,6 +46,7 @@ it('holds one element of a type, and keeps what people did with one that is edit
   expect(activeElements).toHaveLength(1)
   expect(activeElements[0].data).toEqual({
     title: 'New',
+    _pollRound: expect.any(String),
     options: [{ text: 'Yes' }, { text: 'No', votes: 1 }],
   })
   expect((await hana.snapshot()).body.snapshot.activeElements[0].data.votes).toMatchObject([

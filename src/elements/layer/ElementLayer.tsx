@@ -1,14 +1,14 @@
 import { memo, useEffect, useMemo, useState } from 'react'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { STAGE_DOCKS, useStageDockRef, type StageDock } from '@/components/stage-docks/stageDocks'
-import type { ElementKind } from '@/lib/elements/elementKinds'
 import { useLive } from '@/lib/live/useLive'
 import { listStageElementsWithPreview } from '../records/common/liveElementList'
 import { isDesignerElement } from '../records/designed/liveElementDesign'
 import { dismissedElements, dismissElement, forgetDismissalsExcept } from './dismissals'
-import { DESIGNED_LAYER, ELEMENT_RENDERERS, type ElementPlace } from './elementRenderers'
+import { DESIGNED_LAYER, rendererOf, type ElementPlace } from './elementRenderers'
 import type { ElementStage, ShownElement } from './ElementStage'
 import { StagedElementNotice } from './StagedElementNotice'
+import { useWithLeaving, type DrawnElement } from './useWithLeaving'
 
 const BOX = 'pointer-events-none absolute inset-0'
 
@@ -30,9 +30,10 @@ interface ElementLayerProps {
 const ClassicElement = memo(function ClassicElement({
   element,
   isStaged,
+  isLeaving,
   stage,
-}: ShownElement & { stage: ElementStage }) {
-  const row = Object.hasOwn(ELEMENT_RENDERERS, element.type) && ELEMENT_RENDERERS[element.type as ElementKind]
+}: DrawnElement & { stage: ElementStage }) {
+  const row = rendererOf(element.type)
   if (!row || row.views?.includes(stage.view) === false) return null
   const { takeOff } = stage.actions
   const hide = stage.view === 'attendee' ? () => dismissElement(element.id) : undefined
@@ -42,6 +43,7 @@ const ClassicElement = memo(function ClassicElement({
         <row.Renderer
           element={element}
           isStaged={isStaged}
+          isLeaving={isLeaving}
           stage={stage}
           onClose={takeOff ? () => takeOff(element) : hide}
         />
@@ -59,7 +61,7 @@ function DesignedElements({ elements, stage }: ElementLayerProps) {
   }, [elements])
   const [wasNeeded, setNeeded] = useState(false)
   if (!wasNeeded && entries.length > 0) setNeeded(true)
-  if (!wasNeeded || !DESIGNED_LAYER) return null
+  if (!wasNeeded) return null
   return (
     <div className={BOX} style={{ zIndex: LEVELS.cards }}>
       <PartBoundary id="live-cards">
@@ -84,8 +86,8 @@ function Dock({ name }: { name: StageDock }) {
 export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const dismissed = useLive(dismissedElements)
   useEffect(() => forgetDismissalsExcept(elements.map(({ element }) => element.id)), [elements])
-  const classic = elements.filter(
-    ({ element }) => !isDesignerElement(element) && !dismissed.includes(element.id),
+  const classic = useWithLeaving(
+    elements.filter(({ element }) => !isDesignerElement(element) && !dismissed.includes(element.id)),
   )
   return (
     <div data-element-layer="" className={BOX}>

@@ -63,6 +63,8 @@ export interface ElementRendererProps extends ShownElement {
   stage: ElementStage
   /** Takes the element off for a host, and hides it on the own screen for an attendee. Missing for the others. */
   onClose?: () => void
+  /** The element has gone and its exit plays; only for renderers with an `exitMs`. */
+  isLeaving?: boolean
 }
 
 /** What the renderer of all designed elements is given. It stays mounted once there was one, for their exits. */

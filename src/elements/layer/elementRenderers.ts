@@ -15,6 +15,8 @@ export interface ElementRenderer {
   Renderer: ComponentType<ElementRendererProps>
   /** The views that draw it; all of them when missing. */
   views?: readonly StageView[]
+  /** How long it stays, with `isLeaving`, after its element has gone. */
+  exitMs?: number
 }
 
 /** The classic renderer of each kind, loaded when such an element is first on stage. */
@@ -31,6 +33,8 @@ export const ELEMENT_RENDERERS: Partial<Record<ElementKind, ElementRenderer>> = 
     place: 'overlay',
     Renderer: lazyExtra(() => import('../stage/ticker/CryptoTickerOverlay')),
   },
+  poll: { place: 'overlay', Renderer: lazyExtra(() => import('../stage/poll/PollRenderer')), exitMs: 280 },
+  cta: { place: 'overlay', Renderer: lazyExtra(() => import('../stage/cta-frame/CtaRenderer')), exitMs: 300 },
   qr_code: { place: 'overlay', Renderer: lazyExtra(() => import('../stage/qr-code/QrCodeCard')) },
   talking_point: {
     place: 'overlay',
@@ -39,5 +43,10 @@ export const ELEMENT_RENDERERS: Partial<Record<ElementKind, ElementRenderer>> = 
   timer: { place: 'overlay', Renderer: lazyExtra(() => import('../stage/timer/StageTimerOverlay')) },
 }
 
+export const rendererOf = (kind: string): ElementRenderer | undefined =>
+  Object.hasOwn(ELEMENT_RENDERERS, kind) ? ELEMENT_RENDERERS[kind as ElementKind] : undefined
+
 /** Draws the designed elements of all kinds. */
-export const DESIGNED_LAYER: ComponentType<DesignedLayerProps> | null = null
+export const DESIGNED_LAYER: ComponentType<DesignedLayerProps> = lazyExtra(
+  () => import('../live/DesignedLayer'),
+)

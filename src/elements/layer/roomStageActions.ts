@@ -1,3 +1,5 @@
+import { apiClient } from '@/lib/api/apiClient'
+import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import type { ElementStageActions } from './ElementStage'
 
@@ -13,6 +15,10 @@ export function roomStageActions(room: MeetingStateValue): ElementStageActions {
     clickCta: ({ id }) => room.emitCtaClick(id),
     clickProduct: ({ id }, productId) => room.emitProductClick(productId, id),
     spin: ({ id }, plan) => room.emitSpinWheelSpin(id, plan),
+    async submitLead({ id }, formData) {
+      const admissionGrant = getLiveAdmissionGrant(room.meetingId ?? '')
+      await apiClient.entities.LeadSubmission.create({ leadCaptureId: id, formData, admissionGrant })
+    },
     bid: room.emitAuctionBid,
     bindOrder: room.bindCheckoutOrder,
     renewWebOverlayToken: room.renewWebOverlayToken,

@@ -19,4 +19,6 @@ export const ELEMENT_EDITORS: Partial<Record<ElementKind, ComponentType<ElementE
 }
 
 /** The editor of designed elements. */
-export const TEMPLATE_DESIGNER: ComponentType<ElementDesignerProps> | null = null
+export const TEMPLATE_DESIGNER: ComponentType<ElementDesignerProps> = lazyPage(
+  () => import('../designer/ElementTemplateDesigner'),
+)

@@ -1,0 +1,87 @@
+import { cutText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import { isDesignerElement } from '@/elements/records/designed/liveElementDesign'
+import { normalizeEmail } from '../../ground/http/fields'
+import { badRequest, notFound } from '../../ground/refusal'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
+import type { Platform } from '../../platform'
+
+const MOST_ANSWERS = 50
+const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/
+
+type Answer = string | number | boolean | string[]
+
+/** What somebody left in a form on stage. */
+export interface Lead {
+  source: 'lead_capture'
+  leadCaptureId: string
+  leadCaptureName: string
+  leadCaptureType: string
+  meetingId: string
+  roomId: string
+  sessionId: string
+  participantId: string
+  participantName: string
+  formData: Record<string, Answer>
+  consentGiven: boolean
+  /** The address, else the person: each signs up once with one form in one session. */
+  signer: string
+}
+
+export const LEADS = recordKind<Lead>('lead', [['leadCaptureId', 'sessionId', 'signer']])
+
+function readAnswer(value: unknown): Answer {
+  if (typeof value === 'boolean' || typeof value === 'number') return value
+  if (!Array.isArray(value)) return cutText(trimmedTextOf(value), 2_000)
+  return listOf(value)
+    .slice(0, MOST_ANSWERS)
+    .map((choice) => cutText(textOf(choice), 200))
+}
+
+const readAnswers = (sent: unknown): Lead['formData'] =>
+  Object.fromEntries(
+    Object.entries(recordOf(sent))
+      .slice(0, MOST_ANSWERS)
+      .map(([name, value]) => [cutText(name, 100), readAnswer(value)]),
+  )
+
+interface SignUp {
+  elementId: string
+  person: { id: string; name?: string }
+  answers: unknown
+  consentGiven: boolean
+}
+
+/** Stores a sign-up with a form that is on a stage of the room. One that comes again is answered with the first. */
+export function storeLead({ records, events }: Platform, room: LiveRoom, signUp: SignUp): Stored<Lead> {
+  const { state } = room
+  const form = Object.values(state?.stages ?? {})
+    .flatMap(({ elements }) => elements)
+    .find(({ id, type }) => id === signUp.elementId && type === 'lead_capture')
+  if (!state || !form) throw notFound('This form is no longer on stage.')
+
+  const formData = readAnswers(signUp.answers)
+  const email = normalizeEmail(textOf(formData.email))
+  const isAddress = email.length <= 320 && EMAIL.test(email)
+  if (!isAddress && (email || isDesignerElement(form))) throw badRequest('Enter a valid email address.')
+
+  const leads = records.of(LEADS)
+  const once = { leadCaptureId: form.id, sessionId: state.sessionId, signer: email || signUp.person.id }
+  const known = leads.find(once)
+  if (known) return known
+  const lead = leads.create({
+    ...once,
+    ownerId: room.ownerId,
+    source: 'lead_capture',
+    leadCaptureName: cutText(textOf(form.name), 200),
+    leadCaptureType: form.type,
+    meetingId: room.key,
+    roomId: room.id,
+    participantId: signUp.person.id,
+    participantName: textOf(formData.name) || textOf(formData.full_name) || signUp.person.name || 'Guest',
+    formData,
+    consentGiven: signUp.consentGiven,
+  })
+  events.announce('lead.captured', room.ownerId, { leadId: lead.id })
+  return lead
+}

@@ -1,0 +1,80 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { bodyOf, queryOf } from '../../ground/http/fields'
+import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
+import { TryLimit } from '../../ground/http/tryLimit'
+import { notFound, tooManyTries } from '../../ground/refusal'
+import { isId } from '../../ground/storage/ids'
+import type { Stored } from '../../ground/storage/records'
+import { needViewer } from '../../live/audience/seats'
+import { needGrant } from '../../live/doors/tokenRoutes'
+import { liveOf } from '../../live/live'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
+import type { Family, Platform } from '../../platform'
+import { LEADS, storeLead, type Lead } from './leads'
+
+const LONGEST_LIST = 5_000
+
+type NamedRequest = FastifyRequest<{ Params: { name: string } }>
+
+const showLead = ({ signer: _signer, ownerId: _owner, ...lead }: Stored<Lead>) => lead
+
+/** How people in a room sign up: in the Studio by their grant, in the Viewer by their seat. */
+function signUpRoutes(api: FastifyInstance, platform: Platform) {
+  const live = liveOf(platform)
+  const limit = new TryLimit(() => platform.clock.now(), { allowed: 10, windowMs: 60_000 })
+  platform.events.on('platform.reset', () => limit.clear())
+
+  function signUp(request: FastifyRequest, room: LiveRoom, person: { id: string; name?: string }) {
+    const sender = `${room.id} ${person.id}`
+    const wait = limit.waitSeconds(sender)
+    if (wait > 0) throw tooManyTries(wait, 'Too many sign-ups. Please wait a moment.', 'TOO_MANY_LEADS')
+    limit.failed(sender)
+    const body = bodyOf(request)
+    const { id } = storeLead(platform, room, {
+      elementId: body.text('leadCaptureId') || body.text('elementId'),
+      person,
+      answers: body.all.formData ?? body.all.fields ?? { email: body.text('email') },
+      consentGiven: body.flag('consentGiven'),
+    })
+    // The id alone: whoever types another person's address must not get that person's answers.
+    return { success: true, id }
+  }
+
+  api.post('/leads/submit', OPEN_TO_VISITORS, (request) => {
+    const { room, grant } = needGrant(live, request, bodyOf(request))
+    const id = grant.participantId
+    return signUp(request, room, { id, name: room.places.get(id)?.person.name })
+  })
+  api.post('/agora/meeting-state/:name/lead-submit', OPEN_TO_VISITORS, (request) => {
+    const { room, id, place } = needViewer(live, (request as NamedRequest).params.name, bodyOf(request))
+    return signUp(request, room, { id, name: place.person.name })
+  })
+}
+
+/** Leads: what people leave in the forms on stage, and the host's list of them. */
+export const leadsFamily: Family = {
+  routes(api, platform) {
+    const leads = platform.records.of(LEADS)
+    const needOwn = (request: NamedRequest) => {
+      const { accountId } = platform.callers.need(request)
+      const lead = isId(request.params.name) ? leads.get(request.params.name) : null
+      if (!lead || lead.ownerId !== accountId) throw notFound()
+      return lead
+    }
+
+    signUpRoutes(api, platform)
+    api.get('/leads', (request) => {
+      const { accountId } = platform.callers.need(request)
+      const limit = Math.min(
+        LONGEST_LIST,
+        Math.max(1, Math.floor(queryOf(request).number('limit') ?? LONGEST_LIST)),
+      )
+      return leads.list({ ownerId: accountId }, { descending: true, limit }).map(showLead)
+    })
+    api.get('/leads/:name', (request: NamedRequest) => showLead(needOwn(request)))
+    api.delete('/leads/:name', (request: NamedRequest) => {
+      leads.remove(needOwn(request).id)
+      return { success: true }
+    })
+  },
+}

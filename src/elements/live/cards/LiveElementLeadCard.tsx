@@ -1,0 +1,129 @@
+import { Check, LoaderCircle } from 'lucide-react'
+import { useEffect, useId, useRef, useState, type SyntheticEvent } from 'react'
+import { text, useTranslation } from '@/lib/language/translate'
+import {
+  CardFrame,
+  CardIcon,
+  CardKicker,
+  CardSubLine,
+  CardTitle,
+  InertButton,
+  Sheen,
+} from './parts/cardParts'
+import { leadEmailProblem, SAMPLE_ADDRESS } from './parts/cardTexts'
+import type { LiveCardProps } from './LiveCardProps'
+
+function LeadForm({ buttonText, send }: { buttonText: string; send: (address: string) => Promise<void> }) {
+  const t = useTranslation()
+  const id = useId()
+  const [address, setAddress] = useState('')
+  const [problem, setProblem] = useState('')
+  const [isSending, setSending] = useState(false)
+
+  const type = (typed: string) => {
+    setAddress(typed)
+    if (problem) setProblem(leadEmailProblem(typed, false))
+  }
+  const submit = (event: SyntheticEvent) => {
+    event.preventDefault()
+    if (isSending) return
+    const found = leadEmailProblem(address, true)
+    setProblem(found)
+    if (found) return
+    setSending(true)
+    send(address.trim())
+      .catch(() => setProblem(text("That didn't go through. Try again.")))
+      .finally(() => setSending(false))
+  }
+
+  return (
+    <form className="hve-lead-form" data-in noValidate onSubmit={submit}>
+      <label className="hve-sr" htmlFor={id}>
+        {t('Email address')}
+      </label>
+      <input
+        id={id}
+        className="hve-lead-input"
+        type="email"
+        inputMode="email"
+        autoComplete="email"
+        placeholder={SAMPLE_ADDRESS}
+        value={address}
+        readOnly={isSending}
+        aria-invalid={Boolean(problem)}
+        aria-describedby={`${id}-problem`}
+        onChange={({ target }) => type(target.value)}
+      />
+      <button type="submit" className="hve-btn" aria-disabled={isSending}>
+        {isSending ? <CardIcon icon={LoaderCircle} className="hve-spin" /> : <Sheen />}
+        {isSending ? t('Sending') : buttonText}
+      </button>
+      <p id={`${id}-problem`} className="hve-problem" role="alert" hidden={!problem}>
+        {problem && t(problem)}
+      </p>
+    </form>
+  )
+}
+
+function LeadThanks({
+  message,
+  address,
+  takesFocus,
+}: {
+  message: string
+  address: string
+  takesFocus: boolean
+}) {
+  const t = useTranslation()
+  const line = useRef<HTMLParagraphElement>(null)
+  useEffect(() => {
+    // The form has gone, and with it the focus, unless the person has moved on meanwhile.
+    if (takesFocus && document.activeElement === document.body) line.current?.focus({ preventScroll: true })
+  }, [takesFocus])
+  return (
+    <div className="hve-lead-done" data-in>
+      <span className="hve-lead-check">
+        <CardIcon icon={Check} />
+      </span>
+      <div>
+        <p ref={line} className="hve-lead-thanks" tabIndex={-1}>
+          {message}
+        </p>
+        <p className="hve-sub">{t('Sent to {email}', { email: address })}</p>
+      </div>
+    </div>
+  )
+}
+
+/** A form for an e-mail address. Only attendees can fill it; the others see its picture. */
+export function LiveElementLeadCard({ model, view, level, runtime, actions }: LiveCardProps<'lead_capture'>) {
+  const { kicker, headline, tagline, buttonText, successMessage } = model.content
+  const [wasSentHere, setSentHere] = useState(false)
+  const send = async (address: string) => {
+    setSentHere(true)
+    await actions.onLeadSubmit?.(model, address)
+  }
+  const form =
+    view === 'attendee' ? (
+      <LeadForm buttonText={buttonText} send={send} />
+    ) : (
+      <div className="hve-lead-form" data-in>
+        <span className="hve-lead-input">{SAMPLE_ADDRESS}</span>
+        <InertButton>{buttonText}</InertButton>
+      </div>
+    )
+  return (
+    <CardFrame model={model} level={level}>
+      <div className="hve-body">
+        <CardKicker text={kicker} />
+        <CardTitle text={headline} />
+        {!runtime.leadDone && <CardSubLine text={tagline} />}
+        {runtime.leadDone ? (
+          <LeadThanks message={successMessage} address={runtime.leadDone} takesFocus={wasSentHere} />
+        ) : (
+          form
+        )}
+      </div>
+    </CardFrame>
+  )
+}

@@ -1,0 +1,41 @@
+import { useLayoutEffect, useState } from 'react'
+
+/** At this width and below the style sheet stacks the zones in rows. */
+const NARROW_STAGE_PX = 560
+
+const isNarrow = (root: HTMLElement) => root.offsetWidth > 0 && root.offsetWidth <= NARROW_STAGE_PX
+
+/** Shrinks the stacked cards until they fit; where that would make them unreadable, lets them scroll. */
+function fitCards(root: HTMLElement, safeArea: HTMLElement, overlay: HTMLElement, leastFontPx: number) {
+  const below = (root.parentElement?.clientHeight ?? 0) - root.offsetTop - root.offsetHeight
+  safeArea.style.setProperty('--hve-frame-top', `${Math.max(0, root.offsetTop)}px`)
+  safeArea.style.setProperty('--hve-frame-bottom', `${Math.max(0, below)}px`)
+
+  const fit = isNarrow(root) ? Math.min(1, safeArea.offsetHeight / Math.max(1, overlay.offsetHeight)) : 1
+  const fontPx = Number.parseFloat(getComputedStyle(overlay).fontSize) || leastFontPx
+  const scrolls = fit < Math.min(1, leastFontPx / fontPx)
+  safeArea.toggleAttribute('data-scroll', scrolls)
+  if (scrolls || fit === 1) overlay.style.removeProperty('--hve-phone-scale')
+  else overlay.style.setProperty('--hve-phone-scale', String(fit))
+}
+
+/** Keeps the cards inside a narrow stage, and says whether the stage is one; null until it has been measured. */
+export function usePhoneFit(root: HTMLElement | null, frame: object | null): boolean | null {
+  const [narrow, setNarrow] = useState<boolean | null>(null)
+  useLayoutEffect(() => {
+    const safeArea = root?.querySelector<HTMLElement>('.hve-safe-area')
+    const overlay = root?.querySelector<HTMLElement>('.hve-overlay')
+    if (!root || !safeArea || !overlay) return undefined
+    const measure = () => {
+      setNarrow(isNarrow(root))
+      fitCards(root, safeArea, overlay, frame ? 4 : 6)
+    }
+    measure()
+    const observer = new ResizeObserver(measure)
+    for (const box of [root, root.parentElement, safeArea, overlay]) {
+      if (box) observer.observe(box, { box: 'border-box' })
+    }
+    return () => observer.disconnect()
+  }, [root, frame])
+  return narrow
+}

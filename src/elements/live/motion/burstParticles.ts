@@ -1,0 +1,105 @@
+import { backOut, easeIn, easeOut } from '@/lib/motion/easing'
+import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
+import { createTimeline, type Timeline } from '@/lib/motion/timeline'
+import { fontSizeOf } from './cardScene'
+
+const MOST_PARTICLES = 36
+const REMOVED_AFTER_MS = 2_000
+const LAYERS = [
+  { name: 'back', size: 0.7 },
+  { name: 'mid', size: 1 },
+  { name: 'front', size: 1.25 },
+]
+
+const between = (least: number, most: number) => least + Math.random() * (most - least)
+
+function randomKind() {
+  const lot = Math.random()
+  if (lot < 0.45) return 'dot'
+  return lot < 0.75 ? 'bar' : 'spark'
+}
+
+/** The card in the units of the effects layer, which its ancestors may have scaled; null while either has no size. */
+function measureCard(card: HTMLElement, fxRoot: HTMLElement) {
+  if (!card.offsetWidth || !fxRoot.offsetWidth || !fxRoot.offsetHeight) return null
+  const box = card.getBoundingClientRect()
+  const layer = fxRoot.getBoundingClientRect()
+  const scaleX = layer.width / fxRoot.offsetWidth
+  const scaleY = layer.height / fxRoot.offsetHeight
+  return {
+    x: (box.left + box.width / 2 - layer.left) / scaleX,
+    y: (box.top + box.height / 2 - layer.top) / scaleY,
+    width: box.width / scaleX,
+    height: box.height / scaleY,
+    unit: (fontSizeOf(card) * box.width) / scaleX / card.offsetWidth,
+  }
+}
+
+interface Flight {
+  /** Radians, from the card's centre. */
+  angle: number
+  /** The size factor of its layer. */
+  size: number
+  spread: number
+  width: number
+  height: number
+}
+
+/** A particle that pops up at the card's edge, flies outward, falls and fades. Its distances are in em. */
+function launchParticle(timeline: Timeline, { angle, size, spread, width, height }: Flight): HTMLElement {
+  const kind = randomKind()
+  const [across, down] = [Math.cos(angle), Math.sin(angle)]
+  const turn = kind === 'bar' ? (angle * 180) / Math.PI : between(0, 90)
+  const distance = between(2.2, 6) * spread * size
+  const duration = between(0.75, 1.2)
+  const particle = document.createElement('i')
+  const shape = particle.appendChild(document.createElement('b'))
+  particle.style.left = `${across * width * 0.46}px`
+  particle.style.top = `${down * height * 0.42}px`
+  shape.className = `hve-fx-${kind}`
+  shape.style.rotate = `${turn}deg`
+  shape.style.scale = String(size * between(0.7, 1.2))
+  const way = `${across * distance}em ${down * distance * 0.8}em`
+  const fall = `translateY(${between(0.6, 1.8)}em)`
+  const spin = kind === 'bar' ? 0 : between(-140, 140)
+  timeline
+    .from(shape, { scale: 0 }, { duration: 0.2, ease: backOut(3) })
+    .to(particle, { translate: way }, { duration, ease: easeOut(4) })
+    .to(shape, { rotate: `${turn + spin}deg` }, { duration, ease: easeOut(4) })
+    .to(particle, { transform: fall }, { at: duration * 0.55, duration: 0.7, ease: easeIn(2) })
+    .to(shape, { transform: 'scale(0)', opacity: 0 }, { at: duration * 0.7, duration: 0.4, ease: easeIn(3) })
+  return particle
+}
+
+/** Throws particles in the brand's colours from the edge of a card. They remove themselves. */
+export function burstParticles(
+  card: HTMLElement,
+  fxRoot: HTMLElement | null,
+  { count = 24, spread = 1 } = {},
+): void {
+  const box = fxRoot && !prefersReducedMotion() && measureCard(card, fxRoot)
+  if (!box) return
+  const style = getComputedStyle(card)
+  const glow = style.getPropertyValue('--k-brand-dark').trim() || '#C4A5FF'
+  const colors = [glow, style.getPropertyValue('--k-spark').trim() || '#00D257', '#FFFFFF']
+  const total = Math.min(MOST_PARTICLES, count)
+  const timeline = createTimeline()
+
+  LAYERS.forEach(({ name, size }, first) => {
+    const layer = fxRoot.appendChild(document.createElement('div'))
+    layer.className = `hve-fx hve-fx--${name}`
+    Object.assign(layer.style, {
+      left: `${box.x}px`,
+      top: `${box.y}px`,
+      fontSize: `${box.unit}px`,
+      color: glow,
+    })
+    for (let place = first; place < total; place += LAYERS.length) {
+      const angle = (place / total) * 2 * Math.PI + between(-0.25, 0.25)
+      const particle = launchParticle(timeline, { ...box, angle, size, spread })
+      particle.style.color = colors[Math.floor(between(0, colors.length))] ?? glow
+      layer.append(particle)
+    }
+    setTimeout(() => layer.remove(), REMOVED_AFTER_MS)
+  })
+}

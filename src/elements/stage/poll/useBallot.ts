@@ -1,0 +1,42 @@
+import { useState } from 'react'
+import { recordOf } from '@protocol/fields'
+
+type Phase = { at: 'open'; refusal?: 'already' | 'failed' } | { at: 'sending' } | { at: 'voted' }
+
+interface BallotFacts {
+  /** Missing in previews, where a vote counts at once. */
+  send?: (optionIndices: number[]) => Promise<void> | void
+  isMultiple: boolean
+  hasVoted: boolean
+}
+
+/** What a viewer has chosen in a poll, and how far their vote has come. */
+export function useBallot({ send, isMultiple, hasVoted }: BallotFacts) {
+  const [phase, setPhase] = useState<Phase>({ at: hasVoted ? 'voted' : 'open' })
+  const [chosen, setChosen] = useState<number[]>([])
+
+  const cast = async (indices: number[]) => {
+    setChosen(indices)
+    setPhase({ at: 'sending' })
+    try {
+      await send?.(indices)
+      setPhase({ at: 'voted' })
+    } catch (failure) {
+      if (!isMultiple) setChosen([])
+      setPhase({ at: 'open', refusal: recordOf(failure).code === 'ALREADY_VOTED' ? 'already' : 'failed' })
+    }
+  }
+  const tick = (index: number) => {
+    setChosen(chosen.includes(index) ? chosen.filter((other) => other !== index) : [...chosen, index])
+    setPhase({ at: 'open' })
+  }
+
+  const isOpen = phase.at === 'open'
+  const press = (index: number) => (isMultiple ? tick(index) : void cast([index]))
+  return {
+    phase,
+    chosen,
+    press: isOpen ? press : undefined,
+    submit: isOpen && chosen.length > 0 ? () => void cast(chosen) : undefined,
+  }
+}
