@@ -49,8 +49,6 @@ export class BoardView {
       aspectRatio: `${SHEET.width} / ${SHEET.height}`,
       containerType: 'size',
       overflow: 'clip',
-      // What lies beside the sheet is shaded: other screens do not have it.
-      boxShadow: '0 0 0 100vmax rgb(15 23 42 / 0.07)',
     })
     Object.assign(this.#ink.canvas.style, { position: 'absolute', width: '100%', height: '100%' })
     sheet.append(this.#ink.canvas, this.#texts.element)

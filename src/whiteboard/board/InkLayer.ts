@@ -34,7 +34,7 @@ export class InkLayer {
   #growing = this.#shown
   #lines: readonly Line[] = []
   #drawings: readonly Line[] = []
-  #frame: number | null = null
+  #isFrameDue = false
 
   /** The width in device pixels. */
   resize(width: number): void {
@@ -51,8 +51,10 @@ export class InkLayer {
   }
 
   #paintSoon(): void {
-    this.#frame ??= requestAnimationFrame(() => {
-      this.#frame = null
+    if (this.#isFrameDue) return
+    this.#isFrameDue = true
+    requestAnimationFrame(() => {
+      this.#isFrameDue = false
       this.#grow()
       this.#compose()
     })

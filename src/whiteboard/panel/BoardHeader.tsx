@@ -101,9 +101,14 @@ function GuestActions({ compact, onClose }: BoardHeaderProps) {
           {t('Only the host can export or end this board')}
         </span>
       )}
-      <Button variant="outline" size="sm" aria-label={t('Leave whiteboard')} onClick={onClose}>
+      <Button
+        variant={compact ? 'ghost' : 'outline'}
+        size={compact ? 'icon' : 'sm'}
+        aria-label={t('Leave whiteboard')}
+        onClick={onClose}
+      >
         <LogOut aria-hidden />
-        {t('Leave')}
+        {!compact && t('Leave')}
       </Button>
     </>
   )

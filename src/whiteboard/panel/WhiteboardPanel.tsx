@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from 'react'
+import { SHEET } from '@protocol/whiteboard'
+import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
@@ -18,6 +19,7 @@ import './whiteboard.css'
 
 const COMPACT_QUERY = '(max-width: 639px), (max-height: 520px)'
 const LANDSCAPE_PHONE_QUERY = '(max-height: 520px) and (orientation: landscape) and (pointer: coarse)'
+const SHEET_SHAPE = { '--sheet-shape': SHEET.width / SHEET.height } as CSSProperties
 
 export interface WhiteboardPanelProps {
   /** Host or co-host: starts, clears, exports and ends the board. */
@@ -129,13 +131,12 @@ export function WhiteboardPanel({ isHost = false, canDraw = false, onClose }: Wh
         />
       )}
       {state.at === 'open' && state.isAccessBehind && <AccessNotice onRetry={reconnect} />}
-      <div className="relative min-h-0 flex-1">
-        <div
-          ref={session.containerRef}
-          data-compact={compact || undefined}
-          className="hv-board-paper"
-          onPointerDown={() => setIsTrayOpen(false)}
-        />
+      <div
+        className="relative min-h-0 flex-1 [container-type:size]"
+        style={SHEET_SHAPE}
+        onPointerDown={({ target }) => (target as Element).closest('button') || setIsTrayOpen(false)}
+      >
+        <div ref={session.containerRef} data-compact={compact || undefined} className="hv-board-paper" />
         {canEdit && (
           <WhiteboardToolbar
             {...{ compact, choice, clearButtonRef }}
