@@ -1,6 +1,7 @@
 import type { Visitor } from '../people/Visitor'
 import { chatVerbs } from './chatVerbs'
 import { doorVerbs } from './doorVerbs'
+import { elementVerbs } from './elementVerbs'
 import { shareVerbs } from './shareVerbs'
 import { peopleVerbs } from './peopleVerbs'
 import { studioVerbs } from './studioVerbs'
@@ -12,6 +13,7 @@ export const withVerbs = (visitor: Visitor) =>
   Object.assign(visitor, {
     ...chatVerbs(visitor),
     ...doorVerbs(visitor),
+    ...elementVerbs(visitor),
     ...studioVerbs(visitor),
     ...peopleVerbs(visitor),
     ...shareVerbs(visitor),

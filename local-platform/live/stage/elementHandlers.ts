@@ -8,6 +8,7 @@ import {
 } from '@/realtime/room/records/elements/stageElements'
 import { publicElement, publicFields } from '@protocol/elementViews'
 import type { StageElement } from '@protocol/room/records'
+import { recordPollVote } from '../../workspace/elements/pollResults'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { runsRoom } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
@@ -148,6 +149,12 @@ export const elementHandlers: Handlers = {
       timestamp: seat.live.platform.clock.now(),
     }
     changeElementData(seat.room, on, element, { options, votes: [...votes, vote] })
+    recordPollVote(seat.live.platform, element, {
+      ownerId: seat.room.ownerId,
+      sessionId: seat.state.sessionId,
+      participantName: vote.participantName,
+      optionIndices: optionIndices as number[],
+    })
     return { ok: true }
   },
 

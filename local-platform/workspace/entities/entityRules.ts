@@ -23,7 +23,8 @@ const ofAccount = (view: string, change = view, remove = change): EntityRule => 
 
 const RUNS_ROOMS = 'studio.manageSession'
 const OF_SESSIONS = ofAccount(RUNS_ROOMS)
-const LIBRARY: EntityRule = { ...ofAccount('studio.manageElements'), isLibrary: true }
+/** Elements, their folders and what else a team puts on stage. */
+export const LIBRARY: EntityRule = { ...ofAccount('studio.manageElements'), isLibrary: true }
 const OF_PERSON: EntityRule = { seenBy: 'person', changedBy: 'owner' }
 const CATALOG: EntityRule = { seenBy: 'everybody', changedBy: 'platform' }
 const LEDGER: EntityRule = { seenBy: 'person', changedBy: 'platform' }

@@ -14,7 +14,7 @@ const NOT_YOURS: Words = [
   text('This element belongs to another account. Only its owner or a same-account teammate can change it.'),
 ]
 
-const failure = (title: string, description = TRY_AGAIN, forbidden = NOT_YOURS) => ({
+const failure = (title: string, description: string = TRY_AGAIN, forbidden = NOT_YOURS) => ({
   failed: [title, description] as Words,
   forbidden,
 })

@@ -119,3 +119,11 @@ export function readPoll(
     votes: listOf(data.votes),
   }
 }
+
+/** What each of a poll's answers is called, also where the card draws answers that are not stored. */
+export function pollAnswerTexts({ poll_type: kind, options, rating_settings: rating }: AnyRecord): string[] {
+  if (kind === 'yes_no') return ['Yes', 'No']
+  if (kind !== 'rating') return listOf(options).map((option, place) => readOption(option, place).text)
+  const stars = Math.min(10, Math.max(2, numberOf(recordOf(rating).max_value) || 5))
+  return Array.from({ length: stars }, (_, place) => (place === 0 ? '1 Star' : `${place + 1} Stars`))
+}

@@ -5,6 +5,7 @@ import { roomStageActions } from '@/elements/layer/roomStageActions'
 import { withoutRuntime } from '@/elements/records/common/stageForm'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import type { Studio } from '../state/Studio'
+import { awaitBreakoutSeat } from './awaitBreakoutSeat'
 import { messageHostFromShowcase } from './messageHostFromShowcase'
 import { stageElementsOf } from './StageElements'
 
@@ -34,6 +35,7 @@ function actionsOf(studio: Studio, view: ElementStage['view']): ElementStageActi
   if (view === 'recorder') return { renewWebOverlayToken: inRoom.renewWebOverlayToken }
   const forEverybody = {
     ...inRoom,
+    awaitBreakout: (roomName: string) => awaitBreakoutSeat(studio.room, roomName),
     messageHost: (close: () => void) => messageHostFromShowcase(studio, close),
   }
   if (view !== 'host') return forEverybody

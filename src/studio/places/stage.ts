@@ -1,5 +1,6 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { StreamHealthWhileLive } from '../broadcast/whileLive'
+import { ElementsSidebar } from '../elements/ElementPlaces'
 import { FeaturedComment } from '../panels/chat/FeaturedComment'
 import { forManagers, forSenders } from './audiences'
 import type { PlaceEntry } from './Place'
@@ -21,4 +22,6 @@ export const BELOW_STAGE: readonly PlaceEntry[] = [
 ]
 
 /** The column left of the stage: the element library. */
-export const LEFT_OF_STAGE: readonly PlaceEntry[] = []
+export const LEFT_OF_STAGE: readonly PlaceEntry[] = [
+  { id: 'elements', Part: ElementsSidebar, isShown: forManagers },
+]

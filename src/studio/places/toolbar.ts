@@ -1,4 +1,5 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { ElementsControl } from '../elements/ElementPlaces'
 import { HandControl } from '../hands/HandControl'
 import { CameraButton, MicrophoneButton } from '../media/devices/DeviceButtons'
 import { ShareControl } from '../media/share/ShareControl'
@@ -6,7 +7,7 @@ import { ReactionsEffectsMenu } from '../reactions/ReactionsEffectsMenu'
 import { LayoutControl } from '../stage/LayoutControl'
 import { SettingsControl } from '../toolbar/SettingsControl'
 import { SpeakerControl } from '../top-bar/controls/DeviceControls'
-import { forSenders } from './audiences'
+import { forManagers, forSenders } from './audiences'
 import type { ControlEntry } from './Place'
 
 /** What a person does for themselves, under the stage: microphone, camera, share, reactions, hand, layout, settings. */
@@ -18,6 +19,12 @@ export const TOOLBAR: readonly ControlEntry[] = [
     id: 'pointing',
     Part: lazyExtra(() => import('../media/share/pointing/PointingControls')),
     isShown: forSenders,
+  },
+  { id: 'elements', Part: ElementsControl, isShown: forManagers },
+  {
+    id: 'store',
+    Part: lazyExtra(() => import('../elements/StoreControl')),
+    isShown: ({ controlsStage }) => !controlsStage,
   },
   { id: 'effects', Part: ReactionsEffectsMenu, staysOnPhone: true },
   { id: 'hand', Part: HandControl },

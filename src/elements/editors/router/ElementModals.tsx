@@ -34,7 +34,7 @@ const FAILURES = {
 }
 
 const failWith =
-  ({ log, title, advice }: (typeof FAILURES)['save']) =>
+  ({ log, title, advice }: { log: string; title: string; advice: string }) =>
   (error: unknown): never => {
     logger.error(log, error)
     if (!isReported(error)) {

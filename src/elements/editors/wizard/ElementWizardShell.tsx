@@ -9,7 +9,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import type { ElementFolder } from '../../records/common/elementRecord'
 import type { CreateFolder } from '../router/ElementEditorProps'
-import { FolderCard, KEEPS_ESCAPE_MARK } from './FolderCard'
+import { FolderCard, keepEscapeInField } from './FolderCard'
 import { ScaledStagePreview } from './MockStagePreview'
 import { BottomStepBar, TopStepBar, type WizardStep } from './StepBars'
 import './wizard.css'
@@ -210,9 +210,7 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
       <DialogContent
         closeButton={false}
         className="element-wizard flex max-w-6xl flex-col gap-0 overflow-visible p-0"
-        onEscapeKeyDown={(event) =>
-          (event.target as Element).hasAttribute(KEEPS_ESCAPE_MARK) && event.preventDefault()
-        }
+        onEscapeKeyDown={keepEscapeInField}
       >
         <WizardHeader
           title={props.title}

@@ -16,8 +16,12 @@ import type { CreateFolder } from '../router/ElementEditorProps'
 
 const NOT_CREATED = text('Could not create folder. Please try again.')
 
-/** Marks a field whose Escape key does not close the dialog around it. */
-export const KEEPS_ESCAPE_MARK = 'data-keeps-escape'
+const KEEPS_ESCAPE_MARK = 'data-keeps-escape'
+
+/** For the dialog around the card: Escape in the field of a new folder closes that field alone. */
+export function keepEscapeInField(event: Event): void {
+  if (event.target instanceof Element && event.target.hasAttribute(KEEPS_ESCAPE_MARK)) event.preventDefault()
+}
 
 function FolderItem({ folder }: { folder: ElementFolder }) {
   const t = useTranslation()

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { useElementSize } from '@/stage/geometry/useElementSize'
+import { useElementSize } from '@/lib/look/useElementSize'
 
 const SAMPLE_PEOPLE = [
   { name: '', initials: 'Y', colors: 'from-violet-900 to-indigo-950' },

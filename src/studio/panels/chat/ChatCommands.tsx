@@ -2,6 +2,7 @@ import { useCallback } from 'react'
 import { ChatCommandListener } from '@/audience/chat/commands/ChatCommandListener'
 import type { ChatCommand } from '@/audience/chat/commands/chatCommands'
 import { useLive } from '@/lib/live/useLive'
+import { librarySurfaceOf } from '../../elements/librarySurface'
 import { reactionsOf } from '../../reactions/StudioReactions'
 import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
@@ -9,6 +10,7 @@ import { useStudio } from '../../state/useStudio'
 function obey(studio: Studio, { type, value }: ChatCommand): void {
   if (type === 'effect') reactionsOf(studio).triggerEffect(value === 'fireworks' ? 'party' : value)
   else if (value === 'qa') studio.panels.openPanel('qa')
+  else if (value === 'poll') librarySurfaceOf(studio).isSidebarOpen.set(true)
 }
 
 /** Carries out chat commands while the session is live or recorded. Only the host's page does, so each acts once. */

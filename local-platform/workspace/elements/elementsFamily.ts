@@ -1,0 +1,71 @@
+import type { FastifyRequest } from 'fastify'
+import { recordOf, textOf } from '@protocol/fields'
+import { bodyOf } from '../../ground/http/fields'
+import { forbidden, notFound } from '../../ground/refusal'
+import type { Family } from '../../platform'
+import { reachOf } from '../entities/entityReach'
+import { LIBRARY } from '../entities/entityRules'
+import { assetRoutes } from './assetRoutes'
+import { ELEMENT_FOLDERS, ELEMENTS, openSharedLibrary, SHARED_LIBRARIES, sharedWith } from './libraryRecords'
+import { needLibraryUser } from './needLibraryUser'
+import { summarizePoll } from './pollResults'
+import { roomLibrary } from './roomLibrary'
+import { seedElements } from './seedElements'
+
+type IdRequest = FastifyRequest<{ Params: { id: string } }>
+
+/** The element library beyond its plain records: what a room may show, shared elements, files and poll results. */
+export const elementsFamily: Family = {
+  seed: seedElements,
+  routes(api, platform) {
+    const { records, events } = platform
+    assetRoutes(api, platform)
+
+    api.get('/element/all-elements', (request) => ({
+      folders: roomLibrary(platform, request, textOf(recordOf(request.query).meetingId)),
+    }))
+
+    api.get('/element/shared-bundles', (request) => {
+      const { accountId: ownerId } = needLibraryUser(platform, request)
+      const own = records
+        .of(SHARED_LIBRARIES)
+        .list({ ownerId })
+        .flatMap((library) => openSharedLibrary(platform, library))
+      return [...own.map((bundle) => ({ ...bundle, isOwner: true })), ...sharedWith(platform, ownerId)]
+    })
+
+    api.post('/element/:id/copy', (request: IdRequest, reply) => {
+      const caller = needLibraryUser(platform, request)
+      const ownerId = caller.accountId
+      const source = sharedWith(platform, ownerId)
+        .flatMap(({ elements }) => elements)
+        .find(({ id }) => id === request.params.id)
+      const folder = records
+        .of(ELEMENT_FOLDERS)
+        .find({ id: bodyOf(request).text('folderId'), ...reachOf(platform, LIBRARY, caller, 'change') })
+      if (!source || !folder) throw notFound()
+      const { type, name, data } = source
+      const copy = records
+        .of(ELEMENTS)
+        .create({
+          ownerId,
+          createdBy: caller.user.id,
+          roomId: folder.roomId,
+          folderId: folder.id,
+          type,
+          name,
+          data,
+        })
+      events.announce('record.created', ownerId, { kind: 'element', id: copy.id })
+      void reply.code(201)
+      return copy
+    })
+
+    api.get('/polls/:id/results-summary', (request: IdRequest) => {
+      const reach = reachOf(platform, LIBRARY, needLibraryUser(platform, request), 'view')
+      const poll = records.of(ELEMENTS).find({ ...reach, id: request.params.id, type: 'poll' })
+      if (!poll) throw forbidden()
+      return { success: true, data: summarizePoll(platform, poll) }
+    })
+  },
+}

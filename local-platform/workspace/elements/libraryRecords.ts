@@ -1,0 +1,73 @@
+import type { AnyRecord } from '@protocol/fields'
+import { holding } from '../../ground/storage/conditions'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { entityKind } from '../entities/entityRules'
+
+export interface ElementRecord extends AnyRecord {
+  type?: string
+  name?: string
+  roomId?: string | null
+  folderId?: string | null
+  data?: AnyRecord
+}
+
+export interface FolderRecord extends AnyRecord {
+  name?: string
+  roomId?: string | null
+}
+
+/** One folder that its owner lets other accounts use. They always see its present elements. */
+export interface SharedLibrary {
+  folderId: string
+  ownerName: string
+  /** The ids of the accounts. */
+  sharedWith: string[]
+}
+
+export const ELEMENTS = entityKind<ElementRecord>('element')
+export const ELEMENT_FOLDERS = entityKind<FolderRecord>('element-folder')
+export const SHARED_LIBRARIES = recordKind<SharedLibrary>('shared-library', ['sharedWith'])
+
+type Ground = Pick<Platform, 'records'>
+
+/** A shared folder with its elements as others get them; nothing when the folder is gone. */
+export function openSharedLibrary(
+  { records }: Ground,
+  { id, ownerId, folderId, ownerName }: Stored<SharedLibrary>,
+) {
+  const folder = records.of(ELEMENT_FOLDERS).find({ id: folderId, ownerId })
+  if (!folder) return []
+  const marks = { shared: true, readOnly: true, sharedLibraryId: id }
+  const elements = records
+    .of(ELEMENTS)
+    .list({ ownerId, folderId })
+    .map(({ id: elementId, type, name, data, order, createdAt }) => ({
+      id: elementId,
+      folderId,
+      type,
+      name,
+      data,
+      order,
+      createdAt,
+      ...marks,
+    }))
+  return [
+    {
+      id: folderId,
+      name: folder.name,
+      color: folder.color,
+      order: folder.order,
+      ownerName,
+      ...marks,
+      elements,
+    },
+  ]
+}
+
+/** What other accounts have shared with this one. */
+export const sharedWith = (ground: Ground, accountId: string) =>
+  ground.records
+    .of(SHARED_LIBRARIES)
+    .list({ sharedWith: holding([accountId]) })
+    .flatMap((library) => openSharedLibrary(ground, library))

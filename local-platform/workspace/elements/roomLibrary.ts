@@ -1,0 +1,67 @@
+import type { FastifyRequest } from 'fastify'
+import { idText } from '@protocol/fields'
+import { isManagerRole } from '@protocol/roles'
+import { forbidden, notFound } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
+import { needGrant } from '../../live/doors/tokenRoutes'
+import { liveOf } from '../../live/live'
+import { roleOf } from '../../live/rooms/roles'
+import { findRoomRecord, standingOf } from '../../live/rooms/roomRecords'
+import type { Platform } from '../../platform'
+import { mayByRole } from '../entities/entityReach'
+import { LIBRARY } from '../entities/entityRules'
+import type { Room } from '../rooms/roomRecord'
+import { ELEMENT_FOLDERS, ELEMENTS, sharedWith, type ElementRecord } from './libraryRecords'
+
+/** The owner's folders with their elements, as far as they belong to this room. */
+function foldersOf(
+  { records }: Platform,
+  { id, ownerId }: Stored<Room>,
+  { withAccountWide }: { withAccountWide: boolean },
+) {
+  const isHere = ({ roomId }: { roomId?: string | null }) => (roomId ? roomId === id : withAccountWide)
+  const folders = records.of(ELEMENT_FOLDERS).list({ ownerId })
+  const shown = new Map(
+    folders.filter(isHere).map((folder) => [folder.id, { ...folder, elements: [] as ElementRecord[] }]),
+  )
+  const hidden = new Set(folders.filter(({ roomId }) => roomId && roomId !== id).map((folder) => folder.id))
+  const unfiled: ElementRecord[] = []
+  for (const element of records.of(ELEMENTS).list({ ownerId })) {
+    const folderId = idText(element.folderId)
+    const folder = shown.get(folderId)
+    if (folder) folder.elements.push(element)
+    else if (isHere(element) && !hidden.has(folderId)) unfiled.push(element)
+  }
+  return [...shown.values(), { system: true, elements: unfiled }]
+}
+
+const readOnly = (folders: readonly { elements: readonly object[] }[]) =>
+  folders.map((folder) => ({
+    ...folder,
+    readOnly: true,
+    elements: folder.elements.map((element) => ({ ...element, readOnly: true })),
+  }))
+
+function runsRoomNow(platform: Platform, request: FastifyRequest, roomId: string): boolean {
+  const { room, grant } = needGrant(liveOf(platform), request)
+  return room.id === roomId && !!room.state && isManagerRole(roleOf(room.state, grant.participantId))
+}
+
+/**
+ * What can be put on a room's stage. The owner's team gets the account's library; somebody who only helps to run the
+ * session gets that of this one room, to show and not to change.
+ */
+export function roomLibrary(platform: Platform, request: FastifyRequest, meetingId: string) {
+  const room = findRoomRecord(platform, meetingId)
+  if (!room) throw notFound('This room does not exist.')
+  const caller = platform.callers.find(request)
+  if (caller && standingOf(caller, room)) {
+    const own = foldersOf(platform, room, { withAccountWide: true })
+    return [
+      ...(mayByRole(LIBRARY, caller, 'change') ? own : readOnly(own)),
+      ...sharedWith(platform, caller.accountId),
+    ]
+  }
+  if (!runsRoomNow(platform, request, room.id)) throw forbidden()
+  return readOnly(foldersOf(platform, room, { withAccountWide: false }))
+}

@@ -1,0 +1,34 @@
+import { FileText } from 'lucide-react'
+import { getElementKindStyle } from '@/lib/elements/elementKinds'
+import { cn } from '@/lib/look/classNames'
+import { ELEMENT_KIND_ICONS } from './elementTables'
+
+const ALPHAS = {
+  resting: { backgroundAlpha: 0.1, borderAlpha: 0.26, shadowAlpha: 0.08 },
+  active: { backgroundAlpha: 0.18, borderAlpha: 0.42, shadowAlpha: 0.16 },
+}
+
+/** The pictogram of a kind on a tile of its colour. */
+export function ElementKindTile({
+  kind,
+  isActive = false,
+  className,
+}: {
+  kind: string
+  isActive?: boolean
+  className?: string
+}) {
+  const Icon = Object.hasOwn(ELEMENT_KIND_ICONS, kind) ? (ELEMENT_KIND_ICONS[kind] ?? FileText) : FileText
+  return (
+    <span
+      className={cn(
+        'grid size-8 shrink-0 place-items-center rounded-lg transition-transform',
+        isActive ? 'scale-110' : 'group-hover:scale-105',
+        className,
+      )}
+      style={getElementKindStyle(kind, isActive ? ALPHAS.active : ALPHAS.resting)}
+    >
+      <Icon aria-hidden className="size-1/2 not-dark:brightness-65" />
+    </span>
+  )
+}

@@ -1,0 +1,49 @@
+import { createContext, use } from 'react'
+import type { ElementKind } from '@/lib/elements/elementKinds'
+import type { Live, WritableLive } from '@/lib/live/Live'
+import type { ShownElement } from '../layer/ElementStage'
+import type { ElementLibrary } from '../library/ElementLibrary'
+import {
+  elementFolderIdOrNull,
+  UNGROUPED_FOLDER_KEY,
+  type ElementFolder,
+  type LibraryElement,
+} from '../records/common/elementRecord'
+
+/** The one dialog that the library has open. */
+export type LibraryDialog =
+  | { name: 'create'; folderId?: string | null }
+  /** `autoLaunch` puts a new element on stage as soon as it is saved. */
+  | { name: 'edit'; element: LibraryElement & { type: ElementKind }; autoLaunch?: boolean }
+  | { name: 'folder'; folder: ElementFolder | null }
+  | { name: 'assets' | 'marketplace'; folderId: string | null }
+  | { name: 'copy' | 'preview' | 'share'; element: LibraryElement }
+
+/** What the elements panel and its dialogs work with in a live room. */
+export interface ElementWorkspace {
+  library: ElementLibrary
+  stage: Live<readonly ShownElement[]> & {
+    activateElement: (element: LibraryElement, options?: { broadcast?: boolean }) => void
+    deactivateElement: (element: LibraryElement) => Promise<unknown>
+  }
+  dialog: WritableLive<LibraryDialog | null>
+  /** Which folders are unfolded, and which one takes new elements. It outlasts the panel. */
+  view: WritableLive<{ expanded: readonly string[]; selectedId: string | null }>
+  /** The kinds of which this session offers no new ones. */
+  withheldKinds: Live<readonly ElementKind[]>
+  signIn: () => void
+}
+
+export const ElementWorkspaceContext = createContext<ElementWorkspace | null>(null)
+
+export function useElementWorkspace(): ElementWorkspace {
+  const workspace = use(ElementWorkspaceContext)
+  if (!workspace) throw new Error('The element library needs an ElementWorkspaceContext.')
+  return workspace
+}
+
+/** Unfolds the folder of an element, so that its card can be seen. */
+export function revealElement({ view }: ElementWorkspace, element: LibraryElement): void {
+  const key = elementFolderIdOrNull(element) ?? UNGROUPED_FOLDER_KEY
+  view.update((held) => (held.expanded.includes(key) ? held : { ...held, expanded: [...held.expanded, key] }))
+}

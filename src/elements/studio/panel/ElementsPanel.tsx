@@ -1,0 +1,126 @@
+import { FolderPlus, Images, Package, Plus, Shapes, WifiOff, type LucideIcon } from 'lucide-react'
+import { useEffect, useRef, type ReactNode } from 'react'
+import { Button } from '@/components/ui/Button'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { Skeleton } from '@/components/ui/Skeleton'
+import { Tooltip, TooltipContent, TooltipTrigger } from '@/components/ui/Tooltip'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { sameElementRecord } from '../../records/common/elementRecord'
+import { useElementWorkspace } from '../ElementWorkspace'
+import { MARKETPLACE } from '../libraryExtras'
+import { BackgroundParticles, ClickRippleLayer } from './decorations'
+import './elementsPanel.css'
+import { FolderList } from './FolderList'
+import { InYourRoomList, type RoomButtonProps } from './InYourRoomList'
+
+/** A small button beside "New element". */
+export function PanelTool({
+  icon: Icon,
+  label,
+  onClick,
+}: {
+  icon: LucideIcon
+  label: string
+  onClick: () => void
+}) {
+  return (
+    <Tooltip>
+      <TooltipTrigger asChild>
+        <Button variant="outline" size="icon" aria-label={label} onClick={onClick}>
+          <Icon aria-hidden />
+        </Button>
+      </TooltipTrigger>
+      <TooltipContent>{label}</TooltipContent>
+    </Tooltip>
+  )
+}
+
+function PanelHeader({ children }: { children?: ReactNode }) {
+  const t = useTranslation()
+  const { library, dialog, view } = useElementWorkspace()
+  const open = (name: 'create' | 'assets' | 'marketplace') => () =>
+    library.store.mayChange() && dialog.set({ name, folderId: view.get().selectedId })
+  return (
+    <div className="flex gap-1.5 pb-3">
+      <Button className="min-w-0 flex-1 px-2" onClick={open('create')}>
+        <Plus aria-hidden />
+        <span className="truncate">{t('New element')}</span>
+      </Button>
+      <PanelTool
+        icon={FolderPlus}
+        label={t('Create Folder')}
+        onClick={() => library.store.mayChange() && dialog.set({ name: 'folder', folder: null })}
+      />
+      <PanelTool icon={Images} label={t('Asset Library')} onClick={open('assets')} />
+      {MARKETPLACE && <PanelTool icon={Package} label={t('Marketplace')} onClick={open('marketplace')} />}
+      {children}
+    </div>
+  )
+}
+
+function PanelBody() {
+  const t = useTranslation()
+  const { store } = useElementWorkspace().library
+  const { status, isEmpty } = useLive(store, (state) => ({
+    status: state.status,
+    isEmpty: state.folders.length + state.elements.length === 0,
+  }))
+  if (status === 'loading')
+    return [1, 2, 3].map((row) => <Skeleton key={row} className="mb-1.5 h-9 rounded-lg" />)
+  if (status === 'failed') {
+    return (
+      <EmptyState
+        icon={WifiOff}
+        className="px-2"
+        title={t("We couldn't load your library")}
+        message={t('Check your connection or sign in again, then retry.')}
+      >
+        <Button variant="outline" onClick={() => void store.reload()}>
+          {t('Retry')}
+        </Button>
+      </EmptyState>
+    )
+  }
+  if (!isEmpty) return <FolderList />
+  return (
+    <EmptyState
+      icon={Shapes}
+      className="px-2"
+      title={t('No elements yet')}
+      message={t('Build a poll, an offer, a timer or a deck, then put it on stage with one press.')}
+    />
+  )
+}
+
+/** The room's library beside its stage. `tools` are further buttons for its header. */
+export function ElementsPanel({ tools, ...roomButton }: RoomButtonProps & { tools?: ReactNode }) {
+  const {
+    library: { store },
+    stage,
+  } = useElementWorkspace()
+  const container = useRef<HTMLDivElement>(null)
+  // Colleagues and the console change the library too.
+  useEffect(() => void store.reload(), [store])
+  const { status, elements } = useLive(store)
+  const strays = useLive(stage, (shown) =>
+    shown
+      .filter(
+        ({ element, isStaged }) => !isStaged && !elements.some((own) => sameElementRecord(own, element)),
+      )
+      .map(({ element }) => element),
+  )
+  return (
+    <div ref={container} className="relative flex-1 px-3 pb-3">
+      <BackgroundParticles />
+      <PanelHeader>{tools}</PanelHeader>
+      <InYourRoomList
+        {...roomButton}
+        strays={status === 'loading' ? [] : strays}
+        onTakeOff={(element) => void stage.deactivateElement(element)}
+      />
+      <PanelBody />
+      <ClickRippleLayer containerRef={container} />
+    </div>
+  )
+}

@@ -1,0 +1,10 @@
+import { text } from '@/lib/language/text'
+import type { LibrarySource } from '../../library/LibraryStore'
+
+export const SIGN_IN_HINT = text('Sign in to create and change elements.')
+
+/** Why an element or a folder cannot be changed, in two words. */
+export function readOnlyMark(access: LibrarySource['access'], isShared: boolean): string {
+  if (access === 'guest') return text('Sign in required')
+  return isShared ? text('Shared · read only') : text('Read only')
+}

@@ -1,0 +1,71 @@
+import { recordOf, textOf } from '@protocol/fields'
+import type { StageElement } from '@protocol/room/records'
+import { hasPollCreator, OPEN_POLL_MODAL_EVENT } from '@/audience/questions/host/pollCreator'
+import { getLiveElementDesign } from '@/elements/records/designed/liveElementDesign'
+import { scheduleTalkingPointAutoHide } from '@/elements/records/designed/talkingPointTiming'
+import { getServerNow, subscribeServerClock } from '@/realtime/room/socket/serverClock'
+import { shareOf } from '../media/share/StudioShare'
+import { service } from '../places/service'
+import { startingPresetId, startingPresetOf } from '../session/preset/startingPreset'
+import type { Studio } from '../state/Studio'
+import { watch } from '../state/watch'
+import { librarySurfaceOf } from './librarySurface'
+import { stageElementsOf } from './StageElements'
+
+const timingOf = (point: StageElement | undefined) =>
+  point && {
+    id: point.id,
+    type: point.type,
+    autoHideMs: point.data.auto_hide_ms,
+    startedAt: getLiveElementDesign(point)?.startedAt,
+  }
+
+/** Every page hides a designed talking point when its time is up; this takes it off the room's stage too. */
+function takeOffTalkingPoints(studio: Studio, signal: AbortSignal): void {
+  const stage = stageElementsOf(studio)
+  const current = () => stage.get().find(({ element }) => element.type === 'talking_point')?.element
+  let cancel = () => {}
+  const schedule = (point: StageElement | undefined) => {
+    cancel()
+    cancel = scheduleTalkingPointAutoHide({
+      ...timingOf(point),
+      now: getServerNow,
+      subscribeClock: subscribeServerClock,
+      getCurrent: () => timingOf(current()),
+      onExpire: async (due) => (await stage.deactivateElement(due)) !== 'failed',
+    })
+  }
+  watch(stage, current, schedule, signal)
+  signal.addEventListener('abort', () => cancel())
+}
+
+/** Other features start an element: a poll from a question, a video in place of a share without sound. */
+function offerEditors(studio: Studio, signal: AbortSignal): void {
+  const { dialog, withheldKinds } = librarySurfaceOf(studio)
+  const share = shareOf(studio).state
+  const openPoll = (event: Event) => {
+    const question = textOf(recordOf((event as CustomEvent).detail).question)
+    dialog.set({ name: 'edit', element: { type: 'poll', name: question.slice(0, 60), data: { question } } })
+  }
+  window.addEventListener(OPEN_POLL_MODAL_EVENT, openPoll, { signal })
+  watch(withheldKinds, (kinds) => !kinds.includes('poll'), hasPollCreator.set, signal)
+  share.patch({ addVideo: () => dialog.set({ name: 'edit', element: { type: 'video' }, autoLaunch: true }) })
+  signal.addEventListener('abort', () => {
+    hasPollCreator.set(false)
+    share.patch({ addVideo: null })
+  })
+}
+
+/** A session whose preset has polls switched off offers no new ones. */
+async function followPreset(studio: Studio): Promise<void> {
+  const preset = await startingPresetOf(studio).catch(() => null)
+  if (preset && !preset.core_features.polls) librarySurfaceOf(studio).withheldKinds.set(['poll'])
+}
+
+export default service((studio, signal) => {
+  takeOffTalkingPoints(studio, signal)
+  const { user, room } = studio.entry.get()
+  if (!user || !room.standing) return
+  offerEditors(studio, signal)
+  if (startingPresetId(studio)) void followPreset(studio)
+})

@@ -1,0 +1,104 @@
+import { ChevronDown, PanelLeftClose } from 'lucide-react'
+import { useState, type ReactNode } from 'react'
+import { PartBoundary } from '@/components/parts/PartBoundary'
+import { Button } from '@/components/ui/Button'
+import { Dialog, DialogTitle } from '@/components/ui/Dialog'
+import { HelpTip } from '@/components/ui/HelpTip'
+import { SideSheetContent } from '@/components/ui/SideSheet'
+import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { useStudioLayoutKind } from '../../page/studioLayout'
+import { useStudio, useStudioRole } from '../../state/useStudio'
+import { librarySurfaceOf } from '../librarySurface'
+import { SIDEBAR_SECTIONS, type SidebarSection } from './sidebarSections'
+
+function Section({
+  section: { id, label, help, Icon, Part },
+  isFirst,
+  children,
+}: {
+  section: SidebarSection
+  isFirst: boolean
+  children?: ReactNode
+}) {
+  const t = useTranslation()
+  const [isOpen, setOpen] = useState(isFirst)
+  return (
+    <section className={cn('flex flex-col not-first-of-type:border-t', isOpen && 'flex-1')}>
+      <header className="flex h-13 shrink-0 items-center gap-1 px-2">
+        <button
+          type="button"
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+          className="focus-ring flex h-11 flex-1 items-center gap-2 rounded-lg px-2 text-sm font-semibold"
+        >
+          <Icon aria-hidden className="size-4 text-highlight" />
+          {t(label)}
+          <ChevronDown
+            aria-hidden
+            className={cn(
+              'size-4 text-muted-foreground transition-transform duration-200',
+              isOpen && 'rotate-180',
+            )}
+          />
+        </button>
+        <HelpTip text={t(help)} side="bottom" />
+        {children}
+      </header>
+      {isOpen && (
+        <div className="flex flex-1 flex-col motion-safe:animate-fade-in">
+          <PartBoundary id={id}>
+            <Part />
+          </PartBoundary>
+        </div>
+      )}
+    </section>
+  )
+}
+
+/** The host's tools beside the stage; on a phone they slide in over it. */
+export default function LeftSidebar() {
+  const t = useTranslation()
+  const role = useStudioRole()
+  const { isSidebarOpen } = librarySurfaceOf(useStudio())
+  const isDesk = useStudioLayoutKind() === 'desk'
+  const close = () => isSidebarOpen.set(false)
+  const sections = SIDEBAR_SECTIONS.filter(({ isShown }) => isShown?.(role) ?? true).map((section, place) => (
+    <Section key={section.id} section={section} isFirst={place === 0}>
+      {place === 0 && (
+        <Button
+          variant="ghost"
+          size="icon"
+          aria-label={t('Close sidebar')}
+          className="text-muted-foreground"
+          onClick={close}
+        >
+          <PanelLeftClose aria-hidden />
+        </Button>
+      )}
+    </Section>
+  ))
+  if (isDesk) {
+    return (
+      <aside
+        aria-label={t('Elements')}
+        className="flex w-72 flex-col overflow-y-auto overscroll-contain border-r bg-sidebar xl:w-80"
+      >
+        {sections}
+      </aside>
+    )
+  }
+  return (
+    <Dialog open onOpenChange={close}>
+      <SideSheetContent
+        side="left"
+        closeButton={false}
+        aria-describedby={undefined}
+        className="gap-0 p-0 pt-(--studio-top-inset)"
+      >
+        <DialogTitle className="sr-only">{t('Elements')}</DialogTitle>
+        {sections}
+      </SideSheetContent>
+    </Dialog>
+  )
+}

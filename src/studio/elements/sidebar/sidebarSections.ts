@@ -1,0 +1,21 @@
+import { Shapes, type LucideIcon } from 'lucide-react'
+import { text } from '@/lib/language/text'
+import type { PlaceEntry } from '../../places/Place'
+import { ElementsSection } from './ElementsSection'
+
+export interface SidebarSection extends PlaceEntry {
+  label: string
+  help: string
+  Icon: LucideIcon
+}
+
+/** The sections of the left sidebar; the first one starts unfolded. */
+export const SIDEBAR_SECTIONS: readonly SidebarSection[] = [
+  {
+    id: 'elements',
+    label: text('Elements'),
+    help: text('Create and manage stage elements like CTAs, polls, timers, presentations, and more.'),
+    Icon: Shapes,
+    Part: ElementsSection,
+  },
+]
