@@ -16,6 +16,7 @@ export const ELEMENT_EDITORS: Partial<Record<ElementKind, ComponentType<ElementE
   qr_code: lazyPage(() => import('../qr-code/QrCodeElementModal')),
   talking_point: lazyPage(() => import('../talking-point/TalkingPointElementModal')),
   cta: lazyPage(() => import('../cta/CtaElementModal')),
+  poll: lazyPage(() => import('../poll/PollElementModal')),
 }
 
 /** The editor of designed elements. */
