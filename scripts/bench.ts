@@ -8,6 +8,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   media: async () => (await import('./bench/measureMedia')).measureMedia(),
   stage: async () => (await import('./bench/measureStage')).measureStage(),
   chat: async () => (await import('./bench/measureChat')).measureChat(),
+  content: async () => (await import('./bench/measureContent')).measureContent(),
   timer: async () => (await import('./bench/measureTimer')).measureTimer(),
   console: async () => (await import('./bench/measureConsole')).measureConsole(),
   prejoin: async () => (await import('./bench/measurePrejoin')).measurePrejoin(),

@@ -29,7 +29,7 @@ export async function convertDeck(store: FileStore, deck: Stored<StoredFile>): P
 }
 
 /** What a host's editor asks about a file of slides: how many pages, and what the speaker noted for each. */
-export async function describePdf(store: FileStore, file: StoredFile, askerId: string) {
+export async function describePdf(store: FileStore, file: Stored<StoredFile>, askerId: string) {
   const pages = await runApart<typeof countPdfPages>({ module, name: 'countPdfPages' }, store.pathOf(file))
   if (pages > MOST_PAGES) throw new Error('The file has too many pages.')
   // Every guest learns the address of a deck on stage; its notes are for the account that uploaded it.

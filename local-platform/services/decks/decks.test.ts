@@ -7,7 +7,7 @@ import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 let platform: TestPlatform
 let token: string
 beforeAll(async () => {
-  platform = await startTestPlatform()
+  platform = await startTestPlatform({ seed: 'checks' })
   token = await platform.signIn()
 })
 afterAll(() => platform.stop())
@@ -141,4 +141,12 @@ it('refuses a presentation that cannot be read, and keeps nothing of it', async 
     expect(answer).toMatchObject({ status: 400, body: { message: expect.stringContaining('PDF') } })
   }
   expect(await files()).toEqual(before)
+})
+
+it('tells another account the pages of a deck, and none of its notes', async () => {
+  const { body } = await upload('secret.pptx', PPTX)
+  const asked = { token: await platform.signIn('nora@example.com'), body: { file_url: body.file_url } }
+  const { output } = (await platform.call('POST', '/api/integrations/extract-data', asked)).body
+  expect(output.page_count).toBe(2)
+  expect(JSON.stringify(output)).not.toContain('Smile')
 })

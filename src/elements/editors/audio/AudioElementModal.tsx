@@ -6,10 +6,17 @@ import {
   readAudio,
   type AudioPayload,
 } from '../../records/media/audio'
-import { durationChip, EmptyPreview, FilePreview, SourceCard, TrimFields } from '../clips/clipParts'
+import {
+  durationChip,
+  EmptyPreview,
+  FilePreview,
+  NameField,
+  SourceCard,
+  TrimFields,
+} from '../clips/clipParts'
 import { useClipSource, withSoundTrim } from '../clips/useClipSource'
 import type { ElementEditorProps } from '../router/ElementEditorProps'
-import { SelectField, SettingSliderRow, SettingToggleRow, TextField } from '../shared/controls'
+import { SelectField, SettingSliderRow, SettingToggleRow } from '../shared/controls'
 import { ElementFileField } from '../shared/files/ElementFileField'
 import type { FileRules } from '../shared/files/mediaFiles'
 import { useFileUpload, type FileUpload } from '../shared/files/useFileUpload'
@@ -77,8 +84,7 @@ function SourceStep({ editor, isEffect, source, upload }: SourceStepProps) {
   return (
     <>
       <div className="grid gap-4 sm:grid-cols-[3fr_2fr]">
-        <TextField
-          autoFocus
+        <NameField
           label={t(form.nameLabel)}
           placeholder={t(form.example)}
           value={draft.name}

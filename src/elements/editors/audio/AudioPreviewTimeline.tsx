@@ -1,3 +1,4 @@
+// oxlint-disable jsx-a11y/media-has-caption -- a host's own file comes without a track of captions
 import { Pause, Play, Volume2 } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'

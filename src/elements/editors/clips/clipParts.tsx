@@ -1,10 +1,16 @@
 import type { LucideIcon } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { formatPlaybackTime } from '@/lib/time/formatPlaybackTime'
 import type { Trim } from '../../records/media/playback'
-import { EditorSection, NumberField } from '../shared/controls'
+import { EditorSection, NumberField, TextField } from '../shared/controls'
+
+/** An editor's first field. */
+export function NameField(props: ComponentProps<typeof TextField>) {
+  // oxlint-disable-next-line jsx-a11y/no-autofocus -- the dialog opens on its first field
+  return <TextField autoFocus {...props} />
+}
 
 interface SourceCardProps {
   /** A player or a picture over the card's whole width. */

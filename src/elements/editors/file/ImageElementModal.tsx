@@ -4,9 +4,8 @@ import { PdfCanvasViewer } from '@/components/pdf/PdfCanvasViewer'
 import { text, useTranslation } from '@/lib/language/translate'
 import { safeLink } from '@/lib/safety/safeLink'
 import { IMAGE_MAX_UPLOAD_MB, readImage, toImagePayload, type ImageFile } from '../../records/media/image'
-import { EmptyPreview, SourceCard } from '../clips/clipParts'
+import { EmptyPreview, NameField, SourceCard } from '../clips/clipParts'
 import type { ElementEditorProps } from '../router/ElementEditorProps'
-import { TextField } from '../shared/controls'
 import { ElementFileField } from '../shared/files/ElementFileField'
 import { extensionOf, formatMediaFileSize, type FileRules, type PickedFile } from '../shared/files/mediaFiles'
 import { useFileUpload } from '../shared/files/useFileUpload'
@@ -138,8 +137,7 @@ export default function ImageElementModal(props: ElementEditorProps) {
       preview={<ImagePreview key={draft.file_url} file={draft} />}
       onSave={() => (fault ? setError(fault) : editor.save(toImagePayload(draft)))}
     >
-      <TextField
-        autoFocus
+      <NameField
         label={t('Element Name *')}
         placeholder={t('e.g., Webinar Logo')}
         value={draft.name}

@@ -1,5 +1,5 @@
 import { CircleCheck, FileText, Image, Presentation } from 'lucide-react'
-import { useState } from 'react'
+import { createElement, useState } from 'react'
 import { PdfCanvasViewer } from '@/components/pdf/PdfCanvasViewer'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
 import { safeLink } from '@/lib/safety/safeLink'
@@ -11,9 +11,9 @@ import {
   type PresentationDraft,
 } from '../../records/media/presentation'
 import { SLIDE_TRANSITIONS } from '../../stage/presentation/slideTransitions'
-import { EmptyPreview, FilePreview, SourceCard } from '../clips/clipParts'
+import { EmptyPreview, FilePreview, NameField, SourceCard } from '../clips/clipParts'
 import type { ElementEditorProps } from '../router/ElementEditorProps'
-import { OptionCardGroup, TextField } from '../shared/controls'
+import { OptionCardGroup } from '../shared/controls'
 import { ElementFileField, type FileSource } from '../shared/files/ElementFileField'
 import { translateLabels } from '../shared/translateLabels'
 import { useElementDraft, type ElementDraft } from '../shared/useElementDraft'
@@ -44,7 +44,6 @@ function iconOf({ sourceFileType, convertedFrom, fileType }: PresentationDraft) 
 
 function DeckCard({ deck, onReplace }: { deck: PresentationDraft; onReplace: () => void }) {
   const t = useTranslation()
-  const Icon = iconOf(deck)
   const facts = (
     <>
       <p>{`${typeLabelOf(deck)} · ${slideCountOf(t, deck)}`}</p>
@@ -53,7 +52,7 @@ function DeckCard({ deck, onReplace }: { deck: PresentationDraft; onReplace: () 
   )
   return (
     <SourceCard
-      mark={<Icon aria-hidden />}
+      mark={createElement(iconOf(deck), { 'aria-hidden': true })}
       title={deck.name || t('Uploaded file')}
       facts={facts}
       onReplace={onReplace}
@@ -72,8 +71,7 @@ function DeckStep({
   const [tab, setTab] = useState<FileSource>('upload')
   return (
     <>
-      <TextField
-        autoFocus
+      <NameField
         label={t('Presentation Name *')}
         placeholder={t('e.g., Q4 Sales Deck')}
         value={draft.name}

@@ -76,19 +76,27 @@ type DeckFile = Pick<
   'fileUrl' | 'fileType' | 'sourceFileType' | 'originalFileName' | 'convertedFrom'
 >
 
+/** A deck that was made from a bare file is stored without slides. */
+const lacksPages = ({ fileUrl, slides }: PresentationDraft) => !!fileUrl && slides.length === 0
+
 /** Gives a deck's draft its file, with pages and notes. The file that was chosen last wins. */
 export function useDeckFile({ draft, setDraft, setError }: ElementDraft<PresentationDraft>) {
   const [readings] = useState(() => createStillWanted())
-  const [isReading, setReading] = useState(false)
+  const [isReading, setReading] = useState(() => lacksPages(draft))
 
-  async function take(file: DeckFile, name: string) {
+  function read(file: DeckFile, name: string) {
     const signal = readings.begin()
+    return readPages(file).then((pages) => {
+      if (signal.aborted) return
+      setDraft((held) => ({ ...held, ...file, ...pages, name: held.name.trim() ? held.name : name }))
+      setReading(false)
+    })
+  }
+
+  function take(file: DeckFile, name: string) {
     setError(null)
     setReading(true)
-    const pages = await readPages(file)
-    if (signal.aborted) return
-    setDraft((held) => ({ ...held, ...file, ...pages, name: held.name.trim() ? held.name : name }))
-    setReading(false)
+    return read(file, name)
   }
 
   const upload = useFileUpload({
@@ -119,11 +127,10 @@ export function useDeckFile({ draft, setDraft, setError }: ElementDraft<Presenta
     return void take({ fileUrl: url, fileType, sourceFileType, originalFileName: name, convertedFrom }, name)
   }
 
-  // A deck that was made from a bare file is stored without slides.
   const readMissingPages = useEffectEvent(() => {
-    const { fileUrl, fileType, sourceFileType, originalFileName, convertedFrom, slides } = draft
-    if (fileUrl && slides.length === 0)
-      void take({ fileUrl, fileType, sourceFileType, originalFileName, convertedFrom }, '')
+    const { fileUrl, fileType, sourceFileType, originalFileName, convertedFrom } = draft
+    if (lacksPages(draft))
+      void read({ fileUrl, fileType, sourceFileType, originalFileName, convertedFrom }, '')
   })
   useEffect(() => {
     readMissingPages()

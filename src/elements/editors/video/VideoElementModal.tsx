@@ -4,10 +4,9 @@ import { Button } from '@/components/ui/Button'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { text, useTranslation } from '@/lib/language/translate'
 import { readVideo, VIDEO_MAX_UPLOAD_MB, type VideoPayload } from '../../records/media/video'
-import { durationChip, EmptyPreview, FilePreview, SourceCard } from '../clips/clipParts'
+import { durationChip, EmptyPreview, FilePreview, NameField, SourceCard } from '../clips/clipParts'
 import { withSoundTrim } from '../clips/useClipSource'
 import type { ElementEditorProps } from '../router/ElementEditorProps'
-import { TextField } from '../shared/controls'
 import { ElementFileField } from '../shared/files/ElementFileField'
 import { translateLabels } from '../shared/translateLabels'
 import { useElementDraft, type ElementDraft } from '../shared/useElementDraft'
@@ -59,8 +58,7 @@ function SourceStep({
   return (
     <>
       <UnlistedAlert {...source} />
-      <TextField
-        autoFocus
+      <NameField
         label={t('Video Name *')}
         placeholder={t('e.g., Intro Video')}
         value={draft.name}

@@ -1,3 +1,4 @@
+// oxlint-disable jsx-a11y/media-has-caption -- a host's own file comes without a track of captions
 import { Pause, Play } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { buildVideoEmbedUrl, EMBEDDED_PLAYER_FEATURES } from '@/lib/links/embeddedVideo'

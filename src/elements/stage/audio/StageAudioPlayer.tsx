@@ -1,3 +1,4 @@
+// oxlint-disable jsx-a11y/media-has-caption -- a host's own file comes without a track of captions
 import { CircleAlert, Music, Square } from 'lucide-react'
 import {
   type ReactNode,

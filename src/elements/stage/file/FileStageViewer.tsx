@@ -1,5 +1,5 @@
 import { ExternalLink, X } from 'lucide-react'
-import { type MouseEvent, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { safeLink } from '@/lib/safety/safeLink'
 import { readImageElement } from '../../records/media/image'
@@ -13,8 +13,6 @@ interface FileProps {
   name: string
 }
 
-const keepOpen = (event: MouseEvent) => event.stopPropagation()
-
 function Picture({ address, name }: FileProps) {
   const t = useTranslation()
   const [hasFailed, setFailed] = useState(false)
@@ -25,7 +23,6 @@ function Picture({ address, name }: FileProps) {
       alt={name}
       draggable={false}
       className="absolute inset-0 m-auto max-h-full max-w-full rounded-lg object-contain"
-      onClick={keepOpen}
       onError={() => setFailed(true)}
     />
   )
@@ -52,7 +49,7 @@ function PdfDocument({ address, name, isBare }: FileProps & { isBare: boolean })
     </p>
   )
   return (
-    <div role="group" aria-label={name} className="absolute inset-0 flex flex-col gap-3" onClick={keepOpen}>
+    <div role="group" aria-label={name} className="absolute inset-0 flex flex-col gap-3">
       <SlideView
         deck={{ name, pdfUrl: address, images: [], transition: 'none' }}
         page={page}
@@ -95,22 +92,20 @@ export function FileStageViewer({ image, isHost = true, isBare = false, onClose 
   const close = isHost ? onClose : undefined
 
   return (
-    <div
-      className="pointer-events-auto absolute inset-0 flex animate-fade-in items-center justify-center bg-black/95 backdrop-blur-sm"
-      onClick={close}
-    >
-      <figure className="flex size-[90%] flex-col items-center gap-3">
-        <div key={address} className="relative min-h-0 w-full flex-1">
+    <div className="pointer-events-auto absolute inset-0 flex animate-fade-in items-center justify-center bg-black/95 backdrop-blur-sm">
+      {close && <div role="presentation" className="absolute inset-0" onClick={close} />}
+      <figure className="pointer-events-none relative flex size-[90%] flex-col items-center gap-3">
+        <div key={address} className="relative min-h-0 w-full flex-1 *:pointer-events-auto">
           {file.isPdf ? <PdfDocument {...{ address, name, isBare }} /> : <Picture {...{ address, name }} />}
         </div>
-        <figcaption className="max-w-full truncate text-sm font-medium text-white/85" onClick={keepOpen}>
+        <figcaption className="pointer-events-auto max-w-full truncate text-sm font-medium text-white/85">
           {name}
         </figcaption>
       </figure>
       {close && (
-        // Its click reaches the backdrop, which closes.
         <button
           type="button"
+          onClick={close}
           className="hv-stage-pill focus-ring absolute top-3 right-3 min-h-11 hover:bg-stage"
         >
           <X aria-hidden className="size-5" />

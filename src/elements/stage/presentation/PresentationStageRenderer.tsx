@@ -57,7 +57,9 @@ function useDeckPage(
   }, [turned, isShared])
   const tellLastSlide = useEffectEvent(() => onLastSlide?.())
   const isLast = page === knownCount
-  useEffect(() => void (isLast && tellLastSlide()), [isLast])
+  useEffect(() => {
+    if (isLast) tellLastSlide()
+  }, [isLast])
 
   function goTo(target: number) {
     if (target < 1 || target > pageCount || target === page) return
@@ -132,11 +134,13 @@ function ShownDeck({ deck, ...props }: PresentationStageRendererProps & { deck: 
 
   return (
     <div ref={boxRef} className="pointer-events-auto absolute inset-0 animate-fade-in bg-stage">
+      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- its keys are shortcuts for the bar's buttons */}
       <div
         ref={sizeRef}
         role="group"
         aria-label={deck.name || t('Presentation')}
         aria-describedby={isHost ? hintId : undefined}
+        // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the shortcuts need the focus
         tabIndex={turnsPages ? 0 : undefined}
         className={cn(
           'flex size-full gap-3 -outline-offset-2',

@@ -75,19 +75,20 @@ export function useSpeakerNotesChannel(inputs: {
   const wishedOpen = wish?.key === notesKey ? wish.value : undefined
   if (wish && wishedOpen === undefined) setWish(undefined)
 
-  const ask = useEffectEvent(async (signal: AbortSignal) => {
+  const ask = useEffectEvent((signal: AbortSignal) => {
     if (!isEligible || !deck.canAsk || !deck.socket) return
     const request = { ...deck.place, ...(wishedOpen !== undefined && { notesOpen: wishedOpen }) }
     // Notes that have come once stay readable while a later request is tried again.
     const onMiss = () => setResult((before) => (before?.key === notesKey ? before : { key: notesKey }))
-    const notes = await askForSpeakerNotes(deck.socket, request, { version: deck.version, onMiss, signal })
-    if (!notes) return
-    setResult({ key: notesKey, notes })
-    setOpen({ key: openKey, value: notes.notesOpen })
+    void askForSpeakerNotes(deck.socket, request, { version: deck.version, onMiss, signal }).then((notes) => {
+      if (!notes) return
+      setResult({ key: notesKey, notes })
+      setOpen({ key: openKey, value: notes.notesOpen })
+    })
   })
   useEffect(() => {
     const wanted = new AbortController()
-    void ask(wanted.signal)
+    ask(wanted.signal)
     return () => wanted.abort()
   }, [notesKey, openKey, wishedOpen, retries])
 

@@ -144,6 +144,7 @@ export function OverflowToolbar(props: OverflowToolbarProps) {
       <div
         ref={barRef}
         role="toolbar"
+        tabIndex={-1}
         aria-label={props.ariaLabel}
         className={cn(
           'hv-stage-bar gap-2 shadow-none',

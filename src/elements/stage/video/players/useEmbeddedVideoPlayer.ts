@@ -66,7 +66,9 @@ function startEmbeddedPlayer(
     isMuted: initialMuted || volume === 0,
     lastAudibleVolume: pickAudibleVolume(volume, 0),
   }
-  const report: ReportPlayer = (news) => void (signal.aborted || options.onState?.(news))
+  const report: ReportPlayer = (news) => {
+    if (!signal.aborted) options.onState?.(news)
+  }
   const onReady = () => {
     host.querySelector('iframe')?.setAttribute('title', options.title ?? 'Video')
     service.setVolume(audio.volume)

@@ -1,0 +1,111 @@
+import { chromium, type Page } from 'playwright-core'
+import { makePdf, makeVideo, storeFile } from '../../e2e/support/mediaFiles'
+import { launchOptionsFor } from '../../e2e/support/people/equipment'
+import { HOST } from '../../e2e/support/platform'
+import { TestPage } from '../../local-platform/live/TestPage'
+import { callPlatform, type TestPlatform } from '../../local-platform/startTestPlatform'
+import { enter } from './measureStage'
+import { withPlatform } from './withPlatform'
+
+const PAGE_COUNT = 3
+const SEEKS = [40, 12, 75, 30, 55]
+const TURNS = 12
+
+const describe = (times: number[]) => {
+  const sorted = times.map(Math.round).toSorted((one, other) => one - other)
+  return `${sorted[sorted.length >> 1]} ms (at worst ${sorted.at(-1)} ms)`
+}
+
+/** When, by the machine's clock, a page's video would have started: the same for copies that are in step. */
+const videoStartAfter = (page: Page, seconds: number) =>
+  page.locator('[data-stage-video] video').evaluate(
+    (video: HTMLVideoElement, from) =>
+      new Promise<number>((done) => {
+        video.addEventListener('timeupdate', function look() {
+          if (video.seeking || video.currentTime < from + 0.2 || video.currentTime > from + 5) return
+          video.removeEventListener('timeupdate', look)
+          done(performance.timeOrigin + performance.now() - video.currentTime * 1000)
+        })
+      }),
+    seconds,
+  )
+
+async function measureSeeks(host: TestPage, pages: Page[], address: string): Promise<string> {
+  const element = { id: 'clip', type: 'video', data: { file_url: address } }
+  await host.ask('meeting-state:element-add', { element })
+  await Promise.all(pages.map((page) => videoStartAfter(page, 0)))
+  const spreads: number[] = []
+  for (const [seq, currentTime] of SEEKS.entries()) {
+    const data = { _videoRuntime: { isPlaying: true, currentTime, seek: true, seq } }
+    host.tell('meeting-state:element-runtime', { elementId: element.id, data })
+    const starts = await Promise.all(pages.map((page) => videoStartAfter(page, currentTime)))
+    spreads.push(Math.max(...starts) - Math.min(...starts))
+  }
+  await host.ask('meeting-state:element-remove', { elementId: element.id })
+  return `Video: right after a seek, ${pages.length} pages are apart by ${describe(spreads)}`
+}
+
+/** When, by the machine's clock, a page has drawn a slide. */
+const slideDrawnAt = (page: Page, slide: number) =>
+  page.evaluate(
+    (wanted) =>
+      new Promise<number>((done) => {
+        const look = () => {
+          if (!document.querySelector(`canvas[aria-label^="Presentation page ${wanted} "]`)) return
+          observer.disconnect()
+          done(performance.timeOrigin + performance.now())
+        }
+        const observer = new MutationObserver(look)
+        observer.observe(document.body, { subtree: true, attributeFilter: ['aria-label'] })
+        look()
+      }),
+    slide,
+  )
+
+const pdfCodeOf = (page: Page) =>
+  page.evaluate(
+    () =>
+      performance.getEntriesByType('resource').filter(({ name }) => /\/pdf(\b|Worker)[^/]*\.js/.test(name))
+        .length,
+  )
+
+async function measureSlides(host: TestPage, pages: Page[], address: string): Promise<string> {
+  const codeBefore = await pdfCodeOf(pages[0]!)
+  const element = { id: 'deck', type: 'presentation', data: { fileUrl: address } }
+  await host.ask('meeting-state:element-add', { element })
+  await Promise.all(pages.map((page) => slideDrawnAt(page, 1)))
+  const delays: number[] = []
+  for (let currentSlide = 2; currentSlide <= TURNS + 1; currentSlide += 1) {
+    const drawn = Promise.all(pages.map((page) => slideDrawnAt(page, currentSlide)))
+    const turnedAt = Date.now()
+    host.tell('meeting-state:element-runtime', {
+      elementId: element.id,
+      data: { _presentationRuntime: { currentSlide } },
+    })
+    delays.push(Math.max(...(await drawn)) - turnedAt)
+  }
+  return [
+    `Slides: a turned page is drawn on all ${pages.length} pages after ${describe(delays)}`,
+    `PDF code: ${codeBefore} files before the first PDF, ${await pdfCodeOf(pages[0]!)} with it`,
+  ].join('\n')
+}
+
+/** Says how closely the pages of a room follow a shared video and a deck. */
+export const measureContent = (): Promise<string> =>
+  withPlatform({ demoHost: { password: HOST.password } }, async (origin) => {
+    const call: TestPlatform['call'] = (...request) => callPlatform(origin, ...request)
+    const { token } = (await call('POST', '/api/auth/login', { body: HOST })).body
+    const host = await new TestPage({ origin, call }, 'Hana', { token }).enter()
+    const browser = await chromium.launch(launchOptionsFor('light'))
+    try {
+      const pages: Page[] = []
+      while (pages.length < PAGE_COUNT)
+        pages.push(await enter(browser, origin, 'performance.setResourceTimingBufferSize(2000)'))
+      const video = await storeFile(origin, token, await makeVideo(pages[0]!, 'clip.webm', 90))
+      const deck = await storeFile(origin, token, makePdf('deck.pdf', 60))
+      return [await measureSeeks(host, pages, video), await measureSlides(host, pages, deck)].join('\n')
+    } finally {
+      host.close()
+      await browser.close()
+    }
+  })

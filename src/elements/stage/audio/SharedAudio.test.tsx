@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { setNotificationSoundGate } from '@/lib/platform/notificationSoundGate'
+import { readAudio } from '../../records/media/audio'
+import type { PlaybackRuntime } from '../../records/media/playback'
+import { SharedAudio, type SharedAudioInputs } from './SharedAudio'
+
+const detachments: (() => void)[] = []
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  for (const detach of detachments.splice(0)) detach()
+  setNotificationSoundGate(false)
+  vi.useRealTimers()
+})
+
+/** A sound of 60 s, of which nothing is buffered until `arrives`. */
+class FakeMedia extends EventTarget {
+  paused = true
+  muted = false
+  currentTime = 0
+  duration = 60
+  readyState = 1
+  isRefusing = false
+  buffered = { length: 1, start: () => 0, end: () => 60 }
+  async play() {
+    if (this.isRefusing) throw new DOMException('No gesture', 'NotAllowedError')
+    this.paused = false
+    this.dispatchEvent(new Event('play'))
+  }
+  pause() {
+    this.paused = true
+    this.dispatchEvent(new Event('pause'))
+  }
+  arrives() {
+    this.readyState = 4
+    this.dispatchEvent(new Event('canplay'))
+  }
+  reaches(seconds: number) {
+    this.currentTime = seconds
+    this.dispatchEvent(new Event('timeupdate'))
+  }
+}
+
+function copyOf(role: Partial<SharedAudioInputs>, data: object = {}) {
+  const sent: PlaybackRuntime[] = []
+  const audio = readAudio({ file_url: 'https://a.example/tune.wav', ...data })
+  const inputs = {
+    audio,
+    runtime: null,
+    onPlaybackUpdate: (report: PlaybackRuntime) => void sent.push(report),
+    ...role,
+  }
+  const [shared, media] = [new SharedAudio(inputs), new FakeMedia()]
+  detachments.push(shared.attach(media as unknown as HTMLAudioElement))
+  return {
+    shared,
+    media,
+    sent,
+    receives: (runtime: PlaybackRuntime) => shared.setInputs({ ...inputs, runtime }),
+  }
+}
+const AUTHORITY = { isHost: true, isBroadcastAuthority: true }
+
+it.each([
+  ['a host who has reloaded', { runtime: { isPlaying: true, currentTime: 42 } }, {}, 42],
+  ['a sound with a start offset', {}, { playback: { autoplay: true, start_at: 5 } }, 5],
+])('tells the room of no pause while %s waits for data', (_, role, data, position) => {
+  const { media, sent } = copyOf({ ...AUTHORITY, ...role }, data)
+  media.reaches(media.currentTime)
+  expect(sent).toEqual([])
+  media.arrives()
+  media.reaches(media.currentTime)
+  expect(sent).toMatchObject([{ isPlaying: true, currentTime: position }])
+})
+
+it('reports its position once a second, and a host’s press at once', () => {
+  const { shared, media, sent } = copyOf(AUTHORITY, { playback: { autoplay: true } })
+  media.arrives()
+  for (const step of [0, 1, 2, 3, 4]) {
+    media.reaches(step * 0.3)
+    vi.advanceTimersByTime(300)
+  }
+  shared.seekTo(30)
+  vi.advanceTimersByTime(900)
+  media.reaches(30.9)
+  expect(sent.map(({ currentTime }) => currentTime)).toEqual([0, 1.2, 30])
+})
+
+it('follows the room within half a second, and keeps its place when only the volume changes', () => {
+  const { media, sent, receives } = copyOf({ runtime: { isPlaying: true, currentTime: 42, seq: 1 } })
+  vi.advanceTimersByTime(5000)
+  expect(media.paused).toBe(false)
+  media.reaches(43)
+  receives({ isPlaying: true, currentTime: 43.2, seq: 2 })
+  expect(media.currentTime).toBe(43)
+  media.reaches(44)
+  receives({ isPlaying: true, currentTime: 43.2, isMuted: true, seq: 3 })
+  expect(media).toMatchObject({ currentTime: 44, muted: true })
+  expect(sent).toEqual([])
+})
+
+it.each([
+  [{ start_at: 5, end_at: 20 }, { paused: true }, 1],
+  [{ start_at: 5, end_at: 20, loop: true }, { paused: false, currentTime: 5 }, 0],
+  [{ start_at: 20, end_at: 10, loop: true }, { paused: false, currentTime: 20.2 }, 0],
+])('at 20 s of %o', (trim, after, ends) => {
+  const onAudioEnd = vi.fn<() => void>()
+  const { media } = copyOf({ onAudioEnd }, { playback: { autoplay: true, ...trim } })
+  media.arrives()
+  for (const position of [20.1, trim.end_at > trim.start_at && trim.loop ? 20 : 20.2]) media.reaches(position)
+  expect(media).toMatchObject(after)
+  expect(onAudioEnd).toHaveBeenCalledTimes(ends)
+})
+
+it('starts at the next gesture after a refusal, and ducks only while it plays', async () => {
+  const ducking: boolean[] = []
+  const onDuckingChange = (isOn: boolean) => void ducking.push(isOn)
+  const { shared, media, receives } = copyOf(
+    { runtime: { isPlaying: true }, onDuckingChange },
+    { playback: { ducking: true } },
+  )
+  media.isRefusing = true
+  media.arrives()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(shared.view.get().isAutoplayRefused).toBe(true)
+  media.isRefusing = false
+  window.dispatchEvent(new Event('pointerup'))
+  receives({ isPlaying: false })
+  expect(ducking).toEqual([true, false])
+})
+
+it('silences notification sounds, and only those, while the gate is on', () => {
+  const copies = [copyOf(AUTHORITY, { category: 'notification' }), copyOf(AUTHORITY)]
+  setNotificationSoundGate(true)
+  expect(copies.map(({ media }) => media.muted)).toEqual([true, false])
+  expect(copies.flatMap(({ sent }) => sent)).toEqual([])
+})

@@ -1,0 +1,127 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { readVideo, type VideoRuntime } from '../../records/media/video'
+import { SharedVideo, type SharedVideoInputs } from './SharedVideo'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** A loaded copy of a video of 100 s, with a player that does at once what it is told. */
+function copyOf(role: Partial<SharedVideoInputs>, data: object = {}) {
+  const sent: VideoRuntime[] = []
+  const onVideoEnd = vi.fn<() => void>()
+  const video = readVideo({ file_url: '/clip.webm', ...data })
+  const inputs = {
+    video,
+    runtime: null,
+    onVideoEnd,
+    onPlaybackUpdate: (update: VideoRuntime) => void sent.push(update),
+    ...role,
+  }
+  const shared = new SharedVideo(inputs)
+  const player = { at: 0, isPlaying: false, isMuted: false }
+  const setPlaying = (isPlaying: boolean) => {
+    if (isPlaying === player.isPlaying) return
+    player.isPlaying = isPlaying
+    queueMicrotask(() => shared.hear({ isPlaying: player.isPlaying }))
+  }
+  shared.attach({
+    play: () => setPlaying(true),
+    pause: () => setPlaying(false),
+    seekTo: (seconds) => void (player.at = seconds),
+    setMuted: (isMuted) => void (player.isMuted = isMuted),
+    setVolume() {},
+    position: () => player.at,
+  })
+  shared.hear({ isLoaded: true, duration: 100 })
+  return {
+    shared,
+    player,
+    sent,
+    onVideoEnd,
+    receives: (runtime: VideoRuntime | undefined) =>
+      shared.setInputs({ ...inputs, runtime: runtime ?? null }),
+    reaches(currentTime: number) {
+      player.at = currentTime
+      shared.hear({ sample: true, currentTime })
+    },
+  }
+}
+const AUTHORITY = { isHost: true, isBroadcastAuthority: true }
+
+it('starts a late copy where the room is, and then jumps only for a seek or beyond the tolerance', () => {
+  const { player, receives, sent } = copyOf({ runtime: { isPlaying: true, currentTime: 95, seq: 1 } })
+  expect(player).toMatchObject({ at: 95, isPlaying: true })
+  const placeAfter = (update: VideoRuntime) => (receives({ isPlaying: true, ...update }), player.at)
+  expect(placeAfter({ currentTime: 96.8, seq: 2 })).toBe(95)
+  expect(placeAfter({ currentTime: 97.1, seq: 3 })).toBe(97.1)
+  expect(placeAfter({ currentTime: 96.5, seek: true, seq: 4 })).toBe(96.5)
+  expect(sent).toEqual([])
+})
+
+it('does not repeat a seek when the element is edited', () => {
+  const { player, receives, reaches } = copyOf({})
+  receives({ currentTime: 10, seek: true, seq: 1 })
+  reaches(11)
+  receives({ currentTime: 10, seek: true, seq: 1 })
+  expect(player.at).toBe(11)
+})
+
+it('carries on after the authority has reloaded, and never follows its own late reports', async () => {
+  const { player, sent, receives, reaches } = copyOf({
+    ...AUTHORITY,
+    runtime: { isPlaying: true, currentTime: 40, seq: 1 },
+  })
+  expect(sent).toMatchObject([{ isPlaying: true, currentTime: 40 }])
+  for (const position of [50, 50.1, 50.2]) reaches(position)
+  await vi.advanceTimersByTimeAsync(500)
+  expect(sent.map(({ currentTime }) => currentTime)).toEqual([40, 50.2])
+  receives(sent[0])
+  expect(player.at).toBe(50.2)
+})
+
+it('ends with everybody paused when a co-host’s pause crosses a report', async () => {
+  const host = copyOf(AUTHORITY)
+  const cohost = copyOf({ isHost: true, runtime: host.sent[0] })
+  host.reaches(5)
+  await vi.advanceTimersByTimeAsync(500)
+  cohost.reaches(5)
+  cohost.shared.pause()
+  for (const update of [cohost.sent[0], host.sent[1]])
+    for (const copy of [host, cohost]) copy.receives(update)
+  expect([host.player.isPlaying, cohost.player.isPlaying]).toEqual([false, false])
+  await vi.advanceTimersByTimeAsync(500)
+  expect(host.sent.at(-1)).toMatchObject({ isPlaying: false, currentTime: 5 })
+})
+
+it('ends once at the end of the trim, for the room only on the authority', () => {
+  const playback = { start_at: 5, end_at: 20 }
+  const [host, guest] = [
+    copyOf(AUTHORITY, { playback }),
+    copyOf({ runtime: { currentTime: 19 } }, { playback }),
+  ]
+  for (const position of [20.1, 20.2]) for (const copy of [host, guest]) copy.reaches(position)
+  expect(host.sent.at(-1)).toMatchObject({ isPlaying: false, currentTime: 20, seek: true })
+  expect([host, guest].map(({ onVideoEnd }) => onVideoEnd.mock.calls.length)).toEqual([1, 0])
+  // A report from just before the end must not start the guest's copy over.
+  guest.receives({ isPlaying: true, currentTime: 19.8, seq: 1 })
+  expect(guest.player.isPlaying).toBe(false)
+})
+
+it('loops a background video silently, and takes the loop’s end for the neighbour of its start', () => {
+  const { player, reaches, receives } = copyOf(
+    { runtime: { isPlaying: true, currentTime: 19 } },
+    { display_mode: 'background', playback: { start_at: 5, end_at: 20 } },
+  )
+  reaches(20)
+  receives({ isPlaying: true, currentTime: 19.8, isMuted: false, seq: 1 })
+  expect(player).toEqual({ at: 5, isPlaying: true, isMuted: true })
+})
+
+it('plays muted for a guest whose browser refuses sound, until they ask for it', () => {
+  const { shared, player, receives } = copyOf({})
+  shared.hear({ autoplayBlocked: true })
+  receives({ isPlaying: true, isMuted: false, seq: 1 })
+  expect(player.isMuted).toBe(true)
+  shared.playHere()
+  expect(player.isMuted).toBe(false)
+})
