@@ -68,13 +68,14 @@ async function measureDelay(drawer: Page, watcher: Page): Promise<number> {
   for (let number = 1; number <= TRIES; number++) {
     const share = number / (TRIES + 1)
     const seen = watcher.locator('[data-whiteboard-sheet] canvas').evaluate(timeOfInk, share)
-    await drawer.evaluate(() =>
-      addEventListener('pointerdown', () => (document.body.dataset.pressedAt = String(Date.now())), {
+    await drawer.evaluate(() => {
+      const note = () => (document.body.dataset.drawnAt = String(Date.now()))
+      addEventListener('pointerdown', () => addEventListener('pointermove', note, { once: true }), {
         once: true,
-      }),
-    )
+      })
+    })
     await drag(drawer, [share - 0.02, 0.12], [share + 0.02, 0.12], 1)
-    delays.push((await seen) - Number(await drawer.locator('body').getAttribute('data-pressed-at')))
+    delays.push((await seen) - Number(await drawer.locator('body').getAttribute('data-drawn-at')))
   }
   return delays.toSorted((one, other) => one - other)[(TRIES - 1) / 2] ?? NaN
 }
