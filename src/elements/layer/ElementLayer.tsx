@@ -1,4 +1,5 @@
 import { memo, useEffect, useMemo, useState } from 'react'
+import { OnceLoaded } from '@/components/parts/OnceLoaded'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { STAGE_DOCKS, useStageDockRef, type StageDock } from '@/components/stage-docks/stageDocks'
 import { useLive } from '@/lib/live/useLive'
@@ -40,13 +41,16 @@ const ClassicElement = memo(function ClassicElement({
   return (
     <div data-element-kind={element.type} className={BOX} style={{ zIndex: LEVELS[row.place] }}>
       <PartBoundary id={element.type}>
-        <row.Renderer
-          element={element}
-          isStaged={isStaged}
-          isLeaving={isLeaving}
-          stage={stage}
-          onClose={takeOff ? () => takeOff(element) : hide}
-        />
+        <OnceLoaded>
+          {' '}
+          <row.Renderer
+            element={element}
+            isStaged={isStaged}
+            isLeaving={isLeaving}
+            stage={stage}
+            onClose={takeOff ? () => takeOff(element) : hide}
+          />
+        </OnceLoaded>
       </PartBoundary>
     </div>
   )
@@ -65,7 +69,10 @@ function DesignedElements({ elements, stage }: ElementLayerProps) {
   return (
     <div className={BOX} style={{ zIndex: LEVELS.cards }}>
       <PartBoundary id="live-cards">
-        <DESIGNED_LAYER entries={entries} stage={stage} />
+        <OnceLoaded>
+          {' '}
+          <DESIGNED_LAYER entries={entries} stage={stage} />
+        </OnceLoaded>
       </PartBoundary>
     </div>
   )

@@ -1,13 +1,14 @@
 import { Shapes } from 'lucide-react'
+import { OnceLoaded } from '@/components/parts/OnceLoaded'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { useTranslation } from '@/lib/language/translate'
-import { lazyExtra, preloadablePage } from '@/lib/lazy/lazyPage'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { StudioControl } from '../controls/StudioControl'
 import { useStudio } from '../state/useStudio'
 import { librarySurfaceOf } from './librarySurface'
 
-const sidebar = preloadablePage(() => import('./sidebar/LeftSidebar'))
+const Sidebar = lazyExtra(() => import('./sidebar/LeftSidebar'))
 const Dialogs = lazyExtra(() => import('./sidebar/StudioLibraryDialogs'))
 
 /** Opens and closes the sidebar with the room's elements. */
@@ -21,7 +22,6 @@ export function ElementsControl() {
       caption={t('Elements')}
       tone={isOpen ? 'on' : 'plain'}
       aria-expanded={isOpen}
-      onPointerEnter={() => void sidebar.preload().catch(() => {})}
       onClick={() => isSidebarOpen.set(!isOpen)}
     />
   )
@@ -36,12 +36,16 @@ export function ElementsSidebar() {
     <>
       {isOpen && (
         <PartBoundary id="elements-sidebar">
-          <sidebar.Page />
+          <OnceLoaded>
+            <Sidebar />
+          </OnceLoaded>
         </PartBoundary>
       )}
       {(isOpen || hasDialog) && (
         <PartBoundary id="elements-dialogs">
-          <Dialogs />
+          <OnceLoaded>
+            <Dialogs />
+          </OnceLoaded>
         </PartBoundary>
       )}
     </>

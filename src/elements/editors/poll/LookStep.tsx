@@ -15,7 +15,7 @@ const POSITIONS = {
   fullscreen: text('Full screen'),
 }
 const SIZES = { small: text('Small'), medium: text('Medium'), large: text('Large') }
-const ANIMATIONS = { fade: text('Fade'), slide: text('Slide'), scale: text('Scale') }
+const ANIMATIONS = { fade: text('Fade'), slide: text('Slide'), zoom: text('Zoom'), bounce: text('Bounce') }
 const DISPLAYS = {
   bar: text('Bars'),
   pie: text('Pie chart'),
