@@ -15,12 +15,15 @@ async function lookInto(bytes: Uint8Array<ArrayBuffer>) {
   await until('seeked')
   const canvas = new OffscreenCanvas(64, 36).getContext('2d')
   canvas?.drawImage(video, 0, 0, 64, 36)
-  const shadesFrom = (x: number) => new Set(canvas?.getImageData(x, 10, 24, 16).data).size
+  const hasFaceAt = (x: number) => {
+    const [red = 0, , blue = 0] = canvas?.getImageData(x, 17, 1, 1).data ?? []
+    return red > blue + 30
+  }
   const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(bytes.buffer)
   return {
     seconds: video.duration,
     size: [video.videoWidth, video.videoHeight],
-    fewestShades: Math.min(shadesFrom(4), shadesFrom(36)),
+    faces: [hasFaceAt(16), hasFaceAt(48)],
     loudest: sound.getChannelData(0).reduce((most, sample) => Math.max(most, sample), 0),
   }
 }
@@ -71,6 +74,6 @@ test('a meeting of two is recorded around a pause, and a stop whose answer is lo
   const file = await gus.page.evaluate(lookInto, bytes)
   expect(file.size).toEqual([1280, 720])
   expect(Math.abs(file.seconds - seconds), 'the pause is left out').toBeLessThan(4)
-  expect(file.fewestShades, 'both halves show a picture').toBeGreaterThan(40)
+  expect(file.faces, 'the two stand side by side, and nobody else').toEqual([true, true])
   expect(file.loudest).toBeGreaterThan(0.01)
 })

@@ -82,7 +82,8 @@ function useStageInputs({
   )
 
   const isCameraBusy = isCameraStarting || isCameraReconnecting
-  const own = tiles.map((tile) =>
+  const present = isRecorderMode ? tiles.filter(({ isLocal }) => !isLocal) : tiles
+  const own = present.map((tile) =>
     tile.isLocal && isCameraBusy ? { ...tile, isCameraStarting, isCameraReconnecting } : tile,
   )
   const marked = mergeTileMarks(own, {

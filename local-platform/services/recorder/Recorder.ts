@@ -1,4 +1,5 @@
 import { Refusal } from '../../ground/refusal'
+import { text } from '@/lib/language/text'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
@@ -6,8 +7,9 @@ import { capturesOf } from './capture/captures'
 import { RoomRecording, showNoRecording } from './RoomRecording'
 import { saveLeftTakes } from './takes'
 
-const RESTART_MESSAGE =
-  'The server was restarted, which ended the recording. What was recorded until then is saved.'
+const RESTART_MESSAGE = text(
+  'The server was restarted, which ended the recording. What was recorded until then is saved.',
+)
 
 interface StartWish {
   sessionGroupId: string

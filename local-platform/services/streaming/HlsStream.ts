@@ -4,6 +4,8 @@ import { type CapturedPacket, type CaptureFormat, PacketWriter } from '../record
 export const MASTER_PLAYLIST = 'master.m3u8'
 
 const SEGMENT_SECONDS = 2
+/** A player that starts with only one runs dry before it hears of the next. */
+const SEGMENTS_TO_START = 2
 const LISTED_SEGMENTS = 8
 /** A player may still fetch a segment that has just left the playlist. */
 const KEPT_UNLISTED_SEGMENTS = 8
@@ -16,6 +18,8 @@ export class HlsStream {
   readonly #onFailure: (error: unknown) => void
   #writer: PacketWriter | null = null
   #fromMs = Infinity
+  #segments = 0
+  #isPlayable = false
 
   constructor(events: { onPlayable: () => void; onFailure: (error: unknown) => void }) {
     this.#onPlayable = events.onPlayable
@@ -23,7 +27,7 @@ export class HlsStream {
   }
 
   get isPlayable(): boolean {
-    return this.#files.has(MASTER_PLAYLIST)
+    return this.#isPlayable
   }
 
   file = (name: string): Buffer | undefined => this.#files.get(name)
@@ -42,6 +46,7 @@ export class HlsStream {
       targetDuration: SEGMENT_SECONDS,
       live: true,
       maxLiveSegmentCount: LISTED_SEGMENTS,
+      onSegment: () => (this.#segments += 1),
       onSegmentPopped: (name) => {
         if (this.#unlisted.push(name) > KEPT_UNLISTED_SEGMENTS)
           this.#files.delete(this.#unlisted.shift() ?? '')
@@ -53,8 +58,9 @@ export class HlsStream {
   }
 
   #keep(name: string, bytes: ArrayBuffer) {
-    const wasPlayable = this.isPlayable
     this.#files.set(name, Buffer.from(bytes))
-    if (this.isPlayable && !wasPlayable) this.#onPlayable()
+    if (this.#isPlayable || name !== MASTER_PLAYLIST || this.#segments < SEGMENTS_TO_START) return
+    this.#isPlayable = true
+    this.#onPlayable()
   }
 }

@@ -34,7 +34,7 @@ class Broadcasts {
     platform.events.on('platform.reset', () => this.#byRoom.forEach(({ room }) => this.stop(room.id)))
   }
 
-  /** Where the room's stream plays; null until it has its first segment. */
+  /** Where the room's stream plays; null until it has its first segments. */
   playbackUrlOf(room: LiveRoom): string | null {
     const broadcast = this.#byRoom.get(room.id)
     return broadcast?.feed?.stream.isPlayable ? this.addressOf(broadcast) : null

@@ -1,4 +1,5 @@
 import { choiceOf, cutText } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf, type Fields } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
@@ -24,7 +25,7 @@ const PROVIDERS = ['youtube', 'facebook', 'twitch', 'x', 'linkedin']
 const MOST_DESTINATIONS = 100
 
 /** Said wherever an outside destination is shown. */
-export const REHEARSAL_NOTICE = 'Rehearsal only: this installation sends nothing to outside servers.'
+export const REHEARSAL_NOTICE = text('Rehearsal only: this installation sends nothing to outside servers.')
 
 export const isRtmpAddress = (address: string) => /^rtmps?:\/\/\S{1,2000}$/i.test(address)
 

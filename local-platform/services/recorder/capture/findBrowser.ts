@@ -1,4 +1,5 @@
 import { accessSync, constants } from 'node:fs'
+import { text } from '@/lib/language/text'
 import { delimiter, join } from 'node:path'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
@@ -11,8 +12,9 @@ const USUAL_PLACES = [
 ]
 
 /** What a host reads where nothing can capture a room. */
-export const NO_BROWSER_MESSAGE =
-  'Recording and streaming need Chromium on the server. Install the package "chromium", or set CHROMIUM_PATH to the program.'
+export const NO_BROWSER_MESSAGE = text(
+  'Recording and streaming need Chromium on the server. Install the package "chromium", or set CHROMIUM_PATH to the program.',
+)
 
 /** Whether a program can be run from this path. */
 export function isExecutable(path: string): boolean {

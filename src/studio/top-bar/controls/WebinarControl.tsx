@@ -5,7 +5,7 @@ import { StudioControl } from '../../controls/StudioControl'
 import { askToEnd, isWebinarRunning } from '../../session/ending/askToEnd'
 import { admitAllWaiting, askToStartWebinar } from '../../session/webinar/startWebinar'
 import type { Studio } from '../../state/Studio'
-import { useStudio } from '../../state/useStudio'
+import { useStudio, useStudioRole } from '../../state/useStudio'
 import { describeWebinarButton } from '../topBarWords'
 
 const DEEDS = {
@@ -20,6 +20,7 @@ const DEEDS = {
 export default function WebinarControl() {
   const t = useTranslation()
   const studio = useStudio()
+  const { sessionType } = useStudioRole()
   const {
     caption,
     label,
@@ -35,6 +36,8 @@ export default function WebinarControl() {
     })),
   })
   const { icon, tone, run } = DEEDS[does]
+  // A live stream without an event has nobody waiting for a start: its button is "Go Live".
+  if (sessionType === 'livestream' && !studio.entry.get().webinarId) return null
   return (
     <StudioControl
       {...{ icon, tone }}

@@ -1,7 +1,7 @@
 import { idText } from '@protocol/fields'
 import { isManagerRole } from '@protocol/roles'
 import type { MeetingSnapshot } from '@protocol/room/records'
-import { translate } from '@/lib/language/translate'
+import { text, translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { toIdTexts } from '../../records/fields'
 import type { Room } from '../Room'
@@ -31,9 +31,10 @@ export function showRecordingNotices(room: Room, snapshot: Partial<MeetingSnapsh
   const { recordingFailure, sttSkipped } = snapshot
   if ((!recordingFailure && !sttSkipped) || !runsRoom(room, snapshot)) return
   if (recordingFailure && isFirstNotice(room, 'failure', recordingFailure.at)) {
-    const description =
+    const description = translate(
       recordingFailure.message ||
-      translate('The recording stopped by itself. Start it again to record what follows.')
+        text('The recording stopped by itself. Start it again to record what follows.'),
+    )
     toast.error(translate('Recording Failed'), { description })
   }
   if (sttSkipped && isFirstNotice(room, 'skipped-captions', sttSkipped.at)) {

@@ -34,7 +34,7 @@ export default function RecordingControls() {
       <StudioControl
         icon={Square}
         tone="off"
-        caption={t('Stop')}
+        caption={t('Stop REC')}
         label={t('Stop recording')}
         isBusy={isStopping}
         onClick={() => void handleStopRecording(studio)}

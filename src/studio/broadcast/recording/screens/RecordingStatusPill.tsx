@@ -39,10 +39,10 @@ export default function RecordingStatusPill() {
     <div
       data-testid="recording-status"
       className={cn(
-        'pointer-events-auto flex max-w-xl flex-wrap items-center gap-x-3 border bg-popover px-4 text-sm shadow-float motion-safe:animate-rise',
+        'pointer-events-auto relative flex max-w-xl flex-wrap items-center gap-x-3 border bg-popover px-4 text-sm shadow-float motion-safe:animate-rise',
         message ? 'min-h-11 rounded-xl' : 'rounded-full py-1',
-        state && message && 'pt-2',
-        (stopLabel || canDismiss) && 'pr-1',
+        state && message && 'pt-3',
+        !state && (stopLabel || canDismiss) && 'pr-1',
       )}
     >
       <span role="status" aria-atomic className="sr-only">
@@ -71,7 +71,11 @@ export default function RecordingStatusPill() {
         </p>
       )}
       {stopLabel && (
-        <Button variant="destructive" className="my-1 h-11" onClick={() => void handleStopRecording(studio)}>
+        <Button
+          variant="destructive"
+          className={cn('h-11', state ? 'my-3' : 'my-1')}
+          onClick={() => void handleStopRecording(studio)}
+        >
           {t(stopLabel)}
         </Button>
       )}
@@ -79,7 +83,7 @@ export default function RecordingStatusPill() {
         <Button
           variant="ghost"
           size="icon"
-          className="size-11"
+          className={cn('size-11', state && 'absolute top-0 right-0')}
           aria-label={t('Dismiss recording message')}
           onClick={() => recordingOf(studio).patch({ notice: null })}
         >

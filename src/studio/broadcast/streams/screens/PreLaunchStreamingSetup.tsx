@@ -128,14 +128,12 @@ function DestinationChoice({ onContinue }: Pick<PreLaunchStreamingSetupProps, 'o
   const isUnknown = saved.isLoading || saved.isError
   return (
     <section className="flex min-w-0 flex-col gap-5 rounded-2xl border bg-card p-5 shadow-float sm:p-6">
-      <div className="flex items-start justify-between gap-3">
-        <div>
-          <h2 className="text-lg font-semibold">{t('Streaming destinations')}</h2>
-          <p className="text-sm text-muted-foreground">
-            {t('Select every platform that should receive this live stream.')}
-          </p>
-        </div>
+      <div className="flex flex-wrap items-baseline justify-between gap-x-3">
+        <h2 className="text-lg font-semibold">{t('Streaming destinations')}</h2>
         <ManageKeysLink>{t('Manage keys')}</ManageKeysLink>
+        <p className="mt-1 w-full text-sm text-muted-foreground">
+          {t('Select every platform that should receive this live stream.')}
+        </p>
       </div>
       <div className="flex flex-col gap-2">
         {isUnknown && <SavedDestinationsState saved={saved} />}

@@ -1,0 +1,146 @@
+import { copyFileSync, readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, expect, it, vi } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { fakeBrowsers } from './testing/fakeBrowsers'
+
+const test = startLiveTest()
+const PATIENCE = { timeout: 20_000 }
+afterEach(() => vi.unstubAllEnvs())
+
+/** A meeting of Hana and Gus whose recording has been asked for. */
+async function startRecording() {
+  const browsers = fakeBrowsers()
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const token = await test.platform.signIn()
+  const ask = (action: string, body: object = {}, headers: Record<string, string> = {}) =>
+    test.platform.call('POST', `/api/recording/${action}`, {
+      token,
+      headers,
+      body: { meetingId: 'demo', ...body },
+    })
+  const start = async () => {
+    const { sid, stopGrant } = (await ask('start')).body
+    const browser = browsers.at(-1)!
+    await ask('ready', { readyToken: browser.readyToken })
+    return { sid, stopGrant, browser }
+  }
+  const recordOf = (sid: string) =>
+    test.platform.records
+      .of(RECORDINGS)
+      .list({ status: 'completed' })
+      .find((recording) => recording.sid === sid)
+  const saved = (sid: string) => vi.waitUntil(() => recordOf(sid), PATIENCE)
+  return { hana, gus, browsers, ask, start, saved, ...(await start()) }
+}
+
+it('records everything but the pauses, and tells the room', async () => {
+  const { gus, ask, browser, browsers, sid, saved } = await startRecording()
+  expect((await ask('start')).body.sid, 'a repeated start').toBe(sid)
+  expect((await ask('pause')).body).toEqual({ success: false, reason: 'not_ready' })
+  browser.captures(3)
+  await ask('pause')
+  await gus.next('meeting-state:recording-changed', ({ recordingStatus }) => recordingStatus === 'paused')
+  browser.captures(10.5)
+  await ask('resume')
+  browser.captures(2.5)
+  expect((await ask('stop', { sid })).body).toEqual({ success: true, captureStopped: true })
+  // After the pause it goes on with the next key frame.
+  expect((await saved(sid)).file).toMatchObject({
+    duration: expect.closeTo(5, 1),
+    hasAudio: true,
+    width: 1280,
+  })
+  expect(browsers).toMatchObject([{ isClosed: true }])
+})
+
+it('carries a stop out once: sent again, it leaves the next recording alone', async () => {
+  const { ask, start, gus } = await startRecording()
+  const command = { 'X-Recording-Stop-Id': 'first' }
+  const answer = (await ask('force-stop', {}, command)).body
+  const next = await start()
+  expect((await ask('force-stop', {}, command)).body).toEqual(answer)
+  expect((await ask('stop', { sid: 'earlier' })).body.supersededByNewerSession).toBe(true)
+  expect((await gus.snapshot()).body.snapshot.recording).toMatchObject({ isRecording: true, sid: next.sid })
+  await ask('stop-feedback', { sid: next.sid, commandId: 'never-arrived' })
+  expect((await ask('stop', { sid: next.sid })).status).toBe(404)
+})
+
+it('obeys hosts and the holder of the stop grant, and shows the recorder no more than a guest', async () => {
+  const { hana, gus, sid, stopGrant, browser } = await startRecording()
+  const asGus = async (action: string, headers = {}) => {
+    const body = {
+      meetingId: 'demo',
+      sid,
+      admissionGrant: gus.joinPayload().admissionGrant,
+      readyToken: 'guess',
+    }
+    return (await test.platform.call('POST', `/api/recording/${action}`, { body, headers })).status
+  }
+  for (const action of ['start', 'pause', 'stop', 'force-stop', 'stop-feedback', 'ready'])
+    expect(await asGus(action), action).toBe(403)
+
+  await hana.ask('meeting-state:recording-update', { isRecording: false })
+  await hana.ask('meeting-state:element-add', {
+    element: { id: 'e1', type: 'checkout', data: { discountCodes: ['HALF'] } },
+  })
+  const headers = { 'X-Halvo-Admission': browser.readyToken }
+  const readAsRecorder = () => test.platform.call('GET', '/api/agora/meeting-state/demo', { headers })
+  const { snapshot } = (await readAsRecorder()).body
+  expect(snapshot.recording.isRecording, 'no page can hide a recording').toBe(true)
+  expect(snapshot.activeElements).toHaveLength(1)
+  expect(JSON.stringify(snapshot)).not.toContain('HALF')
+
+  expect(await asGus('stop', { 'X-Recording-Stop-Grant': stopGrant })).toBe(200)
+  await hana.ask('meeting-state:end')
+  expect((await readAsRecorder()).status).toBe(403)
+})
+
+it.each(['the meeting ends', 'its browser crashes', 'the platform stops'])(
+  'keeps the footage when %s',
+  async (cause) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const { hana, browser, sid, saved } = await startRecording()
+    browser.captures(2)
+    if (cause === 'the meeting ends') await hana.ask('meeting-state:end')
+    else if (cause === 'its browser crashes') browser.crash()
+    else await test.platform.restart()
+    expect((await saved(sid)).file?.duration).toBeCloseTo(2, 1)
+    expect(browser.isClosed).toBe(true)
+    if (cause === 'the meeting ends') return
+    const { snapshot } = (await hana.snapshot()).body
+    expect(snapshot).toMatchObject({
+      recording: { isRecording: false },
+      recordingFailure: { at: expect.any(Number) },
+    })
+  },
+)
+
+it('saves what a crash of the platform has left', async () => {
+  const { ask, browser, sid, saved } = await startRecording()
+  browser.captures(6)
+  const folder = join(test.platform.dataFolder, 'takes')
+  const take = join(folder, await vi.waitUntil(() => readdirSync(folder)[0], PATIENCE))
+  await vi.waitUntil(() => statSync(take).size > 2000, PATIENCE)
+  copyFileSync(take, `${folder}-left`)
+  await ask('stop', { sid })
+  const { id } = await saved(sid)
+  await vi.waitUntil(() => readdirSync(folder).length === 0, PATIENCE)
+  copyFileSync(`${folder}-left`, take)
+  test.platform.records.of(RECORDINGS).update(id, { status: 'recording' })
+  await test.platform.restart()
+  expect((await saved(sid)).partialReason).toContain('its end is missing')
+})
+
+it('says what to install where there is no browser', async () => {
+  vi.stubEnv('CHROMIUM_PATH', '/nowhere')
+  const hana = await test.host().enter()
+  const request = { token: await test.platform.signIn(), body: { meetingId: 'demo' } }
+  for (const path of ['/api/recording/start', '/api/webinar-broadcast/demo/start'])
+    expect((await test.platform.call('POST', path, request)).body.message).toContain(
+      'Install the package "chromium"',
+    )
+  expect((await hana.snapshot()).body.snapshot.recording.isRecording).toBe(false)
+})

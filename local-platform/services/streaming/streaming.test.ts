@@ -1,0 +1,70 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+import { fakeBrowsers } from '../recorder/testing/fakeBrowsers'
+
+const test = startLiveTest()
+afterEach(() => vi.unstubAllEnvs())
+
+async function hostInRoom() {
+  const hana = await test.host().enter()
+  const token = await test.platform.signIn()
+  const ask = (path: string, body: object = {}) =>
+    test.platform.call('POST', `/api${path}`, {
+      token,
+      body: { channelName: 'demo', meetingId: 'demo', ...body },
+    })
+  return { hana, token, ask }
+}
+
+it('streams a webinar from its first watcher until its end, on the browser that also records it', async () => {
+  const browsers = fakeBrowsers()
+  const { hana, ask } = await hostInRoom()
+  const { playbackUrl } = (await ask('/webinar-broadcast/demo/start')).body
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  expect(browsers, 'nobody watches yet').toEqual([])
+
+  const master = fetch(playbackUrl)
+  const browser = await vi.waitUntil(() => browsers[0])
+  await ask('/recording/ready', { readyToken: browser.readyToken })
+  await ask('/recording/start')
+  browser.captures(61)
+  const read = (name = '') => fetch(new URL(name, playbackUrl))
+  const playlistName = (await (await master).text()).trim().split('\n').at(-1)
+  const readPlaylist = async () => (await read(playlistName)).text()
+  await expect.poll(readPlaylist).toContain('#EXT-X-MEDIA-SEQUENCE:22')
+  const files = (await readPlaylist()).match(/[\w-]+\.m(p4|4s)/g) ?? []
+  expect(files).toHaveLength(9)
+  for (const name of files) expect((await read(name)).status).toBe(200)
+  expect((await read(files[1]?.replace(/\d+(?=\.)/, '1'))).status, 'old segments are let go').toBe(404)
+
+  await ask('/agora/force-end-meeting/demo', { webinarEnd: true })
+  expect((await read(playlistName)).status).toBe(410)
+  await expect.poll(() => browsers).toMatchObject([{ isClosed: true }])
+})
+
+it('goes live only to usable destinations, says that nothing is sent, and gives no key back', async () => {
+  const { token, ask } = await hostInRoom()
+  const { destinations } = (await test.platform.call('GET', '/api/streaming/destinations', { token })).body
+  const typed = {
+    name: 'x',
+    requestIdentity: 'mine',
+    rtmpUrl: 'rtmps://x.example/live',
+    streamKey: 'hush-hush',
+  }
+  const destinationIds = [...destinations.map(({ id }: { id: string }) => id), 'unknown']
+  const { body } = await ask('/agora/streaming/start', { destinationIds, platforms: [typed] })
+  expect(body.converters).toMatchObject([
+    { platform: 'youtube', state: 'running', notice: expect.stringContaining('sends nothing') },
+    { platform: 'twitch' },
+    { requestIdentity: 'mine' },
+  ])
+  expect(body.unavailableConverters).toHaveLength(3)
+  expect(JSON.stringify([body, (await test.platform.call('GET', '/local/log')).body])).not.toContain(
+    'hush-hush',
+  )
+
+  expect((await ask('/agora/streaming/layout', { layoutRevision: 2 })).status).toBe(200)
+  expect((await ask('/agora/streaming/layout', { layoutRevision: 1 })).status).toBe(409)
+  await ask('/agora/streaming/start', { platforms: [typed], replaceExisting: true })
+  expect((await ask('/agora/streaming/stop')).body.results).toMatchObject([{ deleted: true }])
+})

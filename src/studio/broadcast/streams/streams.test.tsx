@@ -1,0 +1,176 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { logger } from '@/lib/logging/logger'
+import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'
+import * as toasts from '@/lib/toasts/showToast'
+import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
+import { startStudioWebinar } from '../../session/webinar/startWebinar'
+import { createTestStudio } from '../../testing/createTestStudio'
+import { streamsOf } from './LiveStreams'
+import { matchRunningConverters, reconcileConverterStates } from './matchConverters'
+import { persistPrelaunchStreams, readPrelaunchStreams } from './prelaunchStreams'
+import { connectingEntry, type StreamStartRequest } from './streamDestination'
+import { streamLayoutRefresh } from './StreamsService'
+
+interface StartBody {
+  platforms?: { name: string; requestIdentity: string }[]
+  destinationIds?: string[]
+}
+
+const typed = (platform: string): StreamStartRequest => ({
+  platform,
+  name: platform,
+  streamUrl: 'rtmp://a/b',
+  streamKey: 'hush',
+})
+const saved = (destinationId: string) => ({
+  ...typed('youtube'),
+  name: destinationId,
+  destinationId,
+  streamKey: '',
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  sessionStorage.clear()
+})
+
+/** A host's page, and a server on which every destination runs that is not named in `broken`. */
+function openStudio(routes: Record<string, () => object> = {}) {
+  vi.spyOn(logger, 'error').mockImplementation(() => {})
+  const broken = new Set<string>()
+  const converter = (name: string) => ({ converterId: name, state: broken.has(name) ? 'failed' : 'running' })
+  const start = ({ body }: SentRequest) => {
+    const { platforms = [], destinationIds = [] } = body as StartBody
+    const ofTyped = platforms.map(({ name, requestIdentity }) => ({ ...converter(name), requestIdentity }))
+    return {
+      converters: [...ofTyped, ...destinationIds.map((id) => ({ ...converter(id), destinationId: id }))],
+    }
+  }
+  const sent = fakeApi({ 'POST /agora/streaming/start': start, '*': () => ({}), ...routes })
+  const emitLivestreamUpdate = vi.fn<(isLive: boolean) => void>()
+  const emitSessionUpdate = vi.fn(async () => ({ ok: true }))
+  const { studio, media } = createTestStudio({
+    as: 'host',
+    room: { emitLivestreamUpdate, emitSessionUpdate },
+  })
+  const streams = streamsOf(studio)
+  const listed = () => streams.get().streams.map(({ name, status }) => `${name} ${status}`)
+  const isRoomLive = () => emitLivestreamUpdate.mock.lastCall?.[0]
+  return {
+    studio,
+    media,
+    streams,
+    sent,
+    broken,
+    listed,
+    isRoomLive,
+    emitSessionUpdate,
+    toast: vi.spyOn(toasts, 'showToast'),
+  }
+}
+
+it('matches a converter by id or request, and by platform only without both', () => {
+  const destinations = [
+    connectingEntry(saved('a')),
+    connectingEntry(typed('youtube')),
+    { ...connectingEntry(typed('twitch')), requestIdentity: null },
+  ]
+  const converters = [
+    { converterId: '1', state: 'running', platform: 'youtube' },
+    { converterId: '2', state: 'RUNNING', provider: 'Twitch' },
+    { converterId: '3', destinationId: 'a' },
+  ]
+  expect(matchRunningConverters(destinations, converters)).toMatchObject([
+    { converterId: '2', status: 'active' },
+  ])
+  expect(reconcileConverterStates(destinations, converters)).toMatchObject([
+    { converterId: '3', status: 'error', converterState: 'unconfirmed' },
+    { converterId: '2' },
+  ])
+})
+
+it('adds a destination beside the others, replaces one of the same platform, and never stores a typed key', async () => {
+  const { streams, sent, broken, listed, toast } = openStudio()
+  await streams.startStreamDestination(typed('youtube'))
+  await streams.startStreamDestination(typed('twitch'))
+  expect(sent.at(-1)?.body).toMatchObject({ replaceExisting: false, platforms: [{ name: 'twitch' }] })
+  broken.add('twitch')
+  await streams.startStreamDestination(typed('youtube'))
+  expect(sent.at(-1)?.body).toMatchObject({
+    replaceExisting: true,
+    platforms: [{ name: 'twitch' }, { name: 'youtube' }],
+  })
+  expect(listed()).toEqual(['twitch error', 'youtube active'])
+  expect(toast.mock.lastCall?.[0].title).toBe('Some destinations need attention')
+  expect(readPrelaunchStreams('demo')).toEqual([])
+  expect(sessionStorage.getItem('halvo-prelaunch-streams:demo')).not.toContain('hush')
+  await expect(streams.startStreamDestination(typed('twitch'))).rejects.toMatchObject({
+    code: 'RTMP_DESTINATION_NOT_LIVE',
+  })
+})
+
+it('goes live to the picked destinations, and keeps those that failed for the next time', async () => {
+  persistPrelaunchStreams('demo', [saved('a'), saved('b')])
+  const { streams, broken, listed, isRoomLive } = openStudio()
+  broken.add('a').add('b')
+  await streams.goLive()
+  expect([listed(), streams.get().pending.length, isRoomLive()]).toEqual([[], 2, undefined])
+  broken.delete('a')
+  await streams.goLive()
+  expect([listed(), isRoomLive()]).toEqual([['a active', 'b error'], true])
+  expect(readPrelaunchStreams('demo')).toMatchObject([{ destinationId: 'b' }])
+  await streams.goLive()
+  expect([listed(), isRoomLive()]).toEqual([[], false])
+})
+
+it('takes each confirmed stop out at once, and keeps what still broadcasts', async () => {
+  let results = [{ converterId: 'x', deleted: false }]
+  const { streams, listed, isRoomLive, toast } = openStudio({
+    'POST /agora/streaming/stop': () => ({ results }),
+    'POST /webinar-broadcast/demo/stop': () => refusal(500),
+  })
+  await streams.goLive()
+  for (const platform of ['x', 'twitch']) await streams.startStreamDestination(typed(platform))
+  await streams.stopLive()
+  expect(listed()).toEqual(['Halvo Webinar CDN live', 'x error'])
+  results = []
+  await streams.stopLive()
+  expect([listed(), isRoomLive()]).toEqual([['Halvo Webinar CDN live'], true])
+  expect(toast.mock.lastCall?.[0].title).toBe('Live Stream Error')
+})
+
+it.each([
+  [200, 1],
+  [409, 1],
+  [500, 5],
+])('posts a new composition, again only when it was rejected (%i)', async (status, posts) => {
+  vi.useFakeTimers()
+  vi.spyOn(logger, 'warn').mockImplementation(() => {})
+  const { studio, media, streams, sent } = openStudio({
+    'POST /agora/streaming/layout': () => refusal(status),
+  })
+  streamLayoutRefresh(studio, new AbortController().signal)
+  await streams.startStreamDestination(typed('x'))
+  for (const uids of [['7'], ['7', '8']])
+    media.patch({ participants: uids.map((rawUid) => ({ rawUid }) as ParticipantTile) })
+  await vi.advanceTimersByTimeAsync(60_000)
+  const layouts = sent.filter(({ path }) => path.endsWith('/layout'))
+  expect(layouts.map(({ body }) => body)).toMatchObject(
+    Array.from({ length: posts }, () => ({ streamUids: [7, 8] })),
+  )
+})
+
+it.each([
+  [200, 1, ['Halvo Webinar CDN live']],
+  [503, 1, []],
+  [403, 0, []],
+])(
+  'starts a webinar with its broadcast, or without one unless that is forbidden (%i)',
+  async (status, launches, list) => {
+    const { studio, listed, emitSessionUpdate } = openStudio({
+      'POST /webinar-broadcast/demo/start': () => refusal(status),
+    })
+    await Promise.all([startStudioWebinar(studio), startStudioWebinar(studio)])
+    expect([emitSessionUpdate.mock.calls.length, listed()]).toEqual([launches, list])
+  },
+)
