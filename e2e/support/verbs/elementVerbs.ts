@@ -14,9 +14,8 @@ export const elementVerbs = (visitor: Visitor) => {
     page.locator('.element-card').filter({ has: page.getByTitle(name, { exact: true }) })
   const pressCard = async (name: string, becomesActive: boolean) => {
     await verbs.findsElement(name)
-    const button = elementCard(name).getByRole('button', { pressed: !becomesActive })
-    await button.click()
-    await expect(elementCard(name).getByRole('button', { pressed: becomesActive })).toBeVisible()
+    await elementCard(name).locator(`button[aria-pressed=${!becomesActive}]`).click()
+    await expect(elementCard(name).locator(`button[aria-pressed=${becomesActive}]`)).toBeVisible()
   }
   const verbs = {
     elementCard,
