@@ -3,6 +3,10 @@ import { createElement, type ComponentType } from 'react'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { PlaceholderPage } from '@/pages/PlaceholderPage'
 
+const PartnerCheckoutReturn = lazyPage(() => import('@/elements/selling/PartnerCheckoutReturn'), {
+  pageEntry: true,
+})
+
 /** A page that is still to come: replace its entry by `lazyPage(() => import('…'), { pageEntry: true })`. */
 function comingPage<Props extends object = object>(name: string): ComponentType<Props> {
   return function ComingPage() {
@@ -47,8 +51,8 @@ export const PAGES = {
     pageEntry: true,
   }),
   PostEventReplay: comingPage('PostEventReplay'),
-  Checkout: comingPage('Checkout'),
-  CheckoutSuccess: comingPage('CheckoutSuccess'),
+  Checkout: PartnerCheckoutReturn,
+  CheckoutSuccess: PartnerCheckoutReturn,
   PromoLanding: lazyPage(() => import('@/public/pages/promo/PromoLandingPage'), { pageEntry: true }),
   WhitelabelReferralRedirect: lazyPage(() => import('@/auth/referral/WhitelabelReferralRedirect'), {
     pageEntry: true,
@@ -64,14 +68,14 @@ export const OTHER_PAGES = {
   AgencySalesPage: comingPage<{ accountId?: string }>('AgencySalesPage'),
   AccountView: comingPage('AccountView'),
   BrandKitEditor: comingPage('BrandKitEditor'),
-  AdminRecording: comingPage('AdminRecording'),
+  AdminRecording: lazyPage(() => import('@/recordings/detail/AdminRecording'), { pageEntry: true }),
   TextUpdatesSignup: lazyPage(() => import('@/public/pages/text-updates/TextUpdatesSignupPage'), {
     pageEntry: true,
   }),
   AcceptInvite: lazyPage(() => import('@/auth/invite/AcceptInvitePage'), { pageEntry: true }),
   WarmHandoffClaim: comingPage('WarmHandoffClaim'),
   WarmHandoffThanks: comingPage('WarmHandoffThanks'),
-  PartnerCheckoutReturn: comingPage<{ outcome: 'success' | 'cancel' }>('PartnerCheckoutReturn'),
+  PartnerCheckoutReturn,
   ZapOAuthAuthorize: lazyPage(() => import('@/auth/authorize/ZapOAuthAuthorize'), { pageEntry: true }),
   ContractSigner: comingPage('ContractSigner'),
   WebinarEvent: lazyPage(() => import('@/attendee/landing/WebinarEventRedirect'), { pageEntry: true }),

@@ -1,6 +1,12 @@
 import { sessionsIn } from '../../events/eventRecords'
 import type { Platform } from '../../platform'
-import { type Recording, RECORDING_WORDS, RECORDINGS, type StoredRecording } from './recordingRecords'
+import {
+  type Recording,
+  RECORDING_VIEWS,
+  RECORDING_WORDS,
+  RECORDINGS,
+  type StoredRecording,
+} from './recordingRecords'
 
 /** Stores a change of a recording, and keeps the replay of its event in step. */
 export function changeRecording(
@@ -20,6 +26,7 @@ export function removeRecording(platform: Platform, recording: StoredRecording):
   const { id, ownerId } = recording
   records.together(() => {
     records.of(RECORDING_WORDS).removeWhere({ recordingId: id })
+    records.of(RECORDING_VIEWS).removeWhere({ recordingId: id })
     records.of(RECORDINGS).remove(id)
   })
   const file = recording.file && files.find(recording.file.key)

@@ -113,3 +113,8 @@ export interface RecordingFolder {
 
 /** Recordings and clips share these folders. */
 export const RECORDING_FOLDERS = recordKind<RecordingFolder>('recording-folder')
+
+/** Who has opened a share link, by a digest of their browser's own id: each counts once. */
+export const RECORDING_VIEWS = recordKind<{ recordingId: string; viewer: string }>('recording-view', [
+  ['recordingId', 'viewer'],
+])

@@ -11,10 +11,10 @@ const GLOWS = [
 ]
 
 /** Soft lights that drift behind a page; none for people who prefer less motion. */
-export function AmbientGlows() {
+export function AmbientGlows({ glows = GLOWS }: { glows?: typeof GLOWS }) {
   return (
     <div aria-hidden className="pointer-events-none fixed inset-0 overflow-hidden motion-reduce:hidden">
-      {GLOWS.map(({ size, color, seconds, left, top }, position) => {
+      {glows.map(({ size, color, seconds, left, top }, position) => {
         const style = {
           width: size,
           height: size,

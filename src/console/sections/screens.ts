@@ -26,10 +26,13 @@ export type Screen = ReturnType<typeof screen>
 /** The screen of a whole section, or of "section/sub-tab". A place without a row says that it is not available yet. */
 const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Screen>> = {
   'sessions/sessions': screen(() => import('./SessionsSection')),
+  'sessions/recordings': screen(() => import('./RecordingsSection')),
   dashboard: screen(() => import('./HomeSection')),
   rooms: screen(() => import('./RoomsSection')),
   'studio-assets/templates': screen(() => import('./PresetsSection')),
   'settings/integrations': screen(() => import('./IntegrationsSection')),
+  'monetize/products': screen(() => import('../monetize/products/ProductsSection')),
+  'monetize/orders': screen(() => import('../monetize/orders/OrdersSection')),
   'settings/desktop': screen(() => import('./DesktopAppSection')),
 }
 

@@ -111,7 +111,7 @@ export const listUnfinished = ({ records }: Platform): StoredRecording[] =>
   records.of(RECORDINGS).list({ status: oneOf(['recording', 'processing']) })
 
 const listPresent = ({ places }: LiveRoom) =>
-  Array.from(new Set(Array.from(places.values(), (place) => place.name)), (name) => ({ name }))
+  Array.from(new Set(Array.from(places.values(), ({ person }) => person.name)), (name) => ({ name }))
 
 /** What was written to everybody during the capture. Direct messages never enter a recording. */
 function listPublicChat(state: RoomState, { startedAt }: StoredRecording): RecordedMessage[] {

@@ -1,0 +1,39 @@
+import type { FastifyInstance } from 'fastify'
+import { queryOf } from '../../../ground/http/fields'
+import { notFound } from '../../../ground/refusal'
+import type { Platform } from '../../../platform'
+import { needRecording, type RecordingRequest } from '../recordingAccess'
+import { RECORDINGS } from '../recordingRecords'
+import { createDownloadTokens, sendGuardedFile } from './guardedFiles'
+import { openVideoAddress, SIGNATURE_PARAMETER } from './videoAddress'
+
+/** The video of a recording, to play and to save. It is captured with its overlays, so it is its own "original". */
+export function fileRoutes(api: FastifyInstance, platform: Platform) {
+  const downloads = createDownloadTokens(platform)
+
+  api.get('/recording/:id/video', (request: RecordingRequest, reply) => {
+    const recording = openVideoAddress(
+      platform,
+      request.params.id,
+      queryOf(request).sent[SIGNATURE_PARAMETER],
+    )
+    return sendGuardedFile(platform, reply, recording?.file?.key)
+  })
+
+  api.get('/recording/:id/download-token', (request: RecordingRequest) => {
+    const { recording } = needRecording(platform, request)
+    if (!recording.file) throw notFound('This video is not available.')
+    return { success: true, token: downloads.issue(recording.id) }
+  })
+
+  api.get('/recording/:id/download', (request: RecordingRequest, reply) => {
+    const { id } = request.params
+    const token = queryOf(request).text('dt')
+    // An answer without content leaves the browser where it is; an error would be shown or saved.
+    if (token && !downloads.spend(id, token)) return reply.code(204).send()
+    const recording = token
+      ? platform.records.of(RECORDINGS).need(id)
+      : needRecording(platform, request).recording
+    return sendGuardedFile(platform, reply, recording.file?.key, recording.name)
+  })
+}

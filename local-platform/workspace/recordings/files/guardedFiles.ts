@@ -1,0 +1,51 @@
+import { extname } from 'node:path'
+import type { FastifyReply } from 'fastify'
+import { digestOf, newSecret } from '../../../ground/oneTimeSecrets'
+import { notFound } from '../../../ground/refusal'
+import type { Platform } from '../../../platform'
+import { contentTypeOf } from '../../../services/files/fileTypes'
+
+const TOKEN_LIFE_MS = 60_000
+
+/** Sends a guarded file, in ranges when asked; with `saveAs` as a download. The caller has checked who asks. */
+export function sendGuardedFile(
+  { files }: Platform,
+  reply: FastifyReply,
+  key: string | undefined,
+  saveAs?: string,
+) {
+  if (!key || !files.find(key)) throw notFound('This video is not available.')
+  return reply
+    .headers({
+      'Content-Type': contentTypeOf(key),
+      'X-Content-Type-Options': 'nosniff',
+      // Every use asks again, so that a link that was switched off stops working in the browser's cache too.
+      'Cache-Control': 'private, no-cache',
+      ...(saveAs !== undefined && { 'Content-Disposition': dispositionOf(saveAs, extname(key)) }),
+    })
+    .sendFile(key, files.folder, { contentType: false, cacheControl: false })
+}
+
+function dispositionOf(title: string, ending: string): string {
+  const name =
+    (title
+      .replace(/[^\p{L}\p{N} ._-]+/gu, ' ')
+      .replace(/ +/g, ' ')
+      .trim() || 'recording') + ending
+  return `attachment; filename="${name.replace(/[^\w .-]/g, '_')}"; filename*=UTF-8''${encodeURIComponent(name)}`
+}
+
+/** Tokens by which a browser fetches a file without a sign-in: each works once, for one record, within a minute. */
+export function createDownloadTokens({ clock }: Platform) {
+  const open = new Map<string, string>()
+  return {
+    issue(id: string): string {
+      const token = newSecret()
+      open.set(digestOf(token), id)
+      clock.after(TOKEN_LIFE_MS, () => open.delete(digestOf(token)))
+      return token
+    },
+    spend: (id: string, token: string): boolean =>
+      open.get(digestOf(token)) === id && open.delete(digestOf(token)),
+  }
+}

@@ -1,0 +1,58 @@
+import type { Caller } from '../../../accounts/users/callers'
+import { SIGN_INS } from '../../../accounts/users/signIns'
+import { USERS } from '../../../accounts/users/users'
+import type { Platform } from '../../../platform'
+import { mayWatchByLink, standingOf } from '../recordingAccess'
+import { RECORDINGS, type StoredRecording } from '../recordingRecords'
+
+const PURPOSE = 'recording video'
+/** An address stays the same for this long, and works for as long again. */
+const STEP_MS = 3 * 3_600_000
+
+/** Pages tell a signed address by this parameter, and compare such addresses without it. */
+export const SIGNATURE_PARAMETER = 'X-Amz-Signature'
+
+/** Who watches: a signed-in caller or nobody known, and whether they came by the share link. */
+export interface Watcher {
+  caller: Caller | null
+  isByLink?: boolean
+}
+
+interface Pass {
+  recordingId: string
+  signInId?: string
+  isByLink?: boolean
+  until: number
+}
+
+/** A video element sends no token, so its address says who watches. That is checked again with every request. */
+export function videoAddressOf(
+  platform: Platform,
+  recordingId: string,
+  { caller, isByLink }: Watcher,
+): string {
+  const until = (Math.floor(platform.clock.now() / STEP_MS) + 2) * STEP_MS
+  const pass: Pass = { recordingId, signInId: caller?.signIn.id, isByLink, until }
+  const signature = platform.seals.seal(PURPOSE, pass)
+  return `${platform.origin}/api/recording/${recordingId}/video?${SIGNATURE_PARAMETER}=${signature}`
+}
+
+/** The recording behind a signed address, as long as its watcher may still see it. */
+export function openVideoAddress(platform: Platform, id: string, signature: unknown): StoredRecording | null {
+  const pass = platform.seals.open<Pass>(PURPOSE, signature)
+  if (pass?.recordingId !== id || pass.until <= platform.clock.now()) return null
+  const recording = platform.records.of(RECORDINGS).get(id)
+  if (!recording) return null
+  const caller = findCaller(platform, pass.signInId)
+  const mayWatch = pass.isByLink
+    ? mayWatchByLink(platform, caller, recording)
+    : caller && standingOf(platform, caller, recording)
+  return mayWatch ? recording : null
+}
+
+function findCaller({ records, callers, clock }: Platform, signInId = ''): Caller | null {
+  const signIn = records.of(SIGN_INS).get(signInId)
+  if (!signIn || signIn.endedAt || Date.parse(signIn.expiresAt) <= clock.now()) return null
+  const user = records.of(USERS).get(signIn.userId)
+  return user && callers.describe(user, signIn)
+}

@@ -1,0 +1,76 @@
+import { hasTeamPermission } from '@protocol/teamRoles'
+import type { FastifyRequest } from 'fastify'
+import { type Caller, isRoomScoped } from '../../accounts/users/callers'
+import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
+import { normalizeEmail } from '../../ground/http/fields'
+import { forbidden, notFound } from '../../ground/refusal'
+import { type Match, oneOf } from '../../ground/storage/conditions'
+import type { Platform } from '../../platform'
+import { RECORDINGS, type StoredRecording } from './recordingRecords'
+
+export type RecordingRequest = FastifyRequest<{ Params: { id: string } }>
+
+/** The owner does everything with a recording; team admins and the co-hosts of its webinar open and download it. */
+export type Standing = 'owner' | 'team_admin' | 'cohost'
+
+const listCoHosted = ({ records }: Platform, { user }: Caller) =>
+  records.of(WEBINAR_ROLES).list({ email: normalizeEmail(user.email), role: 'cohost' })
+
+/** What the caller is to a recording; null for a stranger. */
+export function standingOf(platform: Platform, caller: Caller, recording: StoredRecording): Standing | null {
+  const { ownerId, roomId, eventId } = recording
+  if (ownerId === caller.user.id) return 'owner'
+  if (ownerId === caller.accountId && hasTeamPermission(caller.member, 'recordings.view', { roomId }))
+    return 'team_admin'
+  return eventId && listCoHosted(platform, caller).some(({ sessionId }) => sessionId === eventId)
+    ? 'cohost'
+    : null
+}
+
+/** The recordings to which the caller is no stranger, as a search. */
+export function recordingsInReach(platform: Platform, caller: Caller): Match<StoredRecording> {
+  const { user, member, accountId } = caller
+  const coHosted = listCoHosted(platform, caller)
+  if (!member && coHosted.length === 0) return { ownerId: user.id }
+  const ofTeam = { ownerId: accountId, ...(isRoomScoped(caller) && { roomId: oneOf(member?.roomIds ?? []) }) }
+  return {
+    ownerId: oneOf([user.id, accountId, ...coHosted.map(({ ownerId }) => ownerId ?? '')]),
+    anyOf: [
+      { ownerId: user.id },
+      ...(hasTeamPermission(member, 'recordings.view') ? [ofTeam] : []),
+      { eventId: oneOf(coHosted.map(({ sessionId }) => sessionId)) },
+    ],
+  }
+}
+
+/** The recording that the path names, for somebody who may see it, or change it. Strangers learn of none. */
+export function needRecording(
+  platform: Platform,
+  request: RecordingRequest,
+  right: 'view' | 'change' = 'view',
+) {
+  const caller = platform.callers.need(request)
+  const recording = platform.records.of(RECORDINGS).get(request.params.id)
+  const standing = recording && standingOf(platform, caller, recording)
+  if (!standing) throw notFound('This recording does not exist, or you have no access to it.')
+  if (right === 'change' && standing !== 'owner') throw forbidden('Only the owner can change this recording.')
+  return { caller, recording, standing }
+}
+
+/** Whether the recording's link is switched on and has not expired. */
+export const isShared = ({ clock }: Platform, { share }: StoredRecording): boolean =>
+  share.isPublic && (!share.expiresAt || Date.parse(share.expiresAt) > clock.now())
+
+/** Whether somebody who holds the recording's link may watch it now. */
+export function mayWatchByLink(
+  platform: Platform,
+  caller: Caller | null,
+  recording: StoredRecording,
+): boolean {
+  if (caller && standingOf(platform, caller, recording)) return true
+  return isShared(platform, recording) && (caller !== null || !recording.share.requiresAuth)
+}
+
+/** The parts of a recording's capture, in their order. */
+export const listParts = ({ records }: Platform, { sessionGroupId, ownerId }: StoredRecording) =>
+  records.of(RECORDINGS).list({ sessionGroupId, ownerId }, { orderBy: 'startedAt' })

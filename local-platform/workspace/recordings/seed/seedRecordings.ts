@@ -1,0 +1,99 @@
+import { readFile } from 'node:fs/promises'
+import { sessionsIn } from '../../../events/eventRecords'
+import { newSecret } from '../../../ground/oneTimeSecrets'
+import type { Platform, Seed } from '../../../platform'
+import { ROOMS } from '../../rooms/roomRecord'
+import { changeRecording } from '../changeRecording'
+import { NOT_SHARED, type Recording, RECORDING_FOLDERS, RECORDINGS } from '../recordingRecords'
+import { changeWords, summarize } from '../words/recordingWords'
+import { SAMPLE_CHAT, SAMPLE_FACTS, SAMPLE_LINES, SAMPLE_VIDEO } from './sampleMeeting'
+
+const HOUR_MS = 3_600_000
+const PEOPLE = ['Hana Sato', 'Marco Rossi', 'Priya Nair', 'Tom Weber']
+
+type Row = [name: string, roomName: string, hoursAgo: number, more?: Partial<Recording>]
+
+/** For checks: recordings in every state and with every kind of link. All playable ones show the sample meeting. */
+export async function seedRecordings(platform: Platform, { hostId: ownerId, isForChecks }: Seed) {
+  if (!isForChecks) return
+  const { records, clock } = platform
+  const folder = (name: string, color: string) =>
+    records.of(RECORDING_FOLDERS).create({ name, color, ownerId }).id
+  const event = (title: string) =>
+    sessionsIn(platform)
+      .list({ ownerId })
+      .find((one) => one.title === title)?.id ?? null
+  const [launch, webinars] = [folder('Spring launch', '#8B5CF6'), folder('Webinars', '#06B6D4')]
+  folder('Customer calls', '#F59E0B')
+  const open = { ...NOT_SHARED, isPublic: true }
+  const expired = { ...open, expiresAt: new Date(clock.now() - 48 * HOUR_MS).toISOString() }
+  const workshop = { sessionGroupId: 'seeded-workshop' }
+  const rows: Row[] = [
+    ['Spring launch review', 'Team Standup', 3, { folderId: launch }],
+    [
+      'Open house',
+      'show',
+      24,
+      { folderId: webinars, eventId: event('Open house'), share: open, shareToken: 'open-house' },
+    ],
+    ['Studio basics', 'show', 25, { folderId: webinars, eventId: event('Studio basics') }],
+    ['Pricing workshop', 'Design Workshop', 51, { ...workshop, folderId: launch }],
+    ['Pricing workshop, after the break', 'Design Workshop', 50, { ...workshop, folderId: launch }],
+    [
+      'Demo for Northwind',
+      'Sales Demos',
+      75,
+      { share: { ...open, requiresAuth: true }, transcriptStatus: 'disabled' },
+    ],
+    [
+      'Episode 24',
+      'The Lumen Podcast',
+      170,
+      { share: expired, partialReason: 'The recorder lost its connection before the end.' },
+    ],
+    ['Friday Live', 'Friday Live', 200, { status: 'failed', transcriptStatus: 'disabled' }],
+  ]
+  const video = await readFile(SAMPLE_VIDEO)
+  for (const row of rows) await addRecording(platform, ownerId, video, row)
+}
+
+async function addRecording(platform: Platform, ownerId: string, video: Buffer, row: Row) {
+  const { records, clock, files } = platform
+  const [name, roomName, hoursAgo, more = {}] = row
+  const at = (afterMs: number) => new Date(clock.now() - hoursAgo * HOUR_MS + afterMs).toISOString()
+  const saved = more.status ? null : await files.save('recording.webm', video, ownerId, { isGuarded: true })
+  const sid = records.nextId()
+  const { id } = records.of(RECORDINGS).create({
+    ownerId,
+    name,
+    roomName,
+    roomId:
+      records
+        .of(ROOMS)
+        .list({ ownerId })
+        .find((room) => room.name === roomName)?.id ?? '',
+    sid,
+    sessionId: sid,
+    sessionGroupId: sid,
+    eventId: null,
+    status: 'completed',
+    startedAt: at(0),
+    stoppedAt: at(SAMPLE_FACTS.duration * 1000),
+    ...(saved && { file: { ...SAMPLE_FACTS, key: saved.key, size: saved.size } }),
+    participants: PEOPLE.map((person) => ({ name: person })),
+    folderId: null,
+    shareToken: newSecret(),
+    share: NOT_SHARED,
+    viewCount: 0,
+    transcriptStatus: 'completed',
+  })
+  const recording = changeRecording(platform, id, more)
+  if (recording.transcriptStatus !== 'completed') return
+  const messages = SAMPLE_CHAT.map(({ afterMs, ...said }) => ({
+    ...said,
+    id: String(afterMs),
+    timestamp: at(afterMs),
+  }))
+  changeWords(platform, recording, { segments: [...SAMPLE_LINES], messages })
+  summarize(platform, recording)
+}

@@ -1,0 +1,98 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
+import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
+import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
+import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { changeRecording } from './changeRecording'
+import { sendGuardedFile } from './files/guardedFiles'
+import { isShared, listParts, mayWatchByLink, needRecording, type RecordingRequest } from './recordingAccess'
+import { RECORDING_VIEWS, RECORDINGS, type ShareSettings, type StoredRecording } from './recordingRecords'
+import { showRecording, showToWatcher } from './showRecording'
+import { WORD_ANSWERS } from './words/wordRoutes'
+
+type LinkRequest = FastifyRequest<{ Params: { token: string; part?: string } }>
+
+/** A link that is unknown, private or expired gets the same answer. */
+const noSuchLink = () =>
+  notFound('This recording is not available. Its link may have expired or been turned off.')
+
+/** What a share link opens for whoever asks. Each part of a capture is shared by itself. */
+function openLink(platform: Platform, request: LinkRequest) {
+  const linked = platform.records.of(RECORDINGS).find({ shareToken: request.params.token })
+  if (!linked) throw noSuchLink()
+  const caller = platform.callers.find(request)
+  if (!mayWatchByLink(platform, caller, linked)) {
+    if (!isShared(platform, linked)) throw noSuchLink()
+    throw new Refusal(401, 'Sign in to watch this recording.', { code: 'SIGN_IN_REQUIRED' })
+  }
+  const parts = listParts(platform, linked).filter((part) => mayWatchByLink(platform, caller, part))
+  const partId = request.params.part ?? (queryOf(request).text('recordingId') || linked.id)
+  const recording = parts.find(({ id }) => id === partId)
+  if (!recording) throw noSuchLink()
+  return { caller, recording, parts, isOwner: caller?.user.id === recording.ownerId }
+}
+
+function countView({ records, events }: Platform, recording: StoredRecording, viewerId: string) {
+  const { id: recordingId, ownerId, viewCount, eventId } = recording
+  const view = { recordingId, viewer: digestOf(viewerId) }
+  const views = records.of(RECORDING_VIEWS)
+  if (views.count(view) > 0) return
+  records.together(() => {
+    views.create({ ...view, ownerId })
+    records.of(RECORDINGS).update(recordingId, { viewCount: viewCount + 1 })
+  })
+  events.announce('replay.viewed', ownerId ?? '', { recordingId, webinarId: eventId })
+}
+
+/** A day without a time counts to its end. */
+function readExpiry(sent: string): string | null {
+  if (!sent) return null
+  const time = Date.parse(/^\d{4}-\d\d-\d\d$/.test(sent) ? `${sent}T23:59:59.999Z` : sent)
+  if (Number.isNaN(time)) throw badRequest('The expiration date cannot be read.')
+  return new Date(time).toISOString()
+}
+
+function readShareSettings(body: Fields, stored: ShareSettings): ShareSettings {
+  const flag = (name: 'isPublic' | 'requiresAuth' | 'allowDownload') =>
+    name in body.all ? body.flag(name) : stored[name]
+  return {
+    isPublic: flag('isPublic'),
+    requiresAuth: flag('requiresAuth'),
+    allowDownload: flag('allowDownload'),
+    allowExport: stored.allowExport || flag('allowDownload'),
+    expiresAt: 'expiresAt' in body.all ? readExpiry(body.text('expiresAt')) : stored.expiresAt,
+  }
+}
+
+/** The owner's switches for a recording's link, and all that the link opens. */
+export function shareRoutes(api: FastifyInstance, platform: Platform) {
+  api.put('/recording/:id/share', (request: RecordingRequest) => {
+    const { recording, caller } = needRecording(platform, request, 'change')
+    const share = readShareSettings(bodyOf(request), recording.share)
+    const shareToken = recording.shareToken ?? newSecret()
+    const changed = changeRecording(platform, recording.id, { share, shareToken })
+    return { success: true, shareToken, recording: showRecording(platform, changed, caller) }
+  })
+
+  api.get('/recording/share/:token', OPEN_TO_VISITORS, (request: LinkRequest) => {
+    const { caller, recording, parts, isOwner } = openLink(platform, request)
+    const viewerId = queryOf(request).text('viewerId')
+    if (viewerId && !isOwner) countView(platform, recording, viewerId)
+    const show = (part: StoredRecording) => showToWatcher(platform, part, { caller, isByLink: true })
+    return { success: true, recording: show(recording), allParts: parts.map(show), isOwner }
+  })
+
+  for (const [path, answer] of Object.entries(WORD_ANSWERS)) {
+    api.get(`/recording/share/:token/${path}`, OPEN_TO_VISITORS, (request: LinkRequest) =>
+      answer(platform, openLink(platform, request).recording),
+    )
+  }
+
+  api.get('/recording/share/:token/download/:part?', OPEN_TO_VISITORS, (request: LinkRequest, reply) => {
+    const { recording, isOwner } = openLink(platform, request)
+    if (!recording.share.allowDownload && !isOwner)
+      throw forbidden('Downloads are turned off for this recording.')
+    return sendGuardedFile(platform, reply, recording.file?.key, recording.name)
+  })
+}

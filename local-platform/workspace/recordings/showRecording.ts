@@ -1,0 +1,65 @@
+import type { Caller } from '../../accounts/users/callers'
+import type { Platform } from '../../platform'
+import { videoAddressOf, type Watcher } from './files/videoAddress'
+import { standingOf } from './recordingAccess'
+import type { StoredRecording } from './recordingRecords'
+
+/** What everybody gets who may watch a recording. */
+export function showToWatcher(platform: Platform, recording: StoredRecording, watcher: Watcher) {
+  const { id, file, transcriptStatus } = recording
+  return {
+    id,
+    _id: id,
+    name: recording.name,
+    roomName: recording.roomName,
+    status: recording.status,
+    recordingType: 'agora_cloud',
+    createdAt: recording.startedAt,
+    recordingStoppedAt: recording.stoppedAt,
+    recordingEndedAt: recording.stoppedAt,
+    s3VideoUrl: file && videoAddressOf(platform, id, watcher),
+    playbackReady: file !== undefined,
+    playbackFailureReason: recording.failureReason,
+    duration: file?.duration ?? 0,
+    fileSize: file?.size ?? 0,
+    partial: recording.partialReason !== undefined,
+    partialReason: recording.partialReason,
+    participantCount: recording.participants.length,
+    transcriptStatus,
+    hasSavedTranscript: transcriptStatus === 'completed',
+    summaryStatus: recording.summaryStatus,
+    shareSettings: recording.share,
+  }
+}
+
+/** A recording in the library of its owner, a team admin or a co-host. Only the owner learns its link. */
+export function showRecording(platform: Platform, recording: StoredRecording, caller: Caller) {
+  const standing = standingOf(platform, caller, recording)
+  const { roomId, sessionId, sessionGroupId, participants, folderId, shareToken, viewCount } = recording
+  return {
+    ...showToWatcher(platform, recording, { caller }),
+    meetingId: roomId,
+    sessionId,
+    sessionGroupId,
+    participants,
+    ...(standing === 'owner'
+      ? { folderId, shareToken, viewCount }
+      : { access: 'viewer', viewerRole: standing }),
+  }
+}
+
+/** The same with its tracks. A capture of the whole stage has one. */
+export function showWithTracks(platform: Platform, recording: StoredRecording, caller: Caller) {
+  const shown = showRecording(platform, recording, caller)
+  const { key: _, ...facts } = recording.file ?? { key: '' }
+  const master = {
+    ...facts,
+    trackId: recording.id,
+    participantName: recording.roomName,
+    isMaster: true,
+    trackKind: 'video',
+    status: recording.file ? (shown.partial ? 'partial' : 'ready') : recording.status,
+    url: shown.s3VideoUrl,
+  }
+  return { ...shown, tracks: [master] }
+}

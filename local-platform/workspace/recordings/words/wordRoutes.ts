@@ -1,0 +1,67 @@
+import type { FastifyInstance } from 'fastify'
+import { Refusal } from '../../../ground/refusal'
+import type { Platform } from '../../../platform'
+import { changeRecording } from '../changeRecording'
+import { needRecording, type RecordingRequest } from '../recordingAccess'
+import type { StoredRecording } from '../recordingRecords'
+import { changeWords, summarize, wordsOf } from './recordingWords'
+
+const TRANSCRIPT_STATES = {
+  completed: { availability: 'ready', source: 'database', isLiveTranscript: false },
+  recording: { availability: 'partial', isLiveTranscript: true, retry_after_seconds: 10 },
+  disabled: { availability: 'unavailable', reason: 'transcription_disabled', next_action: 'none' },
+  deleted: { availability: 'unavailable', reason: 'deleted', next_action: 'none' },
+}
+
+function notesStateOf({ summaryStatus, transcriptStatus }: StoredRecording) {
+  if (summaryStatus === 'completed') return { availability: 'ready' }
+  if (transcriptStatus === 'recording') return { availability: 'processing' }
+  return { availability: 'unavailable', reason: summaryStatus }
+}
+
+/** The three answers on what was said and written, by the last word of their path; share links give the same. */
+export const WORD_ANSWERS = {
+  transcript: (platform: Platform, { id, transcriptStatus }: StoredRecording) => ({
+    success: true,
+    segments: wordsOf(platform, id).segments,
+    ...TRANSCRIPT_STATES[transcriptStatus],
+  }),
+  notes(platform: Platform, recording: StoredRecording) {
+    const state = notesStateOf(recording)
+    return { success: true, ...state, notes: { ...wordsOf(platform, recording.id).notes, ...state } }
+  },
+  chat: (platform: Platform, { id }: StoredRecording) => ({
+    success: true,
+    messages: wordsOf(platform, id).messages,
+  }),
+}
+
+export function wordRoutes(api: FastifyInstance, platform: Platform) {
+  for (const [path, answer] of Object.entries(WORD_ANSWERS)) {
+    api.get(`/recording/:id/${path}`, (request: RecordingRequest) =>
+      answer(platform, needRecording(platform, request).recording),
+    )
+  }
+
+  api.delete('/recording/:id/transcript', (request: RecordingRequest) => {
+    const { recording } = needRecording(platform, request, 'change')
+    platform.records.together(() => {
+      changeWords(platform, recording, { segments: [], notes: null })
+      changeRecording(platform, recording.id, { transcriptStatus: 'deleted', summaryStatus: undefined })
+    })
+    return { success: true }
+  })
+
+  api.post('/recording/:id/generate-notes', (request: RecordingRequest) => {
+    const { recording } = needRecording(platform, request, 'change')
+    if (recording.transcriptStatus !== 'completed')
+      throw new Refusal(409, 'A summary needs a finished transcript.')
+    return WORD_ANSWERS.notes(platform, summarize(platform, recording))
+  })
+
+  api.post('/recording/:id/retranscribe', (request: RecordingRequest) => {
+    needRecording(platform, request, 'change')
+    // No speech-to-text runs here: a transcript is what the captions took down.
+    throw new Refusal(409, 'Transcripts are made from live captions and cannot be made again.')
+  })
+}

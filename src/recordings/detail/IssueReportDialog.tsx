@@ -1,0 +1,114 @@
+import { useRef, useState } from 'react'
+import { describeFailure } from '@/components/actions/useAction'
+import { Button } from '@/components/ui/Button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/components/ui/Dialog'
+import { Spinner } from '@/components/ui/Spinner'
+import { isRetryableUploadError } from '@/lib/api/integrations/uploads'
+import { RequestError } from '@/lib/api/requestJson'
+import { useTranslation } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import { recordingDetailRequest, recordingPath } from '../record/recordingRequests'
+import { type AttachmentsHandle, ISSUE_REPORT, type IssueAttachment } from '../recordingPlaces'
+
+export interface IssueReportDialogProps {
+  recordingId: string
+  isOpen: boolean
+  onClose: () => void
+  /** The report may have changed the recording. */
+  onChanged: () => void
+}
+
+const reportOf = (attachments: readonly IssueAttachment[]) => ({
+  issueType: 'missing_video_audio',
+  description: 'User reported missing video and/or audio tracks during playback',
+  attachments: attachments
+    .filter(({ url }) => url)
+    .map(({ url, file }) => ({ url, fileName: file.name, fileType: file.type, fileSize: file.size })),
+})
+
+function ReportForm({ recordingId, onClose, onChanged }: Omit<IssueReportDialogProps, 'isOpen'>) {
+  const t = useTranslation()
+  const uploader = useRef<AttachmentsHandle>(null)
+  const [attachments, setAttachments] = useState<readonly IssueAttachment[]>([])
+  const [isSubmitting, setIsSubmitting] = useState(false)
+  const { AttachmentsField } = ISSUE_REPORT
+
+  async function submitIssueReport() {
+    if (attachments.some(({ status }) => status !== 'uploaded'))
+      return void toast.error(
+        t('Please wait for uploads to finish and remove any failed attachments, then submit again.'),
+      )
+    setIsSubmitting(true)
+    const loading = toast.loading(t('Investigating recording issue...'))
+    try {
+      const { autoRecovered } = await recordingDetailRequest(recordingPath(recordingId, '/report-issue'), {
+        method: 'POST',
+        body: reportOf(attachments),
+      })
+      uploader.current?.claimAttachments()
+      onClose()
+      if (autoRecovered) onChanged()
+      toast.success(
+        autoRecovered
+          ? t('✅ Recording recovered successfully! The video should now play correctly.')
+          : t('📋 Issue reported. Our team has been notified and will investigate.'),
+      )
+    } catch (error) {
+      if (isRetryableUploadError(error)) uploader.current?.preserveAttachments()
+      if (error instanceof RequestError && error.status === 503) onChanged()
+      toast.error(describeFailure(t, error, t('Failed to report issue')))
+    } finally {
+      toast.dismiss(loading)
+      setIsSubmitting(false)
+    }
+  }
+
+  return (
+    <>
+      {AttachmentsField && (
+        <AttachmentsField
+          ref={uploader}
+          attachments={attachments}
+          onAttachmentsChange={setAttachments}
+          disabled={isSubmitting}
+        />
+      )}
+      <DialogFooter>
+        <Button variant="ghost" onClick={onClose}>
+          {t('Cancel')}
+        </Button>
+        <Button disabled={isSubmitting} aria-busy={isSubmitting} onClick={() => void submitIssueReport()}>
+          {isSubmitting && <Spinner />}
+          {t('Send report')}
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}
+
+/** Tells the platform that a recording lacks its picture or sound; it may repair that on the spot. */
+export function IssueReportDialog({ isOpen, ...props }: IssueReportDialogProps) {
+  const t = useTranslation()
+  return (
+    <Dialog open={isOpen} onOpenChange={props.onClose}>
+      <DialogContent className="max-w-md">
+        <DialogHeader>
+          <DialogTitle>{t('Report issue')}</DialogTitle>
+          <DialogDescription>
+            {t(
+              'Is video or audio missing from this recording? Send a report and our team will look into it.',
+            )}
+          </DialogDescription>
+        </DialogHeader>
+        <ReportForm {...props} />
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,98 @@
+import { type SyntheticEvent, useRef, useState } from 'react'
+import { logger } from '@/lib/logging/logger'
+import type { MediaCore } from './MediaCore'
+
+/** The picture has moved on when it has played this far from where an address was refreshed. */
+const PROGRESS_SECONDS = 1
+
+/** A signed address without its signature: two addresses of one file are equal so. */
+export function stripSignedUrlQuery(url: unknown): string {
+  if (typeof url !== 'string') return ''
+  return /\?(.*&)?X-Amz-Signature=/i.test(url) ? url.slice(0, url.indexOf('?')) : url
+}
+
+export interface SourceEvents {
+  /** Asks for a fresh address; "" when there is none. */
+  onSourceExpired?: () => Promise<string>
+  onDuration?: (seconds: number) => void
+  /** Playback has failed for good. */
+  onPlaybackError?: (failure: { code: number; stoppedAt: number }) => void
+}
+
+type VideoEvent = SyntheticEvent<HTMLVideoElement>
+
+/**
+ * Plays one file under changing signatures. A newer signature alone loads nothing; after an error one fresh address is
+ * asked for, and another only when the picture has moved on since.
+ */
+export function useSignedSource(
+  core: MediaCore,
+  firstSrc: string,
+  { onSourceExpired, onDuration, onPlaybackError }: SourceEvents,
+) {
+  const [src, setSrc] = useState(firstSrc)
+  const resume = useRef<{ position: number; isPlaying: boolean } | null>(null)
+  const refreshedAt = useRef<number | null>(null)
+
+  /** The next load goes on from here. */
+  function keepPlace() {
+    const { position, isPlaying } = core.state.get()
+    resume.current ??= { position, isPlaying }
+    return resume.current.position
+  }
+
+  /** Answers whether a fresh address is being loaded. */
+  async function refresh(): Promise<boolean> {
+    refreshedAt.current = keepPlace()
+    const fresh = await onSourceExpired?.().catch(() => '')
+    if (fresh === src) core.state.get().video?.load()
+    else if (fresh) setSrc(fresh)
+    return Boolean(fresh)
+  }
+
+  async function handleError({ currentTarget: video }: VideoEvent) {
+    if (!video.error) return
+    const failure = {
+      code: video.error.code,
+      stoppedAt: resume.current?.position ?? (video.currentTime || 0),
+    }
+    logger.warn('[VideoPlayer] load error', { code: failure.code, src: stripSignedUrlQuery(src) })
+    if (refreshedAt.current === null && (await refresh())) return
+    if (core.state.get().video !== video) return
+    core.fail()
+    onPlaybackError?.(failure)
+  }
+
+  function handleMetadata({ currentTarget: video }: VideoEvent) {
+    if (Number.isFinite(video.duration) && video.duration > 0) onDuration?.(video.duration)
+    const place = resume.current
+    resume.current = null
+    if (place) core.seek(place.position)
+    if (place?.isPlaying) core.play()
+  }
+
+  function handleProgress({ currentTarget: { currentTime, paused, seeking } }: VideoEvent) {
+    const from = refreshedAt.current
+    if (
+      from !== null &&
+      !paused &&
+      !seeking &&
+      !resume.current &&
+      Math.abs(currentTime - from) > PROGRESS_SECONDS
+    )
+      refreshedAt.current = null
+  }
+
+  /** For a person's own wish to try again. */
+  async function retry() {
+    if (!(await refresh())) core.state.get().video?.load()
+  }
+
+  const videoProps = {
+    src,
+    onError: (event: VideoEvent) => void handleError(event),
+    onLoadedMetadata: handleMetadata,
+    onTimeUpdate: handleProgress,
+  }
+  return { videoProps, keepPlace, retry }
+}

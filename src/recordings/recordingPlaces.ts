@@ -1,0 +1,46 @@
+import type { LucideIcon } from 'lucide-react'
+import type { ComponentType, Ref } from 'react'
+import type { Recording } from './record/recording'
+
+/** What a clip tool's dialog gets. It is mounted while it is open, for a ready recording of the user's own. */
+export interface ClipToolProps {
+  recording: Recording
+  onClose: () => void
+}
+
+export interface ClipTool {
+  /** An English sentence; the menu translates it. */
+  label: string
+  icon: LucideIcon
+  /** Made with `lazyPage`. */
+  Dialog: ComponentType<ClipToolProps>
+}
+
+/** The entries of "Create Clip", in the library and on a recording's page. Without any there is no such menu. */
+export const CLIP_TOOLS: readonly ClipTool[] = []
+
+/** What stands under the player of a recording's page, such as the assistant's recap. */
+export const DETAIL_CARDS: readonly ComponentType<{ recording: Recording }>[] = []
+
+export interface IssueAttachment {
+  status: string
+  url?: string | null
+  file: Pick<File, 'name' | 'type' | 'size'>
+}
+
+export interface AttachmentsHandle {
+  /** The report owns the uploaded files now. */
+  claimAttachments: () => void
+  /** The files stay for another try. */
+  preserveAttachments: () => void
+}
+
+export interface AttachmentsFieldProps {
+  attachments: readonly IssueAttachment[]
+  onAttachmentsChange: (attachments: readonly IssueAttachment[]) => void
+  disabled: boolean
+  ref: Ref<AttachmentsHandle>
+}
+
+/** The field by which files are attached to an issue report: the support forms' uploader. */
+export const ISSUE_REPORT: { AttachmentsField?: ComponentType<AttachmentsFieldProps> } = {}

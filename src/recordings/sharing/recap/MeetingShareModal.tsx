@@ -1,0 +1,207 @@
+import { type AnyRecord, textOf } from '@protocol/fields'
+import { Check, Copy, Plus, Send } from 'lucide-react'
+import { type FormEvent, useState } from 'react'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { Checkbox } from '@/components/ui/Checkbox'
+import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { Spinner } from '@/components/ui/Spinner'
+import { Textarea } from '@/components/ui/Textarea'
+import { text, useTranslation } from '@/lib/language/translate'
+import { LinkField } from '../LinkField'
+import { type MeetingSession, recapLinesOf, recapSummaryOf } from './recapMail'
+import { type MeetingShareActions, useMeetingShare } from './useMeetingShare'
+
+const MOST_QUICK_ADDS = 8
+const OPTIONS = [
+  ['recording', text('Recording')],
+  ['transcript', text('Transcript')],
+  ['summary', text('Summary')],
+] as const
+
+type Included = Record<(typeof OPTIONS)[number][0], boolean>
+
+function addRecipient(typed: string, email: string): string {
+  if (
+    typed
+      .toLowerCase()
+      .split(/[\s,;]+/)
+      .includes(email.toLowerCase())
+  )
+    return typed
+  return typed.trim() ? `${typed}, ${email}` : email
+}
+
+function QuickAdd({
+  participants = [],
+  onAdd,
+}: {
+  participants?: readonly AnyRecord[]
+  onAdd: (email: string) => void
+}) {
+  const t = useTranslation()
+  const people = participants
+    .map(({ name, email }) => ({ name: textOf(name), email: textOf(email) }))
+    .filter(({ name, email }) => name || email)
+    .slice(0, MOST_QUICK_ADDS)
+  if (!people.some(({ email }) => email)) return null
+  return (
+    <fieldset className="flex flex-wrap gap-2">
+      <legend className="mb-2 text-xs text-muted-foreground">{t('Quick add participants')}</legend>
+      {people.map(({ name, email }, place) => (
+        <Button
+          key={place}
+          type="button"
+          variant="outline"
+          size="sm"
+          className="rounded-full"
+          disabled={!email}
+          onClick={() => onAdd(email)}
+        >
+          <Plus aria-hidden className="size-3" />
+          {name || email}
+        </Button>
+      ))}
+    </fieldset>
+  )
+}
+
+function IncludeOptions({
+  available,
+  included,
+  onChange,
+}: {
+  available: Included
+  included: Included
+  onChange: (change: Partial<Included>) => void
+}) {
+  const t = useTranslation()
+  return (
+    <fieldset className="flex flex-wrap gap-x-6">
+      <legend className="mb-1 text-sm font-medium">{t('Include')}</legend>
+      {OPTIONS.map(([option, label]) => (
+        <label
+          key={option}
+          className="flex min-h-8 items-center gap-2 text-sm has-disabled:text-muted-foreground pointer-coarse:min-h-11"
+        >
+          <Checkbox
+            disabled={!available[option]}
+            checked={included[option]}
+            onCheckedChange={(isOn) => onChange({ [option]: isOn === true })}
+          />
+          {t(label)}
+        </label>
+      ))}
+    </fieldset>
+  )
+}
+
+function ShareFields({ session, ...actions }: MeetingShareActions & { session: MeetingSession }) {
+  const t = useTranslation()
+  const { link, isCopied, mail, error, copy, send } = useMeetingShare(session, actions)
+  const [recipients, setRecipients] = useState('')
+  const [message, setMessage] = useState('')
+  const [chosen, setChosen] = useState<Partial<Included>>({})
+  const [summary, lines] = [recapSummaryOf(session.meetingSummary), recapLinesOf(session)]
+  const available = {
+    recording: session.hasReplay === true,
+    transcript: lines.length > 0,
+    summary: summary !== '',
+  }
+  const included = { ...available, ...chosen }
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    void send(recipients, {
+      message: message.trim(),
+      summary: included.summary ? summary : '',
+      lines: included.transcript ? lines : [],
+      withRecording: included.recording,
+    })
+  }
+
+  return (
+    <form noValidate className="flex flex-col gap-4" onSubmit={submit}>
+      {link || session.recordingId ? (
+        <Field label={t('Share Link')} className="border-b pb-4">
+          {(field) => (
+            <LinkField {...field} value={link ?? ''} placeholder={t('A link will be generated when copied')}>
+              <Button type="button" variant="outline" onClick={() => void copy()}>
+                {isCopied ? <Check aria-hidden className="text-success" /> : <Copy aria-hidden />}
+                {isCopied ? t('Copied!') : t('Copy')}
+              </Button>
+            </LinkField>
+          )}
+        </Field>
+      ) : (
+        <Alert role="status" severity="info">
+          {t('No recording is available for this meeting. You can still email a summary below.')}
+        </Alert>
+      )}
+      <Field label={t('Recipients')}>
+        {(field) => (
+          <Input
+            {...field}
+            inputMode="email"
+            placeholder="alex@example.com, sam@example.com"
+            value={recipients}
+            onChange={({ target }) => setRecipients(target.value)}
+          />
+        )}
+      </Field>
+      <QuickAdd
+        participants={session.participants}
+        onAdd={(email) => setRecipients(addRecipient(recipients, email))}
+      />
+      <Field label={t('Personal Message (optional)')}>
+        {(field) => (
+          <Textarea
+            {...field}
+            rows={3}
+            placeholder={t("Hey, here's the recap from our meeting...")}
+            value={message}
+            onChange={({ target }) => setMessage(target.value)}
+          />
+        )}
+      </Field>
+      <IncludeOptions
+        available={available}
+        included={included}
+        onChange={(change) => setChosen({ ...chosen, ...change })}
+      />
+      {error && <Alert>{error}</Alert>}
+      <DialogFooter>
+        <Button type="button" variant="ghost" onClick={actions.onClose}>
+          {t('Cancel')}
+        </Button>
+        <Button type="submit" disabled={mail !== 'draft'} aria-busy={mail === 'sending'}>
+          {{ draft: <Send aria-hidden />, sending: <Spinner />, sent: <Check aria-hidden /> }[mail]}
+          {{ draft: t('Send Email'), sending: t('Sending...'), sent: t('Sent!') }[mail]}
+        </Button>
+      </DialogFooter>
+    </form>
+  )
+}
+
+export interface MeetingShareModalProps extends MeetingShareActions {
+  isOpen: boolean
+  session: MeetingSession | null
+}
+
+/** Copies a meeting's public link, and mails its recap. */
+export function MeetingShareModal({ isOpen, session, ...actions }: MeetingShareModalProps) {
+  const t = useTranslation()
+  if (!session) return null
+  return (
+    <Dialog open={isOpen} onOpenChange={actions.onClose}>
+      <DialogContent aria-describedby={undefined}>
+        <DialogHeader>
+          <DialogTitle>{t('Share Meeting')}</DialogTitle>
+        </DialogHeader>
+        <ShareFields key={session.recordingId ?? session.sessionId} session={session} {...actions} />
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,129 @@
+import {
+  type AnyRecord,
+  firstField,
+  isRecord,
+  numberOf,
+  numberOrNull,
+  recordOf,
+  textOf,
+} from '@protocol/fields'
+import { requestJson } from '@/lib/api/requestJson'
+import { text, translate } from '@/lib/language/translate'
+import { escapeHtml } from '@/lib/safety/escapeHtml'
+import { formatTranscriptSeconds } from '../../record/recordingFormats'
+import { speakerOf } from '../../transcript/transcriptLines'
+
+const MOST_LINES = 100
+const HEADING = 'color:#6a1fbf'
+const TEXT = 'color:#333;white-space:pre-line'
+const BUTTON =
+  'display:inline-block;background:#6a1fbf;color:#fff;text-decoration:none;padding:10px 24px;border-radius:8px'
+
+/** A meeting as its recap sees it. */
+export interface MeetingSession {
+  recordingId?: string | null
+  sessionId?: string
+  shareToken?: string | null
+  isPublic?: boolean
+  access_type?: string
+  expiresAt?: string | null
+  shareSettings?: unknown
+  /** A playable recording exists. */
+  hasReplay?: boolean
+  /** A text, a record, or a record's JSON text. */
+  meetingSummary?: unknown
+  transcriptSegments?: readonly AnyRecord[]
+  transcript?: readonly AnyRecord[]
+  participants?: readonly AnyRecord[]
+  custom_session_name?: string
+  roomId?: string
+  startDate?: string
+}
+
+export const recapLinesOf = (session: MeetingSession): readonly AnyRecord[] =>
+  session.transcriptSegments ?? session.transcript ?? []
+
+export const recapExpiryOf = (session: MeetingSession): unknown =>
+  session.expiresAt ?? recordOf(session.shareSettings).expiresAt
+
+/** The words of a summary, however it is wrapped. */
+export function recapSummaryOf(value: unknown): string {
+  if (isRecord(value)) return recapSummaryOf(value.summary || value.purpose || value.text)
+  try {
+    const parsed: unknown = JSON.parse(textOf(value))
+    return isRecord(parsed) ? recapSummaryOf(parsed) : textOf(value).trim()
+  } catch {
+    return textOf(value).trim()
+  }
+}
+
+/** The e-mail addresses in a text; all else is left out. */
+export const readRecipients = (typed: string): string[] =>
+  typed.split(/[\s,;]+/).filter((entry) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(entry))
+
+/** Milliseconds as "m:ss"; a text that is a time already stays. */
+export const formatRecapClock = (value: unknown): string =>
+  /^\d+:\d\d(:\d\d)?$/.test(textOf(value)) ? textOf(value) : formatTranscriptSeconds(numberOf(value) / 1000)
+
+const tag = (name: string, style: string, words: string) =>
+  `<${name} style="${style}">${escapeHtml(words)}</${name}>`
+
+function transcriptHtml(lines: readonly AnyRecord[]): string[] {
+  const shown = lines.slice(0, MOST_LINES).map((line) => {
+    const seconds = numberOrNull(line.timestamp_seconds)
+    const clock = formatRecapClock(
+      line.startMs ?? (seconds === null ? firstField(line, 'timestamp') : seconds * 1000),
+    )
+    const said = `[${clock}] ${speakerOf(line) || translate('Speaker')}: ${textOf(line.text)}`
+    return tag('p', 'color:#333;margin:0 0 8px;line-height:1.5', said)
+  })
+  const cut = tag(
+    'p',
+    'color:#666;font-size:12px',
+    translate('Transcript truncated to the first 100 segments.'),
+  )
+  return [tag('h3', HEADING, translate('Meeting Transcript')), ...shown, lines.length > MOST_LINES ? cut : '']
+}
+
+/** What a recap holds; what is left empty is left out. */
+export interface Recap {
+  session: MeetingSession
+  message: string
+  summary: string
+  lines: readonly AnyRecord[]
+  link: string | null
+  appName: string
+}
+
+export function buildRecapMail({ session, message, summary, lines, link, appName }: Recap): {
+  subject: string
+  html: string
+} {
+  const { custom_session_name, roomId, startDate: date } = session
+  const title = translate('Meeting Recap: {name}', {
+    name: custom_session_name || roomId || translate('Meeting'),
+  })
+  const body = [
+    tag('h2', HEADING, title),
+    date && tag('p', 'color:#666', translate('Date: {date}', { date })),
+    message && tag('p', TEXT, message),
+    summary && tag('h3', HEADING, translate('Executive Summary')) + tag('p', TEXT, summary),
+    ...(lines.length > 0 ? transcriptHtml(lines) : []),
+    link &&
+      `<p><a href="${escapeHtml(link)}" style="${BUTTON}">${escapeHtml(translate('Watch Recording'))}</a></p>`,
+    '<hr style="border:none;border-top:1px solid #eee;margin:24px 0">',
+    tag('p', 'color:#999;font-size:12px', translate('Sent via {appName}', { appName })),
+  ]
+  return {
+    subject: date ? `${title} - ${date}` : title,
+    html: `<div style="font-family:Arial,sans-serif;max-width:600px;margin:0 auto">${body.filter(Boolean).join('')}</div>`,
+  }
+}
+
+export async function sendRecapMail(recipients: readonly string[], recap: Recap): Promise<void> {
+  await requestJson('/integrations/send-email', {
+    method: 'POST',
+    body: { to: recipients.join(','), ...buildRecapMail(recap) },
+    fallbackText: text('Email send failed ({status})'),
+  })
+}

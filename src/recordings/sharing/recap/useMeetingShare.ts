@@ -1,0 +1,99 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { describeFailure } from '@/components/actions/useAction'
+import { useBrandAppName } from '@/lib/branding/WhiteLabelBrandingProvider'
+import { useTranslation } from '@/lib/language/translate'
+import { isPastExpiry } from '../../record/recording'
+import { copyRecordingShareLink, publishRecordingShare, recordingShareUrl } from '../shareLinks'
+import { useBriefly } from '../useBriefly'
+import { type MeetingSession, readRecipients, type Recap, recapExpiryOf, sendRecapMail } from './recapMail'
+
+const SENT_SHOWN_MS = 2_000
+
+export interface MeetingShareActions {
+  onClose: () => void
+  /** The recording has been made public. */
+  onPublished?: () => void
+}
+
+type Content = Pick<Recap, 'message' | 'summary' | 'lines'> & { withRecording: boolean }
+
+/** One opening of the dialog: copying the link and sending the recap. Both make the recording public. */
+export function useMeetingShare(session: MeetingSession, { onClose, onPublished }: MeetingShareActions) {
+  const t = useTranslation()
+  const appName = useBrandAppName()
+  const [madeToken, setMadeToken] = useState<string | null>(null)
+  const [mail, setMail] = useState<'draft' | 'sending' | 'sent'>('draft')
+  const [error, setError] = useState('')
+  const [isCopied, showCopied] = useBriefly()
+  const isOpen = useRef(true)
+  const close = useEffectEvent(onClose)
+  useEffect(() => {
+    isOpen.current = true
+    return () => void (isOpen.current = false)
+  }, [])
+  useEffect(() => {
+    const timer = mail === 'sent' ? setTimeout(() => close(), SENT_SHOWN_MS) : undefined
+    return () => clearTimeout(timer)
+  }, [mail])
+
+  const existingToken = session.shareToken || madeToken
+
+  async function ensureToken() {
+    const token = await publishRecordingShare({ recordingId: session.recordingId, existingToken })
+    setMadeToken(token)
+    onPublished?.()
+    return token
+  }
+
+  async function copy() {
+    setError('')
+    if (isPastExpiry(recapExpiryOf(session)))
+      return setError(
+        t('This share link has expired. Update its expiration in Recording Sharing settings before sharing.'),
+      )
+    // After a refused copy the second press must copy during the click, whatever the session still says.
+    const isAlreadyActive =
+      madeToken !== null || (session.isPublic === true && session.access_type !== 'private')
+    try {
+      if (
+        await copyRecordingShareLink({
+          ensureToken,
+          existingToken,
+          isAlreadyActive,
+          isCurrent: () => isOpen.current,
+        })
+      )
+        showCopied()
+    } catch (failure) {
+      setError(
+        describeFailure(
+          t,
+          failure,
+          t('Could not copy to clipboard. Try selecting and copying the link manually.'),
+        ),
+      )
+    }
+  }
+
+  async function send(typedRecipients: string, { withRecording, ...content }: Content) {
+    if (mail !== 'draft') return
+    const recipients = readRecipients(typedRecipients)
+    if (recipients.length === 0)
+      return setError(
+        t('Enter at least one valid email address (e.g. {example}).', { example: 'alex@example.com' }),
+      )
+    setMail('sending')
+    setError('')
+    try {
+      const link = withRecording ? recordingShareUrl({ token: await ensureToken() }) : null
+      if (!isOpen.current) return
+      await sendRecapMail(recipients, { ...content, session, link, appName })
+      setMail('sent')
+    } catch (failure) {
+      setMail('draft')
+      setError(describeFailure(t, failure, t('Failed to send email.')))
+    }
+  }
+
+  return { link: recordingShareUrl({ token: existingToken }), isCopied, mail, error, copy, send }
+}

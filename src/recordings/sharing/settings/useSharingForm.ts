@@ -1,0 +1,135 @@
+import { type AnyRecord, textOf } from '@protocol/fields'
+import { useEffect, useState } from 'react'
+import { describeFailure } from '@/components/actions/useAction'
+import { createStillWanted } from '@/lib/async/stillWanted'
+import { useTranslation } from '@/lib/language/translate'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { toast } from '@/lib/toasts/toast'
+import { isPastExpiry, type Recording } from '../../record/recording'
+import { recordingShareUrl, shareSettingsFromResponse, shareTokenFromResponse } from '../shareLinks'
+import { useBriefly } from '../useBriefly'
+import type { SharingForm } from './saveSharing'
+
+/** The link as the server has it. */
+type SavedLink = Pick<Recording, 'share_token' | 'access_type' | 'expires_at'>
+
+const formOf = ({ title, access_type, expires_at, download_enabled }: Recording): SharingForm => ({
+  name: title,
+  access_type,
+  expires_at: expires_at?.split('T')[0] ?? null,
+  download_enabled,
+})
+
+/** What a save has answered holds until the recording itself brings news. */
+function useSavedLink({
+  share_token,
+  access_type,
+  expires_at,
+}: Recording): [SavedLink, (saved: SavedLink) => void] {
+  const facts = [share_token, access_type, expires_at].join()
+  const [answered, setAnswered] = useState<{ over: string; link: SavedLink } | null>(null)
+  if (answered && answered.over !== facts) setAnswered(null)
+  return [
+    answered?.link ?? { share_token, access_type, expires_at },
+    (link) => setAnswered({ over: facts, link }),
+  ]
+}
+
+/** One opening of the sharing dialog. Fields that the user has not touched follow the recording. */
+export function useSharingForm(
+  recording: Recording,
+  onSave: (form: SharingForm) => Promise<AnyRecord>,
+  onClose: () => void,
+) {
+  const t = useTranslation()
+  const [edits, setEdits] = useState<Partial<SharingForm>>({})
+  const [saved, setSaved] = useSavedLink(recording)
+  const [isSaving, setIsSaving] = useState(false)
+  const [needsCopy, setNeedsCopy] = useState(false)
+  const [isCopied, showCopied] = useBriefly()
+  const [saves] = useState(createStillWanted)
+  useEffect(() => saves.end, [saves])
+
+  const form = { ...formOf(recording), ...edits }
+  const isShared = saved.access_type !== 'private' && form.access_type !== 'private'
+  const isExpired = isShared && isPastExpiry(saved.expires_at)
+  const link = isShared && !isExpired ? recordingShareUrl({ token: saved.share_token }) : null
+
+  function edit(changes: Partial<SharingForm>) {
+    setEdits({ ...edits, ...changes })
+    if (changes.access_type) setNeedsCopy(false)
+  }
+
+  async function copy() {
+    if (isPastExpiry(saved.expires_at)) {
+      toast.error(
+        t(
+          'This share link has expired. Clear the expiration date or choose a future date, then save to reactivate it.',
+        ),
+      )
+    } else if (link && (await copyTextWithFallback(link))) {
+      showCopied()
+      setNeedsCopy(false)
+      toast.success(t('Share link copied'))
+    } else toast.error(t('Could not copy to clipboard. Select and copy the link above.'))
+  }
+
+  /** Answers whether the saved link is on the clipboard, and says why not. */
+  async function copySaved(
+    { share_token, expires_at }: SavedLink,
+    copiedBefore: string | null,
+    signal: AbortSignal,
+  ) {
+    const address = recordingShareUrl({ token: share_token })
+    if (isPastExpiry(expires_at)) {
+      toast.error(
+        t(
+          'Sharing was saved, but this link is already expired. Clear the expiration date or choose a future date.',
+        ),
+      )
+    } else if (!address) {
+      toast.error(t('Sharing was saved, but the share link could not be generated. Please try again.'))
+    } else if (address === copiedBefore || (await copyTextWithFallback(address))) {
+      toast.success(t('Sharing saved and link copied'))
+      return true
+    } else if (!signal.aborted) {
+      setNeedsCopy(true)
+      toast.info(t('Sharing is now active. Tap Copy to copy your share link.'))
+    }
+    return false
+  }
+
+  async function save({ andCopy = false } = {}) {
+    const name = form.name.trim()
+    if (isSaving || !name) return
+    if (andCopy && isPastDay(form.expires_at)) {
+      toast.error(t('Clear the past expiration date or choose a future date before copying the link.'))
+      return
+    }
+    const signal = saves.begin()
+    setIsSaving(true)
+    setNeedsCopy(false)
+    try {
+      // Browsers allow a copy during the click, and often no longer after a request.
+      const copiedBefore = andCopy && link && (await copyTextWithFallback(link)) ? link : null
+      const answer = await onSave({ ...form, name })
+      if (signal.aborted) return
+      const { expiresAt = form.expires_at } = shareSettingsFromResponse(answer)
+      const share_token = shareTokenFromResponse(answer, saved.share_token)
+      const next = { share_token, access_type: form.access_type, expires_at: textOf(expiresAt) || null }
+      setSaved(next)
+      if ((!andCopy || (await copySaved(next, copiedBefore, signal))) && !signal.aborted) onClose()
+    } catch (error) {
+      if (!signal.aborted) toast.error(describeFailure(t, error, t('Failed to save sharing settings.')))
+    } finally {
+      setIsSaving(false)
+    }
+  }
+
+  return { form, edit, link, isExpired, isSaving, isCopied, needsCopy, copy, save }
+}
+
+/** A link is shared until its last day is over. */
+const isPastDay = (day: string | null) => day !== null && isPastExpiry(`${day}T23:59:59.999Z`)
+
+export type Sharing = ReturnType<typeof useSharingForm>

@@ -1,0 +1,76 @@
+import { type AnyRecord, firstField, trimmedTextOf } from '@protocol/fields'
+import { saveTextFile } from '../files/downloads'
+import { firstFilledText, timeOf } from '../record/playbackState'
+import { fileDateOf } from '../record/recordingFormats'
+import type { TranscriptLine } from './transcriptLines'
+
+/** The line under a heading of an exported text. */
+export const HEADING_RULE = '='.repeat(50)
+
+export const getChatSenderName = (message: AnyRecord, fallback = 'Unknown'): string =>
+  firstFilledText(message, 'senderName', 'sender_name', 'user', 'userName', 'username', 'author', 'sender') ||
+  fallback
+
+export const getChatMessageText = (message: AnyRecord): string =>
+  firstFilledText(message, 'text', 'message', 'content')
+
+export const getChatMessageImage = (message: AnyRecord): string | null =>
+  firstFilledText(message, 'image', 'imageUrl', 'attachment') || null
+
+/** The local time of day of a message; a text that is one already stays. */
+export function formatChatMessageTime(value: unknown): string {
+  if (/^\d{1,2}:\d\d( ?[ap]m)?$/i.test(trimmedTextOf(value))) return trimmedTextOf(value)
+  const time = timeOf(value)
+  return time === null ? '' : new Date(time).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
+}
+
+export const chatTimeOf = (message: AnyRecord): string =>
+  formatChatMessageTime(firstField(message, 'timestamp', 'createdAt', 'time'))
+
+export const buildChatTranscriptBody = (messages: readonly AnyRecord[]): string =>
+  messages
+    .map((message, place) => {
+      const [time, said, image] = [
+        chatTimeOf(message),
+        getChatMessageText(message),
+        getChatMessageImage(message),
+      ]
+      const head = `[${place + 1}] ${time && `[${time}] `}${getChatSenderName(message)}:\n`
+      return `${head}${said && `  ${said}\n`}${image ? `  [Image: ${image}]\n` : ''}\n`
+    })
+    .join('')
+
+interface ChatFile {
+  title?: string
+  date?: Date
+  filename?: string
+}
+
+export const buildChatTranscriptText = (
+  messages: readonly AnyRecord[],
+  { title = 'Meeting Chat Transcript', date }: ChatFile = {},
+): string => `${title} - ${fileDateOf(date)}\n${HEADING_RULE}\n\n${buildChatTranscriptBody(messages)}`
+
+/** Saves a chat as a text file; nothing for an empty one. */
+export function downloadChatTranscript(
+  messages: readonly AnyRecord[] | null | undefined,
+  file: ChatFile = {},
+): void {
+  if (!messages?.length) return
+  saveTextFile(
+    buildChatTranscriptText(messages, file),
+    file.filename ?? `chat-transcript-${fileDateOf()}.txt`,
+  )
+}
+
+/** The whole transcript as plain text, with the chat after it. */
+export function buildTranscriptText(lines: readonly TranscriptLine[], chat: readonly AnyRecord[]): string {
+  const said = lines.map(
+    ({ label, speaker, text }) => `${label && `[${label}] `}${speaker && `[${speaker}]: `}${text}\n\n`,
+  )
+  const written = chat.length > 0 ? `\nChat\n${HEADING_RULE}\n\n${buildChatTranscriptBody(chat)}` : ''
+  return `Transcript - ${fileDateOf()}\n\n${said.join('')}${written}`
+}
+
+export const transcriptFileName = (recordingId: string, ending: 'txt' | 'srt'): string =>
+  `transcript${recordingId && `-${recordingId.slice(-8)}`}-${fileDateOf()}.${ending}`
