@@ -10,6 +10,8 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   chat: async () => (await import('./bench/measureChat')).measureChat(),
   content: async () => (await import('./bench/measureContent')).measureContent(),
   timer: async () => (await import('./bench/measureTimer')).measureTimer(),
+  press: async () => (await import('./bench/measurePress')).measurePress(),
+  cards: async () => (await import('./bench/measureLiveCards')).measureLiveCards(),
   console: async () => (await import('./bench/measureConsole')).measureConsole(),
   prejoin: async () => (await import('./bench/measurePrejoin')).measurePrejoin(),
   studio: async () => (await import('./bench/measureStudio')).measureStudio(),

@@ -45,17 +45,15 @@ export const elementsFamily: Family = {
         .find({ id: bodyOf(request).text('folderId'), ...reachOf(platform, LIBRARY, caller, 'change') })
       if (!source || !folder) throw notFound()
       const { type, name, data } = source
-      const copy = records
-        .of(ELEMENTS)
-        .create({
-          ownerId,
-          createdBy: caller.user.id,
-          roomId: folder.roomId,
-          folderId: folder.id,
-          type,
-          name,
-          data,
-        })
+      const copy = records.of(ELEMENTS).create({
+        ownerId,
+        createdBy: caller.user.id,
+        roomId: folder.roomId,
+        folderId: folder.id,
+        type,
+        name,
+        data,
+      })
       events.announce('record.created', ownerId, { kind: 'element', id: copy.id })
       void reply.code(201)
       return copy

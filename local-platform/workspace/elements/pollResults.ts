@@ -56,13 +56,11 @@ export function summarizePoll(
     totalVotes: votes.length,
     totalVotesApproximate: false,
     options,
-    voters: votes
-      .slice(0, MOST_LISTED_VOTERS)
-      .map(({ participantName, choices, createdAt }) => ({
-        participantName,
-        answers: choices.map(({ text }) => text),
-        timestamp: createdAt,
-      })),
+    voters: votes.slice(0, MOST_LISTED_VOTERS).map(({ participantName, choices, createdAt }) => ({
+      participantName,
+      answers: choices.map(({ text }) => text),
+      timestamp: createdAt,
+    })),
     votersTruncated: votes.length > MOST_LISTED_VOTERS,
     sessionCount: sessions.length,
     sessions,

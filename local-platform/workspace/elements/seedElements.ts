@@ -95,16 +95,14 @@ export async function seedElements({ records, files }: Platform, { hostId, isFor
     ['Forest cover', null],
   ] as const) {
     const file = await files.save(`${name}.svg`, drawPicture(name), hostId)
-    records
-      .of(ASSETS)
-      .create({
-        ownerId: hostId,
-        name,
-        folder,
-        type: 'image',
-        url: files.urlOf(file),
-        fileSize: file.size,
-        mimeType: 'image/svg+xml',
-      })
+    records.of(ASSETS).create({
+      ownerId: hostId,
+      name,
+      folder,
+      type: 'image',
+      url: files.urlOf(file),
+      fileSize: file.size,
+      mimeType: 'image/svg+xml',
+    })
   }
 }

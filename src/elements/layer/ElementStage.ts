@@ -38,6 +38,10 @@ export interface ElementStageActions {
   submitLead?: (element: StageElement, fields: AnyRecord) => Promise<void>
   bid?: RoomActions['emitAuctionBid']
   bindOrder?: RoomActions['bindCheckoutOrder']
+  /** Tells those who run the room about a paid order of this person. */
+  notifyOfPurchase?: (orderId: string, notice: object) => void
+  /** Resolves once this person sits in the breakout room of that name; rejects when that takes too long. */
+  awaitBreakout?: (roomName: string) => Promise<void>
   renewWebOverlayToken?: RoomActions['renewWebOverlayToken']
   /** Opens the chat with the host; `close` makes room for it. */
   messageHost?: (close: () => void) => void

@@ -21,6 +21,7 @@ export interface ElementRenderer {
 
 /** The classic renderer of each kind, loaded when such an element is first on stage. */
 export const ELEMENT_RENDERERS: Partial<Record<ElementKind, ElementRenderer>> = {
+  checkout: { place: 'panel', Renderer: lazyExtra(() => import('../stage/checkout/CheckoutStage')) },
   video: { place: 'content', Renderer: lazyExtra(() => import('../stage/video/VideoRenderer')) },
   presentation: { place: 'content', Renderer: lazyExtra(() => import('../stage/presentation/DeckRenderer')) },
   image: { place: 'content', Renderer: lazyExtra(() => import('../stage/file/FileRenderer')) },
@@ -35,10 +36,15 @@ export const ELEMENT_RENDERERS: Partial<Record<ElementKind, ElementRenderer>> = 
   },
   poll: { place: 'overlay', Renderer: lazyExtra(() => import('../stage/poll/PollRenderer')), exitMs: 280 },
   cta: { place: 'overlay', Renderer: lazyExtra(() => import('../stage/cta-frame/CtaRenderer')), exitMs: 300 },
-  qr_code: { place: 'overlay', Renderer: lazyExtra(() => import('../stage/qr-code/QrCodeCard')) },
+  qr_code: {
+    place: 'overlay',
+    Renderer: lazyExtra(() => import('../stage/qr-code/QrCodeCard')),
+    exitMs: 300,
+  },
   talking_point: {
     place: 'overlay',
     Renderer: lazyExtra(() => import('../stage/talking-point/TalkingPointBanner')),
+    exitMs: 300,
   },
   timer: { place: 'overlay', Renderer: lazyExtra(() => import('../stage/timer/StageTimerOverlay')) },
 }

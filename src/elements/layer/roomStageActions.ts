@@ -21,6 +21,7 @@ export function roomStageActions(room: MeetingStateValue): ElementStageActions {
     },
     bid: room.emitAuctionBid,
     bindOrder: room.bindCheckoutOrder,
+    notifyOfPurchase: (orderId, notice) => room.socket?.emit('checkout:host-notice', { orderId, notice }),
     renewWebOverlayToken: room.renewWebOverlayToken,
   }
 }

@@ -1,0 +1,112 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+import type { TestPage } from '../../live/TestPage'
+import { ROOMS } from '../rooms/roomRecord'
+
+const test = startLiveTest()
+
+interface Listed {
+  id: string
+  name: string
+  system?: boolean
+  readOnly?: boolean
+  elements: Listed[]
+}
+
+async function asHost() {
+  const token = await test.platform.signIn()
+  const call = async (method: string, path: string, body?: object) =>
+    test.platform.call(method, `/api${path}`, { token, body })
+  const create = async (kind: string, fields: object) =>
+    (await call('POST', `/entities/${kind}`, fields)).body as Listed
+  const library = async (room: string) =>
+    (await call('GET', `/element/all-elements?meetingId=${room}`)).body.folders as Listed[]
+  return { call, create, library }
+}
+
+const roomId = (roomPermalink: string) => test.platform.records.of(ROOMS).find({ roomPermalink })?.id
+const namesIn = (folders: Listed[]) => folders.flatMap(({ elements }) => elements.map(({ name }) => name))
+
+it("lists a room's own elements, those of the account and shared ones, and not another room's", async () => {
+  const { create, library } = await asHost()
+  const folder = await create('element-folder', { name: 'Lobby only', room_id: roomId('lobby') })
+  await create('element', { type: 'timer', name: 'For the lobby', folder_id: folder.id })
+  const demo = await library('demo')
+  expect(namesIn(demo)).toEqual(expect.arrayContaining(['Welcome', 'Icebreaker']))
+  expect(namesIn(demo)).not.toContain('For the lobby')
+  expect(namesIn(demo.filter(({ system }) => system))).toEqual(
+    expect.arrayContaining(['Feedback form', 'Lightning talk']),
+  )
+  expect(namesIn(await library('lobby'))).toContain('For the lobby')
+})
+
+it("opens a room's library to a guest only while they help to run it, and no more than that room's", async () => {
+  const { create } = await asHost()
+  await create('element', {
+    type: 'checkout',
+    name: 'Course',
+    room_id: roomId('demo'),
+    data: { discountCodes: ['HALF'] },
+  })
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const ask = ({ grant }: TestPage, room: string) =>
+    test.platform.call('GET', `/api/element/all-elements?meetingId=${room}`, {
+      headers: { 'X-Halvo-Admission': grant ?? '' },
+    })
+  expect((await ask(gus, 'demo')).status).toBe(403)
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  expect((await ask(gus, 'demo')).body.folders).toMatchObject([
+    { elements: [{ name: 'Course', readOnly: true }] },
+  ])
+  expect((await ask(gus, 'lobby')).status).toBe(403)
+})
+
+it('copies a shared element into a folder of one’s own, and never changes the original', async () => {
+  const { call, library } = await asHost()
+  const folders = await library('demo')
+  const [own, shared] = [folders[0], folders.find(({ readOnly }) => readOnly)]
+  const source = shared?.elements[0]
+  expect((await call('PUT', `/entities/element/${source?.id}`, { name: 'Mine' })).status).toBe(404)
+  expect((await call('POST', `/element/${source?.id}/copy`, { folder_id: shared?.id })).status).toBe(404)
+  const { body: copy } = await call('POST', `/element/${source?.id}/copy`, { folder_id: own?.id })
+  expect((await call('PUT', `/entities/element/${copy.id}`, { name: 'Mine' })).body).toMatchObject({
+    name: 'Mine',
+    folderId: own?.id,
+  })
+})
+
+it('keeps the votes of a poll beyond its time on stage, also when its options are changed', async () => {
+  const { call, create } = await asHost()
+  const data = { question: 'Drink?', options: [{ text: 'Tae' }, { text: 'Coffee' }] }
+  const { id } = await create('element', { type: 'poll', name: 'Drink', data })
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:element-add', { element: { id, type: 'poll', data } })
+  await gus.ask('meeting-state:poll-vote', { elementId: id, optionIndices: [0] })
+  await hana.ask('meeting-state:poll-vote', { elementId: id, optionIndices: [1] })
+  await hana.ask('meeting-state:element-remove', { elementId: id })
+  await call('PUT', `/entities/element/${id}`, { data: { ...data, options: ['Tea', 'Water', 'Coffee'] } })
+  expect((await call('GET', `/polls/${id}/results-summary`)).body.data).toMatchObject({
+    totalVotes: 2,
+    sessionCount: 1,
+    options: [{ votes: 1 }, { votes: 0 }, { votes: 1 }],
+    voters: [{ participantName: 'Gus', answers: ['Tae'] }, { answers: ['Coffee'] }],
+  })
+})
+
+it('keeps assets by kind, and takes only web addresses', async () => {
+  const { call } = await asHost()
+  expect((await call('POST', '/element/assets', { url: 'javascript:alert(1)' })).status).toBe(400)
+  const { body: asset } = await call('POST', '/element/assets', {
+    name: 'Talk',
+    type: 'video',
+    file_url: 'https://example.com/t.mp4',
+    file_size: 9,
+  })
+  expect((await call('GET', '/element/assets?type=video')).body).toMatchObject([
+    { name: 'Talk', fileSize: 9 },
+  ])
+  await call('DELETE', `/element/assets/${asset.id}`)
+  expect((await call('GET', '/element/assets?type=video')).body).toEqual([])
+})

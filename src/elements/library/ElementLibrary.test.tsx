@@ -1,0 +1,144 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import type { AnyRecord } from '@protocol/fields'
+import { apiClient } from '@/lib/api/apiClient'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { showToast } from '@/lib/toasts/toast'
+import type { ElementFolder, LibraryElement } from '../records/common/elementRecord'
+import { createElementLibrary } from './ElementLibrary'
+import type { LibrarySource } from './LibraryStore'
+
+vi.mock('@/lib/dialogs/confirmDialog', () => ({
+  confirmDialog: vi.fn<() => Promise<boolean>>(async () => true),
+}))
+vi.mock('@/lib/toasts/toast', () => ({ showToast: vi.fn<() => void>() }))
+afterEach(() => vi.restoreAllMocks().clearAllMocks())
+
+const inFolder = (id: string, order: number, more = {}): LibraryElement => ({
+  id,
+  type: 'timer',
+  folder_id: 'f',
+  order,
+  ...more,
+})
+
+/** A library over records in memory; updates of the ids in `refused` fail. */
+async function open(
+  stored: LibraryElement[],
+  { folders = [{ id: 'f' }] as ElementFolder[], access = 'editor' as LibrarySource['access'] } = {},
+) {
+  const refused = new Map<string, object>()
+  const { Element, ElementFolder } = apiClient.entities
+  const update = vi.spyOn(Element, 'update').mockImplementation(async (id, fields) => {
+    if (refused.has(id)) throw Object.assign(new Error('No'), refused.get(id))
+    return Object.assign(stored.find((element) => element.id === id) ?? {}, fields) as never
+  })
+  const removeFolder = vi.spyOn(ElementFolder, 'delete').mockResolvedValue({})
+  const library = createElementLibrary({
+    access,
+    load: async () => structuredClone({ folders, elements: stored }),
+  })
+  await library.store.reload()
+  const shown = () => library.store.get().elements
+  return {
+    ...library,
+    shown,
+    ids: () =>
+      shown()
+        .map(({ id }) => id)
+        .join(''),
+    refused,
+    update,
+    removeFolder,
+  }
+}
+
+it('lays an edit over the newest stored data, and keeps the votes of a corrected option', async () => {
+  const data = {
+    wendro_prompt: 'Tea?',
+    folder_id: 'old',
+    options: [
+      { text: 'Yse', votes: 3 },
+      { text: 'No', votes: 1 },
+    ],
+  }
+  const { elements, shown } = await open([inFolder('a', 0, { type: 'poll', name: 'Tea', data })])
+  const saved = vi.fn<(element: AnyRecord) => void>()
+  elements.saved.subscribe(saved)
+  await elements.save({ id: 'a', type: 'poll', data: {} }, { options: [{ text: 'Yes' }, { text: 'No' }] })
+  expect(shown()[0]).toMatchObject({ name: 'Tea', folder_id: 'f' })
+  expect(shown()[0]?.data).toEqual({
+    wendro_prompt: 'Tea?',
+    options: [
+      { text: 'Yes', votes: 3 },
+      { text: 'No', votes: 1 },
+    ],
+  })
+  expect(saved).toHaveBeenCalledOnce()
+})
+
+it('tells of a refused save once, and hands it on as told', async () => {
+  const { elements, refused } = await open([inFolder('a', 0)])
+  refused.set('a', { status: 403 })
+  await expect(elements.save(inFolder('a', 0), {})).rejects.toMatchObject({ reportedToUser: true })
+  expect(showToast).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ title: "You don't have permission to do that" }),
+  )
+})
+
+it('shows two quick drops at once, and never an order in between', async () => {
+  const { elements, store, shown, ids } = await open([inFolder('a', 0), inFolder('b', 1), inFolder('c', 2)])
+  const first = elements.reorder(shown().toReversed())
+  expect(ids()).toBe('cba')
+  const second = elements.reorder([...shown().slice(1), ...shown().slice(0, 1)])
+  const seen = new Set([ids()])
+  store.subscribe(() => seen.add(ids()))
+  expect(await Promise.all([first, second])).toEqual([true, true])
+  expect([...seen]).toEqual(['bac'])
+})
+
+it('shows what is really stored after a reorder that failed half way', async () => {
+  const { elements, shown, ids, refused } = await open([inFolder('a', 1), inFolder('b', 2), inFolder('c', 3)])
+  refused.set('b', { status: 500 })
+  expect(await elements.reorder(shown().toReversed())).toBe(false)
+  expect(ids()).toBe('cab')
+  expect(showToast).toHaveBeenCalledWith(expect.objectContaining({ title: "Couldn't save the new order" }))
+})
+
+it('moves the elements of a deleted folder, and keeps the folder when that fails', async () => {
+  const folders = [{ id: 'f', name: 'Old' }, { id: 's', readOnly: true }, { id: 'g' }]
+  const library = await open([inFolder('a', 0), inFolder('b', 1)], { folders })
+  library.refused.set('b', { status: 500 })
+  await library.folders.remove({ id: 'f' })
+  expect(library.shown().map((element) => element.folder_id)).toEqual(['g', 'f'])
+  expect(library.removeFolder).not.toHaveBeenCalled()
+})
+
+it('promises no move when the last folder is deleted', async () => {
+  const { folders, update, removeFolder } = await open([inFolder('a', 0)])
+  await folders.remove({ id: 'f', name: 'Last' })
+  expect(confirmDialog).toHaveBeenCalledWith(
+    expect.objectContaining({ title: expect.stringContaining('Ungrouped') }),
+  )
+  expect([update.mock.calls.length, removeFolder.mock.calls.length]).toEqual([0, 1])
+})
+
+it('duplicates once for two quick presses', async () => {
+  const { elements } = await open([inFolder('a', 0)])
+  const create = vi.spyOn(apiClient.entities.Element, 'create').mockResolvedValue({})
+  expect(await Promise.all([1, 2].map(() => elements.duplicate(inFolder('a', 0))))).toEqual([true, false])
+  expect(create).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ name: 'Element (Copy)', folder_id: 'f' }),
+  )
+})
+
+it.each([
+  ['for a guest', { access: 'guest' as const }],
+  ['in a read-only folder', { folders: [{ id: 'f', readOnly: true }] }],
+])('writes nothing %s', async (_, setting) => {
+  const { elements, shown, update } = await open([inFolder('a', 0)], setting)
+  expect([await elements.reorder(shown()), await elements.toggleFavorite(inFolder('a', 0))]).toEqual([
+    false,
+    false,
+  ])
+  expect(update).not.toHaveBeenCalled()
+})

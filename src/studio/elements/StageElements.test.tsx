@@ -1,0 +1,65 @@
+import { expect, it, vi } from 'vitest'
+import type { StageElement } from '@protocol/room/records'
+import type { PressOutcome } from '@/realtime/room/delivery/sendPressWithDelivery'
+import { putStageElement } from '@/realtime/room/records/elements/stageElements'
+import { createTestStudio } from '../testing/createTestStudio'
+import { stageElementsOf } from './StageElements'
+
+const video = (id: string, data = {}) => ({ id, type: 'video', data })
+
+function start(as: 'host' | 'guest' = 'host', answer: PressOutcome = { ok: true }) {
+  const emitElementAdd = vi.fn(async (element: StageElement) => {
+    if (answer.ok) room.patch({ activeElements: putStageElement(room.get().activeElements, element) })
+    return answer
+  })
+  const { studio, room } = createTestStudio({ as, room: { emitElementAdd } })
+  const stage = stageElementsOf(studio)
+  const shown = () =>
+    stage.get().map(({ element, isStaged }) => `${element.id} ${isStaged ? 'staged' : 'live'}`)
+  return { stage, room, shown, emitElementAdd }
+}
+
+it('keeps a preview private until it goes live, and lets none cover a live element', () => {
+  const { stage, shown, emitElementAdd } = start()
+  stage.activateElement(video('a'), { broadcast: false })
+  expect([shown(), emitElementAdd.mock.calls]).toEqual([['a staged'], []])
+  stage.goLive(video('a'))
+  stage.activateElement(video('b'), { broadcast: false })
+  expect(shown()).toEqual(['a live'])
+})
+
+it("keeps the host's preview while a co-host shows another element of its kind", async () => {
+  const { stage, room, shown } = start()
+  stage.activateElement(video('mine'), { broadcast: false })
+  room.patch({ activeElements: [video('theirs'), { id: 'q', type: 'qa_question', data: {} }] })
+  expect(shown()).toEqual(['mine staged'])
+  expect(await stage.deactivateElement(video('mine'))).toBe('removed')
+  expect(shown()).toEqual(['theirs live'])
+})
+
+it.each([
+  [{ ok: false }, ['a staged']],
+  [{ ok: false, reason: 'not_presenter' }, []],
+  [{ ok: false, superseded: true }, []],
+] as const)('after the answer %j the stage shows %j', async (answer, expected) => {
+  const { stage, shown, emitElementAdd } = start('host', answer)
+  stage.activateElement(video('a'))
+  await emitElementAdd.mock.results[0]?.value
+  expect(shown()).toEqual(expected)
+})
+
+it('sends an edit with the start and the runtime of the live copy', () => {
+  const { stage, room } = start()
+  const running = { design: { v: 2, startedAt: 5 }, _timerRuntime: { status: 'running' } }
+  room.patch({ activeElements: [{ id: 't', type: 'timer', data: { ...running, label: 'Old' } }] })
+  stage.showEdit({ id: 't', type: 'timer', data: { design: { v: 2 }, label: 'New' } })
+  expect(room.get().activeElements[0]?.data).toEqual({ ...running, label: 'New' })
+})
+
+it('lets a guest change nothing for the room', async () => {
+  const { stage, room, emitElementAdd } = start('guest')
+  room.patch({ activeElements: [video('a')] })
+  stage.activateElement({ id: 'p', type: 'poll' })
+  expect(await stage.deactivateElement(video('a'))).toBe('failed')
+  expect(emitElementAdd).not.toHaveBeenCalled()
+})
