@@ -71,6 +71,34 @@ it('turns a wheel once for everybody, by the room’s clock', async () => {
   expect(changes[0].data._spinState.startedAt).toBeGreaterThan(5)
 })
 
+it('lets only a host spin a designed wheel', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await show(hana, { id: 'w', type: 'spin_wheel', data: { design: { v: 2 } } })
+  const spin = (page: TestPage, spinId: string) =>
+    page.tell('meeting-state:element-runtime', {
+      elementId: 'w',
+      data: { _spinState: { spinId, baseSpinId: null } },
+    })
+  spin(gus, 'by a guest')
+  expect(await gus.all('meeting-state:element-runtime-changed')).toEqual([])
+  spin(hana, 'by the host')
+  expect((await gus.next('meeting-state:element-runtime-changed')).data._spinState.spinId).toBe('by the host')
+})
+
+it('keeps the stars of a rating that is edited on stage', async () => {
+  const hana = await test.host().enter()
+  const poll = {
+    id: 'p',
+    type: 'poll',
+    data: { poll_type: 'rating', options: [{ text: 'Yes' }, { text: 'No' }] },
+  }
+  await show(hana, poll)
+  await hana.ask('meeting-state:poll-vote', { elementId: 'p', optionIndices: [4] })
+  await show(hana, poll)
+  expect((await hana.snapshot()).body.snapshot.activeElements[0].data.options[4]).toEqual({ votes: 1 })
+})
+
 it('gives the share slot to one person at a time', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]

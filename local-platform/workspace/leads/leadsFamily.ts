@@ -43,7 +43,7 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/leads/submit', OPEN_TO_VISITORS, (request) => {
     const { room, grant } = needGrant(live, request, bodyOf(request))
     const id = grant.participantId
-    return signUp(request, room, { id, name: room.places.get(id)?.person.name })
+    return signUp(request, room, { id, name: room.placeOfAnybody(id)?.person.name })
   })
   api.post('/agora/meeting-state/:name/lead-submit', OPEN_TO_VISITORS, (request) => {
     const { room, id, place } = needViewer(live, (request as NamedRequest).params.name, bodyOf(request))

@@ -21,6 +21,7 @@ export const SHOWCASE_PLACEMENTS = [
 export const SHOWCASE_IMAGE_FITS = ['contain', 'cover'] as const
 export const SHOWCASE_ANIMATIONS = ['slide', 'fade', 'pop'] as const
 export const SHOWCASE_BUTTON_STYLES = ['gradient', 'solid', 'outline'] as const
+export const SHOWCASE_CARD_STYLES = ['standard', 'premium', 'minimal'] as const
 
 export type ShowcaseMode = (typeof SHOWCASE_MODES)[number]
 
@@ -41,6 +42,11 @@ export interface ShowcaseLayout {
   autoHideSeconds: number
   /** Dims the stage behind a centred or full-screen showcase. */
   backdrop: boolean
+  carouselAutoAdvance: boolean
+  /** Milliseconds for each product. */
+  carouselInterval: number
+  gridColumns: 2 | 3
+  cardStyle: (typeof SHOWCASE_CARD_STYLES)[number]
 }
 
 export interface ShowcaseBranding {
@@ -77,6 +83,10 @@ export const SHOWCASE_LAYOUT_DEFAULTS: Readonly<ShowcaseLayout> = {
   animation: 'slide',
   autoHideSeconds: 0,
   backdrop: false,
+  carouselAutoAdvance: false,
+  carouselInterval: 5000,
+  gridColumns: 2,
+  cardStyle: 'standard',
 }
 
 export const SHOWCASE_BRANDING_DEFAULTS: Readonly<ShowcaseBranding> = {
@@ -116,6 +126,15 @@ function readLayout(data: AnyRecord): ShowcaseLayout {
       usual.autoHideSeconds,
     ),
     backdrop: flag('backdrop'),
+    carouselAutoAdvance: flag('carouselAutoAdvance'),
+    carouselInterval: clampNumberOr(
+      read('carouselInterval', 'carousel_interval'),
+      1000,
+      600_000,
+      usual.carouselInterval,
+    ),
+    gridColumns: Number(read('gridColumns', 'grid_columns')) === 3 ? 3 : 2,
+    cardStyle: pickAllowed(read('cardStyle', 'card_style'), SHOWCASE_CARD_STYLES, usual.cardStyle),
   }
 }
 

@@ -1,0 +1,95 @@
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { Crowd } from '../../e2e/support/crowd/Crowd'
+import { launchOptionsFor } from '../../e2e/support/people/equipment'
+import { HOST } from '../../e2e/support/platform'
+import type { TestPage } from '../../local-platform/live/TestPage'
+import { callPlatform } from '../../local-platform/startTestPlatform'
+import { DESIGNER_TEMPLATES } from '../../src/elements/editors/designer/rules/designerTemplates'
+import { enter, traceTasks } from './measureStage'
+import { withPlatform } from './withPlatform'
+
+const TILES = 9
+const ZONES = {
+  'poll-audience': 'right',
+  'cta-offer': 'lower',
+  'wheel-prizes': 'center',
+  'timer-break': 'corner',
+  'lead-guide': 'lower',
+}
+const CARDS = Object.entries(ZONES).flatMap(([id, zone]) =>
+  DESIGNER_TEMPLATES.filter((template) => template.id === id).map((template) => ({ ...template, zone })),
+)
+
+/** Notes on each card when it came into the page. */
+const STAMP_CARDS = `new MutationObserver(() => {
+  for (const wrap of document.querySelectorAll('.hve-wrap')) wrap.dataset.cameAt ??= Date.now()
+}).observe(document, { childList: true, subtree: true })`
+
+const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
+
+/** Puts the five cards on stage one after another; answers how long each took to reach the page. */
+async function showCards(host: TestPage, page: Page): Promise<number[]> {
+  const delays: number[] = []
+  for (const { id, type, content, design, zone } of CARDS) {
+    const startedAt = Date.now()
+    const data = { ...content, design: { ...design, v: 2, motion: 'showstopper', zone, startedAt } }
+    await host.ask('meeting-state:element-add', { stageScope: '', element: { id, type, data } })
+    await pause(500)
+    await page.locator('.hve-wrap').nth(delays.length).waitFor({ state: 'attached' })
+    const stamps = await page
+      .locator('.hve-wrap')
+      .evaluateAll((wraps) => wraps.map(({ dataset }) => Number(dataset.cameAt)))
+    delays.push(Math.max(...stamps) - startedAt)
+  }
+  return delays
+}
+
+async function measureCards(origin: string, browser: Browser, crowdBrowser: Browser): Promise<string> {
+  const crowd = await Crowd.gather(await crowdBrowser.newPage({ permissions: ['camera'] }), origin)
+  const login = await callPlatform(origin, 'POST', '/api/auth/login', { body: HOST })
+  const host = await crowd.seatHost(login.body.token)
+  const page = await enter(browser, origin, STAMP_CARDS)
+  await crowd.growTo(TILES - 2)
+  await pause(4_000)
+
+  let delays: number[] = []
+  const tasks = await traceTasks(browser, page, async () => {
+    delays = await showCards(host, page)
+    const _spinState = {
+      spinId: 'bench',
+      winnerIndex: 1,
+      startRotation: 0,
+      targetRotation: 2070,
+      durationSeconds: 5,
+    }
+    host.tell('meeting-state:element-runtime', { elementId: 'wheel-prizes', data: { _spinState } })
+    for (let guest = 0; guest < TILES - 2; guest += 1) {
+      await crowd
+        .guest(guest)
+        .ask('meeting-state:poll-vote', { elementId: 'poll-audience', optionIndices: [guest % 4] })
+      await pause(700)
+    }
+    for (const { id } of CARDS)
+      await host.ask('meeting-state:element-remove', { stageScope: '', elementId: id })
+    await page.locator('.hve-root').waitFor({ state: 'detached' })
+  })
+  const [first, ...later] = delays
+  return [
+    `Live cards: from the host's request to the card on another page ${Math.max(...later)} ms at most; the first, with its code, ${first} ms`,
+    `Live cards: while five enter, move and leave beside ${TILES} tiles, the longest task takes ${Math.round(Math.max(...tasks))} ms`,
+  ].join('\n')
+}
+
+/** Says how soon a card reaches the other pages, and what five of them in full motion cost. */
+export const measureLiveCards = (): Promise<string> =>
+  withPlatform({ demoHost: { password: HOST.password } }, async (origin) => {
+    const [browser, crowdBrowser] = await Promise.all([
+      chromium.launch(launchOptionsFor('full')),
+      chromium.launch(launchOptionsFor('light')),
+    ])
+    try {
+      return await measureCards(origin, browser, crowdBrowser)
+    } finally {
+      await Promise.all([browser.close(), crowdBrowser.close()])
+    }
+  })
