@@ -52,3 +52,9 @@ export function parseAmount(typed: string, currency: string): number | null {
   if (whole + decimals === '' || decimals.length > digits) return NaN
   return Number(whole + decimals.padEnd(digits, '0'))
 }
+
+/** The sign of a currency: "$", "€", "CA$". */
+export const currencySymbolOf = (currency: string): string =>
+  currencyFormat(currency, 'en-US')
+    .formatToParts(0)
+    .find(({ type }) => type === 'currency')?.value ?? currency

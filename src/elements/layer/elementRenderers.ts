@@ -21,6 +21,10 @@ export interface ElementRenderer {
 
 /** The classic renderer of each kind, loaded when such an element is first on stage. */
 export const ELEMENT_RENDERERS: Partial<Record<ElementKind, ElementRenderer>> = {
+  product_showcase: {
+    place: 'panel',
+    Renderer: lazyExtra(() => import('../stage/showcase/ProductShowcaseStage')),
+  },
   checkout: { place: 'panel', Renderer: lazyExtra(() => import('../stage/checkout/CheckoutStage')) },
   video: { place: 'content', Renderer: lazyExtra(() => import('../stage/video/VideoRenderer')) },
   presentation: { place: 'content', Renderer: lazyExtra(() => import('../stage/presentation/DeckRenderer')) },

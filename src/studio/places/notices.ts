@@ -1,3 +1,4 @@
+import { PostPurchaseLayer } from '@/elements/stage/checkout/after-purchase/PostPurchaseLayer'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { hasDesktopScreenSharePicker } from '@/lib/platform/screenSharePicks'
 import { SpokenAnnouncement } from '../announcements/SpokenAnnouncement'
@@ -57,5 +58,6 @@ export const LAYERS: readonly PlaceEntry[] = [
   { id: 'spoken-announcement', Part: SpokenAnnouncement, isShown: forPeople },
   { id: 'breakouts', Part: lazyExtra(() => import('../breakouts/BreakoutsLayer')), isShown: forPeople },
   { id: 'question', Part: lazyExtra(() => import('../panels/questions/QuestionOnStage')) },
+  { id: 'post-purchase', Part: PostPurchaseLayer, isShown: forPeople },
   { id: 'reactions', Part: lazyExtra(() => import('../reactions/ReactionLayers')) },
 ]

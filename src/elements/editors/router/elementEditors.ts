@@ -5,6 +5,8 @@ import type { ElementDesignerProps, ElementEditorProps } from './ElementEditorPr
 
 /** The classic editor of each kind, loaded when it is opened. A kind without a line is not offered. */
 export const ELEMENT_EDITORS: Partial<Record<ElementKind, ComponentType<ElementEditorProps>>> = {
+  checkout: lazyPage(() => import('../checkout/CheckoutElementModal')),
+  product_showcase: lazyPage(() => import('../showcase/ProductShowcaseElementModal')),
   video: lazyPage(() => import('../video/VideoElementModal')),
   audio: lazyPage(() => import('../audio/AudioElementModal')),
   sound_effect: lazyPage(() => import('../audio/AudioElementModal')),

@@ -1,0 +1,135 @@
+import { RefreshCw, ShoppingCart } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { Card } from '@/components/ui/Card'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { ChoiceSelect, SearchField } from '@/dashboard/registrants/listControls'
+import type { CommerceAnalytics } from '@/elements/records/selling/commerce'
+import { getIntlLocale } from '@/lib/language/activeLocale'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
+import { formatMoney } from '@/lib/money'
+import { RefundDialog } from '../refunds/RefundDialog'
+import { OrderCard } from './OrderCard'
+import { OrderDetails } from './OrderDetails'
+import { OrderList } from './OrderList'
+import { STATUS_LOOKS } from './orderRules'
+import { useOrderActions } from './useOrderActions'
+
+const FILTERS = ['pending', 'paid', 'completed', 'refunded', 'cancelled', 'failed'] as const
+const ALL = 'all'
+
+/** Until the figures are known they show as dashes: a zero would be a claim. */
+function Figures({ figures }: { figures: CommerceAnalytics | null }) {
+  const t = useTranslation()
+  const count = (value = 0) => value.toLocaleString(getIntlLocale('en-US'))
+  const amount = formatMoney(figures?.totalRevenue ?? 0)
+  const revenue = figures?.paypalBalanceUnconfirmed
+    ? { value: t('Up to {amount}', { amount }), note: t('Check PayPal for refunds made there.') }
+    : { value: amount }
+  const cards: { label: string; value: string; note?: string }[] = [
+    { label: t('Total Revenue'), ...revenue },
+    { label: t('Total Orders'), value: count(figures?.totalOrders) },
+    { label: t('Paid Orders'), value: count(figures?.totalPaidOrders) },
+  ]
+  return (
+    <dl className="grid grid-cols-2 gap-3 md:grid-cols-3 md:gap-4">
+      {cards.map(({ label, value, note }) => (
+        <Card key={label} className="p-4 first:max-md:col-span-2 md:p-5">
+          <dt className="text-sm text-muted-foreground">{label}</dt>
+          <dd className="mt-1 text-2xl font-semibold tracking-tight tabular-nums">{figures ? value : '–'}</dd>
+          {note && <dd className="mt-1 text-xs text-warning">{note}</dd>}
+        </Card>
+      ))}
+    </dl>
+  )
+}
+
+function Filters({ list }: { list: OrderList }) {
+  const t = useTranslation()
+  const { search, status, isLoading } = useLive(list.state)
+  return (
+    <div className="flex flex-wrap gap-2">
+      <SearchField
+        className="flex-1 max-sm:basis-full"
+        aria-label={t('Search orders, customers...')}
+        placeholder={t('Search orders, customers...')}
+        value={search}
+        onChange={({ target }) => list.filter({ search: target.value })}
+      />
+      <ChoiceSelect
+        data-orders-filter=""
+        aria-label={t('Status')}
+        className="w-48 max-sm:flex-1"
+        value={status || ALL}
+        choices={[
+          [ALL, t('All statuses')],
+          ...FILTERS.map((key) => [key, t(STATUS_LOOKS[key].label)] as const),
+        ]}
+        onChange={(key) => list.filter({ status: key === ALL ? '' : key })}
+      />
+      <Button variant="outline" size="icon" aria-label={t('Refresh')} onClick={() => list.refresh()}>
+        <RefreshCw aria-hidden className={cn(isLoading && 'motion-safe:animate-spin')} />
+      </Button>
+    </div>
+  )
+}
+
+/** The workspace's sales: its figures, and every order with its payment and refunds. */
+export default function OrdersSection() {
+  const t = useTranslation()
+  const [list] = useState(() => new OrderList())
+  useEffect(() => list.show(), [list])
+  const { orders, figures, hasMore, hasFailed, isLoading, search, status } = useLive(list.state)
+  const actions = useOrderActions(list)
+  const [openId, setOpenId] = useState<string | null>(null)
+  const nothing =
+    search || status
+      ? { title: t('No orders match'), message: t('Try another search or status.') }
+      : {
+          title: t('No orders yet'),
+          message: t('Orders will appear here when viewers purchase your products'),
+        }
+  return (
+    <div className="mx-auto flex w-full max-w-300 flex-col gap-6">
+      <Figures figures={figures} />
+      <Filters list={list} />
+      {hasFailed && <Alert>{t('Could not load your orders. Please refresh to try again.')}</Alert>}
+      {isLoading && !orders && <LoaderScene variant="panel" />}
+      {orders?.length === 0 && !hasFailed && (
+        <Card>
+          <EmptyState icon={ShoppingCart} {...nothing} />
+        </Card>
+      )}
+      {orders && orders.length > 0 && (
+        <Card className="overflow-hidden">
+          <ul aria-busy={isLoading} className="divide-y">
+            {orders.map((order) => (
+              <OrderCard
+                key={order._id}
+                order={order}
+                onToggle={() => setOpenId(order._id === openId ? null : order._id)}
+              >
+                {order._id === openId && <OrderDetails order={order} actions={actions} />}
+              </OrderCard>
+            ))}
+          </ul>
+        </Card>
+      )}
+      {hasMore && (
+        <Button
+          variant="outline"
+          className="self-center"
+          disabled={isLoading}
+          onClick={() => list.showMore()}
+        >
+          {t('Show more')}
+        </Button>
+      )}
+      {actions.dialog && <RefundDialog key={actions.dialog.order._id} {...actions.dialog} />}
+    </div>
+  )
+}

@@ -1,0 +1,127 @@
+import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import type { CommerceOrder } from '@/elements/records/selling/commerce'
+import { commerceApi, CommerceError, orderInError } from '@/elements/selling/commerceApi'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { text, translate } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import type { RefundDialogProps } from '../refunds/RefundDialog'
+import { isPayPalPartial, isRefundPending, refundErrorMessage } from '../refunds/refundRules'
+import { focusOrder } from './focusOrder'
+import type { OrderList } from './OrderList'
+import { describeOutcome, isOlderPayPalRequest } from './orderRules'
+
+const about = ({ orderNumber, _id }: CommerceOrder) => ({
+  description: translate('Order #{orderNumber}', { orderNumber: orderNumber || _id }),
+})
+
+function tellOutcome(order: CommerceOrder) {
+  const [kind, sentence] = describeOutcome(translate, order, Date.now())
+  toast[kind](sentence, about(order))
+}
+
+const tellFailure = (order: CommerceOrder, error: unknown) =>
+  toast.error(refundErrorMessage(translate, error, order.currency), about(order))
+
+async function askProvider(list: OrderList, order: CommerceOrder, isRetry: boolean) {
+  try {
+    const { _id, refundAttemptId = '' } = order
+    const { data } = await (isRetry
+      ? commerceApi.retryRefund(_id, refundAttemptId)
+      : commerceApi.checkRefund(_id))
+    list.merge(data)
+    const hasExpired =
+      !isRetry &&
+      isOlderPayPalRequest(order, Date.now()) &&
+      data.paymentStatus === 'paid' &&
+      !data.refundStatus
+    if (hasExpired)
+      toast.info(
+        translate('The older PayPal request expired. Check PayPal before starting a new refund here.'),
+      )
+    else tellOutcome(data)
+  } catch (error) {
+    list.merge(orderInError(error))
+    tellFailure(order, error)
+  }
+}
+
+/** A PayPal order may have been refunded there meanwhile. Answers it when it can still be refunded here. */
+async function checkBeforeRefund(list: OrderList, order: CommerceOrder): Promise<CommerceOrder | null> {
+  try {
+    const { data } = await commerceApi.checkRefund(order._id)
+    list.merge(data)
+    if (data.paymentStatus === 'paid' && !isRefundPending(data)) return data
+    tellOutcome(data)
+  } catch (error) {
+    const current = orderInError(error)
+    list.merge(current)
+    const isPlainRefusal = error instanceof CommerceError && !error.code
+    if (isPlainRefusal && current?.paymentStatus === 'paid' && current.refundStatus === 'failed')
+      return current
+    tellFailure(order, error)
+  }
+  return null
+}
+
+const confirmPayment = ({ orderNumber, _id }: CommerceOrder) =>
+  confirmDialog({
+    title: translate(
+      'Mark order {orderNumber} as paid? Only do this once the money has arrived. The buyer gets a receipt email with any download links.',
+      { orderNumber: orderNumber || _id },
+    ),
+    confirmLabel: text('Mark as Paid'),
+    tone: 'primary',
+    icon: 'product',
+  })
+
+/** What a host can do to listed orders. The payment provider is asked about one order at a time. */
+export function useOrderActions(list: OrderList) {
+  const [refunded, setRefunded] = useState<CommerceOrder | null>(null)
+
+  const asking = useAction(async (order: CommerceOrder, what: 'check' | 'retry' | 'before-refund') => {
+    const refundable =
+      what === 'before-refund'
+        ? await checkBeforeRefund(list, order)
+        : await askProvider(list, order, what === 'retry')
+    if (refundable) setRefunded(refundable)
+    else focusOrder(order._id)
+  })
+
+  const marking = useAction(
+    async (order: CommerceOrder, status: 'paid' | 'completed') => {
+      if (status === 'paid' && !(await confirmPayment(order))) return
+      try {
+        await commerceApi.updateOrder(order._id, { status })
+      } catch (cause) {
+        throw status === 'paid' ? cause : new Error(text('Failed to update order'), { cause })
+      } finally {
+        // An answer that was lost may still have changed the order.
+        list.refresh()
+      }
+      toast.success(
+        status === 'paid' ? translate('Order marked as paid') : translate('Order marked as completed'),
+      )
+    },
+    { failed: translate('Failed to update order') },
+  )
+
+  function refund(order: CommerceOrder) {
+    if (isRefundPending(order) || isPayPalPartial(order)) void asking.run(order, 'check')
+    else if (order.paypalCaptureId && order.paymentStatus === 'paid') void asking.run(order, 'before-refund')
+    else setRefunded(order)
+  }
+
+  const dialog: RefundDialogProps | null = refunded && {
+    order: refunded,
+    onOpenChange: () => setRefunded(null),
+    onDone(order, { fromError }) {
+      list.merge(order)
+      if (order && !fromError) tellOutcome(order)
+    },
+  }
+
+  return { dialog, busyId: asking.busyWith?.[0]._id ?? null, ask: asking.run, mark: marking.run, refund }
+}
+
+export type OrderActions = ReturnType<typeof useOrderActions>

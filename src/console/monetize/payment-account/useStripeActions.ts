@@ -1,0 +1,68 @@
+import { describeFailure, useAction } from '@/components/actions/useAction'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { text, useTranslation } from '@/lib/language/translate'
+import { openLinkInNewWindow } from '@/lib/platform/openLinks'
+import { safeLink } from '@/lib/safety/safeLink'
+import { toast } from '@/lib/toasts/toast'
+import { stripeConnectApi } from './stripeConnectApi'
+
+const leaveFor = (address: string) => window.location.assign(address)
+
+/** The ways to a page of Stripe. */
+const ROADS = {
+  express: {
+    ask: async () => (await stripeConnectApi.connect()).onboardingUrl,
+    go: leaveFor,
+    missing: text('Stripe did not return an onboarding URL.'),
+    failed: text('Failed to start Stripe onboarding.'),
+  },
+  standard: {
+    ask: async () => (await stripeConnectApi.oauthAuthorize()).authorizeUrl,
+    go: leaveFor,
+    missing: text('Stripe did not return an authorize URL.'),
+    failed: text('Failed to start Stripe authorization.'),
+  },
+  dashboard: {
+    ask: async () => (await stripeConnectApi.openDashboard()).dashboardUrl,
+    go: openLinkInNewWindow,
+    missing: text('Stripe did not return a dashboard URL.'),
+    failed: text('Failed to open Stripe dashboard.'),
+  },
+}
+
+/** What can be done with the payment account, one thing at a time. */
+export function useStripeActions(onRefresh: () => void) {
+  const t = useTranslation()
+  const { run, isBusy } = useAction(async (failed: string, work: () => Promise<void>) => {
+    await work().catch((error: unknown) => toast.error(describeFailure(t, error, t(failed))))
+  })
+
+  function visit(road: keyof typeof ROADS) {
+    const { ask, go, missing, failed } = ROADS[road]
+    void run(failed, async () => {
+      const address = safeLink(await ask())
+      if (!address) throw new Error(missing)
+      go(address)
+    })
+  }
+
+  async function disconnect() {
+    const isConfirmed = await confirmDialog({
+      title: text('Disconnect Stripe?'),
+      description: text(
+        'Halvo will stop showing this workspace as connected to Stripe. Your Stripe account itself remains available in Stripe.',
+      ),
+      confirmLabel: text('Disconnect'),
+      tone: 'danger',
+      icon: 'warning',
+    })
+    if (!isConfirmed) return
+    await run(text('Failed to disconnect Stripe.'), async () => {
+      await stripeConnectApi.disconnect()
+      toast.success(t('Stripe disconnected from this workspace.'))
+      onRefresh()
+    })
+  }
+
+  return { isBusy, visit, disconnect }
+}

@@ -1,0 +1,211 @@
+import { Upload } from 'lucide-react'
+import { type FormEvent, useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { Button } from '@/components/ui/Button'
+import { Card, CardTitle } from '@/components/ui/Card'
+import { Field } from '@/components/ui/Field'
+import { Spinner } from '@/components/ui/Spinner'
+import { SelectField, SettingToggleRow, TextField } from '@/elements/editors/shared/controls'
+import { type CommerceProduct, type ProductForm, productFormOf } from '@/elements/records/selling/commerce'
+import { AmountField } from '@/elements/selling/AmountField'
+import { commerceApi } from '@/elements/selling/commerceApi'
+import { CURRENCY_OPTIONS, INTERVAL_OPTIONS, PRODUCT_TYPE_OPTIONS } from '@/elements/selling/productLabels'
+import { ProductPicture } from '@/elements/selling/ProductPicture'
+import { uploadFile } from '@/lib/api/integrations/uploads'
+import { text, useTranslation } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+
+interface ImageFieldProps {
+  image: string
+  isUploading: boolean
+  onPick: (file: File) => void
+}
+
+function ImageField({ image, isUploading, onPick }: ImageFieldProps) {
+  const t = useTranslation()
+  return (
+    <Field label={t('Image')} className="col-span-2">
+      {(field) => (
+        <div className="flex gap-3">
+          <ProductPicture image={image} className="size-20" />
+          <div className="relative flex flex-1 items-center justify-center gap-2 rounded-xl border border-dashed border-input text-sm text-muted-foreground transition-colors hover:bg-accent/50 has-focus-visible:ring-2 has-focus-visible:ring-ring">
+            {isUploading ? <Spinner /> : <Upload aria-hidden className="size-4" />}
+            {isUploading ? t('Uploading...') : t('Upload image')}
+            <input
+              {...field}
+              type="file"
+              accept="image/*"
+              disabled={isUploading}
+              className="absolute inset-0 cursor-pointer opacity-0"
+              onChange={({ target }) => {
+                if (target.files?.[0]) onPick(target.files[0])
+                target.value = ''
+              }}
+            />
+          </div>
+        </div>
+      )}
+    </Field>
+  )
+}
+
+function ProductFields({
+  form,
+  patch,
+}: {
+  form: ProductForm
+  patch: (fields: Partial<ProductForm>) => void
+}) {
+  const t = useTranslation()
+  const { currency } = form
+  const types = PRODUCT_TYPE_OPTIONS.map(({ value, label }) => ({ value, label: t(label) }))
+  return (
+    <>
+      <TextField
+        autoFocus
+        className="col-span-2 lg:col-span-3"
+        label={t('Name *')}
+        placeholder={t('Product name')}
+        maxLength={200}
+        value={form.name}
+        onChange={(name) => patch({ name })}
+      />
+      <SelectField
+        className="col-span-2 lg:col-span-1"
+        label={t('Type')}
+        options={types}
+        value={form.type}
+        onChange={(type) => patch({ type })}
+      />
+      <AmountField
+        label={t('Price *')}
+        currency={currency}
+        value={form.price}
+        onChange={(price) => patch({ price: price ?? 0 })}
+      />
+      <AmountField
+        label={t('Compare-at Price')}
+        currency={currency}
+        value={form.compareAtPrice}
+        onChange={(price) => patch({ compareAtPrice: price || null })}
+      />
+      <SelectField
+        className="col-span-2"
+        label={t('Currency')}
+        options={CURRENCY_OPTIONS}
+        value={currency}
+        onChange={(chosen) => patch({ currency: chosen })}
+      />
+      <TextField
+        multiline
+        className="col-span-full"
+        label={t('Description')}
+        placeholder={t('Product description')}
+        maxLength={5000}
+        value={form.description}
+        onChange={(description) => patch({ description })}
+      />
+      <TextField
+        className="col-span-2"
+        label={t('Category')}
+        placeholder={t('e.g., Courses')}
+        maxLength={100}
+        value={form.category}
+        onChange={(category) => patch({ category })}
+      />
+      <TextField
+        className="col-span-2"
+        label={t('Download URL (digital)')}
+        placeholder="https://..."
+        inputMode="url"
+        value={form.downloadUrl}
+        onChange={(downloadUrl) => patch({ downloadUrl })}
+      />
+    </>
+  )
+}
+
+interface ProductEditorProps {
+  /** Missing for a new one. */
+  product?: CommerceProduct
+  onSaved: () => void
+  onClose: () => void
+}
+
+/** The form of one product. Mount it anew for each: an upload then cannot land on another. */
+export function ProductEditor({ product, onSaved, onClose }: ProductEditorProps) {
+  const t = useTranslation()
+  const [form, setForm] = useState(() => productFormOf(product))
+  const patch = (fields: Partial<ProductForm>) => setForm((held) => ({ ...held, ...fields }))
+  const upload = useAction(async (file: File) => {
+    const image = await uploadFile({ file }).then(
+      ({ file_url }) => file_url,
+      () => '',
+    )
+    if (!image) throw new Error(text('Image upload failed'))
+    patch({ image })
+  })
+  const save = useAction(
+    async () => {
+      await (product ? commerceApi.updateProduct(product._id, form) : commerceApi.createProduct(form))
+      onSaved()
+    },
+    {
+      done: product ? t('Product updated') : t('Product created'),
+      failed: t('Failed to save product'),
+      onDone: onClose,
+    },
+  )
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (upload.isBusy) toast.error(t('Wait for the image upload to finish before saving.'))
+    else if (!form.name || form.price <= 0) toast.error(t('Name and price are required'))
+    else void save.run()
+  }
+
+  const saveLabel = product ? t('Save Changes') : t('Create Product')
+  return (
+    <Card className="border-primary/40 motion-safe:animate-rise">
+      <form noValidate onSubmit={submit} className="grid grid-cols-2 gap-4 p-4 sm:p-6 lg:grid-cols-4">
+        <div className="col-span-full flex items-center justify-between">
+          <CardTitle>{product ? t('Edit Product') : t('New Product')}</CardTitle>
+          <Button type="button" variant="ghost" size="sm" onClick={onClose}>
+            {t('Cancel')}
+          </Button>
+        </div>
+        <ProductFields form={form} patch={patch} />
+        <ImageField image={form.image} isUploading={upload.isBusy} onPick={(file) => void upload.run(file)} />
+        <div className="col-span-2 flex flex-col justify-end gap-2">
+          <SettingToggleRow
+            label={t('Recurring')}
+            checked={form.isRecurring}
+            onCheckedChange={(isRecurring) => patch({ isRecurring })}
+          />
+          {form.isRecurring && (
+            <SelectField
+              label={t('Billing interval')}
+              options={INTERVAL_OPTIONS.map(({ value, label }) => ({ value, label: t(label) }))}
+              value={form.recurringInterval}
+              onChange={(recurringInterval) => patch({ recurringInterval })}
+            />
+          )}
+          <SettingToggleRow
+            label={t('Active')}
+            checked={form.isActive}
+            onCheckedChange={(isActive) => patch({ isActive })}
+          />
+        </div>
+        <div className="col-span-full flex justify-end gap-2 border-t pt-4">
+          <Button type="button" variant="outline" onClick={onClose}>
+            {t('Cancel')}
+          </Button>
+          <Button type="submit" disabled={upload.isBusy || save.isBusy}>
+            {save.isBusy && <Spinner />}
+            {upload.isBusy ? t('Uploading image…') : saveLabel}
+          </Button>
+        </div>
+      </form>
+    </Card>
+  )
+}

@@ -1,0 +1,96 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { Package, Plus } from 'lucide-react'
+import { useState } from 'react'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { Alert } from '@/components/ui/Alert'
+import { Badge } from '@/components/ui/Badge'
+import { Button } from '@/components/ui/Button'
+import { Card } from '@/components/ui/Card'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { SearchField } from '@/dashboard/registrants/listControls'
+import type { CommerceProduct } from '@/elements/records/selling/commerce'
+import { CATALOGUE_KEY, useCatalogue } from '@/elements/selling/useCatalogue'
+import { useTranslation } from '@/lib/language/translate'
+import { PaymentAccountCard } from '../payment-account/PaymentAccountCard'
+import { ProductEditor } from './ProductEditor'
+import { ProductRow } from './ProductRow'
+
+/** The catalogue of what the workspace sells. */
+export default function ProductsSection() {
+  const t = useTranslation()
+  const cache = useQueryClient()
+  const [search, setSearch] = useState('')
+  const [edited, setEdited] = useState<CommerceProduct | 'new' | null>(null)
+  const { products, isError, isPending } = useCatalogue(search)
+  const reload = () => void cache.invalidateQueries({ queryKey: CATALOGUE_KEY })
+  const addButton = (variant?: 'outline') => (
+    <Button variant={variant} onClick={() => setEdited('new')}>
+      <Plus aria-hidden />
+      {t('Add Product')}
+    </Button>
+  )
+  return (
+    <div className="mx-auto flex w-full max-w-300 flex-col gap-6">
+      <PaymentAccountCard />
+      <header className="flex flex-wrap items-center gap-3">
+        <h2 className="flex items-center gap-2 text-xl font-semibold max-sm:w-full sm:mr-auto">
+          {t('Products')}
+          {products && <Badge variant="secondary">{products.length}</Badge>}
+        </h2>
+        <SearchField
+          className="flex-1 sm:max-w-72"
+          aria-label={t('Search products...')}
+          placeholder={t('Search products...')}
+          value={search}
+          onChange={({ target }) => setSearch(target.value)}
+        />
+        {addButton(edited ? 'outline' : undefined)}
+      </header>
+      {edited && (
+        <ProductEditor
+          key={edited === 'new' ? edited : edited._id}
+          product={edited === 'new' ? undefined : edited}
+          onSaved={reload}
+          onClose={() => setEdited(null)}
+        />
+      )}
+      {isError && (
+        <Alert
+          action={
+            <Button variant="outline" size="sm" onClick={reload}>
+              {t('Try again')}
+            </Button>
+          }
+        >
+          {t('Could not load your products. Please refresh to try again.')}
+        </Alert>
+      )}
+      {isPending && !products && <LoaderScene variant="panel" />}
+      {products?.length === 0 && !isError && !edited && (
+        <Card>
+          <EmptyState
+            icon={Package}
+            title={t('No products yet')}
+            message={t('Add your first product to start selling in webinars')}
+          >
+            {addButton('outline')}
+          </EmptyState>
+        </Card>
+      )}
+      {products && products.length > 0 && (
+        <Card>
+          <ul aria-busy={isPending} className="divide-y">
+            {products.map((product) => (
+              <ProductRow
+                key={product._id}
+                product={product}
+                onEdit={() => setEdited(product)}
+                onChanged={reload}
+              />
+            ))}
+          </ul>
+        </Card>
+      )}
+    </div>
+  )
+}

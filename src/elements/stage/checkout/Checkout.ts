@@ -1,0 +1,261 @@
+import { recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import { createRequestKeys } from '@/lib/api/requestKeys'
+import type { RawErrorMessage } from '@/lib/language/errorText'
+import { text } from '@/lib/language/translate'
+import { createLiveRecord } from '@/lib/live/Live'
+import { logger } from '@/lib/logging/logger'
+import type { CheckoutPaymentMethod } from '../../records/selling/checkout'
+import type {
+  CheckoutRequest,
+  PaymentProvider,
+  PublicOrder,
+  StartedOrder,
+} from '../../records/selling/commerce'
+import {
+  type BuyerAnswers,
+  checkBuyerAnswer,
+  checkPaymentMethodReadiness,
+  isHttpCheckoutUrl,
+  usesHostedCheckout,
+} from '../../records/selling/paymentMethods'
+import { closeCheckoutPlaceholderTab, openCheckoutPlaceholderTab } from '../../selling/checkoutTab'
+import { commerceApi, CommerceError } from '../../selling/commerceApi'
+import { startPostPurchase } from './after-purchase/PostPurchaseRun'
+import { Cart, type CheckoutOffer, wordsOfFailure } from './Cart'
+import { toastHandOff, toastPaidOrder } from './checkoutToasts'
+import { type HandOff, handOffTo, PlacedOrder } from './PlacedOrder'
+
+/** What the page around a checkout does for it. */
+export interface CheckoutRoom {
+  participantId?: string
+  bindOrder?: (orderId: string) => void
+  notifyHost?: (orderId: string, notice: object) => void
+  awaitBreakout?: (roomName: string) => Promise<void>
+}
+
+interface CheckoutState {
+  step: 'cart' | 'details' | 'confirmation'
+  answers: BuyerAnswers
+  methodType: string
+  paypalAvailable: boolean
+  /** The buyer has tried to pay, so wrong answers are marked. */
+  showsFaults: boolean
+  isProcessing: boolean
+  error: RawErrorMessage
+  handOff: HandOff | null
+  order: PlacedOrder | null
+}
+
+const HOSTED_ROADS = {
+  stripe: {
+    start: commerceApi.createCheckoutSession,
+    failed: text('Failed to create checkout session. Please try again.'),
+  },
+  paypal: {
+    start: commerceApi.createPayPalOrder,
+    failed: text('Failed to create PayPal checkout order. Please try again.'),
+  },
+}
+
+const STRIPE_IS_MISSING = text(
+  'Stripe is not connected. The host needs to connect their Stripe account in integrations before checkout can proceed.',
+)
+
+const codeOf = (error: unknown) => (error instanceof CommerceError ? error.code : undefined)
+const messageOf = (error: unknown) => textOf(recordOf(error).message)
+
+/** One buyer's way through a checkout, from the cart to the paid order. It goes on when its panel closes. */
+export class Checkout {
+  readonly cart: Cart
+  readonly state = createLiveRecord<CheckoutState>({
+    step: 'cart',
+    answers: {},
+    methodType: '',
+    paypalAvailable: false,
+    showsFaults: false,
+    isProcessing: false,
+    error: null,
+    handOff: null,
+    order: null,
+  })
+  /** An unchanged cart is sent under the same key, so a second try never makes a second order. */
+  readonly #keys = createRequestKeys('order')
+  #room: CheckoutRoom = {}
+  #isOpen = false
+  #sideOrder: { requestId?: string; recorded: Promise<unknown> } | null = null
+
+  constructor(offer: CheckoutOffer, answers: BuyerAnswers = {}) {
+    this.cart = new Cart(offer)
+    this.state.patch({ answers })
+  }
+
+  /** The panel is shown, until the answer is called. */
+  open(room: CheckoutRoom): () => void {
+    this.#room = room
+    this.#isOpen = true
+    this.state.get().order?.follow()
+    void this.#askForPayPal()
+    return () => void (this.#isOpen = false)
+  }
+
+  /** The ways to pay that the host offers. */
+  get methods(): CheckoutPaymentMethod[] {
+    return this.cart.state.get().offer.checkout.paymentMethods.filter(({ enabled }) => enabled)
+  }
+
+  /** The chosen way to pay; the first until one is chosen. */
+  get method(): CheckoutPaymentMethod | undefined {
+    return this.methods.find(({ type }) => type === this.state.get().methodType) ?? this.methods[0]
+  }
+
+  goTo(step: 'cart' | 'details'): void {
+    this.state.get().order?.stopFollowing()
+    this.state.patch({ step, error: null, order: null, handOff: null })
+  }
+
+  answer(name: string, value: string | boolean): void {
+    this.state.patch({ answers: { ...this.state.get().answers, [name]: value } })
+  }
+
+  /** The pay button. It opens a tab before its first wait, so call it inside the click. */
+  async submitCheckoutPayment(): Promise<void> {
+    const { isProcessing, answers, order } = this.state.get()
+    const { formFields } = this.cart.state.get().offer.checkout
+    if (isProcessing || order?.isRecorded) return
+    if (formFields.some((field) => checkBuyerAnswer(field, answers[field.name])))
+      return this.state.patch({ showsFaults: true })
+    const { method } = this
+    this.state.patch({ isProcessing: true, error: null, handOff: null })
+    const tab = method && usesHostedCheckout(method) ? openCheckoutPlaceholderTab() : null
+    try {
+      await this.#pay(method, tab)
+    } catch (error) {
+      this.#showFailure(error)
+    } finally {
+      if (!this.state.get().handOff?.opened) closeCheckoutPlaceholderTab(tab)
+      this.state.patch({ isProcessing: false })
+    }
+  }
+
+  /** Opens the payment page again, for the same order. */
+  reopen(): void {
+    const { handOff, order } = this.state.get()
+    if (!handOff) return
+    const reopened = handOffTo(openCheckoutPlaceholderTab(), handOff.url)
+    this.state.patch({ handOff: reopened })
+    order?.follow()
+  }
+
+  async #askForPayPal(): Promise<void> {
+    if (!this.methods.some(({ type }) => type === 'paypal')) return
+    const answer = await commerceApi.getPaymentAvailability().catch(() => null)
+    if (answer) this.state.patch({ paypalAvailable: answer.data?.paypal === true })
+  }
+
+  #pay(method: CheckoutPaymentMethod | undefined, tab: Window | null): Promise<void> {
+    if (method?.type === 'stripe') return this.#payOnHostedPage('stripe', tab)
+    const { answers, paypalAvailable } = this.state.get()
+    const readiness = checkPaymentMethodReadiness(method, answers, {
+      paypalAvailable,
+      items: this.cart.lines,
+    })
+    if (!readiness.ready) throw new Error(readiness.reason)
+    if (readiness.url) return this.#payByHostsLink(readiness.url, tab)
+    return readiness.manual ? this.#orderManually() : this.#payOnHostedPage('paypal', tab)
+  }
+
+  #request(paymentMethod: PaymentProvider): { request: CheckoutRequest; forget: () => void } {
+    const { answers } = this.state.get()
+    const customer = { name: trimmedTextOf(answers.name), email: trimmedTextOf(answers.email) }
+    const expectedTotal = this.cart.state.get().quote?.total
+    const asked = { ...this.cart.request, customer, answers, paymentMethod, expectedTotal }
+    return {
+      request: { ...asked, requestId: this.#keys.keyFor(asked) },
+      forget: () => this.#keys.forget(asked),
+    }
+  }
+
+  #handOff(tab: Window | null, url: string): void {
+    const handOff = handOffTo(tab, url)
+    this.state.patch({ handOff })
+    if (!this.#isOpen) toastHandOff(handOff)
+  }
+
+  async #payOnHostedPage(provider: 'stripe' | 'paypal', tab: Window | null): Promise<void> {
+    const { request, forget } = this.#request(provider)
+    const { data } = await HOSTED_ROADS[provider].start(request)
+    if (!data?.checkoutUrl || !isHttpCheckoutUrl(data.checkoutUrl))
+      throw new Error(HOSTED_ROADS[provider].failed)
+    this.#handOff(tab, data.checkoutUrl)
+    this.#confirm(data, forget)
+  }
+
+  /** The buyer pays at a link of the host. The order is recorded on the side, and its failure stops nothing. */
+  async #payByHostsLink(url: string, tab: Window | null): Promise<void> {
+    this.#handOff(tab, url)
+    const { request } = this.#request('paypal')
+    const { requestId } = request
+    const record = async () => {
+      const { data } = await commerceApi.createManualOrder({ ...request, expectedTotal: undefined })
+      this.#room.bindOrder?.(data?.orderId ?? '')
+    }
+    const side =
+      this.#sideOrder && this.#sideOrder.requestId === requestId
+        ? this.#sideOrder
+        : { requestId, recorded: record() }
+    this.#sideOrder = side
+    await side.recorded.catch((error: unknown) => {
+      this.#sideOrder = null
+      logger.warn('[Checkout] Failed to record PayPal order:', messageOf(error))
+    })
+  }
+
+  async #orderManually(): Promise<void> {
+    const { request, forget } = this.#request('manual')
+    try {
+      const { data } = await commerceApi.createManualOrder(request)
+      if (!data?.orderId) throw new Error('The answer names no order.')
+      this.#confirm(data, forget)
+    } catch (error) {
+      if (codeOf(error) === 'CHECKOUT_PRICE_CHANGED') throw error
+      logger.warn('[Checkout] Failed to persist manual order:', messageOf(error))
+      const isRefused = error instanceof CommerceError
+      const order = PlacedOrder.unrecorded(isRefused ? 'refused' : 'unconfirmed')
+      this.state.patch({ step: 'confirmation', order, error: isRefused ? wordsOfFailure(error) : null })
+    }
+  }
+
+  #confirm(started: StartedOrder, forgetKey: () => void): void {
+    this.#room.bindOrder?.(started.orderId)
+    const order = new PlacedOrder(started, {
+      bill: { lines: this.cart.lines, quote: this.cart.state.get().quote },
+      isWatched: () => this.#isOpen,
+      handOff: () => this.state.get().handOff,
+      onEnd: (paid) => {
+        forgetKey()
+        if (paid) this.#afterPayment(paid, order.sessionId)
+      },
+    })
+    this.state.patch({ step: 'confirmation', order })
+    order.follow()
+  }
+
+  #afterPayment(paid: PublicOrder, sessionId: string): void {
+    const { automationEnabled, automationConfig } = this.cart.state.get().offer.checkout
+    // The first word may have been lost with the room's connection.
+    this.#room.bindOrder?.(paid.orderId)
+    if (!this.#isOpen) toastPaidOrder(paid)
+    startPostPurchase(paid, sessionId, automationEnabled ? automationConfig : null, this.#room)
+  }
+
+  #showFailure(error: unknown): void {
+    const words = wordsOfFailure(error) || text('Payment failed. Please try again.')
+    if (codeOf(error) === 'CHECKOUT_PRICE_CHANGED') {
+      this.state.patch({ step: 'cart', order: null, error: words })
+      void this.cart.askForQuote()
+    } else {
+      const lacksStripe = /STRIPE_NOT_CONNECTED|Stripe is not connected/.test(messageOf(error))
+      this.state.patch({ error: lacksStripe ? STRIPE_IS_MISSING : words })
+    }
+  }
+}

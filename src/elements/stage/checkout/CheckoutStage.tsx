@@ -1,0 +1,43 @@
+import { useEffect, useMemo, useState } from 'react'
+import type { ElementRendererProps, ElementStage } from '../../layer/ElementStage'
+import { readCheckout } from '../../records/selling/checkout'
+import type { CheckoutOffer } from './Cart'
+import { Checkout } from './Checkout'
+import { CheckoutPanel } from './panel/CheckoutPanel'
+
+/** By buyer and element. A checkout that closes and comes back still knows what was typed, ordered and paid. */
+const checkouts = new Map<string, Checkout>()
+
+function checkoutFor(offer: CheckoutOffer, { person }: ElementStage): Checkout {
+  if (!offer.sale || !person) return new Checkout(offer)
+  const key = `${person.participantId} ${offer.sale.eventId} ${offer.sale.elementId}`
+  const checkout = checkouts.get(key) ?? new Checkout(offer, { name: person.name, email: person.email })
+  checkouts.set(key, checkout)
+  return checkout
+}
+
+function OpenCheckout({ element, stage, onClose }: ElementRendererProps) {
+  const eventId = stage.room && (stage.room.recordId ?? stage.room.key)
+  // The room sends the element anew for many reasons; only other content needs another price.
+  const content = JSON.stringify(readCheckout({ name: element.name, ...element.data }))
+  const offer = useMemo(
+    () => ({
+      checkout: readCheckout(JSON.parse(content)),
+      sale: eventId ? { elementId: element.id, eventId } : undefined,
+    }),
+    [content, element.id, eventId],
+  )
+  const [checkout] = useState(() => checkoutFor(offer, stage))
+  useEffect(() => checkout.cart.take(offer), [checkout, offer])
+  useEffect(() => {
+    const { bindOrder, notifyOfPurchase: notifyHost, awaitBreakout } = stage.actions
+    return checkout.open({ participantId: stage.person?.participantId, bindOrder, notifyHost, awaitBreakout })
+  }, [checkout, stage])
+  return <CheckoutPanel checkout={checkout} onClose={onClose} />
+}
+
+/** A checkout on stage. Who only watches a room, and so cannot order in it, sees none. */
+export default function CheckoutStage(props: ElementRendererProps) {
+  const { view, actions } = props.stage
+  return view === 'preview' || actions.bindOrder ? <OpenCheckout {...props} /> : null
+}

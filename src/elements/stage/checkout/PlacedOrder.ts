@@ -1,0 +1,147 @@
+import { askAgain } from '@/lib/async/askAgain'
+import { createStillWanted } from '@/lib/async/stillWanted'
+import { createLiveRecord } from '@/lib/live/Live'
+import type { CheckoutProduct } from '../../records/selling/checkout'
+import {
+  type CheckoutQuote,
+  isOrderPaid,
+  type PublicOrder,
+  type StartedOrder,
+} from '../../records/selling/commerce'
+import { navigateCheckoutTab } from '../../selling/checkoutTab'
+import { commerceApi } from '../../selling/commerceApi'
+
+const MINUTE_MS = 60_000
+
+/** A payment page that the buyer was sent to. */
+export interface HandOff {
+  url: string
+  opened: boolean
+  /** Null where the page opened outside the app, so that nobody knows whether it is still open. */
+  tab: Window | null
+}
+
+export const handOffTo = (tab: Window | null, url: string): HandOff => ({
+  url,
+  tab,
+  opened: navigateCheckoutTab(tab, url),
+})
+
+/** "refused" and "unconfirmed" are orders that the server did not record, or did not say so. */
+export type OrderProgress =
+  | { at: 'pending' | 'failed' | 'cancelled' | 'refunded' | 'refused' | 'unconfirmed' }
+  | { at: 'paid'; order: PublicOrder }
+
+/** The cart as it was ordered; the element may change afterwards. */
+export interface Bill {
+  lines: readonly CheckoutProduct[]
+  quote: CheckoutQuote | null
+}
+
+interface Watcher {
+  bill: Bill
+  /** Whether the panel is open. */
+  isWatched: () => boolean
+  handOff: () => HandOff | null
+  /** Called once, with the order when it was paid. */
+  onEnd: (paid: PublicOrder | null) => void
+}
+
+/** How long to wait before asking about a payment again; null after half an hour. */
+export function paymentPollMs(waitedMs: number): number | null {
+  if (waitedMs >= 30 * MINUTE_MS) return null
+  return waitedMs < 5 * MINUTE_MS ? 3_000 : 15_000
+}
+
+function progressOf(order: PublicOrder): OrderProgress {
+  if (isOrderPaid(order)) return { at: 'paid', order }
+  const { status } = order
+  return { at: status === 'failed' || status === 'cancelled' || status === 'refunded' ? status : 'pending' }
+}
+
+/** An order that a buyer has placed. Only the server's word makes it paid. */
+export class PlacedOrder {
+  readonly state = createLiveRecord({
+    progress: { at: 'pending' } as OrderProgress,
+    /** The payment page was closed, and the server has said since that nothing is paid. */
+    isAbandoned: false,
+    isFollowed: false,
+  })
+  readonly id: string
+  readonly number: string
+  readonly sessionId: string
+  readonly #watcher: Watcher | undefined
+  readonly #following = createStillWanted()
+
+  constructor(
+    { orderId, orderNumber, sessionId, paypalOrderId }: Omit<StartedOrder, 'total'>,
+    watcher?: Watcher,
+  ) {
+    this.id = orderId
+    this.number = orderNumber || orderId
+    this.sessionId = paypalOrderId ?? sessionId ?? ''
+    this.#watcher = watcher
+  }
+
+  /** Stands for an order that is not known to have reached the server. */
+  static unrecorded(at: 'refused' | 'unconfirmed'): PlacedOrder {
+    const order = new PlacedOrder({
+      orderId: `ORD-${Date.now().toString(36).toUpperCase()}`,
+      orderNumber: '',
+    })
+    order.state.patch({ progress: { at } })
+    return order
+  }
+
+  get bill(): Bill | undefined {
+    return this.#watcher?.bill
+  }
+
+  get isRecorded(): boolean {
+    return this.#watcher !== undefined
+  }
+
+  /** Whether it may still be paid. */
+  get isOpen(): boolean {
+    return this.state.get().progress.at === 'pending'
+  }
+
+  stopFollowing(): void {
+    this.#following.end()
+  }
+
+  /** Asks about the payment, from now on, while the panel or the payment page is open. */
+  follow(): void {
+    const watcher = this.#watcher
+    if (!watcher || !this.isOpen || !this.sessionId) return
+    const signal = this.#following.begin()
+    const startedMs = Date.now()
+    const nextTurn = (wasPageOpen: boolean) => {
+      const delayMs =
+        this.isOpen && (wasPageOpen || watcher.isWatched()) ? paymentPollMs(Date.now() - startedMs) : null
+      this.state.patch({ isFollowed: delayMs !== null })
+      if (delayMs === null) this.#following.end()
+      return delayMs
+    }
+    this.state.patch({ isFollowed: true, isAbandoned: false })
+    const askNow = askAgain({
+      signal,
+      ask: async () => {
+        // Read before the question: a buyer may pay and close the page while it is under way.
+        const page = watcher.handOff()
+        const isClosed = page?.tab?.closed === true
+        const { data } = await commerceApi.getPublicPaymentStatus(this.id, this.sessionId)
+        return { data, isClosed, isPageOpen: page !== null && !isClosed }
+      },
+      onAnswer: ({ data, isClosed, isPageOpen }) => {
+        const progress = data ? progressOf(data) : this.state.get().progress
+        this.state.patch({ progress, isAbandoned: isClosed })
+        if (!this.isOpen) watcher.onEnd(progress.at === 'paid' ? progress.order : null)
+        return nextTurn(isPageOpen)
+      },
+      onFailure: () => nextTurn(watcher.handOff() !== null),
+    })
+    // Buyers come back to this tab when they are done with the other.
+    window.addEventListener('focus', askNow, { signal })
+  }
+}

@@ -1,0 +1,87 @@
+import { ShoppingBag, X } from 'lucide-react'
+import type { CSSProperties } from 'react'
+import { Button } from '@/components/ui/Button'
+import { parseBrandColor, readableInkOn } from '@/lib/branding/brandColors'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
+import { themeOfGround, themeSurfaces } from '@/lib/look/themeSurfaces'
+import { safeLink } from '@/lib/safety/safeLink'
+import type { CheckoutBranding } from '../../../records/selling/checkout'
+import type { Checkout } from '../Checkout'
+import { CartStep } from './CartStep'
+import { ConfirmationStep } from './ConfirmationStep'
+import { DetailsStep } from './DetailsStep'
+
+const STEPS = ['cart', 'details', 'confirmation']
+
+/** The host's two colours as a whole theme, so that every control inside stays readable. */
+function themeOf({ primaryColor, backgroundColor }: CheckoutBranding) {
+  const ground = parseBrandColor(backgroundColor) || parseBrandColor('#0a0a1a')
+  const primary = parseBrandColor(primaryColor) || parseBrandColor('#8b5cf6')
+  const style = {
+    ...themeSurfaces(ground),
+    '--background': ground,
+    '--foreground': readableInkOn(ground),
+    '--primary': primary,
+    '--ring': primary,
+    '--primary-foreground': readableInkOn(primary),
+  }
+  return { name: themeOfGround(ground), style: style as CSSProperties }
+}
+
+/** The frame of a checkout, with the step that its buyer is at. */
+export function CheckoutPanel({ checkout, onClose }: { checkout: Checkout; onClose?: () => void }) {
+  const t = useTranslation()
+  const { name, branding } = useLive(checkout.cart.state, ({ offer }) => offer).checkout
+  const { step, order } = useLive(checkout.state)
+  const theme = themeOf(branding)
+  const logo = safeLink(branding.logo)
+  return (
+    <div className="@container absolute inset-0 flex items-center justify-end p-2 sm:p-4">
+      <section
+        aria-label={t('Checkout')}
+        style={theme.style}
+        className={cn(
+          theme.name,
+          'pointer-events-auto flex max-h-full w-full flex-col overflow-hidden rounded-2xl border bg-background text-foreground shadow-float motion-safe:animate-rise @xl:max-w-100',
+        )}
+      >
+        <header className="flex items-center gap-3 p-4 pb-3">
+          {logo ? (
+            <img src={logo} alt="" className="h-10 max-w-24 shrink-0 rounded-lg object-contain" />
+          ) : (
+            <span className="grid size-10 shrink-0 place-items-center rounded-xl bg-primary text-primary-foreground">
+              <ShoppingBag aria-hidden className="size-5" />
+            </span>
+          )}
+          <div className="min-w-0 flex-1">
+            <h2 className="truncate font-semibold tracking-tight">{name}</h2>
+            <p className="truncate text-xs text-muted-foreground">{branding.companyName || t('Checkout')}</p>
+          </div>
+          {onClose && (
+            <Button variant="ghost" size="icon" aria-label={t('Close checkout')} onClick={onClose}>
+              <X aria-hidden />
+            </Button>
+          )}
+        </header>
+        <div aria-hidden className="flex gap-1 px-4">
+          {STEPS.map((one, at) => (
+            <span
+              key={one}
+              className={cn(
+                'h-1 flex-1 rounded-full transition-colors',
+                at <= STEPS.indexOf(step) ? 'bg-primary' : 'bg-foreground/10',
+              )}
+            />
+          ))}
+        </div>
+        {step === 'cart' && <CartStep checkout={checkout} />}
+        {step === 'details' && <DetailsStep checkout={checkout} />}
+        {step === 'confirmation' && order && (
+          <ConfirmationStep checkout={checkout} order={order} onClose={onClose} />
+        )}
+      </section>
+    </div>
+  )
+}

@@ -1,0 +1,185 @@
+import { CircleCheck, CircleX, Clock, ExternalLink, RotateCcw, TriangleAlert } from 'lucide-react'
+import { useEffect } from 'react'
+import { Button } from '@/components/ui/Button'
+import { Spinner } from '@/components/ui/Spinner'
+import { text, useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
+import { formatMoney } from '@/lib/money'
+import { openLinkInNewWindow } from '@/lib/platform/openLinks'
+import type { CheckoutConfirmation } from '../../../records/selling/checkout'
+import { PriceSummary } from '../../../selling/PriceSummary'
+import { sanitizeRedirectUrl } from '../../../selling/sanitizeRedirectUrl'
+import type { Checkout } from '../Checkout'
+import { DownloadLinks, downloadsOfOrder } from '../DownloadLinks'
+import type { OrderProgress, PlacedOrder } from '../PlacedOrder'
+import { Failure, HandOffNotice, Step } from './stepParts'
+
+const AMBER = 'bg-warning/15 text-warning'
+const RED = 'bg-destructive/15 text-destructive'
+const NOT_CHARGED = text('You have not been charged.')
+
+/** Only a paid order gets the host's own heading and message. */
+const UNPAID = {
+  pending: {
+    icon: Clock,
+    look: AMBER,
+    heading: text('Waiting for your payment'),
+    message: text('Your order is pending until payment is confirmed.'),
+  },
+  failed: { icon: CircleX, look: RED, heading: text('Payment failed'), message: NOT_CHARGED },
+  cancelled: {
+    icon: CircleX,
+    look: 'bg-muted text-muted-foreground',
+    heading: text('Checkout cancelled'),
+    message: NOT_CHARGED,
+  },
+  refunded: {
+    icon: RotateCcw,
+    look: AMBER,
+    heading: text('Refunded'),
+    message: text('The host has refunded this order.'),
+  },
+  refused: {
+    icon: TriangleAlert,
+    look: RED,
+    heading: text('Order not placed'),
+    message: text('The host has not received your order.'),
+  },
+  unconfirmed: {
+    icon: TriangleAlert,
+    look: AMBER,
+    heading: text('Order not confirmed'),
+    message: text('The host may not have received your order. Trying again will not order twice.'),
+  },
+}
+
+const lookOf = ({ at }: OrderProgress, { heading, message }: CheckoutConfirmation) =>
+  at === 'paid' ? { icon: CircleCheck, look: 'bg-success/15 text-success', heading, message } : UNPAID[at]
+
+/** Orders whose buyer has been sent on: a panel that comes back does not do it again. */
+const redirected = new WeakSet<PlacedOrder>()
+
+/** The host's next page opens beside the event, never in its place. Browsers may block that, so it is a link too. */
+function Redirect({
+  order,
+  address,
+  delaySeconds,
+}: {
+  order: PlacedOrder
+  address: string
+  delaySeconds: number
+}) {
+  const t = useTranslation()
+  useEffect(() => {
+    if (redirected.has(order)) return undefined
+    const timer = setTimeout(() => {
+      redirected.add(order)
+      openLinkInNewWindow(new URL(address, window.location.href).href)
+    }, delaySeconds * 1000)
+    return () => clearTimeout(timer)
+  }, [order, address, delaySeconds])
+  return (
+    <Button asChild variant="outline">
+      <a href={address} target="_blank" rel="noopener noreferrer" onClick={() => redirected.add(order)}>
+        {t('Continue to the next step')}
+        <ExternalLink aria-hidden />
+      </a>
+    </Button>
+  )
+}
+
+interface ConfirmationStepProps {
+  checkout: Checkout
+  order: PlacedOrder
+  onClose?: () => void
+}
+
+function WaysOn({ checkout, order, onClose }: ConfirmationStepProps) {
+  const t = useTranslation()
+  const { progress, isAbandoned, isFollowed } = useLive(order.state)
+  const { isProcessing, handOff } = useLive(checkout.state)
+  const backTo = (label: string) => (
+    <Button variant="ghost" disabled={isProcessing} onClick={() => checkout.goTo('cart')}>
+      {label}
+    </Button>
+  )
+  if (progress.at === 'paid' || progress.at === 'refunded') {
+    return (
+      <div className="flex gap-2 *:flex-1">
+        {backTo(t('Order again'))}
+        {onClose && <Button onClick={onClose}>{t('Continue Watching')}</Button>}
+      </div>
+    )
+  }
+  if (progress.at === 'pending') {
+    return (
+      <>
+        {!isFollowed && (
+          <Button variant="outline" onClick={() => order.follow()}>
+            {t('Check payment')}
+          </Button>
+        )}
+        {(isAbandoned || handOff?.opened === false) && backTo(t('Back to cart'))}
+      </>
+    )
+  }
+  const retry = () => (order.isRecorded ? checkout.goTo('details') : void checkout.submitCheckoutPayment())
+  return (
+    <div className="flex gap-2 *:flex-1">
+      {backTo(t('Back to cart'))}
+      <Button disabled={isProcessing} onClick={retry}>
+        {isProcessing && <Spinner />}
+        {t('Try again')}
+      </Button>
+    </div>
+  )
+}
+
+/** Where an order stands, in words. */
+export function ConfirmationStep(props: ConfirmationStepProps) {
+  const t = useTranslation()
+  const { checkout, order } = props
+  const { progress, isAbandoned } = useLive(order.state)
+  const { handOff, error } = useLive(checkout.state)
+  const { confirmation, pricing } = useLive(checkout.cart.state, ({ offer }) => offer).checkout
+  const { icon: Icon, look, heading, message } = lookOf(progress, confirmation)
+  const redirect = progress.at === 'paid' && sanitizeRedirectUrl(confirmation.redirectUrl)
+  const { bill } = order
+  return (
+    <Step footer={<WaysOn {...props} />}>
+      <div role="status" className="flex flex-col items-center gap-1 pt-2 text-center wrap-anywhere">
+        <span className={cn('mb-2 grid size-14 place-items-center rounded-full', look)}>
+          <Icon aria-hidden className="size-7" />
+        </span>
+        <h3 className="text-xl font-semibold tracking-tight text-balance">{t(heading)}</h3>
+        <p className="text-sm text-balance text-muted-foreground">{t(message)}</p>
+        <p className="mt-1 font-mono text-xs text-muted-foreground">
+          {t('Order #{orderNumber}', { orderNumber: order.number })}
+        </p>
+      </div>
+      <Failure error={error} />
+      {progress.at === 'pending' && handOff && (
+        <HandOffNotice handOff={handOff} isAbandoned={isAbandoned} onReopen={() => checkout.reopen()} />
+      )}
+      {progress.at === 'paid' && <DownloadLinks links={downloadsOfOrder(progress.order)} />}
+      {redirect && <Redirect order={order} address={redirect} delaySeconds={confirmation.redirectDelay} />}
+      {confirmation.showOrderSummary && bill?.quote && (
+        <div className="flex flex-col gap-1 border-t pt-3 text-sm">
+          {bill.lines.map(({ id, name, quantity, price, currency }) => (
+            <p key={id} className="flex justify-between gap-4">
+              <span className="wrap-anywhere">{`${name} × ${quantity}`}</span>
+              <span className="shrink-0 tabular-nums">{formatMoney(price * quantity, currency)}</span>
+            </p>
+          ))}
+          <PriceSummary
+            prices={bill.quote}
+            currency={bill.quote.currency}
+            taxLabel={pricing.taxLabel}
+            showsSubtotal={false}
+          />
+        </div>
+      )}
+    </Step>
+  )
+}

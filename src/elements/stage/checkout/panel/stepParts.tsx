@@ -1,0 +1,78 @@
+import { ExternalLink } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { type RawErrorMessage, translateErrorMessage } from '@/lib/language/errorText'
+import { useTranslation } from '@/lib/language/translate'
+import { describeHandOff } from '../checkoutToasts'
+import type { HandOff } from '../PlacedOrder'
+
+/** A step: its body scrolls, its footer with the way on stays in view. */
+export function Step({ footer, children }: { footer: ReactNode; children: ReactNode }) {
+  return (
+    <>
+      <div className="flex min-h-0 flex-col gap-4 overflow-y-auto overscroll-contain p-4">{children}</div>
+      <footer className="flex shrink-0 flex-col gap-3 border-t bg-card p-4 empty:hidden">{footer}</footer>
+    </>
+  )
+}
+
+/** What went wrong; nothing when nothing did. */
+export function Failure({ error, action }: { error: RawErrorMessage; action?: ReactNode }) {
+  const t = useTranslation()
+  if (!error) return null
+  return (
+    <Alert action={action}>
+      {translateErrorMessage(t, error) || t('Something went wrong. Please try again.')}
+    </Alert>
+  )
+}
+
+interface HandOffNoticeProps {
+  handOff: HandOff
+  /** The page was closed without a payment. */
+  isAbandoned?: boolean
+  onReopen: () => void
+}
+
+/** Says where the buyer pays, and leads there again. */
+export function HandOffNotice({ handOff, isAbandoned, onReopen }: HandOffNoticeProps) {
+  const t = useTranslation()
+  const { where, action } = describeHandOff(handOff)
+  return (
+    <div className="flex flex-col gap-3 rounded-xl border bg-card p-3 text-center text-sm">
+      <p role="status">{isAbandoned ? t('The checkout tab was closed before you paid.') : where}</p>
+      <Button
+        type="button"
+        variant={isAbandoned || !handOff.opened ? 'default' : 'outline'}
+        onClick={onReopen}
+      >
+        {action}
+        <ExternalLink aria-hidden />
+      </Button>
+    </div>
+  )
+}
+
+interface ChoiceProps {
+  group: string
+  isChosen: boolean
+  onChoose: () => void
+  children: ReactNode
+}
+
+/** One of a few choices, as a row. */
+export function Choice({ group, isChosen, onChoose, children }: ChoiceProps) {
+  return (
+    <label className="flex min-h-11 cursor-pointer items-center gap-3 rounded-xl border px-3 py-2 text-sm transition-colors hover:bg-accent/50 has-checked:border-primary has-checked:bg-primary/10">
+      <input
+        type="radio"
+        name={group}
+        checked={isChosen}
+        onChange={onChoose}
+        className="size-4 shrink-0 accent-primary"
+      />
+      {children}
+    </label>
+  )
+}
