@@ -56,7 +56,7 @@ export interface ViewerJoinAck {
 }
 
 /** What only the Viewer sends. */
-export type ViewerRequests = {
+export type ViewerClientEvents = {
   'meeting-state:viewer-join': (payload: ViewerJoinPayload, answer: (ack: ViewerJoinAck) => void) => void
   'viewer:seat-renewed': (payload: { meetingId: string; admissionGrant: string }) => void
   'viewer:leave': () => void

@@ -79,6 +79,19 @@ describe('the door of a webinar', () => {
     expect(await attendee('Sam', {}, 'board-room').ask()).toMatchObject({ code: 'PRIVACY_AUTH_REQUIRED' })
   })
 
+  it("takes no token of an earlier session in place of the room's password", async () => {
+    const host = await launch(null, 'secret')
+    const { accessToken } = (
+      await post('/element/verify-room-password', { name: 'secret', password: 'open sesame' })
+    ).body
+    const sam = attendee('Sam', {}, 'secret')
+    await sam.ask({ roomPasswordToken: accessToken })
+    expect(await sam.ask()).toMatchObject({ admitted: true })
+    await host.ask('meeting-state:end', { launchedAt: null })
+    await launch(null, 'secret')
+    expect(await sam.ask()).toMatchObject({ code: 'ROOM_PASSWORD_REQUIRED' })
+  })
+
   it('shows nobody a rehearsal, and tells a page that missed the end', async () => {
     const sam = attendee('Sam')
     const host = await live.host({ room: 'show' }).enter()

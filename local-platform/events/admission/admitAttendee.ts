@@ -80,11 +80,12 @@ function passDoor(asking: Asking) {
   const { live, room, record, event, body, id, accountUserId, standing, wasAdmitted } = asking
   const status = broadcastStatusOf(room, event)
   if (status === 'ended' || (status === 'waiting' && wasAdmitted)) throw webinarEnded(event)
-  if (record.privacyMode && !accountUserId && !wasAdmitted)
-    throw refusal(asking, 403, 'PRIVACY_AUTH_REQUIRED', 'Sign in required for this private room.')
 
+  // An old token opens nothing: only the running session says who has been inside.
   const { isAdmitted, spend } = findDecision(asking)
-  const isKnown = !!standing || room.audience.seats.has(id) || wasAdmitted
+  const isKnown = !!standing || !!room.state?.admittedIds.includes(id)
+  if (record.privacyMode && !accountUserId && !isKnown)
+    throw refusal(asking, 403, 'PRIVACY_AUTH_REQUIRED', 'Sign in required for this private room.')
   if (!isKnown && !opensWithPassword(live.platform, record, body.text('roomPasswordToken')))
     throw refusal(asking, 403, 'ROOM_PASSWORD_REQUIRED', REFUSAL_TEXTS.ROOM_PASSWORD_REQUIRED)
 

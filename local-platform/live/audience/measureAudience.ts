@@ -1,14 +1,16 @@
-import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { startKillablePlatform } from '../../hostile/startKillablePlatform'
+import { PASSWORD } from '../../startTestPlatform'
 import { TestPage } from '../TestPage'
 import { MOST_SEATS } from './seats'
 
 const AT_ONCE = 50
 
 /** Admission, media token and socket, as the Viewer asks for them. */
-async function takeSeat(platform: TestPlatform, page: TestPage) {
+async function takeSeat(page: TestPage) {
   const viewerSessionId = page.participantId
   const body = { viewerSessionId, name: page.name }
-  const { admissionToken } = (await platform.call('POST', '/api/webinar-viewer/demo/admit', { body })).body
+  const { admissionToken } = (await page.platform.call('POST', '/api/webinar-viewer/demo/admit', { body }))
+    .body
   await page.askDoor({ role: 'audience', viewerAdmissionToken: admissionToken })
   await page.connect()
   const ack = await page.ask('meeting-state:viewer-join', { viewerSessionId, admissionToken })
@@ -27,10 +29,12 @@ async function timeMessage(host: TestPage, attendees: TestPage[], id: string): P
   return performance.now() - startedAt
 }
 
-/** Says how long a full house takes to sit down and to hear the host; the platform and all pages share one process. */
+/** Says how long a full house takes to sit down and to hear the host; all pages share one process, beside the platform's. */
 export async function measureAudience(): Promise<string> {
-  const platform = await startTestPlatform({ demoHost: { password: PASSWORD } })
-  const host = new TestPage(platform, 'Host', { token: await platform.signIn() })
+  const platform = await startKillablePlatform()
+  const signIn = { body: { email: 'host@example.com', password: PASSWORD } }
+  const { token } = (await platform.call('POST', '/api/auth/login', signIn)).body
+  const host = new TestPage(platform, 'Host', { token })
   const attendees = Array.from(
     { length: MOST_SEATS },
     (_, index) => new TestPage(platform, `Attendee ${index}`),
@@ -40,7 +44,7 @@ export async function measureAudience(): Promise<string> {
     await host.ask('meeting-state:session-update', { webinarStarted: true })
     const waiting = attendees.values()
     const seatNext = async () => {
-      for (const page of waiting) await takeSeat(platform, page)
+      for (const page of waiting) await takeSeat(page)
     }
     const startedAt = performance.now()
     await Promise.all(Array.from({ length: AT_ONCE }, seatNext))

@@ -88,7 +88,7 @@ export class ViewerVisit implements Visit {
     window.addEventListener('pageshow', ({ persisted }) => persisted && this.askDoor(), { signal })
     window.addEventListener('pagehide', () => this.#closePage(), { signal })
     document.addEventListener('visibilitychange', () => document.hidden && this.#saveForReturn(), { signal })
-    return () => void this.#end()
+    return () => this.#end()
   }
 
   /** Names how the media channel is left, until the function that it gives back is called. */

@@ -25,8 +25,8 @@ export type Obstacle =
   | { is: 'refused'; screen: string; message?: string; emailsEnabled?: unknown }
 
 export interface VisitState {
-  /** Null until a webinar has given a seat; each admitting answer makes a new record. */
-  seat: { playbackUrl: string | null } | null
+  /** Null until a webinar has given a seat. `heartbeats` counts the answers that have confirmed it. */
+  seat: { playbackUrl: string | null; heartbeats: number } | null
   mediaToken: MediaToken | null
   tokenWait: 'busy' | 'retrying' | null
   obstacle: Obstacle | null

@@ -26,7 +26,8 @@ function takeSeat({ attendee, state }: Visit, answer: AnyRecord): void {
   clearRegistrationSwitchBack()
   storeViewerAdmissionToken(attendee.roomId, attendee.webinarId, textOf(answer.admissionToken))
   clearViewerSeatHandoff(attendee.viewerSessionId)
-  const seat = { playbackUrl: readPlaybackUrl(answer.playbackUrl) }
+  const heartbeats = (state.get().seat?.heartbeats ?? 0) + 1
+  const seat = { playbackUrl: readPlaybackUrl(answer.playbackUrl), heartbeats }
   // Once there is a seat, what still stands in the way is the media token's to clear.
   state.patch(state.get().seat ? { seat } : { seat, obstacle: null })
 }
@@ -73,7 +74,10 @@ export function followAdmission(visit: Visit): () => void {
     if (wayOut) visit.goTo(wayOut)
     else if (answer.code === 'WEBINAR_WAITING_ROOM_REQUIRED')
       visit.goTo(webinarWaitingRoomUrl(attendee), { replace: false })
-    if (signal.aborted) return null
+    if (signal.aborted) {
+      clearViewerSeatHandoff(attendee.viewerSessionId)
+      return null
+    }
     // A page of a proxy in place of an answer refuses nobody.
     if (reply.status >= 500 || !reply.body) return bear('reconnecting')
 

@@ -122,7 +122,7 @@ describe('the Viewer at the door', () => {
 
   it('plays no stream at an address that is no web address', async () => {
     door([{ ...ADMITTED, playbackUrl: 'javascript:alert(1)' }])
-    expect((await visit()).now().seat).toEqual({ playbackUrl: null })
+    expect((await visit()).now().seat).toMatchObject({ playbackUrl: null })
   })
 
   it('gets in by itself when a locked room opens', async () => {

@@ -26,6 +26,7 @@ import { ViewerVisit } from '../join/ViewerVisit'
 import type { Attendee, Obstacle } from '../join/Visit'
 import { RefusalCard } from '../waiting-room/RefusalCard'
 import { type EventBrand, readEventBrand } from '../waiting-room/usePublicWebinar'
+import { createLive } from '@/lib/live/Live'
 
 const loadWatching = () => import('./Watching')
 const Watching = lazyPage(loadWatching)
@@ -142,7 +143,8 @@ function Attending({ door, name }: { door: Door; name: string }) {
   const navigate = useNavigate()
   const [firstId] = useState(() => getViewerSessionId(door.roomId))
   const [viewerSessionId, setViewerSessionId] = useState(firstId)
-  const [visit, setVisit] = useState<ViewerVisit | null>(null)
+  const [running] = useState(() => createLive<ViewerVisit | null>(null))
+  const visit = useLive(running)
 
   const begin = useEffectEvent((id: string) => {
     const begun = new ViewerVisit(attendeeAt(door, name, id), {
@@ -152,7 +154,7 @@ function Attending({ door, name }: { door: Door; name: string }) {
         return id === firstId
       },
     })
-    setVisit(begun)
+    running.set(begun)
     return begun.start()
   })
   useEffect(() => begin(viewerSessionId), [viewerSessionId])

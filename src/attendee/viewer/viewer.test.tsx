@@ -1,24 +1,36 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { ViewerChatPanel } from './chat/ViewerChatPanel'
 import { type BannerFacts, chooseBanner } from './stage/chooseBanner'
 import { watchStreamErrors } from './stream/streamErrors'
 import { StreamPlayback } from './stream/StreamPlayback'
+import { createLive, createLiveRecord } from '@/lib/live/Live'
+import type { ViewerVisit } from '../join/ViewerVisit'
+import StreamStage from './stream/StreamStage'
+import { VisitContext } from './useVisit'
 
-const library = vi.hoisted(() => ({ loaded: [] as string[], isApple: false }))
+const library = vi.hoisted(() => ({ loaded: [] as string[], isApple: false, report: (_: object) => {} }))
 
 vi.mock('@/lib/platform/isSafariLike', () => ({ isSafariLike: () => library.isApple }))
 vi.mock('hls.js/light', () => ({
   default: class {
-    static Events = {}
+    static Events = { ERROR: 'error' }
     static isSupported = () => true
-    on() {}
+    on(event: string, listener: (event: string, details: object) => void) {
+      if (event === 'error') library.report = (error) => listener(event, error)
+    }
+    stopLoad() {}
+    destroy() {}
     attachMedia() {}
     loadSource = (address: string) => library.loaded.push(address)
   },
 }))
 
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+  Object.assign(library, { loaded: [], isApple: false })
+})
 
 describe('the stream', () => {
   const gone = { details: 'levelLoadError', response: { code: 410 } }
@@ -37,6 +49,27 @@ describe('the stream', () => {
       return error ? errors.failed(error) : errors.recovered()
     })
     expect(ends.at(-1)).toBe(end)
+  })
+
+  it.each([
+    ['a long run of errors', slow, 2],
+    ['a removed playlist', gone, 1],
+  ])('is played anew, or stays over, after %s', (_, error, loads) => {
+    vi.useFakeTimers()
+    const state = createLiveRecord({ seat: { playbackUrl: 'live', heartbeats: 1 } })
+    const askForSeat = () => state.patch({ seat: { playbackUrl: 'live', heartbeats: 2 } })
+    const visit = { state, askForSeat, room: { link: createLive({ isJoined: true, ack: {} }) } }
+    render(
+      <VisitContext value={visit as unknown as ViewerVisit}>
+        <StreamStage playbackUrl="live" audioOnly={{ isOn: false, set() {} }} loaderBrand="neutral" />
+      </VisitContext>,
+    )
+    for (const ms of [20_000, 5_000]) {
+      act(() => library.report(error))
+      act(() => void vi.advanceTimersByTime(ms))
+    }
+    expect(library.loaded).toHaveLength(loads)
+    expect(screen.queryByText('This live session has ended.') !== null).toBe(loads === 1)
   })
 
   it("plays natively only in Apple's browsers, and there until that fails", () => {

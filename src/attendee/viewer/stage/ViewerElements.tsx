@@ -7,6 +7,7 @@ import { getTokenUserId } from '@/lib/session/tokenStore'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { useVisit } from '../useVisit'
 import { viewerElementActions } from '../widgets/elementRequests'
+import { QA_STAGE_ELEMENT_TYPE } from '@protocol/room/questions'
 
 /** The stream's picture shows every element already. These are drawn over it, for attendees do something with them. */
 const ANSWERED_KINDS = [
@@ -60,7 +61,7 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
         .map((element) => ({ element, isStaged: false })),
     [active, isOverStream],
   )
-  const asked = elements.find(({ element }) => element.type === 'qa_question')?.element
+  const asked = elements.find(({ element }) => element.type === QA_STAGE_ELEMENT_TYPE)?.element
   const question = useMemo(() => (asked ? toStageQuestion(asked.data) : null), [asked])
   return (
     <>

@@ -2,14 +2,13 @@ import { useEffect, useState } from 'react'
 import type { LoaderBrand } from '@/components/loading/loaderBrand'
 import { useLive } from '@/lib/live/useLive'
 import { useHasLasted } from '@/lib/time/useHasLasted'
-import type { VisitState } from '../../join/Visit'
 import { RECONNECTING_STRIP_DELAY_MS, UNSTABLE_CONNECTION_MS } from '../stage/chooseBanner'
 import { ConnectionNotice } from '../stage/ConnectionNotice'
 import type { AudioOnlyChoice } from '../stage/ViewerStage'
 import { useVisit } from '../useVisit'
 import { WebinarStreamPlayer } from './WebinarStreamPlayer'
 
-const ASK_AFTER_MS = 3_000
+const ASK_AFTER_MS = 2_000
 
 interface StreamStageProps {
   playbackUrl: string
@@ -20,18 +19,19 @@ interface StreamStageProps {
 /** A stream that only failed for a while is played anew as soon as the room says that the seat still holds. */
 function useReplay() {
   const visit = useVisit()
-  const seat = useLive(visit.state, (state) => state.seat)
+  const heartbeats = useLive(visit.state, ({ seat }) => seat?.heartbeats ?? 0)
   const [plays, setPlays] = useState(0)
-  const [failedAt, setFailedAt] = useState<VisitState['seat']>(null)
-  if (failedAt && failedAt !== seat) {
+  const [failedAt, setFailedAt] = useState<number | null>(null)
+  const hasFailed = failedAt !== null
+  if (hasFailed && failedAt !== heartbeats) {
     setFailedAt(null)
     setPlays(plays + 1)
   }
   useEffect(() => {
-    const asking = failedAt ? setInterval(visit.askForSeat, ASK_AFTER_MS) : undefined
+    const asking = hasFailed ? setInterval(visit.askForSeat, ASK_AFTER_MS) : undefined
     return () => clearInterval(asking)
-  }, [visit, failedAt])
-  return { plays, hasFailed: failedAt !== null, fail: () => setFailedAt(seat) }
+  }, [visit, hasFailed])
+  return { plays, hasFailed, fail: () => setFailedAt(heartbeats) }
 }
 
 /** The stage of an attendee who watches the broadcast. */

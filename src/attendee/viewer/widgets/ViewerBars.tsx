@@ -88,7 +88,8 @@ export function ViewerToolbar({ audioOnly, panel, onPanel }: PanelChoice & { aud
           label={t('Copy invite link')}
           onClick={() => void copyViewerInviteLink(attendee)}
         />
-        {document.fullscreenEnabled && (
+        {/* The stream's player has a button of its own for it. */}
+        {document.fullscreenEnabled && !isStream && (
           <BarButton Icon={Maximize} label={t('Fullscreen')} onClick={() => void toggleViewerFullscreen()} />
         )}
         {isStream && (

@@ -1,0 +1,109 @@
+import { viewerMediaUid } from '@protocol/mediaUids'
+import { linkIn, readMessage } from './support/outbox'
+import type { Platform } from './support/platform'
+import { expect, type Person, test } from './support/test'
+
+test.use({ platformOptions: { seed: 'checks' } })
+test.setTimeout(180_000)
+test.beforeEach(({ platform }) => platform.reset())
+
+/** Longer than the stream's player and the media network wait for anybody. */
+const OUTAGE_SECONDS = 20
+const AFTER_AN_OUTAGE_MS = 45_000
+
+/** Registers for the webinar, and answers the personal link from the mail. */
+async function register(platform: Platform, webinarId: string, name: string): Promise<string> {
+  const email = `${name.toLowerCase()}@example.com`
+  await platform.call('POST', '/api/auth/pre-register', {
+    meetingId: webinarId,
+    email,
+    firstName: name,
+    lastName: 'Doe',
+  })
+  return linkIn(await readMessage(platform, email), '/Viewer')
+}
+
+/** Four more attendees, without browsers, take the places that are left in the media channel. */
+async function fillChannel(platform: Platform, webinarId: string) {
+  for (const name of ['Ada', 'Ben', 'Cyd', 'Dov']) {
+    const registrationToken = new URL(await register(platform, webinarId, name)).searchParams.get('r')
+    const asked = { viewerSessionId: name, name, webinarId, registrationToken }
+    await platform.call('POST', '/api/webinar-viewer/show/admit', asked)
+  }
+}
+
+async function mediaUidOf({ page }: Person) {
+  return viewerMediaUid(
+    'show',
+    await page.evaluate(() => sessionStorage.getItem('webinar-viewer-session:show')),
+  )
+}
+
+async function ask(attendee: Person, question: string) {
+  await attendee.presses('Q&A')
+  await attendee.presses('Ask Question')
+  await attendee.fills('Your question', question)
+  await attendee.presses('Submit Question')
+  await attendee.reads(question)
+  await attendee.presses('Chat')
+}
+
+test('registered people wait, watch by channel and by stream, take part, outlast an outage and are seen out', async ({
+  person,
+  platform,
+}) => {
+  const link = linkIn(await readMessage(platform, 'rita@example.com'), '/Viewer')
+  const webinarId = new URL(link).searchParams.get('webinarId') ?? ''
+  const [hana, rita, sam] = [
+    await person('Hana', { signedIn: true }),
+    await person('Rita'),
+    await person('Sam', { phone: true }),
+  ]
+
+  await test.step('the first one waits, and watches in the media channel once the host starts', async () => {
+    await rita.opens(link.replace('/Viewer', '/WaitingRoom'))
+    await rita.presses(/^Join/)
+    await rita.reads("The host hasn't started this session yet")
+    await hana.opensWebinar(webinarId)
+    await hana.startsWebinar()
+    await rita.watches('channel')
+  })
+
+  await test.step('the sixth one gets the stream', async () => {
+    await fillChannel(platform, webinarId)
+    await sam.opens(await register(platform, webinarId, 'Sam'))
+    await sam.presses(/^Join/)
+    await sam.watches('stream', 60_000)
+    await sam.presses('Tap to unmute')
+  })
+
+  await test.step('they write and ask', async () => {
+    await sam.writesToAll('Hello from the stream')
+    await rita.reads('Hello from the stream')
+    await ask(rita, 'Is there a replay?')
+    await hana.opensTab('Q&A')
+    await hana.reads('Is there a replay?')
+  })
+
+  await test.step('both lose their network, and are back without doing anything', async () => {
+    await platform.fault({
+      switch: 'media.cut',
+      seconds: OUTAGE_SECONDS,
+      channel: 'show',
+      uid: await mediaUidOf(rita),
+    })
+    for (const { context } of [rita, sam]) await context.setOffline(true)
+    await sam.page.waitForTimeout(OUTAGE_SECONDS * 1_000)
+    for (const attendee of [rita, sam]) await attendee.reads(/Reconnecting…/)
+    for (const { context } of [rita, sam]) await context.setOffline(false)
+
+    await rita.watches('channel', AFTER_AN_OUTAGE_MS)
+    await sam.watches('stream', AFTER_AN_OUTAGE_MS)
+    await rita.writesToAll('Back again')
+    await expect(sam.text('Back again')).toBeVisible({ timeout: AFTER_AN_OUTAGE_MS })
+  })
+
+  await hana.presses('Webinar is live')
+  await hana.presses('End webinar')
+  for (const attendee of [rita, sam]) await attendee.isOnExitPage('webinar-ended')
+})
