@@ -1,0 +1,156 @@
+import type { AnyRecord } from '@protocol/fields'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { fakeApi } from '@/lib/testing/fakeApi'
+import { copyShareLink } from '../detail/partSharing'
+import { RecordingFolderDialog } from '../folders/RecordingFolderDialog'
+import { RecordingsLibrary } from '../library/RecordingsLibrary'
+import { normalizeRecording } from '../record/recording'
+import type { ShareUpdate } from '../record/recordingRequests'
+import { MeetingShareModal } from './recap/MeetingShareModal'
+import { RecordingSharingDialog } from './settings/RecordingSharingDialog'
+
+vi.mock('@/lib/platform/clipboard', () => ({ copyTextWithFallback: vi.fn<() => Promise<boolean>>() }))
+const clipboard = vi.mocked(copyTextWithFallback)
+beforeEach(() => void clipboard.mockReset().mockResolvedValue(true))
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+const recordingOf = (more: AnyRecord) => normalizeRecording({ id: 'r1', name: 'Review', ...more })
+const fill = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } })
+const valueOf = (label: string) => screen.getByLabelText<HTMLInputElement>(label).value
+const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })))
+
+test('new copies of a recording or folder leave what was typed, and bring the rest', () => {
+  const actions = { isOpen: true, onClose: () => {}, onSave: async () => ({}) }
+  const sharing = render(<RecordingSharingDialog {...actions} recording={recordingOf({})} />)
+  fill('Recording Name', 'Typed')
+  sharing.rerender(
+    <RecordingSharingDialog
+      {...actions}
+      recording={recordingOf({ name: 'Theirs', shareSettings: { expiresAt: '2099-05-01T10:00:00Z' } })}
+    />,
+  )
+  expect([valueOf('Recording Name'), valueOf('Expires On (Optional)')]).toEqual(['Typed', '2099-05-01'])
+
+  const folderDialog = (id: string) => (
+    <RecordingFolderDialog {...actions} folder={{ id, name: `Folder ${id}`, color: '#8B5CF6' }} />
+  )
+  const { rerender } = render(folderDialog('a'))
+  fill('Folder Name', 'Typed')
+  rerender(folderDialog('a'))
+  expect(valueOf('Folder Name')).toBe('Typed')
+  rerender(folderDialog('b'))
+  expect(valueOf('Folder Name')).toBe('Folder b')
+})
+
+test.each([
+  ['all goes well', true, null, true],
+  ['the clipboard refuses', false, null, false],
+  ['the saved link has expired', true, '2020-01-01', false],
+])('an expired link is saved anew; when %s the dialog closes: %s', async (_, canCopy, expiresAt, closes) => {
+  clipboard.mockResolvedValue(canCopy)
+  const onClose = vi.fn<() => void>()
+  const onSave = vi.fn<() => Promise<AnyRecord>>(async () => ({
+    recording: { shareToken: 'new', shareSettings: { expiresAt } },
+  }))
+  render(
+    <RecordingSharingDialog
+      isOpen
+      {...{ onClose, onSave }}
+      recording={recordingOf({ shareSettings: { isPublic: true, expiresAt: '2020-01-01' } })}
+    />,
+  )
+  await press('Save & Copy Link')
+  expect(onSave).not.toHaveBeenCalled()
+  await press('Clear date')
+  await press('Save & Copy Link')
+  expect(onClose.mock.calls.length > 0).toBe(closes)
+  expect(screen.queryByText(/tap Copy above/) !== null).toBe(!canCopy)
+})
+
+test.each([
+  ['a token, no clipboard', 't', false, [], [], /^Failed to copy share link$/],
+  ['a token, a refusing server', 't', true, [true], [true], /will stay private/],
+  ['no token, no clipboard', null, false, [], [true, false], /reverted to private/],
+  ['no token, no clipboard, no way back', null, false, [false], [true, false], /is now public/],
+])(
+  'a private recording with %s is never public by surprise',
+  async (_, shareToken, canCopy, refused, sent, said) => {
+    clipboard.mockResolvedValue(canCopy)
+    const asked: unknown[] = []
+    async function updateShare({ isPublic }: ShareUpdate) {
+      asked.push(isPublic)
+      if (refused.some((one) => one === isPublic)) throw new Error('Refused')
+      return { shareToken: 'new' }
+    }
+    await expect(
+      copyShareLink({ recording: recordingOf({ shareToken }), partId: null, updateShare }),
+    ).rejects.toThrow(said)
+    expect(asked).toEqual(sent)
+  },
+)
+
+test.each([true, false])(
+  'a recap is escaped, and publishes the recording only when it links to it: %s',
+  async (hasReplay) => {
+    const sent = fakeApi({
+      'PUT /recording/r1/share': () => ({ shareToken: 'abc' }),
+      'POST /integrations/send-email': () => ({}),
+    })
+    const transcript = Array.from({ length: 130 }, (_, n) => ({
+      timestamp_seconds: 75.5 + n,
+      text: `<b>${n}</b>`,
+    }))
+    render(
+      <MeetingShareModal
+        isOpen
+        onClose={() => {}}
+        session={{ recordingId: 'r1', hasReplay, transcript, meetingSummary: '{"purpose":"The plan"}' }}
+      />,
+    )
+    fill('Recipients', 'a@example.com; nobody, b@example.com')
+    await press('Send Email')
+    await screen.findByText('Sent!')
+    const { to, html } = sent.at(-1)?.body as { to: string; html: string }
+    expect(to).toBe('a@example.com,b@example.com')
+    expect(html).toMatch(/The plan.*\[1:15\] Speaker: &lt;b&gt;0.*&gt;99&lt;[^[]*truncated/)
+    expect([sent.length === 2, html.includes('/recording/abc')]).toEqual([hasReplay, hasReplay])
+  },
+)
+
+test('staff can change nothing in a library, and hand out view-only links until the server blocks that', async () => {
+  const sent = fakeApi({})
+  const recordings = [{ id: 'r1', name: 'Review', status: 'completed', hasVideo: true }]
+  const copyViewOnlyLink = vi
+    .fn<() => Promise<AnyRecord>>()
+    .mockResolvedValueOnce({ sharePath: '/recording/abc' })
+    .mockRejectedValue(Object.assign(new Error('Not for this account.'), { code: 'VIEW_AS_SHARE_BLOCKED' }))
+  render(
+    <MemoryRouter>
+      <QueryClientProvider client={new QueryClient()}>
+        <RecordingsLibrary
+          accountView={{ id: 'visit', read: async () => ({ screen: { recordings } }), copyViewOnlyLink }}
+        />
+      </QueryClientProvider>
+    </MemoryRouter>,
+  )
+  await screen.findByText('Review')
+  const usable = () =>
+    screen
+      .getAllByRole<HTMLButtonElement>('button')
+      .filter(({ disabled }) => !disabled)
+      .map(({ textContent }) => textContent)
+  expect(usable()).toEqual(['All Recordings', 'Copy view-only link'])
+  await press('Copy view-only link')
+  expect(clipboard).toHaveBeenCalledWith(expect.stringMatching(/^http.*\/recording\/abc$/))
+  await press('View-only link copied')
+  screen.getByText('Not for this account.')
+  expect([usable(), sent]).toEqual([['All Recordings'], []])
+})
