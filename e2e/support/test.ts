@@ -93,7 +93,7 @@ async function signInBrowser(context: BrowserContext, platform: Platform, email?
   const { token, user } = await platform.signIn(email)
   await context.addInitScript(
     ([sessionToken, sessionUser, origin]) => {
-      if (location.origin !== origin || localStorage.getItem('e2e.signedIn')) return
+      if (window.origin !== origin || localStorage.getItem('e2e.signedIn')) return
       localStorage.setItem('e2e.signedIn', '1')
       localStorage.setItem('halvo.session.token', sessionToken)
       localStorage.setItem('halvo.session.user', sessionUser)

@@ -96,13 +96,13 @@ export function QrCodeCard({ qrCode, className, fitToFrame = false }: QrCodeCard
 }
 
 /** A QR code at its place on stage. */
-export default function QrCodeRenderer({ element, stage }: ElementRendererProps) {
+export default function QrCodeRenderer({ element, stage, isLeaving }: ElementRendererProps) {
   const { position } = normalizeQrCodeConfig(element)
   return (
     <StageInsets>
       <QrCodeCard
         qrCode={element}
-        className={qrCodePositionClasses(position)}
+        className={cn(qrCodePositionClasses(position), isLeaving && 'qr-card-leaving')}
         fitToFrame={stage.view === 'recorder'}
       />
     </StageInsets>

@@ -37,15 +37,22 @@ function useAutoHide(message: string, afterMs: number, onGone?: () => void): boo
 interface TalkingPointBannerProps {
   talkingPoint: unknown
   onAutoHide?: () => void
+  /** It was taken off, and plays its exit. */
+  isLeaving?: boolean
   /** The room's brand, for a record without colours of its own. */
   branding?: unknown
 }
 
 /** A short message over the stage, as ribbon, pill, lower third or headline. */
-export function TalkingPointBanner({ talkingPoint, onAutoHide, branding }: TalkingPointBannerProps) {
+export function TalkingPointBanner({
+  talkingPoint,
+  onAutoHide,
+  isLeaving,
+  branding,
+}: TalkingPointBannerProps) {
   const point = readTalkingPoint(talkingPoint)
   const { font, primaryColor, accentColor } = readLiveBranding(branding)
-  const isLeaving = useAutoHide(point.text, point.auto_hide_ms, onAutoHide)
+  const isTimeUp = useAutoHide(point.text, point.auto_hide_ms, onAutoHide)
   useGoogleFonts([font])
   if (!point.text) return null
   const background =
@@ -56,7 +63,7 @@ export function TalkingPointBanner({ talkingPoint, onAutoHide, branding }: Talki
         key={point.style}
         role="status"
         data-style={point.style}
-        data-leaving={isLeaving || undefined}
+        data-leaving={isLeaving || isTimeUp || undefined}
         className={cn('talking-point flex items-center gap-[0.5em] overflow-hidden', SHAPES[point.style])}
         style={{ background, color: point.color, fontFamily: `"${font}", var(--font-sans)` }}
       >
@@ -70,8 +77,21 @@ export function TalkingPointBanner({ talkingPoint, onAutoHide, branding }: Talki
 }
 
 /** A classic talking point on stage. In a preview, and while only its host sees it, it does not hide. */
-export default function TalkingPointRenderer({ element, isStaged, stage, onClose }: ElementRendererProps) {
+export default function TalkingPointRenderer({
+  element,
+  isStaged,
+  stage,
+  onClose,
+  isLeaving,
+}: ElementRendererProps) {
   const stays = isStaged || stage.view === 'preview'
   const point = stays ? { ...element.data, auto_hide_ms: 0 } : element.data
-  return <TalkingPointBanner talkingPoint={point} branding={stage.branding} onAutoHide={onClose} />
+  return (
+    <TalkingPointBanner
+      talkingPoint={point}
+      branding={stage.branding}
+      onAutoHide={onClose}
+      isLeaving={isLeaving}
+    />
+  )
 }
