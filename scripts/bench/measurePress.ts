@@ -31,7 +31,7 @@ async function watchFor(page: Page, words: string) {
 async function timePress(host: TestPage, pages: readonly Page[], number: number): Promise<number> {
   const option = `Answer${number}`
   const watches = await Promise.all(pages.map((page) => watchFor(page, option)))
-  const design = { v: 2, preset: 'studio', motion: 'lively', zone: 'side', startedAt: Date.now() }
+  const design = { v: 2, preset: 'studio', motion: 'lively', zone: 'right', startedAt: Date.now() }
   const data = { question: 'What next?', options: [{ text: option }, { text: 'Other' }], design }
   await host.ask('meeting-state:element-add', { element: { id: `poll-${number}`, type: 'poll', data } })
   return Math.max(...(await Promise.all(watches.map((seen) => seen())))) - design.startedAt

@@ -22,7 +22,7 @@ const SHOW: readonly Sample[] = [
   [
     'poll',
     'Next topic',
-    designed('studio', 'side', {
+    designed('studio', 'right', {
       question: 'What should we cover next?',
       poll_type: 'multiple_choice',
       options: options('Pricing', 'Hiring', 'Product tour'),

@@ -63,6 +63,7 @@ function NewFolderRow({ onAdd }: { onAdd: (name: string) => void }) {
   return (
     <div className="flex gap-2">
       <Input
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- a press has just opened the field
         autoFocus
         aria-label={t('Folder Name')}
         placeholder={t('Folder name...')}

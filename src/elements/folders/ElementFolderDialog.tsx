@@ -79,6 +79,7 @@ export function ElementFolderDialog({ folder, onSave, onClose }: ElementFolderDi
             {(field) => (
               <Input
                 {...field}
+                // oxlint-disable-next-line jsx-a11y/no-autofocus -- the dialog opens on its one field
                 autoFocus
                 maxLength={FOLDER_NAME_MAX_LENGTH}
                 placeholder={t('e.g., Webinar Assets')}

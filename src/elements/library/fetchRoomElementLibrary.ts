@@ -28,7 +28,7 @@ export async function fetchRoomElementLibrary(meetingId: string): Promise<Librar
   return {
     folders: groups
       .filter(({ system, recovered }) => !system && !recovered)
-      .map(({ elements: _, ...folder }) => ({ ...folder, id: elementKey(folder) })),
+      .map((folder) => ({ ...folder, id: elementKey(folder), elements: undefined })),
     elements: groups.flatMap((folder) =>
       listOf(folder.elements).map((element) =>
         normalizeStageElement({

@@ -16,6 +16,7 @@ import { getServerNow } from '@/realtime/room/socket/serverClock'
 import type { Studio } from '../state/Studio'
 import { studioPart } from '../state/studioPart'
 import { mirrorSharedElements } from './mirrorSharedElements'
+import { RALLY_OVERLAY_KINDS, toggleRallyOverlay } from './toggleRallyOverlay'
 
 type ByKind = Readonly<Record<string, StageElement>>
 
@@ -35,11 +36,11 @@ function listShown(staged: ByKind, shared: readonly StageElement[]): ShownElemen
 export class StageElements implements Live<readonly ShownElement[]> {
   /** A video or a timer has run out, or a deck shows its last slide. */
   readonly ended = createSignal<[element: StageElement]>()
-  readonly #studio: Pick<Studio, 'room' | 'role'>
+  readonly #studio: Studio
   readonly #staged = createLive<ByKind>({})
   #read?: { staged: ByKind; shared: readonly StageElement[]; shown: readonly ShownElement[] }
 
-  constructor(studio: Pick<Studio, 'room' | 'role'>) {
+  constructor(studio: Studio) {
     this.#studio = studio
   }
 
@@ -64,6 +65,8 @@ export class StageElements implements Live<readonly ShownElement[]> {
   readonly activateElement = (record: LibraryElement, { broadcast = true } = {}): void => {
     const element = openOnStage(normalizeStageElement(record), getServerNow())
     if (!element.type || !element.id) return
+    if (RALLY_OVERLAY_KINDS.includes(element.type))
+      return void toggleRallyOverlay(this.#studio.entry.get().room.documentId, element)
     const isShared = broadcast && this.#operates
     if (isShared && isLiveKind(element.type)) return void this.#share(element)
     // A preview must not hide from its host what the room is seeing.

@@ -51,7 +51,7 @@ function Voters({ voters, votersTruncated, totalVotes }: PollResultsSummary) {
     return <p className="text-sm text-muted-foreground">{t('No individual votes recorded yet.')}</p>
   return (
     <>
-      <ul tabIndex={0} className="focus-ring max-h-64 divide-y overflow-y-auto rounded-xl border text-sm">
+      <ul className="max-h-64 divide-y overflow-y-auto rounded-xl border text-sm">
         {voters.map(({ participantName, answers, timestamp }, place) => (
           <li key={place} className="flex items-baseline gap-3 px-3 py-2">
             <span className="max-w-1/3 truncate font-medium">{participantName || t('Anonymous')}</span>

@@ -75,6 +75,7 @@ export function QuestionStep({ draft, patch, patchGroup }: ElementDraft<PollPayl
   return (
     <>
       <TextField
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- the dialog opens on its first field
         autoFocus
         label={t('Question')}
         placeholder={t('What should we cover next?')}

@@ -88,7 +88,7 @@ function useGuardedSave(
     }
   }
 
-  return { isSaving, onSave: save, onClose: () => void (guard.current || onClose()) }
+  return { isSaving, onSave: save, onClose: () => (guard.current ? undefined : onClose()) }
 }
 
 /** Opens an element in the editor of its kind. It is open while it is mounted; give it a key for each edit. */

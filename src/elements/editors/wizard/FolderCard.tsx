@@ -125,6 +125,7 @@ export function FolderCard({
       {showsRow && (
         <div className="flex gap-2">
           <Input
+            // oxlint-disable-next-line jsx-a11y/no-autofocus -- a press has just opened the field
             autoFocus
             {...(hasFolders && { [KEEPS_ESCAPE_MARK]: '' })}
             aria-label={t('New folder name...')}

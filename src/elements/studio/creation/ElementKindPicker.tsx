@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import { WENDRO_GROUP_INFO, WENDRO_GROUPED_CATALOG } from '@/lib/elements/wendroCatalog'
 import { useTranslation } from '@/lib/language/translate'
@@ -12,6 +13,7 @@ export function ElementKindPicker({
   onPick: (kind: ElementKind) => void
 }) {
   const t = useTranslation()
+  const id = useId()
   const groups = WENDRO_GROUPED_CATALOG.map(({ group, items }) => ({
     group,
     items: items.filter(({ type }) => isOffered(type)),
@@ -32,14 +34,16 @@ export function ElementKindPicker({
               key={type}
               type="button"
               aria-label={t(label)}
-              aria-description={t(description)}
+              aria-describedby={`${id}-${type}`}
               onClick={() => onPick(type)}
               className="group focus-ring flex min-w-0 items-center gap-3 rounded-xl border bg-field p-2.5 text-left transition-colors hover:border-highlight/60 hover:bg-accent/60"
             >
               <ElementKindTile kind={type} className="size-9" />
               <span className="min-w-0">
                 <span className="block text-sm font-medium">{t(label)}</span>
-                <span className="block text-xs text-muted-foreground max-sm:hidden">{t(description)}</span>
+                <span id={`${id}-${type}`} className="block text-xs text-muted-foreground max-sm:hidden">
+                  {t(description)}
+                </span>
               </span>
             </button>
           ))}

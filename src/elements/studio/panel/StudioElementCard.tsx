@@ -49,6 +49,7 @@ function RenameField({ name = '', onDone }: { name?: string; onDone: (name: stri
   const t = useTranslation()
   return (
     <Input
+      // oxlint-disable-next-line jsx-a11y/no-autofocus -- a press has just opened the field
       autoFocus
       aria-label={t('Rename')}
       defaultValue={name}
@@ -136,6 +137,7 @@ export function StudioElementCard({ element, dragHandleProps, isDragging }: Stud
     <div
       className="element-card element-row group"
       data-active={isActive || undefined}
+      data-staged={isStaged || undefined}
       data-dragging={isDragging || undefined}
       style={accent}
     >

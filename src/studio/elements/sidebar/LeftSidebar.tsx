@@ -1,11 +1,12 @@
 import { ChevronDown, PanelLeftClose } from 'lucide-react'
-import { useState, type ReactNode } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogTitle } from '@/components/ui/Dialog'
 import { HelpTip } from '@/components/ui/HelpTip'
 import { SideSheetContent } from '@/components/ui/SideSheet'
 import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { useStudioLayoutKind } from '../../page/studioLayout'
 import { useStudio, useStudioRole } from '../../state/useStudio'
@@ -60,9 +61,15 @@ function Section({
 export default function LeftSidebar() {
   const t = useTranslation()
   const role = useStudioRole()
-  const { isSidebarOpen } = librarySurfaceOf(useStudio())
+  const { isSidebarOpen, dialog } = librarySurfaceOf(useStudio())
   const isDesk = useStudioLayoutKind() === 'desk'
   const close = () => isSidebarOpen.set(false)
+  const hasDialog = useLive(dialog) !== null
+  const [openedOnDesk] = useState(isDesk)
+  useEffect(() => {
+    // A window that turns narrow must not find a sheet over its stage.
+    if (openedOnDesk && !isDesk) isSidebarOpen.set(false)
+  }, [openedOnDesk, isDesk, isSidebarOpen])
   const sections = SIDEBAR_SECTIONS.filter(({ isShown }) => isShown?.(role) ?? true).map((section, place) => (
     <Section key={section.id} section={section} isFirst={place === 0}>
       {place === 0 && (
@@ -88,6 +95,7 @@ export default function LeftSidebar() {
       </aside>
     )
   }
+  if (openedOnDesk || hasDialog) return null
   return (
     <Dialog open onOpenChange={close}>
       <SideSheetContent

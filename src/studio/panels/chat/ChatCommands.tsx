@@ -3,19 +3,22 @@ import { ChatCommandListener } from '@/audience/chat/commands/ChatCommandListene
 import type { ChatCommand } from '@/audience/chat/commands/chatCommands'
 import { useLive } from '@/lib/live/useLive'
 import { librarySurfaceOf } from '../../elements/librarySurface'
+import { useStudioLayoutKind } from '../../page/studioLayout'
 import { reactionsOf } from '../../reactions/StudioReactions'
 import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
 
-function obey(studio: Studio, { type, value }: ChatCommand): void {
+function obey(studio: Studio, { type, value }: ChatCommand, isDesk: boolean): void {
   if (type === 'effect') reactionsOf(studio).triggerEffect(value === 'fireworks' ? 'party' : value)
   else if (value === 'qa') studio.panels.openPanel('qa')
-  else if (value === 'poll') librarySurfaceOf(studio).isSidebarOpen.set(true)
+  // On a phone the sidebar would cover the stage at anybody's word.
+  else if (value === 'poll' && isDesk) librarySurfaceOf(studio).isSidebarOpen.set(true)
 }
 
 /** Carries out chat commands while the session is live or recorded. Only the host's page does, so each acts once. */
 export function ChatCommands() {
   const studio = useStudio()
+  const isDesk = useStudioLayoutKind() === 'desk'
   const isOnAir = useLive(
     studio.room,
     ({ isLiveStreaming, recording, snapshot }) =>
@@ -24,7 +27,7 @@ export function ChatCommands() {
   return (
     <ChatCommandListener
       enabled={isOnAir}
-      onCommand={useCallback((command) => obey(studio, command), [studio])}
+      onCommand={useCallback((command) => obey(studio, command, isDesk), [studio, isDesk])}
     />
   )
 }
