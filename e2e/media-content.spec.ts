@@ -26,7 +26,7 @@ async function saves(person: Person, button = 'Create') {
 test('a deck is uploaded and presented, and a late guest follows it', async ({ person }) => {
   const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
   await hana.enters()
-  await uploads(hana, 'Presentation', makePdf('Review.final.pdf', 40))
+  await uploads(hana, 'Slides', makePdf('Review.final.pdf', 40))
   await hana.reads('PDF · 40 slides')
   await hana.presses('Next')
   await saves(hana)
@@ -50,7 +50,7 @@ test('a deck is uploaded and presented, and a late guest follows it', async ({ p
   await expect(slideOf(gus, 40, 40)).toHaveCount(0)
 })
 
-test('a video and a sound are uploaded, trimmed and played in step with a late guest', async ({ person }) => {
+test('a video is uploaded, trimmed and played in step with a late guest', async ({ person }) => {
   const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
   await hana.enters()
   await uploads(hana, 'Video', await makeVideo(hana.page, 'Intro.webm', 60))
@@ -75,7 +75,11 @@ test('a video and a sound are uploaded, trimmed and played in step with a late g
     await hana.presses('Forward 10 seconds')
   await hana.page.getByRole('slider', { name: 'Playback position' }).press('ArrowRight')
   await expect(videoOf(gus)).toHaveCount(0, { timeout: 15_000 })
+})
 
+test('a sound starts at its offset, and a late guest hears it from where it is', async ({ person }) => {
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
+  await hana.enters()
   await uploads(hana, 'Audio', makeSound('Tune.wav', 60))
   await hana.presses('Next')
   await saves(hana)
@@ -85,12 +89,13 @@ test('a video and a sound are uploaded, trimmed and played in step with a late g
   await hana.fills('Start At', '15')
   await saves(hana, 'Save Changes')
   await hana.putsOnStage('Tune')
-  await gus.reads('Playing: Tune')
-  await hana.presses('Pause audio')
+  await expect.poll(stateOf(soundOf(hana))).toMatchObject({ paused: false })
+
   await gus.enters()
-  await hana.presses('Play audio')
   await gus.reads('Playing: Tune')
   expect((await stateOf(soundOf(gus))()).second).toBeGreaterThanOrEqual(15)
+  await hana.presses('Pause audio')
+  await gus.doesNotRead('Playing: Tune')
   await hana.presses('Stop')
   await expect(soundOf(gus)).toHaveCount(0)
 })
