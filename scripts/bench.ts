@@ -17,9 +17,11 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   studio: async () => (await import('./bench/measureStudio')).measureStudio(),
   registration: async () => (await import('./bench/measureRegistration')).measureRegistration(),
   registrants: async () => (await import('./bench/measureRegistrants')).measureRegistrants(),
+  orders: async () => (await import('./bench/measureOrders')).measureOrders(),
   audience: async () => (await import('../local-platform/live/audience/measureAudience')).measureAudience(),
   viewer: async () => (await import('./bench/measureViewer')).measureViewer(),
   whiteboard: async () => (await import('./bench/measureWhiteboard')).measureWhiteboard(),
+  recordings: async () => (await import('./bench/measureRecordings')).measureRecordings(),
   pages: async () => (await import('./bench/measurePages')).measurePages(),
 }
 

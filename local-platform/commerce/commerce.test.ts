@@ -49,7 +49,14 @@ async function openShop(more: object = {}) {
   const press = async (checkoutUrl: string, choice: string) =>
     (await fetch(`${checkoutUrl}/${choice}`, { method: 'POST', redirect: 'manual' })).headers.get('location')
   return {
-    ...{ token, asHost, asBuyer, cart, form, productId, order, press },
+    token,
+    asHost,
+    asBuyer,
+    cart,
+    form,
+    productId,
+    order,
+    press,
     figures: async () => (await asHost('GET', `/analytics?eventId=${roomId}`)).body.data,
     status: async ({ orderId, sessionId }: Record<string, string>) =>
       platform.call('GET', `/api/commerce/public/orders/${orderId}/payment-status?session=${sessionId}`),
@@ -73,7 +80,10 @@ describe('buying', () => {
   it('prices from the catalogue, orders and charges once, and gives the download only when paid', async () => {
     const shop = await openShop()
     expect((await shop.asBuyer('quote', shop.cart)).body.data).toMatchObject({
-      ...{ subtotal: 66.66, discountAmount: 6.67, taxAmount: 4.95, total: 64.94 },
+      subtotal: 66.66,
+      discountAmount: 6.67,
+      taxAmount: 4.95,
+      total: 64.94,
       discountCode: 'LIVE',
     })
     const request = { requestId: 'once', expectedTotal: 64.94 }

@@ -96,6 +96,7 @@ export function ConnectPaths({ isOAuthReady, isBusy, onConnect }: ConnectPathsPr
         <Button variant="ghost" onClick={() => setPath(null)}>
           {t('Back')}
         </Button>
+        {/* oxlint-disable-next-line jsx-a11y/no-autofocus -- The pressed choice has gone, and the focus with it. */}
         <Button autoFocus disabled={!onConnect || isBusy || lacksOAuth} onClick={() => onConnect?.(path)}>
           {t(action)}
         </Button>

@@ -62,6 +62,7 @@ function ProductFields({
   return (
     <>
       <TextField
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- It also brings the editor into view from a row far below.
         autoFocus
         className="col-span-2 lg:col-span-3"
         label={t('Name *')}

@@ -176,7 +176,7 @@ export function BrandingStep({ editor: { draft, patch, patchGroup } }: StepProps
       {kits.length > 0 && (
         <OptionCardGroup
           label={t('Brand kit')}
-          options={kits.map(({ id, name }) => ({ value: id, label: name }))}
+          options={kits.map(({ id, name }) => ({ value: id, label: name ?? '' }))}
           value={idText(draft.brand_kit_id)}
           onChange={takeKit}
         />

@@ -160,6 +160,7 @@ function Video({
           </Button>
         </div>
         {kind === 'file' ? (
+          // oxlint-disable-next-line jsx-a11y/media-has-caption -- The host gives a link and nothing else.
           <video src={src} controls autoPlay playsInline className={box} />
         ) : (
           <iframe

@@ -1,0 +1,46 @@
+import { ORDERS } from '../../local-platform/commerce/orders/orders'
+import { startTestPlatform } from '../../local-platform/startTestPlatform'
+
+const COUNT = 5000
+const ROUNDS = 9
+
+const QUESTIONS = {
+  'the first page': '/orders',
+  'a search that finds one': '/orders?search=buyer17%40',
+  'a status that few have': '/orders?status=cancelled',
+  'the sales figures': '/analytics',
+}
+
+/** How long the platform takes to answer the orders screen of a workspace that has sold a lot. */
+export async function measureOrders(): Promise<string> {
+  const platform = await startTestPlatform({ seed: 'checks' })
+  try {
+    const token = await platform.signIn()
+    const orders = platform.records.of(ORDERS)
+    const paid = orders.list().findLast(({ status }) => status === 'paid')
+    if (!paid) throw new Error('The seed has no paid order.')
+    platform.records.together(() => {
+      for (let made = orders.count(); made < COUNT; made += 1)
+        orders.create({
+          ...paid,
+          orderNumber: String(1001 + made),
+          customerEmail: `buyer${made}@example.com`,
+        })
+    })
+    const lines = [`${COUNT} orders, median of ${ROUNDS} (a page within 300 ms)`]
+    for (const [name, path] of Object.entries(QUESTIONS)) {
+      const times: number[] = []
+      for (let round = 0; round < ROUNDS; round += 1) {
+        const startedMs = performance.now()
+        const { status } = await platform.call('GET', `/api/commerce${path}`, { token })
+        if (status !== 200) throw new Error(`${path} answered ${status}.`)
+        times.push(performance.now() - startedMs)
+      }
+      const median = times.toSorted((one, other) => one - other)[Math.floor(ROUNDS / 2)] ?? 0
+      lines.push(`  ${name.padEnd(26)}${median.toFixed(0).padStart(5)} ms`)
+    }
+    return lines.join('\n')
+  } finally {
+    await platform.stop()
+  }
+}

@@ -1,0 +1,59 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import ProductsSection from './ProductsSection'
+
+const upload = vi.hoisted(() => ({ finish: (_: { file_url: string }) => {} }))
+vi.mock('@/lib/api/integrations/uploads', () => ({
+  uploadFile: () => new Promise((resolve) => (upload.finish = resolve)),
+}))
+
+const PRODUCTS = [
+  { _id: 'p1', name: 'Guide', price: 5 },
+  { _id: 'p2', name: 'Course', price: 50, stockCount: 0, tags: ['live'] },
+]
+
+function show() {
+  const sent = fakeApi({
+    'GET /commerce/products': ({ path }) => (path.endsWith('search=') ? { data: PRODUCTS } : refusal(500)),
+    '*': () => ({ success: true }),
+  })
+  render(
+    <MemoryRouter>
+      <QueryClientProvider client={new QueryClient()}>
+        <ProductsSection />
+      </QueryClientProvider>
+    </MemoryRouter>,
+  )
+  return sent
+}
+
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+it('keeps its rows and says so when the list cannot be read', async () => {
+  show()
+  await screen.findByText('Guide')
+  fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'x' } })
+  await screen.findByText('Could not load your products. Please refresh to try again.')
+  expect(screen.getByText('Guide')).toBeTruthy()
+})
+
+it('lets no late upload land on another product, and keeps the fields that it does not show', async () => {
+  const sent = show()
+  fireEvent.click(await screen.findByLabelText('Edit Guide'))
+  fireEvent.change(screen.getByLabelText('Image'), { target: { files: [new File([''], 'guide.png')] } })
+  fireEvent.click(screen.getByLabelText('Edit Course'))
+  await act(async () => upload.finish({ file_url: 'https://example.com/guide.png' }))
+  fireEvent.click(screen.getByText('Save Changes'))
+  await waitFor(() =>
+    expect(sent.find(({ method }) => method === 'PUT')).toMatchObject({
+      path: '/commerce/products/p2',
+      body: { image: '', stockCount: 0, tags: ['live'] },
+    }),
+  )
+})

@@ -1,0 +1,43 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
+import { ANSWER_LOST, commerceApi } from './commerceApi'
+import { sanitizeRedirectUrl } from './sanitizeRedirectUrl'
+
+afterEach(() => vi.unstubAllGlobals())
+
+const order = { _id: 'o1', status: 'paid', paymentStatus: 'paid', total: 10 }
+const refund = () => commerceApi.refundOrder('o1', { amountMinor: 100, seenRefundedMinor: 0 })
+
+it.each([
+  ['another order', { success: true, data: { ...order, _id: 'o2' } }],
+  ['a total as text', { success: true, data: { ...order, total: '10' } }],
+  ['no word of success', { data: order }],
+  ['the page of a proxy', new Response('Bad Gateway', { status: 502 })],
+  ['no connection', () => Promise.reject(new TypeError('Failed to fetch'))],
+])('calls a refund unconfirmed when the answer is %s', async (_, answer) => {
+  fakeApiAnswer(answer)
+  await expect(refund()).rejects.toThrow(ANSWER_LOST)
+})
+
+it('tells a refusal from that, with the order as it stands', async () => {
+  fakeApiAnswer(refusal(409, { error: 'Stale', code: 'REFUND_STALE', data: order }))
+  await expect(refund()).rejects.toMatchObject({
+    message: 'Stale',
+    code: 'REFUND_STALE',
+    status: 409,
+    data: order,
+  })
+})
+
+it.each([
+  ['example.com/thanks', 'https://example.com/thanks'],
+  ['localhost:3000', 'https://localhost:3000'],
+  ['/thanks', '/thanks'],
+  ['thanks', 'thanks'],
+  ['//evil.example', null],
+  ['javascript:alert(1)', null],
+  ['javascript:alert(document.cookie)', null],
+  ['/\\evil.example', null],
+  ['https://user:secret@example.com', null],
+  ['ftp://example.com', null],
+])('sends a viewer from "%s" to %s', (typed, address) => expect(sanitizeRedirectUrl(typed)).toBe(address))

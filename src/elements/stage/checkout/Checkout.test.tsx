@@ -1,0 +1,143 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { recordOf } from '@protocol/fields'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { readCheckout } from '../../records/selling/checkout'
+import { shownRun } from './after-purchase/shownRun'
+import { Checkout } from './Checkout'
+
+const PUBLIC = '/commerce/public'
+const STARTED = {
+  orderId: 'o1',
+  orderNumber: '1001',
+  sessionId: 's1',
+  checkoutUrl: 'https://pay.example.com/1',
+}
+const tab = {
+  closed: false,
+  close: vi.fn(),
+  location: { replace: vi.fn() },
+  document: document.implementation.createHTMLDocument(),
+  sessionStorage,
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.stubGlobal('open', () => tab)
+  tab.closed = false
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** A buyer at the pay button of a checkout with one way to pay. */
+async function atPayButton(method: object, routes: Parameters<typeof fakeApi>[0], more = {}) {
+  const sent = fakeApi({
+    [`POST ${PUBLIC}/quote`]: () => ({ data: { total: 10, currency: 'USD', items: [] } }),
+    ...routes,
+  })
+  const offer = {
+    checkout: readCheckout({ paymentMethods: [{ ...method, enabled: true }], ...more }),
+    sale: { elementId: 'e1', eventId: 'r1' },
+  }
+  const checkout = new Checkout(offer, { name: 'Gus', email: 'gus@example.com' })
+  const room = { participantId: 'p1', bindOrder: vi.fn(), notifyHost: vi.fn() }
+  const close = checkout.open(room)
+  await checkout.cart.askForQuote()
+  checkout.goTo('details')
+  return {
+    checkout,
+    room,
+    close,
+    asked: (name: string) => sent.filter(({ path }) => path.includes(name)).map(({ body }) => recordOf(body)),
+    progress: () => checkout.state.get().order?.state.get().progress.at,
+  }
+}
+
+it('does not call an unrecorded order placed, and tries again under the same key', async () => {
+  const answers = [
+    () => Promise.reject(new TypeError('Failed to fetch')),
+    () => refusal(500, { message: 'Down' }),
+    () => ({ data: STARTED }),
+  ]
+  const { checkout, room, asked, progress } = await atPayButton(
+    { type: 'manual' },
+    { [`POST ${PUBLIC}/create-manual-order`]: () => answers.shift()!() },
+  )
+  for (const expected of ['unconfirmed', 'refused', 'pending', 'pending']) {
+    await checkout.submitCheckoutPayment()
+    expect(progress()).toBe(expected)
+  }
+  const keys = asked('manual-order').map(({ requestId }) => requestId)
+  expect(keys).toEqual([expect.any(String), keys[0], keys[0]])
+  expect(room.bindOrder.mock.calls).toEqual([['o1']])
+})
+
+it.each([
+  [
+    { data: { ...STARTED, checkoutUrl: 'javascript:alert(1)' } },
+    'details',
+    /Failed to create checkout session/,
+  ],
+  [refusal(409, { code: 'CHECKOUT_PRICE_CHANGED', message: 'New price' }), 'cart', /New price/],
+  [refusal(400, { message: 'STRIPE_NOT_CONNECTED' }), 'details', /The host needs to connect/],
+])('closes the waiting tab when no payment page comes (%#)', async (answer, step, error) => {
+  const { checkout, room } = await atPayButton(
+    { type: 'stripe' },
+    { [`POST ${PUBLIC}/create-checkout-session`]: () => answer },
+  )
+  await checkout.submitCheckoutPayment()
+  expect(checkout.state.get()).toMatchObject({ step, order: null, error: expect.stringMatching(error) })
+  expect([tab.close, tab.location.replace, room.bindOrder].map(({ mock }) => mock.calls.length)).toEqual([
+    1, 0, 0,
+  ])
+})
+
+it("records one order however often the host's own link is opened", async () => {
+  const method = { type: 'paypal', config: { checkoutUrl: 'https://pay.example.com/own' } }
+  const { checkout, asked } = await atPayButton(method, {
+    [`POST ${PUBLIC}/create-manual-order`]: () => ({ data: STARTED }),
+  })
+  await checkout.submitCheckoutPayment()
+  await checkout.submitCheckoutPayment()
+  expect(asked('manual-order')).toHaveLength(1)
+  expect(checkout.state.get().step).toBe('details')
+})
+
+it('runs the actions once, after the payment, also when panel and tab have closed', async () => {
+  let paymentStatus = 'pending'
+  const items = [
+    { name: 'Guide', type: 'digital', download_url: 'https://example.com/a' },
+    { name: 'Call', type: 'digital' },
+  ]
+  const routes = {
+    [`POST ${PUBLIC}/create-checkout-session`]: () => ({ data: STARTED }),
+    [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({
+      data: { orderId: 'o1', paymentStatus, customer_email: 'gus@example.com', items },
+    }),
+    'POST /integrations/send-email': () => ({ success: true }),
+  }
+  const actions = ['grant_access', 'crm_tag', 'send_email', 'deliver_digital'].map((type) => ({ type }))
+  const { checkout, room, close, asked } = await atPayButton({ type: 'stripe' }, routes, {
+    automationEnabled: true,
+    automationConfig: { actions },
+  })
+  await Promise.all([checkout.submitCheckoutPayment(), checkout.submitCheckoutPayment()])
+  close()
+  await vi.advanceTimersByTimeAsync(7_000)
+  expect(room.notifyHost).not.toHaveBeenCalled()
+
+  paymentStatus = 'paid'
+  tab.closed = true
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked('checkout-session')).toMatchObject([{ expectedTotal: 10 }])
+  expect(asked('payment-status')).toHaveLength(4)
+  expect(asked('send-email')).toEqual([{ orderId: 'o1', session: 's1', letter: 'receipt' }])
+  expect(shownRun.get()?.state.get().downloads).toEqual([{ name: 'Guide', url: 'https://example.com/a' }])
+  expect(room.notifyHost.mock.calls).toMatchObject([
+    ['o1', { type: 'purchase', product: 'Guide' }],
+    ['o1', { type: 'automation_unavailable', failures: [{ type: 'crm_tag' }] }],
+  ])
+})
