@@ -13,14 +13,14 @@ interface Options extends Omit<LocalPlatformOptions, 'dataFolder' | 'distFolder'
 /** Serves a current build on a fresh platform for as long as `measure` takes. */
 export async function withPlatform<Figures>(
   { hasDevPages = false, ...options }: Options,
-  measure: (origin: string) => Promise<Figures>,
+  measure: (origin: string, platform: Awaited<ReturnType<typeof startLocalPlatform>>) => Promise<Figures>,
 ): Promise<Figures> {
   const distFolder = hasDevPages ? testBuildFolder() : scratchFolder('bench-build')
   ensureBuild(distFolder, { hasDevPages })
   const dataFolder = await mkdtemp(join(tmpdir(), 'halvo-bench-'))
   const platform = await startLocalPlatform({ controls: true, ...options, port: 0, dataFolder, distFolder })
   try {
-    return await measure(platform.origin)
+    return await measure(platform.origin, platform)
   } finally {
     await platform.close()
     await rm(dataFolder, { recursive: true, force: true })

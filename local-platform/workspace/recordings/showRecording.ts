@@ -61,5 +61,5 @@ export function showWithTracks(platform: Platform, recording: StoredRecording, c
     status: recording.file ? (shown.partial ? 'partial' : 'ready') : recording.status,
     url: shown.s3VideoUrl,
   }
-  return { ...shown, tracks: [master] }
+  return { ...shown, tracks: recording.status === 'failed' ? [] : [master] }
 }

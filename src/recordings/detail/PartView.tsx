@@ -1,5 +1,5 @@
 import { type AnyRecord, textOf } from '@protocol/fields'
-import { type ReactNode, Suspense, useState } from 'react'
+import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { useTabTitle } from '@/lib/branding/useTabTitle'
@@ -49,6 +49,10 @@ function PartPlayer({
   // Only an upload that is late can still be looked for.
   const isUploadCheck = notice !== '' && part.status !== 'failed'
   const isOwn = !isViewOnly(part)
+  const { core } = player
+  useEffect(() => {
+    if (trackId) core?.play()
+  }, [trackId, core])
   return (
     <>
       <VideoPlayer

@@ -24,12 +24,12 @@ export interface PlayerNoticeProps {
   children?: ReactNode
 }
 
-/** In place of a video: what is the matter with it. */
+/** In place of a video: what is the matter with it. It is 16:9 in its container, and taller where its words need that. */
 export function PlayerNotice({ mark, title, message, children }: PlayerNoticeProps) {
   return (
     <div
       role="status"
-      className="flex aspect-video min-h-fit w-full flex-col items-center justify-center gap-2 bg-stage-tile p-6 text-center"
+      className="flex min-h-[56.25cqw] w-full flex-col items-center justify-center gap-2 bg-stage-tile p-6 text-center"
     >
       {mark}
       <p className="mt-2 text-base font-semibold text-balance">{title}</p>

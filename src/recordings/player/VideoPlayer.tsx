@@ -12,6 +12,7 @@ import { PlaybackAudioBars } from './PlaybackAudioBars'
 import { type PlaybackUnavailableProps, PlaybackUnavailableView } from './PlaybackUnavailableView'
 import { PlayerButton, PlayerControls, PlayOverlay } from './PlayerControls'
 import { type SourceEvents, stripSignedUrlQuery, useSignedSource } from './useSignedSource'
+import './player.css'
 
 export const PLAYBACK_RATES = [0.5, 0.75, 1, 1.25, 1.5, 2]
 
@@ -80,7 +81,7 @@ function Playback({
           <video
             key={loudness}
             ref={core.attach}
-            className="absolute inset-0 size-full"
+            className="playback-video absolute inset-0 size-full"
             playsInline
             preload="metadata"
             crossOrigin={loudness === 'on' ? 'anonymous' : undefined}

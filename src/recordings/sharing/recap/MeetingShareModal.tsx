@@ -125,7 +125,11 @@ function ShareFields({ session, ...actions }: MeetingShareActions & { session: M
   return (
     <form noValidate className="flex flex-col gap-4" onSubmit={submit}>
       {link || session.recordingId ? (
-        <Field label={t('Share Link')} className="border-b pb-4">
+        <Field
+          label={t('Share Link')}
+          help={t('Copying the link or emailing the recording lets anyone with the link watch it.')}
+          className="border-b pb-4"
+        >
           {(field) => (
             <LinkField {...field} value={link ?? ''} placeholder={t('A link will be generated when copied')}>
               <Button type="button" variant="outline" onClick={() => void copy()}>
