@@ -85,6 +85,15 @@ test('registered people wait, watch by channel and by stream, take part, outlast
     await hana.reads('Is there a replay?')
   })
 
+  await test.step('they vote, and see the count', async () => {
+    const options = [{ text: 'Tea' }, { text: 'Coffee' }]
+    const data = { question: 'Tea or coffee?', options, results_settings: { show_immediately: true } }
+    await hana.hasElement({ type: 'poll', name: 'Drinks', data })
+    await hana.putsOnStage('Drinks')
+    for (const attendee of [rita, sam]) await attendee.presses(/^Coffee/)
+    for (const somebody of [rita, sam, hana]) await somebody.reads('2 total votes')
+  })
+
   await test.step('both lose their network, and are back without doing anything', async () => {
     await platform.fault({
       switch: 'media.cut',

@@ -22,6 +22,9 @@ const OPEN_TO_VIEWERS = new Set<RoomRequestName>([
   'meeting-state:message-delete',
   'meeting-state:reaction',
   'meeting-state:element-runtime',
+  'meeting-state:web-overlay-token',
+  'checkout:bind-order',
+  'checkout:host-notice',
 ])
 
 const watchers = new WeakMap<Socket, { room: LiveRoom; seat: ViewerSeat }>()

@@ -9,7 +9,7 @@ import type { ViewerVisit } from '../join/ViewerVisit'
 import StreamStage from './stream/StreamStage'
 import { VisitContext } from './useVisit'
 
-const library = vi.hoisted(() => ({ loaded: [] as string[], isApple: false, report: (_: object) => {} }))
+const library = vi.hoisted(() => ({ loaded: [] as string[], isApple: false, report: (_error: object) => {} }))
 
 vi.mock('@/lib/platform/isSafariLike', () => ({ isSafariLike: () => library.isApple }))
 vi.mock('hls.js/light', () => ({
@@ -19,6 +19,7 @@ vi.mock('hls.js/light', () => ({
     on(event: string, listener: (event: string, details: object) => void) {
       if (event === 'error') library.report = (error) => listener(event, error)
     }
+    levels = []
     stopLoad() {}
     destroy() {}
     attachMedia() {}

@@ -33,13 +33,7 @@ function useAttendeeStage(onOpenChat: () => void): ElementStage {
       room: { key: roomId, recordId: meetingId || null, eventId: webinarId || null },
       person: { participantId, userId: getTokenUserId() || null, name, email },
       actions: {
-        ...viewerElementActions(attendee),
-        spin: ({ id }, plan) =>
-          room.socket.emit('meeting-state:element-runtime', {
-            meetingId: roomId,
-            elementId: id,
-            data: { _spinState: plan },
-          }),
+        ...viewerElementActions(attendee, room.socket),
         messageHost(close) {
           close()
           onOpenChat()

@@ -1,4 +1,4 @@
-import { Suspense } from 'react'
+import { Suspense, useState } from 'react'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import type { LoaderBrand } from '@/components/loading/loaderBrand'
 import { LoaderMark } from '@/components/loading/LoaderMark'
@@ -31,6 +31,9 @@ export function ViewerStage({ audioOnly, loaderBrand, onOpenChat }: ViewerStageP
   const t = useTranslation()
   const playbackUrl = useLive(useVisit().state, ({ seat }) => seat?.playbackUrl ?? null)
   const hasElements = useMeetingState(({ activeElements }) => activeElements.length > 0)
+  // The layer stays once it has loaded, so that elements can play their exits.
+  const [hadElements, setHadElements] = useState(false)
+  if (hasElements && !hadElements) setHadElements(true)
   const loader = (
     <div className="absolute inset-0 grid place-items-center">
       <LoaderMark size={112} brand={loaderBrand} />
@@ -51,7 +54,7 @@ export function ViewerStage({ audioOnly, loaderBrand, onOpenChat }: ViewerStageP
         )}
       </Suspense>
       <PartBoundary id="elements">
-        {hasElements && <ViewerElements isOverStream={playbackUrl !== null} onOpenChat={onOpenChat} />}
+        {hadElements && <ViewerElements isOverStream={playbackUrl !== null} onOpenChat={onOpenChat} />}
       </PartBoundary>
       <ReactionBurstsOverlay />
     </section>

@@ -3,6 +3,8 @@ import type { ElementStageActions } from '@/elements/layer/ElementStage'
 import { RequestError, requestJson } from '@/lib/api/requestJson'
 import { viewerFields } from '../../identity/viewerCredentials'
 import type { Attendee } from '../../join/Visit'
+import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
+import type { ViewerSocket } from '../../room/ViewerSocket'
 
 const isAlreadyVoted = (error: unknown) =>
   error instanceof RequestError && error.status === 400 && /already voted/i.test(error.message)
@@ -30,9 +32,10 @@ async function submitViewerPollVote(
 }
 
 /** What an attendee can do with the elements on stage. */
-export function viewerElementActions(attendee: Attendee) {
+export function viewerElementActions(attendee: Attendee, socket: ViewerSocket): ElementStageActions {
+  const meetingId = attendee.roomId
   const post = (action: string, fields: object, keepalive = false) =>
-    requestJson(`/agora/meeting-state/${encodeURIComponent(attendee.roomId)}/${action}`, {
+    requestJson(`/agora/meeting-state/${encodeURIComponent(meetingId)}/${action}`, {
       method: 'POST',
       body: { ...fields, ...viewerFields(attendee) },
       keepalive,
@@ -50,5 +53,19 @@ export function viewerElementActions(attendee: Attendee) {
     async submitLead({ id }, fields) {
       await post('lead-submit', { elementId: id, email: fields.email, fields })
     },
-  } satisfies ElementStageActions
+    spin: ({ id }, plan) =>
+      socket.emit('meeting-state:element-runtime', { meetingId, elementId: id, data: { _spinState: plan } }),
+    bindOrder(orderId) {
+      if (orderId) socket.emit('checkout:bind-order', { orderId })
+    },
+    notifyOfPurchase: (orderId, notice) => socket.emit('checkout:host-notice', { orderId, notice }),
+    async renewWebOverlayToken(elementId, url) {
+      const answer = await emitRoomRequest(socket, 'meeting-state:web-overlay-token', {
+        meetingId,
+        elementId,
+        url,
+      })
+      return answer.token ?? null
+    },
+  }
 }
