@@ -36,6 +36,7 @@ import { secondFactorFamily } from './accounts/second-factor/secondFactorFamily'
 import { signUpFamily } from './accounts/sign-up/signUpFamily'
 import { admissionFamily } from './events/admission/admissionFamily'
 import { whiteboardFamily } from './live/whiteboard/whiteboardFamily'
+import { brandKitsFamily } from './workspace/brand-kits/brandKitsFamily'
 
 /** Everything that the platform answers. They are seeded in this order. */
 export const FAMILIES: readonly Family[] = [
@@ -48,6 +49,7 @@ export const FAMILIES: readonly Family[] = [
   accountFamily,
   roomsFamily,
   presetsFamily,
+  brandKitsFamily,
   notificationsFamily,
   invitesFamily,
   oauthFamily,

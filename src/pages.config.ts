@@ -67,7 +67,7 @@ export const OTHER_PAGES = {
   /** On an agency's own site the account is given; elsewhere it stands in the address. */
   AgencySalesPage: comingPage<{ accountId?: string }>('AgencySalesPage'),
   AccountView: comingPage('AccountView'),
-  BrandKitEditor: comingPage('BrandKitEditor'),
+  BrandKitEditor: lazyPage(() => import('@/dashboard/brand-kits/editor/BrandKitEditor'), { pageEntry: true }),
   AdminRecording: lazyPage(() => import('@/recordings/detail/AdminRecording'), { pageEntry: true }),
   TextUpdatesSignup: lazyPage(() => import('@/public/pages/text-updates/TextUpdatesSignupPage'), {
     pageEntry: true,

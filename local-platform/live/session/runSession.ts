@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { HostControls, MeetingType } from '@protocol/room/records'
+import { startingBrandOf } from '../../workspace/brand-kits/roomBranding'
 import type { Live } from '../live'
 import { finishRun, listRunning } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -17,6 +18,7 @@ export function startSession(
   room.lastStartedAt = startedAt
   const sessionId = newId(room, startedAt)
   room.state = newRoomState({ ...start, sessionId, sittingId: room.nextSittingId, startedAt })
+  room.state.brandKit = startingBrandOf(platform, room.id)
   room.changed()
   platform.events.announce('room.started', room.ownerId, {
     roomId: room.id,
@@ -71,6 +73,7 @@ export function restartSession({ platform }: Live, room: LiveRoom) {
   const { eventId, seats, greenRoomParticipants, lockedParticipants } = before
   room.state = {
     ...fresh,
+    brandKit: before.brandKit,
     formerSessionIds: [...before.formerSessionIds, before.sessionId],
     hostId,
     isHostChosen,

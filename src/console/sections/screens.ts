@@ -28,6 +28,7 @@ const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Sc
   'sessions/sessions': screen(() => import('./SessionsSection')),
   'sessions/recordings': screen(() => import('./RecordingsSection')),
   dashboard: screen(() => import('./HomeSection')),
+  branding: screen(() => import('./BrandingSection')),
   rooms: screen(() => import('./RoomsSection')),
   'studio-assets/templates': screen(() => import('./PresetsSection')),
   'settings/integrations': screen(() => import('./IntegrationsSection')),

@@ -1,11 +1,18 @@
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
+import { useStageDockRef } from '@/components/stage-docks/stageDocks'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { getSubscriptionBudget, type SubscriptionBudget } from '@/realtime/engine/subscriptions/budget'
+import { useGoogleFonts } from '@/lib/look/webFonts'
 import { readLiveBranding } from '../rules/branding/liveBranding'
 import { normalizeSceneCanvasItems } from '../rules/scenes/sceneCanvas'
 import { type HostIdentity, resolveHostTileInfo } from '../rules/tiles/hostTile'
 import { ShareView, type ShareViewOptions } from '../sharing/ShareView'
-import { brandVariables, type StageSurroundings, StageSurroundingsContext } from '../tile/StageSurroundings'
+import {
+  brandBackground,
+  brandVariables,
+  type StageSurroundings,
+  StageSurroundingsContext,
+} from '../tile/StageSurroundings'
 import { ArrangedStage } from './ArrangedStage'
 import type { StageScreen } from './arrangement/Arrangement'
 import { EmptyStageMessage } from './EmptyStageMessage'
@@ -64,6 +71,7 @@ function useSurroundings(
 ) {
   const { speakerLevels, onRenameSelfParticipant, renderTileOverlay } = props
   const branding = useMemo(() => readLiveBranding(props.branding), [props.branding])
+  useGoogleFonts([branding.font])
   const { hostAgoraUid, hostParticipantId, localIsHost } = resolveHostTileInfo(
     props.participants,
     props.brandHost,
@@ -136,13 +144,15 @@ export function MainStage({ children, ...props }: MainStageProps) {
     whiteboardActive: !!props.whiteboardSurface,
     isLivePhone: screen.isPhoneStage && !screen.isRecorderMode,
   })
+  const backdropRef = useStageDockRef('backdrop')
   return (
     <div
       data-stage-kind={resolution.stageKind}
       data-still={screen.isRecorderMode ? '' : undefined}
       className="dark absolute inset-0 isolate overflow-hidden text-white"
-      style={brandVariables(surroundings.branding)}
+      style={{ ...brandVariables(surroundings.branding), background: brandBackground(surroundings.branding) }}
     >
+      <div ref={backdropRef} className="absolute inset-0 -z-10" />
       <StageSurroundingsContext value={surroundings}>
         <ArrangedStage
           resolution={resolution}

@@ -52,3 +52,10 @@ export const brandVariables = ({ primaryColor, accentColor, font }: StageBrandin
     '--hv-brand-accent': accentColor,
     '--hv-brand-font': font,
   }) as CSSProperties
+
+/** What the host has put behind the tiles; nothing for the stage's own colour. */
+export function brandBackground({ activeBackground, backgroundColor, generatedBgUrl }: StageBranding) {
+  if (activeBackground === 'generated' && generatedBgUrl)
+    return `center / cover url(${JSON.stringify(generatedBgUrl)})`
+  return activeBackground === 'color' ? backgroundColor : undefined
+}

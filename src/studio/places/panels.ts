@@ -17,5 +17,6 @@ export const PANELS: readonly PanelEntry[] = [
     tabStateOf: questionsTabStateOf,
     Part: lazyPage(() => import('../panels/questions/StudioQuestionsPanel')),
   },
+  { ...PANEL_TABS.branding, Part: lazyPage(() => import('../production/branding/StudioBrandingPanel')) },
   { ...PANEL_TABS.tools, Part: lazyPage(() => import('../panels/tools/StudioToolsPanel')) },
 ]

@@ -4,6 +4,8 @@ export interface Draft<Values> {
   values: Values
   /** Lays changes over the newest values, so that a late one, such as a finished upload, undoes nothing. */
   set: (changes: Partial<Values>) => void
+  /** The same for a change that depends on those values. */
+  update: (change: (values: Values) => Values) => void
   isChanged: boolean
   /** Makes these values the ones that need no saving. */
   markSaved: (saved: Values) => void
@@ -22,11 +24,12 @@ export function useDraft<Values extends object>(first: () => Values, onEdit?: ()
     return () => window.removeEventListener('beforeunload', ask)
   }, [isChanged])
 
-  const set = (changes: Partial<Values>) => {
-    setValues((before) => ({ ...before, ...changes }))
+  const update = (change: (values: Values) => Values) => {
+    setValues(change)
     onEdit?.()
   }
-  return { values, set, isChanged, markSaved }
+  const set = (changes: Partial<Values>) => update((before) => ({ ...before, ...changes }))
+  return { values, set, update, isChanged, markSaved }
 }
 
 /** What a group of fields is given: the values that it shows, and the way to change them. */

@@ -13,7 +13,7 @@ import {
   normalizeHexColor,
   READABLE,
   readableOn,
-} from './colors'
+} from '@/lib/look/hexColors'
 import { cleanFontName, DEFAULT_LIVE_FONT, EDITORIAL_FONT, resolveLiveFont } from './liveFonts'
 
 export const LIVE_KIT_DEFAULTS = { primary: '#6A20BF', accent: '#00C853', font: DEFAULT_LIVE_FONT } as const

@@ -5,6 +5,7 @@ import { describeFailure } from '@/components/actions/useAction'
 import { translate } from '@/lib/language/translate'
 import { showToast } from '@/lib/toasts/toast'
 import { isStageLayoutId } from '@/realtime/room/records/stage/sharedStageLayout'
+import { brandKitToLiveBranding } from '@/stage/rules/branding/liveBranding'
 import { service } from '../../places/service'
 import type { Studio } from '../../state/Studio'
 import { watch } from '../../state/watch'
@@ -58,7 +59,7 @@ async function applyPreset(studio: Studio, signal: AbortSignal): Promise<void> {
   const refusal = answers.find(({ ok, superseded }) => !ok && !superseded)
   if (refusal) throw new Error(refusal.error)
   const brandKit = preset.brand_kit_id && (await apiClient.entities.BrandKit.get(preset.brand_kit_id))
-  if (brandKit) room.emitBrandKitUpdate(brandKit)
+  if (brandKit) room.emitBrandKitUpdate(brandKitToLiveBranding(brandKit))
 }
 
 /** Sets a new session up by the preset that the host launched, else by the room's own. */

@@ -1,6 +1,6 @@
 import { listOf, recordOf, type AnyRecord } from '@protocol/fields'
 import { text } from '@/lib/language/text'
-import { contrastRatio } from '../../../live/model/colors'
+import { contrastRatio } from '@/lib/look/hexColors'
 import { toLiveElementModel, type LiveElementModel } from '../../../live/model/liveElementModel'
 import { liveElementPalette } from '../../../live/model/liveTokens'
 import { buildDesignerElementData } from '../../../records/designed/buildDesignerElementData'

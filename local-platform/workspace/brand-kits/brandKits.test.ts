@@ -1,0 +1,47 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+
+const test = startLiveTest()
+
+const ask = (method: string, path: string, body?: object) =>
+  test.platform.call(method, `/api/${path}`, { token: test.host().settings.token, body })
+const create = async (kit: object): Promise<string> => (await ask('POST', 'entities/brand-kit', kit)).body.id
+
+it('keeps one default, which cannot be deleted, and starts rooms without a kit of their own in it', async () => {
+  const first = await create({ name: 'First', is_global_default: true })
+  const second = await create({ name: 'Second', colors: { secondary_text: '#123456' } })
+  await ask('PUT', `entities/brand-kit/${second}`, { is_global_default: true })
+  await ask('PUT', `entities/brand-kit/${second}`, { name: 'Renamed' })
+
+  expect((await ask('DELETE', `entities/brand-kit/${second}`)).status).toBe(409)
+  expect((await ask('DELETE', `entities/brand-kit/${first}`)).status).toBe(200)
+  const { snapshot } = (await (await test.host().enter()).snapshot()).body
+  expect(snapshot.brandKit).toMatchObject({ brandKitId: second, secondaryTextColor: '#123456' })
+})
+
+it("reads a kit from a site's page and style sheets", async () => {
+  const site = (url: string, body: string) => test.fault({ switch: 'webPage', url, body })
+  await site(
+    'https://www.example.com/',
+    '<meta name="theme-color" content="#E11D48"><link rel="stylesheet" href="/a.css"><link rel="icon" href="/i.png">',
+  )
+  await site(
+    'https://www.example.com/a.css',
+    'body{color:#333;font-family:"Lato",arial}p{font-family:Lato;color:#e21d49}h1{font-family:Poppins;color:#0af}',
+  )
+  expect(
+    (await ask('POST', 'brand-kit/generate', { mode: 'url', data: 'http://www.example.com' })).body.data,
+  ).toMatchObject({
+    colors: { primary: '#e11d48', accent: '#00aaff' },
+    fonts: { heading: 'Poppins', body: 'Lato' },
+    source_preview_url: 'https://www.example.com/i.png',
+  })
+})
+
+it.each(['https://127.0.0.1/', 'file:///etc/passwd', 'https://grey.example.com/'])(
+  'makes no kit of %s',
+  async (data) => {
+    await test.fault({ switch: 'webPage', url: data, body: data.includes('grey') ? '#333' : '#e11d48' })
+    expect([400, 422]).toContain((await ask('POST', 'brand-kit/generate', { mode: 'url', data })).status)
+  },
+)

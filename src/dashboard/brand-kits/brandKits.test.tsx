@@ -1,0 +1,64 @@
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
+import { checkBrandKit, lowContrastOf, payloadOf, withValue } from './editor/kitRules'
+import { useKitForm } from './editor/useKitForm'
+import { brandKitSummaryChips, decorateBrandKits, editableKit } from './kitRecords'
+import { BRAND_KIT_TEMPLATES } from './library/templates'
+
+afterEach(cleanup)
+
+it.each([
+  [{ name: '  ' }, 'Add a name'],
+  [{ name: ' a ' }, 'at least 2'],
+  [{ name: 'aaaaa' }, 'repeated'],
+  [{ name: `${'ab'.repeat(25)}c` }, 'exceed 50'],
+  [{ name: 'Acme', description: 'x'.repeat(501) }, 'exceed 500'],
+  [{ name: 'Acme', colors: { text: 'red' } }, 'Choose valid'],
+  [{ name: 'aaaa', colors: { primary: '#abc', muted_color: 'junk' } }, /^$/],
+  [{ name: ` ${'ab'.repeat(25)} ` }, /^$/],
+])('says of %j why it cannot be saved: %s', (kit, reason) =>
+  expect(checkBrandKit(editableKit(kit)).blocker).toMatch(reason),
+)
+
+it('warns of weak contrast, which no template has', () => {
+  expect(['#777777', '767676', 'grey'].map((color) => lowContrastOf(color, '#fff'))).toEqual([
+    '4.5',
+    undefined,
+    undefined,
+  ])
+  const weak = BRAND_KIT_TEMPLATES.filter(
+    ({ colors }) =>
+      lowContrastOf(colors.secondary_text, colors.background) || lowContrastOf(colors.text, colors.primary),
+  )
+  expect(weak.map(({ name }) => name)).toEqual([])
+})
+
+it('counts and sends each field in one spelling, and stores colours that a browser can paint', () => {
+  const answered = { id: 'k', name: ' Acme ', logos: { main_logo_url: '/a.png', mainLogoUrl: '/a.png' } }
+  const [shown, twin] = decorateBrandKits([answered, { name: 'acme' }])
+  expect([shown && brandKitSummaryChips(shown), twin?.isDuplicateName]).toMatchObject([
+    [{ label: 'Logos', count: 1 }],
+    true,
+  ])
+
+  const payload = payloadOf(withValue(editableKit(answered), 'colors.error_color', 'ff0000'))
+  expect(JSON.stringify(payload)).not.toMatch(/mainLogoUrl|"id"/)
+  expect(payload).toMatchObject({
+    name: 'Acme',
+    colors: { error_color: '#ff0000' },
+    system_color_auto_flags: { error_color: false, success_color: true },
+  })
+})
+
+it('takes a newer copy only while nothing is unsaved, and keeps what was typed during a save', () => {
+  const { result, rerender } = renderHook(useKitForm, { initialProps: { name: 'One' } })
+  rerender({ name: 'Two' })
+  expect(result.current).toMatchObject({ kit: { name: 'Two' }, isChanged: false })
+
+  act(() => result.current.setValue('name', 'Sent'))
+  const sent = result.current.kit
+  act(() => result.current.setValue('description', 'Typed meanwhile'))
+  act(() => result.current.markSaved(sent))
+  rerender({ name: 'Sent' })
+  expect(result.current).toMatchObject({ kit: { description: 'Typed meanwhile' }, isChanged: true })
+})

@@ -1,0 +1,75 @@
+import { type AnyRecord, isRecord, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import { text } from '@/lib/language/translate'
+import {
+  BRAND_KIT_DEFAULTS,
+  type BrandKit,
+  getBrandKitId,
+  normalizeBrandKit,
+} from '@/stage/rules/branding/brandKit'
+
+export const BRAND_KITS_PATH = '/Dashboard?tab=brand-kit'
+export const NEW_KIT_PATH = '/Dashboard/brand-kit/new'
+export const editPathOf = (id: string): string => `/Dashboard/brand-kit/${encodeURIComponent(id)}/edit`
+
+/** Where a kit that was made from a website waits for the editor. */
+export const GENERATED_DRAFT_KEY = 'halvo-generated-brand-kit-draft'
+
+export const MAIN_COLOR_KEYS = ['primary', 'accent', 'background', 'text', 'secondary_text'] as const
+
+/** Answers hold every key in two spellings: only those of the shape are taken, and only values of its kind. */
+function inShapeOf(shape: unknown, value: unknown): unknown {
+  if (!isRecord(shape)) return typeof value === typeof shape && value !== null ? value : shape
+  return Object.fromEntries(
+    Object.entries(shape).map(([key, own]) => [key, inShapeOf(own, recordOf(value)[key])]),
+  )
+}
+
+/** A complete kit with the fields that a person edits, and no others. */
+export const editableKit = (record?: unknown): BrandKit =>
+  inShapeOf({ ...BRAND_KIT_DEFAULTS, source_preview_url: '' }, normalizeBrandKit(record)) as BrandKit
+
+const setEntries = (group: unknown, keys: readonly string[]) =>
+  keys.map((key) => [key, textOf(recordOf(group)[key])] as const).filter(([, value]) => value)
+
+const nameKeyOf = (kit: AnyRecord) => trimmedTextOf(kit.name).toLowerCase()
+
+/** The kits with what the library shows of each. */
+export const decorateBrandKits = (kits: readonly AnyRecord[]) =>
+  kits.map((kit) => ({
+    record: kit,
+    id: getBrandKitId(kit) ?? '',
+    /** Empty for a kit without a name. */
+    displayName: trimmedTextOf(kit.name),
+    displayDescription: textOf(kit.description),
+    isGlobalDefaultDisplay: kit.is_global_default === true || kit.isGlobalDefault === true,
+    isDuplicateName: kits.some((other) => other !== kit && nameKeyOf(other) === nameKeyOf(kit)),
+    updatedAt: textOf(kit.updatedAt ?? kit.updated_date),
+    colors: setEntries(kit.colors, MAIN_COLOR_KEYS),
+    logoUrl: textOf(recordOf(kit.logos).main_logo_url),
+  }))
+
+export type ShownKit = ReturnType<typeof decorateBrandKits>[number]
+
+/** What a kit holds, counted. */
+export const brandKitSummaryChips = ({ record, colors }: ShownKit) =>
+  [
+    { icon: '🎨', label: text('Colors'), count: colors.length },
+    {
+      icon: '🔤',
+      label: text('Fonts'),
+      count: setEntries(record.fonts, Object.keys(BRAND_KIT_DEFAULTS.fonts)).length,
+    },
+    {
+      icon: '🖼️',
+      label: text('Logos'),
+      count: setEntries(record.logos, Object.keys(BRAND_KIT_DEFAULTS.logos)).length,
+    },
+  ].filter(({ count }) => count > 0)
+
+/** A copy that is nobody's default. */
+export const duplicateBrandKit = ({ record }: ShownKit, name: string): BrandKit => ({
+  ...editableKit(record),
+  name,
+  is_default: false,
+  is_global_default: false,
+})
