@@ -8,6 +8,7 @@ const SWITCHES = [
   // A muted tab is captured silent. This keeps the room off the machine's speakers instead.
   '--disable-audio-output',
   '--disable-gpu',
+  '--disable-software-rasterizer',
   // The media network's addresses must be ones that the others on this machine can reach.
   '--disable-features=WebRtcHideLocalIpsWithMdns',
   '--allow-loopback-in-peer-connection',
