@@ -41,7 +41,7 @@ function naturalSize(cta: CtaPayload, mode: CtaDisplayMode): [number, number] {
   const picture = pictureSide(cta)
   if (mode === 'horizontal') {
     const width = 490 + picture + (list && 190) + (price && 130) + buttons * 150
-    return [width, padding + Math.max(copy + date, list, 56)]
+    return [width, padding + Math.max(copy + date + 12, list, 56)]
   }
   const stack = padding + copy + date + list + price + 30
   if (mode === 'vertical') return [280, stack + picture + buttons * 58]
@@ -120,6 +120,14 @@ a:focus-visible{outline:2px solid #fff;outline-offset:2px}
 [data-cta-free-area]{flex:1;align-self:stretch;display:grid;min-width:0}
 .card [data-cta-free-text]{grid-area:2/2;width:auto;border-radius:1em}`
 
+/** A band on a phone keeps what can be read there: its words in one row, price and buttons in a second. */
+const narrowBand = ({ eventDetails }: CtaPayload) => `@media (max-width:560px) and (min-height:110px){
+:root{--px:min(1px,100vw/480,100vh/${eventDetails.enabled ? 166 : 136})}
+.card{padding-block:0}
+.card .content{flex-wrap:wrap;gap:.7em 1.2em}
+.copy{width:100%;gap:.15em}
+.body,.list,.picture{display:none}}`
+
 const ENTRIES = {
   fade: 'opacity:0',
   zoom: 'opacity:0;scale:.8',
@@ -154,6 +162,7 @@ export function ctaStyles(cta: CtaPayload, mode: CtaDisplayMode, resizeToContent
     textRule('.tagline', cta.tagline),
     textRule('.body', cta.bodyText),
     ...buttonRules(cta),
+    mode === 'horizontal' ? narrowBand(cta) : '',
     ...MOTION,
   ].join('\n')
 }

@@ -54,7 +54,10 @@ export default function WebOverlayRenderer({
   const isLive = view === 'host' || view === 'attendee'
   const dimming = config.styling.backdrop_enabled ? config.styling.backdrop_strength / 100 : 0
   return (
-    <div className="dark pointer-events-none absolute inset-0 overflow-hidden text-foreground">
+    <div
+      data-view={view}
+      className="dark pointer-events-none absolute inset-0 overflow-hidden text-foreground"
+    >
       {dimming > 0 && (
         <div
           className="absolute inset-0"

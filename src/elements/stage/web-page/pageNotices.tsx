@@ -4,8 +4,9 @@ import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import type { EmbeddedPage, EmbeddedPageState } from './EmbeddedPage'
 
+/** Previews are drawn at about half their size, so a panel's words are enlarged there. */
 const PANEL =
-  'pointer-events-auto absolute inset-0 flex flex-col items-center justify-center gap-3 bg-stage-tile p-4 text-center text-white'
+  'pointer-events-auto absolute inset-0 flex flex-col items-center justify-center gap-3 bg-stage-tile p-4 text-center text-white in-data-[view=preview]:[zoom:1.5]'
 
 /** A small dark label over a web page. */
 export const CHIP =

@@ -85,7 +85,7 @@ export function followConnection(room: Room, { joining, refusals, roster, snapsh
 function followClock({ socket, stay }: Room): () => void {
   const retry = new Timer(stay)
   let retriesLeft = 0
-  const ping = () => void socket.emit('halvo:ping', { t0: Date.now() })
+  const ping = () => socket.emit('halvo:ping', { t0: Date.now() })
   socket.on('halvo:pong', ({ tServer, t0 }) => {
     recordServerClockSample(tServer, t0)
     if (isServerClockRough() && retriesLeft-- > 0) retry.start(CLOCK_RETRY_MS, ping)
