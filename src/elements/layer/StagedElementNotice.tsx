@@ -14,7 +14,7 @@ export function StagedElementNotice({
   return (
     <div
       role="status"
-      className="pointer-events-auto flex min-h-9 max-w-full items-center gap-2 rounded-full border border-amber-400/40 bg-black/75 py-1 pr-1 pl-3 text-xs text-white shadow-float backdrop-blur motion-safe:animate-rise"
+      className="pointer-events-auto flex min-h-9 max-w-full max-sm:max-w-[58%] items-center gap-2 rounded-full border border-amber-400/40 bg-black/75 py-1 pr-1 pl-3 text-xs text-white shadow-float backdrop-blur motion-safe:animate-rise"
     >
       <Eye aria-hidden className="size-3.5 shrink-0 text-amber-400" />
       <span className="max-w-40 truncate font-semibold max-sm:hidden">{element.name}</span>

@@ -203,7 +203,7 @@ export default function AssetLibraryModal({ filterType = null, onSelect, onClose
                 size="icon"
                 aria-label={t(label)}
                 aria-pressed={name === view}
-                className={CHOICE_CLASSES}
+                className={`max-sm:hidden ${CHOICE_CLASSES}`}
                 onClick={() => setView(name as typeof view)}
               >
                 <Icon aria-hidden />

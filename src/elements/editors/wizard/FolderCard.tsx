@@ -118,7 +118,7 @@ export function FolderCard({
             onClick={() => setRow({ at: 'typing', name: '' })}
           >
             <FolderPlus aria-hidden />
-            {t('New')}
+            <span className="max-sm:sr-only">{t('New')}</span>
           </Button>
         )}
       </div>
