@@ -21,11 +21,16 @@ const videoStartAfter = (page: Page, seconds: number) =>
   page.locator('[data-stage-video] video').evaluate(
     (video: HTMLVideoElement, from) =>
       new Promise<number>((done) => {
-        video.addEventListener('timeupdate', function look() {
-          if (video.seeking || video.currentTime < from + 0.2 || video.currentTime > from + 5) return
-          video.removeEventListener('timeupdate', look)
-          done(performance.timeOrigin + performance.now() - video.currentTime * 1000)
-        })
+        const watch = new AbortController()
+        video.addEventListener(
+          'timeupdate',
+          () => {
+            if (video.seeking || video.currentTime < from + 0.2 || video.currentTime > from + 5) return
+            watch.abort()
+            done(performance.timeOrigin + performance.now() - video.currentTime * 1000)
+          },
+          watch,
+        )
       }),
     seconds,
   )
@@ -50,14 +55,12 @@ const slideDrawnAt = (page: Page, slide: number) =>
   page.evaluate(
     (wanted) =>
       new Promise<number>((done) => {
-        const look = () => {
+        const observer = new MutationObserver(() => {
           if (!document.querySelector(`canvas[aria-label^="Presentation page ${wanted} "]`)) return
           observer.disconnect()
           done(performance.timeOrigin + performance.now())
-        }
-        const observer = new MutationObserver(look)
+        })
         observer.observe(document.body, { subtree: true, attributeFilter: ['aria-label'] })
-        look()
       }),
     slide,
   )
@@ -73,10 +76,12 @@ async function measureSlides(host: TestPage, pages: Page[], address: string): Pr
   const codeBefore = await pdfCodeOf(pages[0]!)
   const element = { id: 'deck', type: 'presentation', data: { fileUrl: address } }
   await host.ask('meeting-state:element-add', { element })
-  await Promise.all(pages.map((page) => slideDrawnAt(page, 1)))
+  await Promise.all(pages.map((page) => page.locator('[data-pdf-render-state="ready"]').waitFor()))
   const delays: number[] = []
   for (let currentSlide = 2; currentSlide <= TURNS + 1; currentSlide += 1) {
     const drawn = Promise.all(pages.map((page) => slideDrawnAt(page, currentSlide)))
+    // Every page watches before the slide is turned.
+    await Promise.all(pages.map((page) => page.evaluate(() => null)))
     const turnedAt = Date.now()
     host.tell('meeting-state:element-runtime', {
       elementId: element.id,

@@ -5,12 +5,14 @@ import { useLive } from '@/lib/live/useLive'
 /** The floating panels that a stage keeps a place for. */
 export const STAGE_DOCKS = ['contract', 'leaderboard', 'audio'] as const
 
-export type StageDock = (typeof STAGE_DOCKS)[number]
+/** "backdrop" is no panel: the stage offers it behind its tiles. */
+export type StageDock = (typeof STAGE_DOCKS)[number] | 'backdrop'
 
 const docks = createLiveRecord<Record<StageDock, HTMLElement | null>>({
   contract: null,
   leaderboard: null,
   audio: null,
+  backdrop: null,
 })
 
 function offerDock(key: StageDock) {

@@ -45,9 +45,9 @@ it('puts the bar beside the slide only where the slide gains much by it', () => 
 })
 
 it.each([
-  ['group', { key: 'End' }, [9]],
-  ['group', { key: ' ' }, [3]],
-  ['group', { key: 'ArrowRight', shiftKey: true }, []],
+  ['toolbar', { key: 'End' }, [9]],
+  ['toolbar', { key: ' ' }, [3]],
+  ['toolbar', { key: 'ArrowRight', shiftKey: true }, []],
   ['button', { key: 'ArrowLeft' }, [1]],
   ['button', { key: ' ' }, []],
   ['textbox', { key: 'Home' }, []],
@@ -55,14 +55,16 @@ it.each([
   const turned: number[] = []
   const deck = { page: 2, pageCount: 9, bar: null, goTo: (page: number) => void turned.push(page) }
   render(
-    <div role="group" tabIndex={0} onKeyDown={(event) => handlePresentationKeys(event, deck)}>
-      <button type="button" data-page-step="previous" />
+    <div role="toolbar" tabIndex={0} onKeyDown={(event) => handlePresentationKeys(event, deck)}>
+      <button type="button" data-page-step="previous">
+        Previous
+      </button>
       <input />
     </div>,
   )
   fireEvent.keyDown(screen.getByRole(role), key)
   expect(turned).toEqual(pages)
-  expect(document.activeElement === screen.getByRole('group')).toBe(key.key === 'ArrowLeft')
+  expect(document.activeElement === screen.getByRole('toolbar')).toBe(key.key === 'ArrowLeft')
 })
 
 it('asks ever more slowly until the notes are those of the deck’s version', async () => {

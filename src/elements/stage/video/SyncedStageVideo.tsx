@@ -1,5 +1,5 @@
 import { Volume2, VolumeX } from 'lucide-react'
-import { type ReactNode, useLayoutEffect, useMemo, useState } from 'react'
+import { type CSSProperties, type ReactNode, useLayoutEffect, useMemo, useState } from 'react'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -29,6 +29,12 @@ export interface SyncedStageVideoProps extends Omit<SharedVideoInputs, 'video' |
   isTimelineRender?: boolean
   /** The host's stop button; without it there is none. */
   onStop?: () => void
+}
+
+/** Tells the bar's place of a small video in a lower corner, which it keeps clear of. */
+function cornerOf({ display_mode, pip_settings: { position, size } }: VideoPayload) {
+  if (display_mode !== 'pip' || !position.startsWith('bottom')) return null
+  return { 'data-beside': position, style: { '--pip-width': `${size}%` } as CSSProperties }
 }
 
 function VideoFrame({ video, children }: { video: VideoPayload; children: ReactNode }) {
@@ -139,8 +145,6 @@ function PlayingVideo({
   const isPip = video.display_mode === 'pip'
   const hasControls = !isBackgroundVideo(video)
   const ownSound = hasControls && !isHost && allowLocalAudio && <OwnSoundControl shared={shared} />
-  // The bar keeps out of the half of the stage in which a small video stands.
-  const isBarOnTop = isPip && video.pip_settings.position.startsWith('bottom')
 
   return (
     <>
@@ -154,12 +158,7 @@ function PlayingVideo({
         )}
       </VideoFrame>
       {hasControls && isHost && (
-        <div
-          className={cn(
-            'absolute inset-x-3 flex justify-center',
-            isBarOnTop ? 'top-14' : 'bottom-[calc(0.75rem+var(--hv-stage-ui-bottom,0px))]',
-          )}
-        >
+        <div className="hv-video-bar-place" {...cornerOf(video)}>
           <HostControls shared={shared} video={video} onStop={props.onStop} />
         </div>
       )}

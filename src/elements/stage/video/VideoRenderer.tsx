@@ -1,3 +1,5 @@
+import { createPortal } from 'react-dom'
+import { useStageDockTarget } from '@/components/stage-docks/stageDocks'
 import { hasVirtualClock } from '@/lib/time/realTime'
 import type { ElementRendererProps } from '../../layer/ElementStage'
 import { SyncedStageVideo } from './SyncedStageVideo'
@@ -6,7 +8,9 @@ import { SyncedStageVideo } from './SyncedStageVideo'
 export default function VideoRenderer({ element, isStaged, stage }: ElementRendererProps) {
   const { setRuntime, reportEnd, takeOff } = stage.actions
   const isHost = stage.view === 'host'
-  return (
+  const backdrop = useStageDockTarget('backdrop')
+  const isBehindTiles = element.data.display_mode === 'background' && stage.view !== 'preview'
+  const video = (
     <SyncedStageVideo
       key={String(isStaged)}
       video={{ ...element.data, name: element.name }}
@@ -24,4 +28,5 @@ export default function VideoRenderer({ element, isStaged, stage }: ElementRende
       }}
     />
   )
+  return isBehindTiles && backdrop ? createPortal(video, backdrop) : video
 }
