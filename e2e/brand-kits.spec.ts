@@ -39,8 +39,9 @@ test('a kit is made from a website and given to a room, and a guest sees it and 
     .getByRole('article', { name: 'demo' })
     .getByRole('button', { name: 'Default brand' })
     .click()
-  await hana.page.getByRole('dialog').getByText('Acme').click()
-  await hana.presses(/^Save/)
+  await hana.page.getByRole('combobox').click()
+  await hana.page.getByRole('option', { name: 'Acme' }).click()
+  await hana.presses('Apply')
   await expect(hana.button('Acme')).toBeVisible()
 
   await hana.enters()

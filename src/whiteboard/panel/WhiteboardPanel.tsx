@@ -25,7 +25,7 @@ export interface WhiteboardPanelProps {
   /** Host or co-host: starts, clears, exports and ends the board. */
   isHost?: boolean
   canDraw?: boolean
-  /** Absent where nobody can press anything, as in a recording: then only the paper is shown. */
+  /** Absent where the board cannot be left, as for attendees and in a recording: it then has no header. */
   onClose?: () => void
 }
 
@@ -89,8 +89,8 @@ function AccessNotice({ onRetry }: { onRetry: () => void }) {
 }
 
 /** On a phone that is held sideways the board fills the window, until the person asks for the meeting's controls. */
-function useFullScreenBoard() {
-  const isSideways = useMediaQuery(LANDSCAPE_PHONE_QUERY)
+function useFullScreenBoard(hasWayBack: boolean) {
+  const isSideways = useMediaQuery(LANDSCAPE_PHONE_QUERY) && hasWayBack
   const [showsControls, setShowsControls] = useState(false)
   if (showsControls && !isSideways) setShowsControls(false)
   return isSideways ? { isOn: !showsControls, toggle: () => setShowsControls(!showsControls) } : undefined
@@ -103,7 +103,7 @@ export function WhiteboardPanel({ isHost = false, canDraw = false, onClose }: Wh
   const [choice, setChoice] = useState(FIRST_CHOICE)
   const [isTrayOpen, setIsTrayOpen] = useState(false)
   const compact = useMediaQuery(COMPACT_QUERY)
-  const fullScreen = useFullScreenBoard()
+  const fullScreen = useFullScreenBoard(onClose !== undefined)
   const panelRef = useRef<HTMLDivElement>(null)
   const clearance = useTimerRowClearance(panelRef)
   const canEdit = state.at === 'open' && state.board.isWritable

@@ -14,6 +14,8 @@ import { LiveStage } from '@/stage/LiveStage'
 import { FeaturedCommentOverlay } from '@/stage/overlays/FeaturedCommentOverlay'
 import { DEFAULT_SHARE_LAYOUT, isShareLayout } from '@/stage/rules/layouts/shareLayouts'
 import { RoomShareLayers } from '@/stage/sharing/pointing/RoomShareLayers'
+import { isBoardInteractive } from '@/whiteboard/isBoardInteractive'
+import { Whiteboard } from '@/whiteboard/Whiteboard'
 import { renewViewerToken } from '../../join/followMediaToken'
 import { useVisit } from '../useVisit'
 import { isStageParticipant } from './isStageParticipant'
@@ -24,6 +26,8 @@ const JoinIntroOverlay = lazyExtra(async () => ({
 }))
 
 const shareLayers = () => <RoomShareLayers />
+
+const AttendeeWhiteboard = () => <Whiteboard canDraw={useMeetingState(isBoardInteractive)} />
 
 /** A scene's layout, else the host's choice for all; a shared screen stays in view. */
 function selectLayout({
@@ -88,12 +92,21 @@ export default function ChannelStage({ loader }: { loader: ReactNode }) {
   const layout = useMeetingState(selectLayout)
   const branding = useMeetingState(({ liveBrandKit }) => liveBrandKit)
   const isWebinar = useMeetingState(({ sessionType }) => sessionType === 'webinar')
+  const whiteboard = useMeetingState(({ whiteboardSession }) => whiteboardSession.isOpen) && (
+    <AttendeeWhiteboard />
+  )
   const comment = useLive(room.chat.featuredComment)
 
   return (
     <RealtimeSessionContext value={session}>
       {hasJoined ? (
-        <LiveStage layout={layout} localIsHost={false} isAudienceOnly={isWebinar} shareLayers={shareLayers} />
+        <LiveStage
+          layout={layout}
+          localIsHost={false}
+          isAudienceOnly={isWebinar}
+          shareLayers={shareLayers}
+          whiteboardSurface={whiteboard}
+        />
       ) : (
         loader
       )}

@@ -43,7 +43,7 @@ function useAttendeeStage(onOpenChat: () => void): ElementStage {
   }, [attendee, room, participantId, branding, onOpenChat])
 }
 
-/** What the host has put on stage. The auction view, the whiteboard and contracts for attendees belong here too. */
+/** What the host has put on stage. The auction view and contracts for attendees belong here too. */
 export default function ViewerElements(props: { isOverStream: boolean; onOpenChat: () => void }) {
   const { isOverStream } = props
   const stage = useAttendeeStage(props.onOpenChat)
