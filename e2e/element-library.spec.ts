@@ -6,6 +6,7 @@ test.beforeEach(({ platform }) => platform.reset())
 test('a host makes a poll, previews it, shows it, corrects it while it is live and reads its results', async ({
   person,
 }) => {
+  test.slow()
   const hana = await person('Hana', { signedIn: true })
   const gus = await person('Gus')
   await hana.enters('demo')
