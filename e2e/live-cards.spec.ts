@@ -25,7 +25,7 @@ test('designed cards go on stage, guests answer them, and all pages agree, also 
 
   await test.step('the host designs four cards', async () => {
     await design('Poll', 'Audience poll', 'Right side')
-    await design('CTA Banner', 'Limited offer', 'Lower left', async () => {
+    await design('CTA', 'Limited offer', 'Lower left', async () => {
       await hana.presses('Create element')
       await hana.reads('Fix the highlighted fields to save.')
       await hana.page.getByLabel('Button link').fill('example.com/offer')
@@ -71,7 +71,6 @@ test('designed cards go on stage, guests answer them, and all pages agree, also 
 
   for (const somebody of [gus, hana]) {
     await somebody.page.reload()
-    await somebody.joins()
     await somebody.isInside()
   }
   await allAgree()

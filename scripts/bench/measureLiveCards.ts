@@ -20,41 +20,31 @@ const CARDS = Object.entries(ZONES).flatMap(([id, zone]) =>
   DESIGNER_TEMPLATES.filter((template) => template.id === id).map((template) => ({ ...template, zone })),
 )
 
-/** Notes on each card when it came into the page. */
-const STAMP_CARDS = `new MutationObserver(() => {
-  for (const wrap of document.querySelectorAll('.hve-wrap')) wrap.dataset.cameAt ??= Date.now()
-}).observe(document, { childList: true, subtree: true })`
-
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
-/** Puts the five cards on stage one after another; answers how long each took to reach the page. */
-async function showCards(host: TestPage, page: Page): Promise<number[]> {
-  const delays: number[] = []
-  for (const { id, type, content, design, zone } of CARDS) {
-    const startedAt = Date.now()
-    const data = { ...content, design: { ...design, v: 2, motion: 'showstopper', zone, startedAt } }
+/** Puts the five cards on stage, each while the one before still enters. */
+async function showCards(host: TestPage, page: Page): Promise<void> {
+  for (const [place, { id, type, content, design, zone }] of CARDS.entries()) {
+    const data = {
+      ...content,
+      design: { ...design, v: 2, motion: 'showstopper', zone, startedAt: Date.now() },
+    }
     await host.ask('meeting-state:element-add', { stageScope: '', element: { id, type, data } })
+    await page.locator('.hve-wrap').nth(place).waitFor({ state: 'attached' })
     await pause(500)
-    await page.locator('.hve-wrap').nth(delays.length).waitFor({ state: 'attached' })
-    const stamps = await page
-      .locator('.hve-wrap')
-      .evaluateAll((wraps) => wraps.map(({ dataset }) => Number(dataset.cameAt)))
-    delays.push(Math.max(...stamps) - startedAt)
   }
-  return delays
 }
 
 async function measureCards(origin: string, browser: Browser, crowdBrowser: Browser): Promise<string> {
   const crowd = await Crowd.gather(await crowdBrowser.newPage({ permissions: ['camera'] }), origin)
   const login = await callPlatform(origin, 'POST', '/api/auth/login', { body: HOST })
   const host = await crowd.seatHost(login.body.token)
-  const page = await enter(browser, origin, STAMP_CARDS)
+  const page = await enter(browser, origin)
   await crowd.growTo(TILES - 2)
   await pause(4_000)
 
-  let delays: number[] = []
   const tasks = await traceTasks(browser, page, async () => {
-    delays = await showCards(host, page)
+    await showCards(host, page)
     const _spinState = {
       spinId: 'bench',
       winnerIndex: 1,
@@ -73,14 +63,11 @@ async function measureCards(origin: string, browser: Browser, crowdBrowser: Brow
       await host.ask('meeting-state:element-remove', { stageScope: '', elementId: id })
     await page.locator('.hve-root').waitFor({ state: 'detached' })
   })
-  const [first, ...later] = delays
-  return [
-    `Live cards: from the host's request to the card on another page ${Math.max(...later)} ms at most; the first, with its code, ${first} ms`,
-    `Live cards: while five enter, move and leave beside ${TILES} tiles, the longest task takes ${Math.round(Math.max(...tasks))} ms`,
-  ].join('\n')
+  const longest = Math.round(Math.max(...tasks))
+  return `Live cards: while five enter, move and leave beside ${TILES} tiles, the longest task takes ${longest} ms (50 or less)`
 }
 
-/** Says how soon a card reaches the other pages, and what five of them in full motion cost. */
+/** Says what five cards in full motion cost the page that shows them. */
 export const measureLiveCards = (): Promise<string> =>
   withPlatform({ demoHost: { password: HOST.password } }, async (origin) => {
     const [browser, crowdBrowser] = await Promise.all([

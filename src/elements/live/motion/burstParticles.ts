@@ -4,6 +4,7 @@ import { createTimeline, type Timeline } from '@/lib/motion/timeline'
 import { fontSizeOf } from './cardScene'
 
 const MOST_PARTICLES = 36
+const LAYER_GAP_MS = 20
 const REMOVED_AFTER_MS = 2_000
 const LAYERS = [
   { name: 'back', size: 0.7 },
@@ -83,10 +84,11 @@ export function burstParticles(
   const glow = style.getPropertyValue('--k-brand-dark').trim() || '#C4A5FF'
   const colors = [glow, style.getPropertyValue('--k-spark').trim() || '#00D257', '#FFFFFF']
   const total = Math.min(MOST_PARTICLES, count)
-  const timeline = createTimeline()
 
-  LAYERS.forEach(({ name, size }, first) => {
-    const layer = fxRoot.appendChild(document.createElement('div'))
+  // Each layer starts in a task of its own: all particles at once would hold up a frame.
+  const launchLayer = ({ name, size }: (typeof LAYERS)[number], first: number) => {
+    const timeline = createTimeline()
+    const layer = document.createElement('div')
     layer.className = `hve-fx hve-fx--${name}`
     Object.assign(layer.style, {
       left: `${box.x}px`,
@@ -100,6 +102,8 @@ export function burstParticles(
       particle.style.color = colors[Math.floor(between(0, colors.length))] ?? glow
       layer.append(particle)
     }
+    fxRoot.append(layer)
     setTimeout(() => layer.remove(), REMOVED_AFTER_MS)
-  })
+  }
+  LAYERS.forEach((layer, first) => setTimeout(() => launchLayer(layer, first), first * LAYER_GAP_MS))
 }

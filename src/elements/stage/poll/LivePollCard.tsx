@@ -167,11 +167,11 @@ export function LivePollCard(props: LivePollCardProps) {
       data-framed={(props.constrainToFrame && !isHost && !isPreview) || undefined}
       style={lookVariables(look, props.stageBottomInset ?? 0)}
     >
-      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls, so keys must reach it */}
       <div
         ref={cardRef}
         role="region"
         aria-label={question}
+        // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls, so keys must reach it
         tabIndex={0}
         className="classic-poll-card focus-ring"
       >

@@ -55,7 +55,11 @@ export function OverridesSection({
         label={t('Font')}
         help={t('Leave the font empty to follow the brand kit.')}
         error={
-          hasFontError(design) && t('Use 1 to 80 letters, numbers, spaces, dots, hyphens or underscores.')
+          hasFontError(design) && (
+            <span role="alert">
+              {t('Use 1 to 80 letters, numbers, spaces, dots, hyphens or underscores.')}
+            </span>
+          )
         }
       >
         {(attributes) => (
