@@ -31,6 +31,8 @@ async function connectsStripeAndAddsProduct(host: Visitor) {
 }
 
 async function editsCheckout(host: Visitor) {
+  await host.fills('New folder name...', 'Offers')
+  await host.presses('Add')
   await host.fills('Checkout name', 'Live offer')
   await host.field('From your catalog').click()
   await host.page.getByRole('option', { name: 'Masterclass' }).click()

@@ -129,7 +129,7 @@ function LineFields({
       ) : (
         <OwnProductFields line={line} patch={patch} />
       )}
-      <div className="grid grid-cols-2 gap-4">
+      <div className="grid grid-cols-2 items-end gap-4">
         <NumberField
           label={t('Quantity to start with')}
           min={1}

@@ -58,7 +58,7 @@ function Badges({ product, showcase: { layout, branding } }: ProductProps) {
   const t = useTranslation()
   const colors = { own: branding.primaryColor, discount: branding.accentColor, stock: '#dc2626' }
   return (
-    <div className="absolute top-2 left-2 flex max-w-[70%] flex-col items-start gap-1">
+    <div className="absolute top-2 left-2 flex max-w-[70%] flex-col items-start gap-1 in-data-showcase-bar:max-w-[30%]">
       {productBadges(t, product, layout).map(({ kind, label }) => (
         <span
           key={kind}

@@ -82,7 +82,12 @@ export function ShowcaseProducts(props: ShowcaseProductsProps) {
   if (mode === 'grid') {
     const spotlightId = products.find(({ id }) => id === view.spotlightId)?.id
     return (
-      <div className={cn('grid grid-cols-2 gap-3 p-1', layout.gridColumns === 3 && '@lg:grid-cols-3')}>
+      <div
+        className={cn(
+          'grid grid-cols-2 gap-3 p-1 @max-3xl:in-data-showcase-bar:grid-cols-1',
+          layout.gridColumns === 3 && '@lg:grid-cols-3',
+        )}
+      >
         {products.map((one) => (
           <ProductCard
             key={one.id}

@@ -38,7 +38,7 @@ export function CheckoutPanel({ checkout, onClose }: { checkout: Checkout; onClo
   const theme = themeOf(branding)
   const logo = safeLink(branding.logo)
   return (
-    <div className="@container absolute inset-0 flex items-center justify-end p-2 sm:p-4">
+    <div className="@container absolute inset-0 flex items-end justify-end p-2 sm:items-center sm:p-4">
       <section
         aria-label={t('Checkout')}
         style={theme.style}

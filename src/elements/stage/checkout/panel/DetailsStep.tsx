@@ -102,6 +102,8 @@ export function DetailsStep({ checkout }: { checkout: Checkout }) {
           className="flex-1 px-3"
           aria-busy={isProcessing}
           disabled={isProcessing || !offer.sale}
+          // This button takes the place of the one that leads here: the second half of a double press is no order.
+          onClick={(event) => event.detail > 1 && event.preventDefault()}
         >
           {isProcessing && <Spinner />}
           {checkout.method?.type === 'manual'
