@@ -143,10 +143,10 @@ export function OverlaysPreview({
   )
   return (
     <Sample kit={kit}>
+      <FramedAvatar {...props} />
       <div className="absolute inset-0 flex flex-col">
         {drawBands(draw, props, 'top')}
         <div className="relative grid min-h-0 flex-1 place-items-center">
-          <FramedAvatar {...props} />
           {drawProductPin(draw, props)}
           {watermark_enabled &&
             draw('watermark', 'flex', { ...cornerPlacement(watermark_position, 8), opacity }, watermark)}

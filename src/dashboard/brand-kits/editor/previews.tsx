@@ -88,7 +88,7 @@ export function FontsPreview({ kit }: PreviewProps) {
 
 const Logo = ({ address, alt, missing }: Record<'address' | 'alt' | 'missing', string>) =>
   address ? (
-    <img src={address} alt={alt} className="max-h-full max-w-36 object-contain" />
+    <img src={address} alt={alt} className="h-full max-w-36 object-contain" />
   ) : (
     <span className="text-xs opacity-70">{missing}</span>
   )
