@@ -23,6 +23,21 @@ function backToPlace(wrap: HTMLElement, before: DOMRect): string | null {
   return `translate(${x}px, ${y}px) scale(${scale})`
 }
 
+function glideFrom(places: Places) {
+  const wraps = [...places]
+  for (const [wrap] of wraps) {
+    wrap.style.transform = ''
+    for (const animation of wrap.getAnimations()) if (animation.id === 'glide') animation.cancel()
+  }
+  const moves = wraps.map(([wrap, before]) => ({ wrap, transform: backToPlace(wrap, before) }))
+  for (const { wrap, transform } of moves) {
+    if (!transform) continue
+    if (wrap.classList.contains('is-leaving')) wrap.style.transform = transform
+    else if (!prefersReducedMotion())
+      wrap.animate({ transform: [transform, 'none'] }, { ...GLIDE, id: 'glide' })
+  }
+}
+
 /**
  * When a card comes or goes, its neighbours change place and size. This lets them glide there, and holds a leaving
  * card where it was. A class, because only a class is called just before the page changes.
@@ -36,18 +51,8 @@ export class GlidingWraps extends Component<GlidingWrapsProps> {
   }
 
   override componentDidUpdate(_props: GlidingWrapsProps, _state: unknown, places: Places | null) {
-    const wraps = [...(places ?? [])]
-    for (const [wrap] of wraps) {
-      wrap.style.transform = ''
-      for (const animation of wrap.getAnimations()) if (animation.id === 'glide') animation.cancel()
-    }
-    const moves = wraps.map(([wrap, before]) => ({ wrap, transform: backToPlace(wrap, before) }))
-    for (const { wrap, transform } of moves) {
-      if (!transform) continue
-      if (wrap.classList.contains('is-leaving')) wrap.style.transform = transform
-      else if (!prefersReducedMotion())
-        wrap.animate({ transform: [transform, 'none'] }, { ...GLIDE, id: 'glide' })
-    }
+    // Still before the next paint, but the layout is not forced into the task that drew the cards.
+    if (places) requestAnimationFrame(() => glideFrom(places))
   }
 
   override render() {

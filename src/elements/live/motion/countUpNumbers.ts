@@ -6,12 +6,11 @@ export function countingText(text: string): ((share: number) => string) | null {
   const [, prefix, whole, decimals = '', rest] = /^(\D*)(\d[\d,]*)(?:\.(\d+))?(.*)$/s.exec(text) ?? []
   if (!whole) return null
   const target = Number(`${whole.replaceAll(',', '')}.${decimals}`)
-  const format = new Intl.NumberFormat('en-US', {
-    minimumFractionDigits: decimals.length,
-    maximumFractionDigits: decimals.length,
-    useGrouping: whole.includes(','),
-  })
-  return (share) => `${prefix}${format.format(target * share)}${rest}`
+  return (share) => {
+    const digits = (target * share).toFixed(decimals.length)
+    const grouped = digits.replace(/^\d+/, (run) => run.replaceAll(/\B(?=(?:\d{3})+$)/g, ','))
+    return `${prefix}${whole.includes(',') ? grouped : digits}${rest}`
+  }
 }
 
 /** Lets the prices of a card count up from zero, beginning `at` seconds into a timeline. */

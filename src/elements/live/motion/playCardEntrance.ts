@@ -52,7 +52,7 @@ function flash({ timeline, parts }: Entrance, at: number, scale: number) {
 function sweepLight({ timeline, card, zone }: Entrance) {
   const light = card.querySelector('.hve-light')
   const isReversed = zone === 'right'
-  const way = `${isReversed ? -card.offsetWidth : card.offsetWidth}px 0`
+  const way = isReversed ? '-100% 0' : '100% 0'
   light?.classList.toggle('is-rev', isReversed)
   timeline
     .from(light, { scale: '1 0' }, { duration: 0.16, ease: easeOut(3) })
