@@ -10,7 +10,7 @@ import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Button } from '@/components/ui/Button'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
 import { useTranslation } from '@/lib/language/translate'
-import { lazyPage } from '@/lib/lazy/lazyPage'
+import { lazyPage, preloadablePage } from '@/lib/lazy/lazyPage'
 import { openSignIn } from '@/lib/links/openSignIn'
 import { useLive } from '@/lib/live/useLive'
 import { firstText } from '@/public/model/eventFields'
@@ -27,9 +27,9 @@ import type { Attendee, Obstacle } from '../join/Visit'
 import { RefusalCard } from '../waiting-room/RefusalCard'
 import { type EventBrand, readEventBrand } from '../waiting-room/usePublicWebinar'
 import { createLive } from '@/lib/live/Live'
+import { channelStage } from './stage/lazyStages'
 
-const loadWatching = () => import('./Watching')
-const Watching = lazyPage(loadWatching)
+const watching = preloadablePage(() => import('./Watching'))
 const AttendeePrejoin = lazyPage(() => import('../waiting-room/AttendeePrejoin'))
 const WaitingCard = lazyPage(async () => ({
   default: (await import('../waiting-room/WaitingCard')).WaitingCard,
@@ -40,6 +40,14 @@ const RoomPasswordGate = lazyPage(async () => ({
 const GuestWaitingRoom = lazyPage(async () => ({
   default: (await import('@/entry/waiting-room/screen/GuestWaitingRoom')).GuestWaitingRoom,
 }))
+
+/** While somebody types their name there is time to load the media channel's code, which the first attendees need. */
+async function preloadSession(): Promise<void> {
+  await watching.preload()
+  await channelStage.preload()
+  const { preloadMediaEngine } = await import('@/realtime/media/loadMediaEngine')
+  preloadMediaEngine()
+}
 
 /** The room that was found, and how it is shown. */
 export interface FoundRoom {
@@ -123,7 +131,7 @@ function VisitScreen({ door, visit }: { door: Door; visit: ViewerVisit }) {
   }))
   if (obstacle) return <ObstacleScreen door={door} visit={visit} obstacle={obstacle} />
   if (!isIn) return <Loader brand={door.brand} />
-  return <Watching visit={visit} brand={door.brand} title={door.title} firstPanel={door.address.panel} />
+  return <watching.Page visit={visit} brand={door.brand} title={door.title} firstPanel={door.address.panel} />
 }
 
 function attendeeAt(
@@ -158,7 +166,7 @@ function Attending({ door, name }: { door: Door; name: string }) {
     return begun.start()
   })
   useEffect(() => begin(viewerSessionId), [viewerSessionId])
-  useEffect(() => void loadWatching().catch(() => undefined), [])
+  useEffect(() => void watching.preload().catch(() => undefined), [])
 
   return visit ? <VisitScreen door={door} visit={visit} /> : <Loader brand={door.brand} />
 }
@@ -203,7 +211,7 @@ export function ViewerGates(found: FoundRoom) {
     <Suspense fallback={loader}>
       {needsPassword && <Password door={door} onPassed={() => setNeedsPassword(false)} />}
       {!needsPassword && name === null && (
-        <AttendeePrejoin {...prejoin} preload={loadWatching} onJoin={setName} />
+        <AttendeePrejoin {...prejoin} preload={preloadSession} onJoin={setName} />
       )}
       {!needsPassword && name !== null && <Attending door={door} name={name} />}
     </Suspense>

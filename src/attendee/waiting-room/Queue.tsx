@@ -1,9 +1,8 @@
 import type { AnyRecord } from '@protocol/fields'
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type ReactNode, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { registerPageUrl, registrationRefusalScreen } from '@/entry/links/refusals/refusalScreens'
-import { useWaitingRoomGuest } from '@/entry/waiting-room/guest/useWaitingRoomGuest'
 import { useTranslation } from '@/lib/language/translate'
 import { createLiveRecord } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
@@ -15,6 +14,10 @@ import type { EventBrand } from './usePublicWebinar'
 import { NOT_ASKED, waitForAdmission } from './waitForAdmission'
 import { WaitingCard } from './WaitingCard'
 import { buildWaitingRoomViewerUrl, getWaitingRoomViewerSessionId } from './waitingRoomLink'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
+import type { HostWord } from './PlaceOnHostList'
+
+const PlaceOnHostList = lazyExtra(() => import('./PlaceOnHostList'))
 
 export interface QueueProps {
   address: ViewerAddress
@@ -28,25 +31,14 @@ export interface QueueProps {
   onLeave: () => void
 }
 
-/** The room's door and the host's list, both asked for as long as the attendee waits. */
-function useQueue({ address, roomId, webinarId, webinar, name }: QueueProps) {
+/** Asks the room's door for as long as the attendee waits and the host has not said no. */
+function useDoor({ address, roomId, webinarId, webinar, name }: QueueProps, word: HostWord | null) {
   const navigate = useNavigate()
   const [viewerSessionId] = useState(getWaitingRoomViewerSessionId)
   const [state] = useState(() => createLiveRecord(NOT_ASKED))
   const waiting = useLive(state)
   const { email, registrationToken } = address
-  const isHeld = waiting.isHeld || isWaitingRoomEnabled(webinar)
-
-  const place = useWaitingRoomGuest({
-    enabled: isHeld && waiting.obstacle?.is === 'waiting',
-    meetingId: waiting.roomId,
-    odId: email || viewerSessionId,
-    odName: name || 'Viewer',
-    odEmail: email,
-    webinarId,
-    registrationToken,
-  })
-  const isDenied = place.status === 'denied'
+  const isDenied = word?.status === 'denied'
 
   const askNow = useRef(() => {})
   const begin = useEffectEvent((signal: AbortSignal) =>
@@ -66,12 +58,12 @@ function useQueue({ address, roomId, webinarId, webinar, name }: QueueProps) {
   }, [isDenied])
 
   // Only the door lets in; the host's word just says when to ask it.
-  const isLetIn = place.status === 'admitted'
+  const isLetIn = word?.status === 'admitted'
   useEffect(() => {
     if (isLetIn) askNow.current()
   }, [isLetIn])
 
-  return { obstacle: waiting.obstacle, isHeld, place }
+  return { ...waiting, viewerSessionId }
 }
 
 /** An attendee's wait for the webinar, from the first question at its door to the hand-over. */
@@ -79,17 +71,19 @@ export default function Queue(props: QueueProps) {
   const { address, webinarId } = props
   const t = useTranslation()
   const navigate = useNavigate()
-  const { obstacle, isHeld, place } = useQueue(props)
+  const [word, setWord] = useState<HostWord | null>(null)
+  const { obstacle, roomId, viewerSessionId, ...door } = useDoor(props, word)
+  const isHeld = door.isHeld || isWaitingRoomEnabled(props.webinar)
 
-  if (place.status === 'denied') {
-    const screen = registrationRefusalScreen(place.deniedCode) ?? 'denied'
+  if (word?.status === 'denied') {
+    const screen = registrationRefusalScreen(word.deniedCode) ?? 'denied'
     const hasOwnWords = screen.startsWith('registration-') || screen === 'link-invalid'
     return (
       <RefusalCard
         screen={screen}
         webinarId={webinarId}
-        message={hasOwnWords ? '' : (place.deniedReason ?? '')}
-        emailsEnabled={place.registrationEmailsEnabled}
+        message={hasOwnWords ? '' : (word.deniedReason ?? '')}
+        emailsEnabled={word.registrationEmailsEnabled}
         keepsChecking={false}
       />
     )
@@ -107,11 +101,24 @@ export default function Queue(props: QueueProps) {
       brand={props.brand}
       event={props.webinar}
       isHeld={isHeld}
-      isServiceDown={place.roomServiceUnavailable}
+      isServiceDown={word?.roomServiceUnavailable}
     >
       <Button variant="outline" size="lg" onClick={leave}>
         {t('Leave Queue')}
       </Button>
+      {isHeld && (
+        <Suspense>
+          <PlaceOnHostList
+            meetingId={roomId}
+            odId={address.email || viewerSessionId}
+            odName={props.name || 'Viewer'}
+            odEmail={address.email}
+            webinarId={webinarId}
+            registrationToken={address.registrationToken}
+            onWord={setWord}
+          />
+        </Suspense>
+      )}
     </WaitingCard>
   )
 }

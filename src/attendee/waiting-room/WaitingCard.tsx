@@ -5,7 +5,6 @@ import { OwnerHeader } from '@/entry/OwnerHeader'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { useTranslation } from '@/lib/language/translate'
 import { isPhoneThermalGovernorEnabled } from '@/lib/platform/device'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { firstText, toInstant } from '@/public/model/eventFields'
 import { describeWait, type WaitFacts, type WaitingState } from './describeWait'
@@ -20,15 +19,23 @@ export interface WaitingCardProps extends Omit<WaitFacts, 'msToStart'> {
   children?: ReactNode
 }
 
+/** "3:05 PM, January 5", by the browser's own formats: a library for it would be a twentieth of this page. */
+function formatStart(start: string, locale: string): string {
+  const instant = toInstant(start)
+  if (instant === null) return start
+  const format = (parts: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(locale, parts).format(instant)
+  return `${format({ timeStyle: 'short' })}, ${format({ month: 'long', day: 'numeric' })}`
+}
+
 function EventLine({ title, start }: { title: string; start: string }) {
-  const pattern = useUiLocale() === 'en' ? 'h:mm a, MMMM d' : "p, d 'de' MMMM"
+  const locale = useUiLocale()
   return (
     <div className="flex w-full flex-col items-center gap-1.5 rounded-xl border bg-foreground/3 px-4 py-4">
       <h2 className="line-clamp-3 text-base font-semibold text-balance wrap-anywhere">{title}</h2>
       {start && (
         <p className="flex items-center gap-1.5 text-sm text-muted-foreground tabular-nums">
           <CalendarClock aria-hidden className="size-4" />
-          {formatInUiLocale(start, pattern) || start}
+          {formatStart(start, locale)}
         </p>
       )}
     </div>

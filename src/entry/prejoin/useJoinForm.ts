@@ -24,7 +24,8 @@ export function useJoinForm(props: PreJoinScreenProps) {
   const canJoin = name.trim() !== '' && (roomId !== '' || !(showRoomIdInput || mustPickRoom))
 
   const preload = useEffectEvent(() => {
-    preloadMediaEngine()
+    // Whoever only watches may never need it.
+    if (!props.isViewerOnly) preloadMediaEngine()
     props
       .preload?.()
       .catch((error: unknown) => logger.warn('[PreJoin] The room is loaded after the press:', error))

@@ -3,15 +3,14 @@ import { PartBoundary } from '@/components/parts/PartBoundary'
 import type { LoaderBrand } from '@/components/loading/loaderBrand'
 import { LoaderMark } from '@/components/loading/LoaderMark'
 import { useTranslation } from '@/lib/language/translate'
-import { lazyExtra, lazyPage } from '@/lib/lazy/lazyPage'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { STAGE_CANVAS_MARK } from '@/stage/chrome'
 import { useVisit } from '../useVisit'
 import { ReactionBurstsOverlay } from '../widgets/reactions'
+import { channelStage, streamStage } from './lazyStages'
 
-const ChannelStage = lazyPage(() => import('./ChannelStage'))
-const StreamStage = lazyPage(() => import('../stream/StreamStage'))
 const ViewerElements = lazyExtra(() => import('./ViewerElements'))
 
 /** Whether an attendee wants to hear the stream without its picture. */
@@ -48,9 +47,9 @@ export function ViewerStage({ audioOnly, loaderBrand, onOpenChat }: ViewerStageP
     >
       <Suspense fallback={loader}>
         {playbackUrl ? (
-          <StreamStage playbackUrl={playbackUrl} audioOnly={audioOnly} loaderBrand={loaderBrand} />
+          <streamStage.Page playbackUrl={playbackUrl} audioOnly={audioOnly} loaderBrand={loaderBrand} />
         ) : (
-          <ChannelStage loader={loader} />
+          <channelStage.Page loader={loader} />
         )}
       </Suspense>
       <PartBoundary id="elements">
