@@ -154,7 +154,7 @@ export function RecordingsLibrary({ embedded = false, accountView }: RecordingsL
             )}
           >
             {recordings.map((recording) => (
-              <li key={recording.id}>
+              <li key={recording.id} className="[contain-intrinsic-size:auto_8rem] [content-visibility:auto]">
                 <RecordingCard
                   recording={recording}
                   folders={folders}

@@ -118,7 +118,7 @@ test.each([true, false])(
     fill('Recipients', 'a@example.com; nobody, b@example.com')
     await press('Send Email')
     await screen.findByText('Sent!')
-    const { to, html } = sent.at(-1)?.body as { to: string; html: string }
+    const { to, html } = (sent.at(-1)?.body ?? {}) as { to: string; html: string }
     expect(to).toBe('a@example.com,b@example.com')
     expect(html).toMatch(/The plan.*\[1:15\] Speaker: &lt;b&gt;0.*&gt;99&lt;[^[]*truncated/)
     expect([sent.length === 2, html.includes('/recording/abc')]).toEqual([hasReplay, hasReplay])
