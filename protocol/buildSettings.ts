@@ -24,6 +24,8 @@ export interface BuildSettings {
   readonly STUDIO_PASSWORD_RESET_NOTICE?: string
   readonly STUDIO_SIGNUP_DISABLED?: string
   readonly STUDIO_TESTERS?: string
+  /** Features that the build has switched off and this deployment wants, separated by blanks: "SCENES OVERLAYS". */
+  readonly ENABLED_FEATURES?: string
   readonly DISABLE_MOBILE_THERMAL?: string
   /** "1" lets phones, too, play the inaudible tone that keeps a tab from being throttled. */
   readonly MOBILE_TAB_KEEPALIVE?: string
@@ -47,6 +49,9 @@ export interface BuildSettings {
 
   /** Keys and addresses of outside services. */
   readonly WEB_FONTS_URL?: string
+  /** Folders with the built-in sounds, and with the pictures of the seasonal overlay packs. */
+  readonly SOUND_LIBRARY_URL?: string
+  readonly OVERLAY_PICTURES_URL?: string
   /** The script of the human-verification service. */
   readonly VERIFICATION_SCRIPT_URL?: string
   readonly AGORA_APP_ID?: string
@@ -123,6 +128,8 @@ export const SHIPPED_SETTINGS: BuildSettings = {
   STUDIO_PASSWORD_RESET_NOTICE: '1',
   STUDIO_SIGNUP_DISABLED: '1',
   INTERFACE_LOCALES: '1',
+  SOUND_LIBRARY_URL: '/sounds',
+  OVERLAY_PICTURES_URL: '/overlay-packs',
   WEB_FONTS_URL:
     'https://fonts.googleapis.com/css2?family=DM+Sans:wght@400..700&family=Open+Sans:wght@400;600;700&family=Plus+Jakarta+Sans:wght@400..700&family=Raleway:wght@600..800&family=Sora:wght@400..700&display=swap',
   VERIFICATION_SCRIPT_URL: 'https://challenges.cloudflare.com/turnstile/v0/api.js?render=explicit',

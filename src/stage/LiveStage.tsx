@@ -51,6 +51,7 @@ const selectRoom = (room: MeetingStateValue) => ({
   share: room.screenShareState,
   branding: room.liveBrandKit,
   sceneCanvasItems: room.activeSceneCanvasItems,
+  sceneBackgroundUrl: room.activeSceneBackgroundUrl,
   rename: room.emitParticipantRename,
 })
 
@@ -70,6 +71,7 @@ function useStageInputs({
     hostParticipantId,
     branding,
     sceneCanvasItems,
+    sceneBackgroundUrl,
     cohostIds,
     roleAssignments,
     ...marks
@@ -110,6 +112,7 @@ function useStageInputs({
     sharerName: displayNameOrFallback(share.presenterName),
     branding,
     sceneCanvasItems,
+    sceneBackgroundUrl,
     brandHost: {
       hostAgoraUid,
       hostParticipantId,

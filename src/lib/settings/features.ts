@@ -1,6 +1,7 @@
 import { readStorageItem } from '../platform/storage'
+import { BUILD_ENV } from './buildEnv'
 
-/** Features that this build has or lacks, whatever the deployment says. */
+/** Features that this build has or lacks. The setting `ENABLED_FEATURES` switches further ones on. */
 export const BUILD_FEATURES = {
   TOKEN_REWARDS: true,
   CRYPTO_OVERLAYS: false,
@@ -35,7 +36,8 @@ export type BuildFeature = keyof typeof BUILD_FEATURES
 
 /** Unknown names are off. */
 export function isBuildFeatureEnabled(name: string): boolean {
-  return Object.hasOwn(BUILD_FEATURES, name) && BUILD_FEATURES[name as BuildFeature]
+  if (!Object.hasOwn(BUILD_FEATURES, name)) return false
+  return BUILD_FEATURES[name as BuildFeature] || !!BUILD_ENV.ENABLED_FEATURES?.split(/[\s,]+/).includes(name)
 }
 
 export type WebVideoCodec = 'h264' | 'vp8'

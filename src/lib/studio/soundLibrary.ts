@@ -1,6 +1,7 @@
 import { firstField, isRecord, listOf, textOf, type AnyRecord } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { readStorageItem } from '@/lib/platform/storage'
+import { BUILD_ENV } from '@/lib/settings/buildEnv'
 
 export const SOUND_TYPES = { AMBIENT: 'ambient', TRIGGER: 'trigger' } as const
 export type SoundType = (typeof SOUND_TYPES)[keyof typeof SOUND_TYPES]
@@ -9,9 +10,13 @@ export type SoundType = (typeof SOUND_TYPES)[keyof typeof SOUND_TYPES]
 export const GENERATED_SOUNDS_EVENT = 'halvo:generated-sounds-updated'
 const GENERATED_SOUNDS_KEY = 'halvo.generatedSounds'
 
+/** Where the file of a built-in sound is. */
+export const builtInSoundUrl = (id: string) => `${BUILD_ENV.SOUND_LIBRARY_URL}/${id}.mp3`
+
 export const BUILT_IN_AMBIENT_SOUNDS = [
   {
     id: 'rain',
+    url: builtInSoundUrl('rain'),
     name: text('Rain'),
     description: text('Loopable ambience for a calm scene bed.'),
     sound_type: SOUND_TYPES.AMBIENT,

@@ -16,6 +16,7 @@ import {
 import { ArrangedStage } from './ArrangedStage'
 import type { StageScreen } from './arrangement/Arrangement'
 import { EmptyStageMessage } from './EmptyStageMessage'
+import { SceneBackground } from './plane/SceneBackground'
 import { resolveStage, type StageFacts, type StageResolution } from './resolveStage'
 import './stage.css'
 import { useArrivalOrder } from './useArrivalOrder'
@@ -30,6 +31,7 @@ export interface MainStageProps
   /** The room's brand and the active scene's boxes, as the room sent them. */
   branding?: unknown
   sceneCanvasItems?: unknown
+  sceneBackgroundUrl?: string
   brandHost?: HostIdentity
   settings?: { mirrorVideo?: boolean }
   /** The own camera before it is published; not shown while the settings preview has it. */
@@ -152,6 +154,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
       className="dark absolute inset-0 isolate overflow-hidden text-white"
       style={{ ...brandVariables(surroundings.branding), background: brandBackground(surroundings.branding) }}
     >
+      <SceneBackground url={props.sceneBackgroundUrl} className="-z-10" />
       <div ref={backdropRef} className="absolute inset-0 -z-10" />
       <StageSurroundingsContext value={surroundings}>
         <ArrangedStage

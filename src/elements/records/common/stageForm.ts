@@ -40,3 +40,7 @@ export function openOnStage(element: LibraryElement, now: number): StageElement 
   const runtime = OPENING_RUNTIME.get(resolveElementTypeAlias(element.type))
   return broadcastShape(element, withDesignStartedAt({ ...withoutRuntime(element.data), ...runtime }, now))
 }
+
+/** Equal for two elements that differ at most in what is running in them. */
+export const stageElementSignature = ({ type, id, data }: StageElement): string =>
+  `${type}:${id || 'none'}:${JSON.stringify(withoutRuntime(data))}`
