@@ -5,7 +5,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import ProductsSection from './ProductsSection'
 
-const upload = vi.hoisted(() => ({ finish: (_: { file_url: string }) => {} }))
+const upload = vi.hoisted(() => ({}) as { finish: (file: { file_url: string }) => void })
 vi.mock('@/lib/api/integrations/uploads', () => ({
   uploadFile: () => new Promise((resolve) => (upload.finish = resolve)),
 }))
