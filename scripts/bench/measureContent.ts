@@ -4,12 +4,14 @@ import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { HOST } from '../../e2e/support/platform'
 import { TestPage } from '../../local-platform/live/TestPage'
 import { callPlatform, type TestPlatform } from '../../local-platform/startTestPlatform'
+import { wait } from '../../src/lib/async/wait'
 import { enter } from './measureStage'
 import { withPlatform } from './withPlatform'
 
 const PAGE_COUNT = 3
 const SEEKS = [40, 12, 75, 30, 55]
 const TURNS = 12
+const SLIDE_STAYS_MS = 1000
 
 const describe = (times: number[]) => {
   const sorted = times.map(Math.round).toSorted((one, other) => one - other)
@@ -80,8 +82,7 @@ async function measureSlides(host: TestPage, pages: Page[], address: string): Pr
   const delays: number[] = []
   for (let currentSlide = 2; currentSlide <= TURNS + 1; currentSlide += 1) {
     const drawn = Promise.all(pages.map((page) => slideDrawnAt(page, currentSlide)))
-    // Every page watches before the slide is turned.
-    await Promise.all(pages.map((page) => page.evaluate(() => null)))
+    await wait(SLIDE_STAYS_MS)
     const turnedAt = Date.now()
     host.tell('meeting-state:element-runtime', {
       elementId: element.id,

@@ -6,9 +6,11 @@ import { logger } from '@/lib/logging/logger'
 import { cn } from '@/lib/look/classNames'
 import { useElementSize } from '@/lib/look/useElementSize'
 import { openPdf, type PdfLoadFailure } from './openPdf'
-import { paintPdfPage } from './paintPdfPage'
+import { PageDrawing } from './PageDrawing'
 
 const RENDER_FAILED = text('Failed to render presentation page.')
+
+const drawingKey = (...facts: [page: number, zoom: number, width: number, height: number]) => facts.join()
 
 export interface PdfCanvasViewerProps {
   fileUrl: string
@@ -18,6 +20,8 @@ export interface PdfCanvasViewerProps {
   zoom?: number
   panX?: number
   panY?: number
+  /** Draws the next page ahead of time, so that turning to it takes none. */
+  drawsAhead?: boolean
   className?: string
   ariaLabel?: string
   /** After the first page of a document is on the screen. */
@@ -63,14 +67,23 @@ function useOpenPdf(fileUrl: string, onError: PdfCanvasViewerProps['onError']) {
 
 /** One page of a PDF, fitted into its box. The last page stays on the screen until the next one is complete. */
 export function PdfCanvasViewer(props: PdfCanvasViewerProps) {
-  const { fileUrl, pageNumber = 1, zoom = 1, panX = 0, panY = 0, className, ariaLabel } = props
+  const {
+    fileUrl,
+    pageNumber = 1,
+    zoom = 1,
+    panX = 0,
+    panY = 0,
+    drawsAhead = false,
+    className,
+    ariaLabel,
+  } = props
   const t = useTranslation()
   const [{ width, height }, boxRef] = useElementSize()
   const canvasRef = useRef<HTMLCanvasElement>(null)
   const { pdf, hasFailed } = useOpenPdf(fileUrl, props.onError)
   const page = Math.min(Math.max(1, Math.floor(pageNumber) || 1), pdf?.numPages ?? 1)
 
-  const drawing = [page, zoom, width, height].join()
+  const drawing = drawingKey(page, zoom, width, height)
   const [done, setDone] = useState<{ pdf: PDFDocumentProxy; drawing: string; state: 'ready' | 'error' }>()
   const [shown, setShown] = useState<{ pdf: PDFDocumentProxy; page: number }>()
   const tellAspect = useEffectEvent((aspect: number) => props.onPageAspect?.(aspect))
@@ -82,26 +95,43 @@ export function PdfCanvasViewer(props: PdfCanvasViewerProps) {
     return props.onPainted?.(page)
   })
 
+  const ahead = useRef<{ key: string; next: PageDrawing }>(null)
+  useEffect(
+    () => () => {
+      ahead.current?.next.discard()
+      ahead.current = null
+    },
+    [pdf],
+  )
   useEffect(() => {
     const canvas = canvasRef.current
     if (!pdf || !canvas || width === 0 || height === 0) return undefined
-    const wanted = new AbortController()
-    const { signal } = wanted
+    const draw = (number: number) => new PageDrawing(pdf, number, { width, height }, zoom)
+    const prepared = ahead.current
+    ahead.current = null
+    const current = prepared?.key === drawingKey(page, zoom, width, height) ? prepared.next : draw(page)
+    if (current !== prepared?.next) prepared?.next.discard()
+
+    let isWanted = true
     const paint = async () => {
-      const content = await pdf.getPage(page)
-      signal.throwIfAborted()
-      const size = content.getViewport({ scale: 1 })
-      tellAspect(size.width / size.height)
-      await paintPdfPage(content, canvas, { box: { width, height }, zoom, signal })
+      const size = await current.size
+      if (isWanted) tellAspect(size.width / size.height)
+      await current.showOn(canvas)
+      current.discard()
       finish(pdf, 'ready')
+      if (drawsAhead && page < pdf.numPages)
+        ahead.current = { key: drawingKey(page + 1, zoom, width, height), next: draw(page + 1) }
     }
     paint().catch((error: unknown) => {
-      if (signal.aborted) return
+      if (!isWanted) return
       logger.error('[PdfCanvasViewer] Failed to render page:', error)
       finish(pdf, 'error')
     })
-    return () => wanted.abort()
-  }, [pdf, page, zoom, width, height])
+    return () => {
+      isWanted = false
+      current.discard()
+    }
+  }, [pdf, page, zoom, width, height, drawsAhead])
 
   const paintState = done && done.pdf === pdf && done.drawing === drawing ? done.state : 'loading'
   const isShown = !!shown && shown.pdf === pdf

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { loadPdfDocument, type PdfLoading } from '@/lib/pdf/loadPdfDocument'
 import { PdfConnectionError } from '@/lib/pdf/pdfErrors'
 import { openPdf, type PdfLoadFailure } from './openPdf'
-import { fitPdfPage, MAX_RENDER_PIXELS } from './paintPdfPage'
+import { fitPdfPage, MAX_RENDER_PIXELS } from './PageDrawing'
 import { PdfCanvasViewer } from './PdfCanvasViewer'
 
 vi.mock('@/lib/pdf/loadPdfDocument')

@@ -64,6 +64,7 @@ export function SlideView({ deck, page, zoom, onPageCount, fallback }: SlideView
             fileUrl={address}
             pageNumber={page}
             zoom={scale}
+            drawsAhead={!zoom.isZoomed}
             className="*:rounded-lg"
             onLoaded={onPageCount}
             onPainted={show}
