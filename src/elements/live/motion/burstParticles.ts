@@ -1,9 +1,9 @@
 import { backOut, easeIn, easeOut } from '@/lib/motion/easing'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
-import { createTimeline, type Timeline } from '@/lib/motion/timeline'
 import { fontSizeOf } from './cardScene'
 
 const MOST_PARTICLES = 36
+const SAMPLES = 16
 const LAYER_GAP_MS = 20
 const REMOVED_AFTER_MS = 2_000
 const LAYERS = [
@@ -46,29 +46,44 @@ interface Flight {
   height: number
 }
 
-/** A particle that pops up at the card's edge, flies outward, falls and fades. Its distances are in em. */
-function launchParticle(timeline: Timeline, { angle, size, spread, width, height }: Flight): HTMLElement {
+const [POP, FLY, FALL, FADE] = [backOut(3), easeOut(4), easeIn(2), easeIn(3)]
+
+/**
+ * A particle that pops up at the card's edge, flies outward, falls and fades. Its distances are in em. The four
+ * motions are sampled into one animation, which the browser can play without the page.
+ */
+function launchParticle({ angle, size, spread, width, height }: Flight): HTMLElement {
   const kind = randomKind()
   const [across, down] = [Math.cos(angle), Math.sin(angle)]
   const turn = kind === 'bar' ? (angle * 180) / Math.PI : between(0, 90)
-  const distance = between(2.2, 6) * spread * size
-  const duration = between(0.75, 1.2)
+  const spin = kind === 'bar' ? 0 : between(-140, 140)
+  const [distance, drop, scale] = [
+    between(2.2, 6) * spread * size,
+    between(0.6, 1.8),
+    size * between(0.7, 1.2),
+  ]
+  const flightS = between(0.75, 1.2)
+  const lifeS = flightS * 0.7 + 0.4
+
+  const lookAt = (seconds: number): Keyframe => {
+    const share = (at: number, duration: number) => Math.min(1, Math.max(0, (seconds - at) / duration))
+    const flown = FLY(share(0, flightS))
+    const left = 1 - FADE(share(flightS * 0.7, 0.4))
+    const x = across * distance * flown
+    const y = down * distance * 0.8 * flown + drop * FALL(share(flightS * 0.55, 0.7))
+    const grown = scale * POP(share(0, 0.2)) * left
+    return {
+      opacity: left,
+      transform: `translate(${x}em, ${y}em) rotate(${turn + spin * flown}deg) scale(${grown})`,
+    }
+  }
+
   const particle = document.createElement('i')
-  const shape = particle.appendChild(document.createElement('b'))
+  particle.className = `hve-fx-${kind}`
   particle.style.left = `${across * width * 0.46}px`
   particle.style.top = `${down * height * 0.42}px`
-  shape.className = `hve-fx-${kind}`
-  shape.style.rotate = `${turn}deg`
-  shape.style.scale = String(size * between(0.7, 1.2))
-  const way = `${across * distance}em ${down * distance * 0.8}em`
-  const fall = `translateY(${between(0.6, 1.8)}em)`
-  const spin = kind === 'bar' ? 0 : between(-140, 140)
-  timeline
-    .from(shape, { scale: 0 }, { duration: 0.2, ease: backOut(3) })
-    .to(particle, { translate: way }, { duration, ease: easeOut(4) })
-    .to(shape, { rotate: `${turn + spin}deg` }, { duration, ease: easeOut(4) })
-    .to(particle, { transform: fall }, { at: duration * 0.55, duration: 0.7, ease: easeIn(2) })
-    .to(shape, { transform: 'scale(0)', opacity: 0 }, { at: duration * 0.7, duration: 0.4, ease: easeIn(3) })
+  const looks = Array.from({ length: SAMPLES + 1 }, (_, step) => lookAt((step / SAMPLES) * lifeS))
+  particle.animate(looks, lifeS * 1000)
   return particle
 }
 
@@ -87,7 +102,6 @@ export function burstParticles(
 
   // Each layer starts in a task of its own: all particles at once would hold up a frame.
   const launchLayer = ({ name, size }: (typeof LAYERS)[number], first: number) => {
-    const timeline = createTimeline()
     const layer = document.createElement('div')
     layer.className = `hve-fx hve-fx--${name}`
     Object.assign(layer.style, {
@@ -98,7 +112,7 @@ export function burstParticles(
     })
     for (let place = first; place < total; place += LAYERS.length) {
       const angle = (place / total) * 2 * Math.PI + between(-0.25, 0.25)
-      const particle = launchParticle(timeline, { ...box, angle, size, spread })
+      const particle = launchParticle({ ...box, angle, size, spread })
       particle.style.color = colors[Math.floor(between(0, colors.length))] ?? glow
       layer.append(particle)
     }
