@@ -69,9 +69,9 @@ async function measureDelay(drawer: Page, watcher: Page): Promise<number> {
     const share = number / (TRIES + 1)
     const seen = watcher.locator('[data-whiteboard-sheet] canvas').evaluate(timeOfInk, share)
     await drawer.evaluate(() => {
-      const note = () => (document.body.dataset.drawnAt = String(Date.now()))
-      addEventListener('pointerdown', () => addEventListener('pointermove', note, { once: true }), {
-        once: true,
+      delete document.body.dataset.drawnAt
+      addEventListener('pointermove', ({ buttons }) => {
+        if (buttons) document.body.dataset.drawnAt ??= String(Date.now())
       })
     })
     await drag(drawer, [share - 0.02, 0.12], [share + 0.02, 0.12], 1)
