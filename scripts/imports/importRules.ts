@@ -18,6 +18,7 @@ const LEAVES = [
   'src/realtime/settings',
   'src/stage/rules',
   'src/elements/records',
+  'src/elements/wendro/reading',
   'src/public/model',
 ]
 

@@ -65,6 +65,7 @@ export const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
     group: 'Promote',
     label: text('QR Code'),
     description: text('Put a scannable link on stream.'),
+    wizard: true,
     icon: QrCode,
   },
   {
@@ -72,6 +73,7 @@ export const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
     group: 'Promote',
     label: text('Browser'),
     description: text('Show any embeddable website live.'),
+    wizard: true,
     icon: Globe,
   },
   {
@@ -79,6 +81,7 @@ export const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
     group: 'Promote',
     label: text('Timer'),
     description: text('Countdown or stopwatch.'),
+    wizard: true,
     icon: Timer,
   },
   {
@@ -86,6 +89,7 @@ export const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
     group: 'Promote',
     label: text('Ticker'),
     description: text('Live crypto price ticker.'),
+    wizard: true,
     icon: TrendingUp,
   },
   {
@@ -93,6 +97,7 @@ export const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
     group: 'Engage',
     label: text('Poll'),
     description: text('Live audience voting.'),
+    wizard: true,
     icon: ChartColumn,
   },
   {
@@ -100,6 +105,7 @@ export const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
     group: 'Engage',
     label: text('Spin Wheel'),
     description: text('Animated winner or reward picker.'),
+    wizard: true,
     icon: LoaderPinwheel,
   },
   {
@@ -107,6 +113,7 @@ export const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
     group: 'Engage',
     label: text('Leaderboard'),
     description: text('Gamified ranking board.'),
+    wizard: true,
     icon: Trophy,
   },
   {
@@ -114,6 +121,7 @@ export const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
     group: 'Engage',
     label: text('Lead Capture'),
     description: text('Collect emails or bookings.'),
+    wizard: true,
     icon: ContactRound,
   },
   {
@@ -121,6 +129,7 @@ export const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
     group: 'Sell',
     label: text('Product'),
     description: text('Highlight a product live.'),
+    wizard: true,
     icon: ShoppingBag,
   },
   {
@@ -128,6 +137,7 @@ export const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
     group: 'Sell',
     label: text('Checkout'),
     description: text('Manual checkout card.'),
+    wizard: true,
     icon: Wallet,
   },
   {
@@ -135,6 +145,7 @@ export const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
     group: 'Sell',
     label: text('Auction'),
     description: text('Live bidding moment.'),
+    wizard: true,
     icon: Gavel,
   },
   {
@@ -190,6 +201,7 @@ export const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
     group: 'Show',
     label: text('Prompter'),
     description: text('Host-only teleprompter.'),
+    wizard: true,
     icon: ScrollText,
   },
 ]

@@ -1,0 +1,82 @@
+import { firstField, isRecord } from '@protocol/fields'
+
+/** A text with single spaces, and none around it. */
+export const squeezeSpaces = (words: string): string => words.replaceAll(/\s+/g, ' ').trim()
+
+/** Every word begins in upper case; the rest of it stays as it is. */
+export const titleCaseWords = (words: string): string =>
+  squeezeSpaces(words)
+    .split(' ')
+    .map((word) => word.replace(/[\p{L}\d_]/u, (first) => first.toUpperCase()))
+    .join(' ')
+
+/** The words of a model's field, which may be a text, a number or a record around one. */
+export function wordsOf(value: unknown): string {
+  const inner = isRecord(value) ? firstField(value, 'text', 'value', 'label') : value
+  return typeof inner === 'string' || typeof inner === 'number' || typeof inner === 'boolean'
+    ? String(inner)
+    : ''
+}
+
+/** The items of a list that was written as a sentence. */
+export const splitWendroList = (words: string): string[] =>
+  words
+    .split(/\band\b|[,.|\r\n]/i)
+    .map((item) => item.trim())
+    .filter(Boolean)
+
+const COMMAND =
+  /^\s*(?:(?:please|can you|could you|let['’]?s|i (?:want|need)(?: to)?|i['’]d like(?: to)?) )*(?:(?:add|create|make|build|start|set(?: up)?|run|launch|put(?: up)?|show|display|give me|do|open) )?(?:an?|the|our|my) /i
+
+/** A request without the order that opens it: "5 minute timer" for "Please set a 5 minute timer". */
+export const withoutCommand = (request: string): string => request.replace(COMMAND, '')
+
+/** A number with or without separators of thousands, as the source of a pattern. */
+export const AMOUNT = String.raw`(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d{1,2})?`
+
+export const DOLLAR_AMOUNTS = new RegExp(String.raw`\$ ?(${AMOUNT})`, 'g')
+
+/** The first amount that is written with a dollar sign; 0 when there is none. */
+export function parseDollarPrice(words: string): number {
+  const [match] = words.matchAll(DOLLAR_AMOUNTS)
+  return Number(match?.[1]?.replaceAll(',', '') ?? 0)
+}
+
+const UNITS = 'one two three four five six seven eight nine ten eleven twelve'.split(' ')
+const TEENS = 'thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(' ')
+const TENS = 'twenty thirty forty fifty sixty seventy eighty ninety'.split(' ')
+const SPELLED = new Map([
+  ...[...UNITS, ...TEENS].map((word, place) => [word, place + 1] as const),
+  ...TENS.map((word, place) => [word, 20 + place * 10] as const),
+])
+const NUMBER_WORD = `(${[...SPELLED.keys()].join('|')})`
+const SPELLED_LENGTH = new RegExp(
+  String.raw`\b${NUMBER_WORD}(?:[ -]${NUMBER_WORD})?(?=[ -](?:hour|min|sec))`,
+  'g',
+)
+
+/** Lengths as they are dictated, in digits: "25 minutes" for "twenty-five minutes". */
+const withDigits = (words: string) =>
+  words
+    .replace(/\bhalf an hour\b/, '30 minutes')
+    .replace(/\ban hour\b/, '1 hour')
+    .replaceAll(SPELLED_LENGTH, (_, first: string, second?: string) =>
+      String((SPELLED.get(first) ?? 0) + (SPELLED.get(second ?? '') ?? 0)),
+    )
+
+const CLOCK = /\b(?:(\d{1,2}):)?(\d{1,2}):(\d{2})\b/
+const LENGTHS = /(\d{1,9}(?:\.\d{1,9})?)[ -]?(hours?|hrs?|h|minutes?|mins?|m|seconds?|secs?|s)\b/g
+const secondsIn = (unit = '') => (unit.startsWith('h') ? 3600 : unit.startsWith('m') ? 60 : 1)
+
+/** The seconds of all lengths that a text names with their unit; 0 when it names none. */
+export function parseNamedLengths(request: string): number {
+  const lengths = [...withDigits(request.toLowerCase()).matchAll(LENGTHS)]
+  return Math.round(lengths.reduce((sum, [, count, unit]) => sum + Number(count) * secondsIn(unit), 0))
+}
+
+/** The seconds that a request asks for: a clock, else lengths with units, else a bare number as minutes. */
+export function parseWendroDuration(request: string): number {
+  const [clock, hours = 0, minutes, seconds] = CLOCK.exec(request) ?? []
+  if (clock) return Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)
+  return parseNamedLengths(request) || Number(/\d{1,9}/.exec(request)?.[0] ?? 0) * 60
+}
