@@ -48,8 +48,8 @@ function Workbench({ kit, setValue }: KitForm) {
     <main className="mx-auto grid w-full max-w-page items-start gap-6 p-4 sm:p-8 lg:grid-cols-[minmax(0,1fr)_28rem]">
       <div className="flex min-w-0 flex-col gap-6">
         <section className={CARD}>
-          {/* oxlint-disable-next-line jsx-a11y/no-autofocus -- The page is this one form. */}
           <TextField
+            // oxlint-disable-next-line jsx-a11y/no-autofocus -- The page is this one form.
             autoFocus
             label={t('Name')}
             value={kit.name}
@@ -156,7 +156,7 @@ function NewKit() {
     ...(query.get('source') === 'ai' && readStoredRecord('sessionStorage', GENERATED_DRAFT_KEY)),
     system_color_auto_flags: BRAND_KIT_DEFAULTS.system_color_auto_flags,
   }))
-  useEffect(() => void removeStorageItem('sessionStorage', GENERATED_DRAFT_KEY), [])
+  useEffect(() => removeStorageItem('sessionStorage', GENERATED_DRAFT_KEY), [])
   return <KitEditor stored={draft} />
 }
 
