@@ -44,13 +44,14 @@ describe('records', () => {
   })
 
   it('lists everything, and filters by either spelling, in order and by page', async () => {
-    for (const order of [10, 9, 1, 30]) await create('element', { room_id: 'r1', order, isOn: order > 5 })
-    await create('element', { room_id: 'r2', order: 5 })
     const orders = async (query: string) => {
       const { body } = await platform.call('GET', `/api/entities/element?${query}`, { token: host })
       return body.map((element: { order: number }) => element.order)
     }
-    expect(await orders('')).toHaveLength(5)
+    const seeded = await orders('')
+    for (const order of [10, 9, 1, 30]) await create('element', { room_id: 'r1', order, isOn: order > 5 })
+    await create('element', { room_id: 'r2', order: 5 })
+    expect(await orders('')).toHaveLength(seeded.length + 5)
     expect(await orders('room_id=r1&roomId=r1&sort=order')).toEqual([1, 9, 10, 30])
     expect(await orders('roomId=r1&sort=-order&skip=1&limit=2')).toEqual([10, 9])
     expect(await orders('is_on=true&sort=-created_date')).toEqual([30, 9, 10])
@@ -96,7 +97,7 @@ describe('records', () => {
       platform.call(method, `/api/entities/${path}`, { token: cole, body })
     const names = async (name: string) =>
       (await ask('GET', name)).body.map((one: { name: string }) => one.name)
-    const payment = await create('auction-payment', { amount: 5, room_id: 'lobby' })
+    const attribution = await create('attribution', { room_id: 'lobby' })
     const kit = await create('brand-kit', { name: 'Shared' })
     const session = await create('scheduled-meeting', { room_id: 'lobby' })
     await create('webinar-registration', {
@@ -116,7 +117,7 @@ describe('records', () => {
     expect((await ask('PUT', `scheduled-meeting/${session.id}`, { room_id: 'demo' })).status).toBe(404)
     expect((await ask('PUT', `brand-kit/${kit.id}`, { name: 'Mine' })).status).toBe(403)
     expect((await ask('GET', 'auction-payment')).status).toBe(403)
-    expect((await ask('DELETE', `auction-payment/${payment.id}`)).status).toBe(404)
+    expect((await ask('DELETE', `attribution/${attribution.id}`)).status).toBe(404)
   })
 
   it.each([
