@@ -1,6 +1,7 @@
 import { accountFamily } from './workspace/account/accountFamily'
 import { accountsFamily } from './accounts/users/accountsFamily'
 import { announcementsFamily } from './staff/announcements/announcementsFamily'
+import { auctionsFamily } from './commerce/auctions/auctionsFamily'
 import { backgroundsFamily } from './workspace/backgrounds/backgroundsFamily'
 import { brandingFamily } from './partners/branding/brandingFamily'
 import { commerceFamily } from './commerce/commerceFamily'
@@ -10,6 +11,8 @@ import { engagementFamily } from './workspace/engagement/engagementFamily'
 import { entitiesFamily } from './workspace/entities/entitiesFamily'
 import { eventsFamily } from './events/eventsFamily'
 import { filesFamily } from './services/files/filesFamily'
+import { historyFamily } from './workspace/history/historyFamily'
+import { replaysFamily } from './events/replays/replaysFamily'
 import { humanCheckFamily } from './accounts/human-check/humanCheckFamily'
 import { integrationsFamily } from './services/integrations/integrationsFamily'
 import { invitesFamily } from './accounts/invites/invitesFamily'
@@ -36,6 +39,7 @@ import { secondFactorFamily } from './accounts/second-factor/secondFactorFamily'
 import { signUpFamily } from './accounts/sign-up/signUpFamily'
 import { admissionFamily } from './events/admission/admissionFamily'
 import { whiteboardFamily } from './live/whiteboard/whiteboardFamily'
+import { scenesFamily } from './workspace/scenes/scenesFamily'
 import { brandKitsFamily } from './workspace/brand-kits/brandKitsFamily'
 
 /** Everything that the platform answers. They are seeded in this order. */
@@ -50,6 +54,7 @@ export const FAMILIES: readonly Family[] = [
   roomsFamily,
   presetsFamily,
   brandKitsFamily,
+  scenesFamily,
   notificationsFamily,
   invitesFamily,
   oauthFamily,
@@ -61,6 +66,8 @@ export const FAMILIES: readonly Family[] = [
   registrantsFamily,
   speakersFamily,
   recordingsFamily,
+  historyFamily,
+  replaysFamily,
   admissionFamily,
   streamingFamily,
   recorderFamily,
@@ -77,5 +84,6 @@ export const FAMILIES: readonly Family[] = [
   webPagesFamily,
   pricesFamily,
   commerceFamily,
+  auctionsFamily,
   entitiesFamily,
 ]

@@ -9,6 +9,7 @@ import { BlockedDeviceNotice } from '../notices/BlockedDeviceNotice'
 import { CaptureDeviceNotice } from '../notices/CaptureDeviceNotice'
 import { ConnectionNotice } from '../notices/ConnectionNotice'
 import { DarkCameraNotice } from '../notices/DarkCameraNotice'
+import { hasScenes } from '../production/panel/productionFeatures'
 import { forManagers, forPeople } from './audiences'
 import type { PlaceEntry } from './Place'
 
@@ -26,6 +27,11 @@ export const TOP_NOTICES: readonly PlaceEntry[] = [
   { id: 'blocked-device', Part: BlockedDeviceNotice },
   { id: 'capture-device', Part: CaptureDeviceNotice },
   { id: 'dark-camera', Part: DarkCameraNotice },
+  {
+    id: 'scene-preview',
+    Part: lazyExtra(() => import('../production/scenes/PreviewProgramBar')),
+    isShown: hasScenes,
+  },
   { id: 'share', Part: ShareNotice },
   {
     id: 'waiting-guests',

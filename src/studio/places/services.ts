@@ -21,6 +21,7 @@ import { ChatCommands } from '../panels/chat/ChatCommands'
 import { ChatService } from '../panels/chat/ChatService'
 import { forManagers, forPeople, forSenders, forStreamers } from './audiences'
 import { service } from './service'
+import { hasScenes } from '../production/panel/productionFeatures'
 import type { PlaceEntry } from './Place'
 import { startViewerListPoller } from '../panels/people/webinarViewers'
 
@@ -93,5 +94,10 @@ export const SERVICES: readonly PlaceEntry[] = [
     id: 'questions',
     Part: lazyExtra(() => import('../panels/questions/QuestionsService')),
     isShown: forManagers,
+  },
+  {
+    id: 'scene-transitions',
+    Part: lazyExtra(() => import('../production/scenes/transitions/SceneAutoTransitions')),
+    isShown: hasScenes,
   },
 ]

@@ -2,6 +2,7 @@ import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { StreamHealthWhileLive } from '../broadcast/whileLive'
 import { ElementsSidebar } from '../elements/ElementPlaces'
 import { FeaturedComment } from '../panels/chat/FeaturedComment'
+import { hasOverlays } from '../production/panel/productionFeatures'
 import { forManagers, forSenders } from './audiences'
 import type { PlaceEntry } from './Place'
 
@@ -10,6 +11,11 @@ import type { PlaceEntry } from './Place'
  * featured comment. A part places itself absolutely and takes pointer events only where it draws.
  */
 export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
+  {
+    id: 'stream-overlays',
+    Part: lazyExtra(() => import('@/stage/overlays/stream/LiveOverlayCards')),
+    isShown: hasOverlays,
+  },
   { id: 'elements', Part: lazyExtra(() => import('../elements/ElementsOnStage')) },
   { id: 'featured-comment', Part: FeaturedComment },
   { id: 'stream-health', Part: StreamHealthWhileLive, isShown: forManagers },

@@ -1,13 +1,17 @@
-import { useMemo } from 'react'
+import { Suspense, useMemo } from 'react'
 import { StageQuestionCard } from '@/audience/questions/stage/StageQuestionCard'
 import { toStageQuestion } from '@/audience/questions/stage/stageQuestion'
 import { ElementLayer } from '@/elements/layer/ElementLayer'
 import type { ElementStage } from '@/elements/layer/ElementStage'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { isBuildFeatureEnabled } from '@/lib/settings/features'
 import { getTokenUserId } from '@/lib/session/tokenStore'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { useVisit } from '../useVisit'
 import { viewerElementActions } from '../widgets/elementRequests'
 import { QA_STAGE_ELEMENT_TYPE } from '@protocol/room/questions'
+
+const LiveOverlayCards = lazyExtra(() => import('@/stage/overlays/stream/LiveOverlayCards'))
 
 /** The stream's picture shows every element already. These are drawn over it, for attendees do something with them. */
 const ANSWERED_KINDS = [
@@ -59,6 +63,11 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
   const question = useMemo(() => (asked ? toStageQuestion(asked.data) : null), [asked])
   return (
     <>
+      {!isOverStream && isBuildFeatureEnabled('OVERLAYS') && (
+        <Suspense>
+          <LiveOverlayCards />
+        </Suspense>
+      )}
       <ElementLayer elements={elements} stage={stage} />
       {/* The card is fixed to the window; inside a transformed box it keeps to the stage. */}
       <div className="pointer-events-none absolute inset-0 z-48 transform-gpu *:pointer-events-auto">

@@ -1,5 +1,7 @@
-import { Shapes, type LucideIcon } from 'lucide-react'
+import { Clapperboard, Shapes, type LucideIcon } from 'lucide-react'
 import { text } from '@/lib/language/text'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { hasProduction } from '../../production/panel/productionFeatures'
 import type { PlaceEntry } from '../../places/Place'
 import { ElementsSection } from './ElementsSection'
 
@@ -17,5 +19,13 @@ export const SIDEBAR_SECTIONS: readonly SidebarSection[] = [
     help: text('Create and manage stage elements like CTAs, polls, timers, presentations, and more.'),
     Icon: Shapes,
     Part: ElementsSection,
+  },
+  {
+    id: 'events',
+    label: text('Production'),
+    help: text('Run your show with scenes, overlays and sounds.'),
+    Icon: Clapperboard,
+    Part: lazyExtra(() => import('../../production/panel/ProductionPanel')),
+    isShown: hasProduction,
   },
 ]

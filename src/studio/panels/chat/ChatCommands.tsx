@@ -10,6 +10,8 @@ import { useStudio } from '../../state/useStudio'
 
 function obey(studio: Studio, { type, value }: ChatCommand, isDesk: boolean): void {
   if (type === 'effect') reactionsOf(studio).triggerEffect(value === 'fireworks' ? 'party' : value)
+  else if (type === 'overlay')
+    void import('./showCommandOverlay').then(({ showCommandOverlay }) => showCommandOverlay(studio, value))
   else if (value === 'qa') studio.panels.openPanel('qa')
   // On a phone the sidebar would cover the stage at anybody's word.
   else if (value === 'poll' && isDesk) librarySurfaceOf(studio).isSidebarOpen.set(true)

@@ -1,0 +1,78 @@
+import type { StageElement } from '@protocol/room/records'
+import { stageElementSignature } from '@/elements/records/common/stageForm'
+import { wait } from '@/lib/async/wait'
+import { translate } from '@/lib/language/translate'
+import { createLive, type Live } from '@/lib/live/Live'
+import { toast } from '@/lib/toasts/toast'
+import {
+  buildStreamOverlaysStageElement,
+  findOverlaysElement,
+  readOverlays,
+  type StageOverlay,
+} from '@/stage/rules/overlays/stageOverlay'
+import type { Studio } from '../../state/Studio'
+import { studioPart } from '../../state/studioPart'
+
+type Overlays = readonly StageOverlay[]
+
+/** Typing and sliding change the list many times a second. */
+const BETWEEN_SENDS_MS = 150
+
+const signatureOf = (overlays: Overlays) => stageElementSignature(buildStreamOverlaysStageElement(overlays))
+
+/** The room's overlays, with the edits that the room has not taken yet. The room keeps them for the whole session. */
+export class StudioOverlays implements Live<Overlays> {
+  readonly #studio: Studio
+  readonly #unsent = createLive<Overlays | null>(null)
+  #shared: { element?: StageElement; overlays: Overlays } = { overlays: [] }
+  #isSending = false
+
+  constructor(studio: Studio) {
+    this.#studio = studio
+  }
+
+  readonly get = (): Overlays => {
+    const element = findOverlaysElement(this.#studio.room.get().activeElements)
+    if (element !== this.#shared.element)
+      this.#shared = { element, overlays: readOverlays(element?.data.overlays) }
+    return this.#unsent.get() ?? this.#shared.overlays
+  }
+
+  readonly subscribe = (onChange: () => void): (() => void) => {
+    const ends = [this.#unsent.subscribe(onChange), this.#studio.room.subscribe(onChange)]
+    return () => ends.forEach((end) => end())
+  }
+
+  /** Changes the list, and shows it to everybody. */
+  change(edit: (overlays: Overlays) => Overlays): void {
+    const edited = edit(this.get())
+    if (!this.#unsent.get() && signatureOf(edited) === signatureOf(this.get())) return
+    this.#unsent.set(edited)
+    void this.#send()
+  }
+
+  /** Changes one overlay as it is by now. */
+  edit(id: string, changesTo: (overlay: StageOverlay) => Partial<StageOverlay>): void {
+    this.change((overlays) =>
+      overlays.map((overlay) => (overlay.id === id ? { ...overlay, ...changesTo(overlay) } : overlay)),
+    )
+  }
+
+  async #send(): Promise<void> {
+    const overlays = this.#unsent.get()
+    if (!overlays || this.#isSending) return
+    this.#isSending = true
+    const { ok } = await this.#studio.room.get().emitElementAdd(buildStreamOverlaysStageElement(overlays))
+    if (ok && this.#unsent.get() === overlays) this.#unsent.set(null)
+    if (ok) await wait(BETWEEN_SENDS_MS)
+    this.#isSending = false
+    if (ok) return this.#send()
+    toast.error(translate("Couldn't update the overlays"), {
+      description: translate('Your changes are kept here, but nobody else sees them yet.'),
+      action: { label: translate('Try again'), onClick: () => void this.#send() },
+    })
+  }
+}
+
+/** The overlays of this page's room. */
+export const overlaysOf = studioPart((studio) => new StudioOverlays(studio))

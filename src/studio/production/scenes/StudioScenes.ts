@@ -1,0 +1,101 @@
+import { elementKey } from '@/elements/records/common/elementRecord'
+import { createLive } from '@/lib/live/Live'
+import { isBuildFeatureEnabled } from '@/lib/settings/features'
+import { defaultLayoutForSessionType, normalizeSceneId } from '@/realtime/room/records/session/activeScene'
+import { normalizeScene, type Scene } from '@/stage/rules/scenes/scene'
+import { stageElementsOf } from '../../elements/StageElements'
+import { libraryOf } from '../../elements/studioLibrary'
+import type { Studio } from '../../state/Studio'
+import { studioPart } from '../../state/studioPart'
+import { overlaysOf } from '../overlays/StudioOverlays'
+import { SceneLibrary } from './SceneLibrary'
+
+/** Puts a session's scenes on its stage. Which one is there is the room's knowledge: `activeSceneId`. */
+export class StudioScenes {
+  /** The scene that is lined up to be taken next. Only this page knows of it. */
+  readonly previewId = createLive<string | null>(null)
+  readonly library: SceneLibrary
+  readonly #studio: Studio
+
+  constructor(studio: Studio) {
+    this.#studio = studio
+    this.library = new SceneLibrary({
+      isWebinar: studio.role.get().sessionType === 'webinar',
+      roomId: studio.entry.get().room.documentId,
+      hasOverlays: isBuildFeatureEnabled('OVERLAYS'),
+    })
+  }
+
+  /**
+   * Shows a scene to everybody, with its elements and overlays, and answers it. No id clears the stage; an id that
+   * names no scene changes nothing, unless `clearWhenMissing` says so.
+   */
+  readonly applyScene = (
+    sceneOrId: unknown,
+    record?: unknown,
+    { clearWhenMissing = false } = {},
+  ): Scene | null => {
+    if (!this.#studio.role.get().controlsStage) return null
+    const id = normalizeSceneId(sceneOrId)
+    const scene = normalizeScene(record, this.library.source.isWebinar) ?? this.library.find(id)
+    if (scene) this.#take(scene)
+    else if (!id || clearWhenMissing) this.#clear()
+    return scene ?? null
+  }
+
+  /** Shows the saved edit of a scene that is on screen. What runs on the stage runs on. */
+  showEdit(scene: Scene): void {
+    if (scene.id === this.#room.activeSceneId) this.#send(scene)
+  }
+
+  get #room() {
+    return this.#studio.room.get()
+  }
+
+  #send({ id, layoutId, scene_canvas, background_url }: Scene): void {
+    void this.#room.emitSceneChange(id, layoutId, scene_canvas, background_url)
+  }
+
+  #take(scene: Scene): void {
+    if (this.previewId.get() === scene.id) this.previewId.set(null)
+    this.#send(scene)
+    this.#showOverlaysOf(scene.id)
+    void this.library.markActive(scene.id)
+    if (scene.sessionKind === 'studio') void this.#showElementsOf(scene)
+  }
+
+  #clear(): void {
+    const ownIds = this.library.find(this.#room.activeSceneId)?.active_element_ids ?? []
+    const stage = stageElementsOf(this.#studio)
+    for (const { element } of stage.get())
+      if (ownIds.some((id) => id === element.id || id === element.sharedSourceElementId))
+        void stage.deactivateElement(element)
+    void this.#room.emitSceneChange(null, defaultLayoutForSessionType(this.#room.sessionType), [], '')
+    this.#showOverlaysOf(null)
+    void this.library.markActive(null)
+  }
+
+  async #showElementsOf({ id, active_element_ids: ownIds }: Scene): Promise<void> {
+    const { store } = libraryOf(this.#studio)
+    if (ownIds.length > 0) await store.loaded()
+    if (this.#room.activeSceneId !== id) return
+    stageElementsOf(this.#studio).showOnly(
+      store.get().elements.filter((element) => ownIds.includes(elementKey(element))),
+    )
+  }
+
+  /** An overlay that is bound to scenes shows with those alone; the others stay as they are. */
+  #showOverlaysOf(sceneId: string | null): void {
+    const { bindings } = this.library.get()
+    overlaysOf(this.#studio).change((overlays) =>
+      overlays.map((overlay) => {
+        const own = bindings.filter(({ overlayId }) => overlayId === overlay.id)
+        const isVisible = own.some((binding) => binding.sceneId === sceneId && binding.isVisible)
+        return own.length > 0 ? { ...overlay, isVisible } : overlay
+      }),
+    )
+  }
+}
+
+/** The scenes of this page's session. */
+export const scenesOf = studioPart((studio) => new StudioScenes(studio))

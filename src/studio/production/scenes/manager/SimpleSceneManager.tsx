@@ -1,0 +1,205 @@
+import { CircleOff, Clapperboard, FilePen, Plus } from 'lucide-react'
+import { useEffect, useState, type ComponentProps, type FormEvent } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { Button } from '@/components/ui/Button'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { Input } from '@/components/ui/Input'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import type { NewScene, SceneFields } from '@/stage/rules/scenes/scene'
+import { useStudio } from '../../../state/useStudio'
+import { RowButton } from '../../panel/panelButtons'
+import { SortableList } from '../../panel/SortableList'
+import { AddSceneDialog } from '../add/AddSceneDialog'
+import { SceneCanvasEditor } from '../canvas/SceneCanvasEditor'
+import { scenesOf } from '../StudioScenes'
+import type { ScenePack } from '../templates/scenePacks'
+import { SceneTransitionDialog } from '../transitions/SceneTransitionDialog'
+import { SceneCard } from './SceneCard'
+import { useRoomElements } from './sceneLinks'
+
+/** A dialog that edits one scene. */
+interface Editing {
+  dialog: 'canvas' | 'schedule'
+  sceneId: string
+}
+
+function QuickAdd({
+  hasDrafts,
+  onCreate,
+}: {
+  hasDrafts: boolean
+  onCreate: (scene: NewScene) => Promise<boolean>
+}) {
+  const t = useTranslation()
+  const [name, setName] = useState('')
+  const add = useAction((isDraft: boolean) => onCreate({ name, isDraft }), {
+    onDone: (isStored) => isStored && setName(''),
+  })
+  const button = { variant: 'outline', className: 'size-9', disabled: !name.trim() || add.isBusy } as const
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (name.trim()) void add.run(false)
+  }
+  return (
+    <form className="flex gap-1.5" onSubmit={submit}>
+      <Input
+        aria-label={t('Quick scene name...')}
+        placeholder={t('Quick scene name...')}
+        value={name}
+        onChange={(event) => setName(event.target.value)}
+      />
+      <RowButton {...button} type="submit" icon={Plus} label={t('Add')} />
+      {hasDrafts && (
+        <RowButton {...button} icon={FilePen} label={t('Add as draft')} onClick={() => void add.run(true)} />
+      )}
+    </form>
+  )
+}
+
+const ScheduleDialog = (props: Omit<ComponentProps<typeof SceneTransitionDialog>, 'elements'>) => (
+  <SceneTransitionDialog {...props} elements={useRoomElements()} />
+)
+
+function SceneDialog({ editing: { dialog, sceneId }, onClose }: { editing: Editing; onClose: () => void }) {
+  const studioScenes = scenesOf(useStudio())
+  const { scenes } = useLive(studioScenes.library)
+  const scene = scenes.find(({ id }) => id === sceneId)
+  if (!scene) return null
+  const onSave = async (changes: Partial<SceneFields>) => {
+    if (!(await studioScenes.library.update(sceneId, changes))) return
+    if (changes.scene_canvas) studioScenes.showEdit({ ...scene, ...changes })
+    onClose()
+  }
+  return dialog === 'canvas' ? (
+    <SceneCanvasEditor {...{ scene, onSave, onClose }} />
+  ) : (
+    <ScheduleDialog {...{ scene, scenes, onSave, onClose }} />
+  )
+}
+
+function SceneList({ onEdit }: { onEdit: (editing: Editing) => void }) {
+  const t = useTranslation()
+  const { library } = scenesOf(useStudio())
+  const { scenes } = useLive(library)
+  const [showsDrafts, setShowsDrafts] = useState(false)
+  const [unfoldedId, setUnfoldedId] = useState<string | null>(null)
+  const { isWebinar } = library.source
+  const saved = scenes.filter(({ is_draft }) => isWebinar || !is_draft)
+  const shown = showsDrafts ? scenes : saved
+  const drafts = scenes.length - saved.length
+  const unfold = (id: string, isUnfolded: boolean) =>
+    setUnfoldedId((current) => (isUnfolded ? id : current === id ? null : current))
+  return (
+    <div>
+      {!isWebinar && (
+        <div className="mb-2 flex flex-wrap items-center justify-between text-xs text-muted-foreground">
+          {t('{saved} saved • {drafts} draft', { saved: saved.length, drafts })}
+          <Button
+            variant="ghost"
+            size="sm"
+            className="-mr-1 px-2"
+            onClick={() => setShowsDrafts(!showsDrafts)}
+          >
+            {showsDrafts ? t('Hide Drafts') : t('Show Drafts ({count})', { count: drafts })}
+          </Button>
+        </div>
+      )}
+      {shown.length === 0 && (
+        <EmptyState
+          icon={Clapperboard}
+          className="py-6"
+          title={showsDrafts ? t('No scenes yet') : t('No saved scenes yet')}
+          message={t('Add your first scene above')}
+        />
+      )}
+      <SortableList
+        id="scenes"
+        items={shown}
+        onReorder={(ordered) => void library.reorder(ordered.map(({ id }) => id))}
+      >
+        {(scene, handle) => (
+          <SceneCard
+            scene={scene}
+            handle={handle}
+            isUnfolded={scene.id === unfoldedId}
+            onUnfold={(isUnfolded) => unfold(scene.id, isUnfolded)}
+            onOpen={(dialog) => onEdit({ dialog, sceneId: scene.id })}
+          />
+        )}
+      </SortableList>
+    </div>
+  )
+}
+
+/** The production panel's tab of scenes: making, ordering and taking them. */
+export function SimpleSceneManager() {
+  const t = useTranslation()
+  const studio = useStudio()
+  const { library, applyScene } = scenesOf(studio)
+  const status = useLive(library, (lists) => lists.status)
+  const hasScene = useLive(studio.room, ({ activeSceneId }) => activeSceneId !== null)
+  const [isAdding, setAdding] = useState(false)
+  const [editing, setEditing] = useState<Editing | null>(null)
+  const addPack = useAction(({ name, scenes }: ScenePack) =>
+    library.addPack(
+      name,
+      scenes.map((scene) => ({ ...scene, name: t(scene.name), description: t(scene.description) })),
+    ),
+  )
+  useEffect(() => void library.reload(), [library])
+
+  async function create(scene: NewScene): Promise<boolean> {
+    const created = await library.create(scene)
+    if (created) setEditing((open) => open ?? { dialog: 'canvas', sceneId: created.id })
+    return created !== null
+  }
+
+  if (status === 'loading')
+    return (
+      <p role="status" className="py-8 text-center text-sm text-muted-foreground">
+        {t('Loading scenes...')}
+      </p>
+    )
+  if (status === 'failed') {
+    return (
+      <EmptyState icon={Clapperboard} title={t('The scenes could not be loaded.')}>
+        <Button variant="outline" onClick={() => void library.reload()}>
+          {t('Try again')}
+        </Button>
+      </EmptyState>
+    )
+  }
+  return (
+    <>
+      <div className="flex flex-wrap gap-1.5 *:grow">
+        <Button onClick={() => setAdding(true)}>
+          <Plus aria-hidden />
+          {t('Add Scene')}
+        </Button>
+        {hasScene && (
+          <Button variant="outline" className="px-3" onClick={() => applyScene(null)}>
+            <CircleOff aria-hidden />
+            {t('Clear scene')}
+          </Button>
+        )}
+      </div>
+      <QuickAdd hasDrafts={!library.source.isWebinar} onCreate={create} />
+      <SceneList onEdit={setEditing} />
+      {isAdding && (
+        <AddSceneDialog
+          isCreatingPack={addPack.isBusy}
+          onSelectTemplate={(starter) => void create({ name: starter.name, templateData: starter })}
+          onSelectPack={(pack) => void addPack.run(pack)}
+          onClose={() => setAdding(false)}
+        />
+      )}
+      {editing && (
+        <SceneDialog
+          editing={editing}
+          onClose={() => setEditing((open) => (open === editing ? null : open))}
+        />
+      )}
+    </>
+  )
+}
