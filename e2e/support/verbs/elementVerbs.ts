@@ -45,13 +45,27 @@ export const elementVerbs = (visitor: Visitor) => {
       }, `${visitor.name} finds the element "${name}"`).toPass()
     },
 
-    /** Opens the editor of a new element; `kind` is its name in the creation dialog, such as "Timer". */
-    async startsElement(kind: string) {
+    /** Opens the creation dialog, and waits until it has a folder. */
+    async opensComposer() {
       await verbs.opensElements()
       await visitor.presses('New element')
-      const dialog = page.getByRole('dialog', { name: 'New element' })
-      await expect(dialog.getByRole('combobox', { name: /^Folder/ })).toBeVisible()
-      await dialog.getByRole('button', { name: kind, exact: true }).click()
+      await expect(visitor.button(/^Folder: /)).toBeVisible()
+    },
+
+    /** Opens the editor of a new element; `kind` is its name in the creation dialog, such as "Timer". */
+    async startsElement(kind: string) {
+      await verbs.opensComposer()
+      const isWendros = kind === 'CTA' || kind === 'Talking Point'
+      await visitor.presses(isWendros ? `Build ${kind} with Stream Wendro` : `Create ${kind}`)
+      if (isWendros) await visitor.presses('Set it up by hand')
+    },
+
+    /** Describes a new element in the creation dialog, which closes once the element is on stage. */
+    async asksWendro(sentence: string) {
+      await verbs.opensComposer()
+      await visitor.fills('Ask Stream Wendro', sentence)
+      await visitor.presses('Generate')
+      await expect(page.getByRole('dialog', { name: 'New element' })).toBeHidden()
     },
 
     /** Picks an entry of the element's menu, such as "Preview (only you)". */

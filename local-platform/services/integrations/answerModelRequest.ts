@@ -1,5 +1,7 @@
 import { isRecord, numberOf, recordOf, type AnyRecord } from '@protocol/fields'
+import { CLIP_MODEL_RULES } from '../../workspace/clips/clipModelRules'
 import { PRESET_MODEL_RULES } from '../../workspace/presets/presetModelRules'
+import { WENDRO_MODEL_RULE } from './wendro/wendroModelRule'
 
 export interface ModelRequest {
   prompt: string
@@ -17,7 +19,7 @@ export interface ModelRule {
 }
 
 /** No model runs here. Each family that asks one adds the rules that answer it. */
-const RULES: readonly ModelRule[] = [...PRESET_MODEL_RULES]
+const RULES: readonly ModelRule[] = [...PRESET_MODEL_RULES, ...CLIP_MODEL_RULES, WENDRO_MODEL_RULE]
 
 /** An answer in the wanted shape: by a rule where one fits, else the prompt's own words. */
 export function answerModelRequest(prompt: string, schema: unknown): { response: string; parsed?: unknown } {

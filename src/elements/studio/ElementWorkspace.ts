@@ -1,6 +1,7 @@
 import { createContext, use } from 'react'
 import type { ElementKind } from '@/lib/elements/elementKinds'
-import type { Live, WritableLive } from '@/lib/live/Live'
+import type { WendroIntent } from '@/lib/elements/wendroCatalog'
+import type { Live, LiveRecord, WritableLive } from '@/lib/live/Live'
 import type { ShownElement } from '../layer/ElementStage'
 import type { ElementLibrary } from '../library/ElementLibrary'
 import {
@@ -19,6 +20,12 @@ export type LibraryDialog =
   | { name: 'assets' | 'marketplace'; folderId: string | null }
   | { name: 'copy' | 'preview' | 'share'; element: LibraryElement }
 
+export interface CreationChoices {
+  folderId: string | null
+  brandKitId: string | null
+  tone: WendroIntent | null
+}
+
 /** What the elements panel and its dialogs work with in a live room. */
 export interface ElementWorkspace {
   library: ElementLibrary
@@ -31,6 +38,12 @@ export interface ElementWorkspace {
   view: WritableLive<{ expanded: readonly string[]; selectedId: string | null }>
   /** The kinds of which this session offers no new ones. */
   withheldKinds: Live<readonly ElementKind[]>
+  /** What was chosen when an element was last started; the next one starts from it. */
+  creationChoices: LiveRecord<CreationChoices>
+  /** What the session is about, for Wendro. */
+  streamTopic: string
+  /** Opens the contract library, where there is one, and answers whether it did. */
+  openContracts?: () => boolean
   signIn: () => void
 }
 

@@ -8,18 +8,20 @@ import { useLive } from '@/lib/live/useLive'
 import { showToast } from '@/lib/toasts/toast'
 import { ElementModals } from '../../editors/router/ElementModals'
 import { hasElementEditor } from '../../editors/router/hasElementEditor'
-import { SelectField } from '../../editors/shared/controls'
-import { FolderCard, keepEscapeInField } from '../../editors/wizard/FolderCard'
 import { defaultBrandKit, useBrandKits } from '../../editors/wizard/useBrandKits'
-import { folderKey, type LibraryElement } from '../../records/common/elementRecord'
+import { ElementFolderDialog } from '../../folders/ElementFolderDialog'
+import { folderKey, type ElementFolder, type LibraryElement } from '../../records/common/elementRecord'
+import type { WendroSeed } from '../../wendro/composer/useWendroDraft'
+import { WendroComposer, type WendroComposerProps } from '../../wendro/composer/WendroComposer'
 import { revealElement, useElementWorkspace } from '../ElementWorkspace'
-import { ElementKindPicker } from './ElementKindPicker'
+import { createWithWendro, sendToContracts } from './createWithWendro'
 
 /** The folder for the new element. There always is one: a room without any gets its first. */
 function useTargetFolder(defaultFolderId: string | null) {
-  const { store, folders: operations } = useElementWorkspace().library
+  const { library, creationChoices } = useElementWorkspace()
+  const { store, folders: operations } = library
   const { folders, status } = useLive(store)
-  const [chosenId, choose] = useState(defaultFolderId)
+  const [chosenId, setChosenId] = useState(defaultFolderId ?? creationChoices.get().folderId)
   const folder = pickElementFolder(folders, chosenId)
   const hasTried = useRef(false)
   useEffect(() => {
@@ -27,7 +29,83 @@ function useTargetFolder(defaultFolderId: string | null) {
     hasTried.current = true
     void operations.create()
   }, [folder, status, operations])
+  function choose(folderId: string) {
+    setChosenId(folderId)
+    creationChoices.patch({ folderId })
+  }
   return { folders, folderId: folderKey(folder), choose }
+}
+
+/** Describing an element in words, or picking its kind. */
+function ComposerDialog({
+  onClose,
+  ...props
+}: Pick<WendroComposerProps, 'folders' | 'onSelectFolder' | 'onNewType' | 'remixSeed'> & {
+  selectedFolderId: string
+  onClose: () => void
+}) {
+  const t = useTranslation()
+  const workspace = useElementWorkspace()
+  const { library, creationChoices } = workspace
+  const withheld = useLive(workspace.withheldKinds)
+  const tone = useLive(creationChoices, (choices) => choices.tone)
+  const { brandKits, brandKit } = useChosenBrandKit()
+  const [isGenerating, setGenerating] = useState(false)
+  const [isNamingFolder, setNamingFolder] = useState(false)
+
+  const generate: WendroComposerProps['onGenerate'] = (prompt, intent, choice) => {
+    setGenerating(true)
+    const order = { prompt, intent, ...choice, brandKit, folderId: props.selectedFolderId }
+    return createWithWendro(workspace, order).finally(() => setGenerating(false))
+  }
+
+  async function createFolder(fields: ElementFolder): Promise<void> {
+    const folder = await library.folders.create(fields)
+    if (!folder) return
+    props.onSelectFolder(folderKey(folder))
+    setNamingFolder(false)
+  }
+
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent
+        className="mt-[max(1rem,50dvh-24rem)] max-w-4xl gap-4 max-sm:p-4"
+        overlayClassName="backdrop-blur-sm"
+      >
+        <DialogHeader className="gap-0.5">
+          <DialogTitle>{t('New element')}</DialogTitle>
+          <DialogDescription>
+            {t('Describe it and Stream Wendro puts it on stage, or pick a type.')}
+          </DialogDescription>
+        </DialogHeader>
+        <WendroComposer
+          {...props}
+          forceExpanded
+          generating={isGenerating}
+          tone={tone}
+          brandKits={brandKits}
+          selectedBrandKitId={brandKit?.id}
+          isOffered={(kind) =>
+            !withheld.includes(kind) &&
+            (kind === 'contract' ? !!workspace.openContracts : hasElementEditor(kind))
+          }
+          onGenerate={generate}
+          setTone={(chosen) => creationChoices.patch({ tone: chosen })}
+          onSelectBrandKit={(brandKitId) => creationChoices.patch({ brandKitId })}
+          onCreateFolder={() => setNamingFolder(true)}
+        />
+        {isNamingFolder && (
+          <ElementFolderDialog folder={null} onSave={createFolder} onClose={() => setNamingFolder(false)} />
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function useChosenBrandKit() {
+  const brandKits = useBrandKits().data ?? []
+  const chosenId = useLive(useElementWorkspace().creationChoices, (choices) => choices.brandKitId)
+  return { brandKits, brandKit: brandKits.find(({ id }) => id === chosenId) ?? defaultBrandKit(brandKits) }
 }
 
 /** Where a host starts a new element during a session. It is open while it is mounted. */
@@ -38,15 +116,13 @@ export function ElementCreationModal({
   defaultFolderId?: string | null
   onClose: () => void
 }) {
-  const t = useTranslation()
   const workspace = useElementWorkspace()
   const { library } = workspace
-  const withheld = useLive(workspace.withheldKinds)
   const { folders, folderId, choose } = useTargetFolder(defaultFolderId)
-  const kits = useBrandKits().data ?? []
-  const [chosenKitId, chooseKit] = useState<string>()
-  const brandKitId = chosenKitId ?? defaultBrandKit(kits)?.id
+  const { brandKit } = useChosenBrandKit()
   const [kind, setKind] = useState<ElementKind | null>(null)
+  /** What the composer held when an editor took its place. */
+  const [unsent, setUnsent] = useState<WendroSeed | null>(null)
 
   async function save(draft: LibraryElement, payload: AnyRecord): Promise<void> {
     const element = await library.elements.save(draft, payload)
@@ -66,7 +142,7 @@ export function ElementCreationModal({
         kind={kind}
         element={draft}
         folders={folders}
-        selectedBrandKitId={brandKitId}
+        selectedBrandKitId={brandKit?.id}
         onCreateFolder={library.folders.create}
         onSave={(payload) => save(draft, payload)}
         onClose={() => setKind(null)}
@@ -74,41 +150,17 @@ export function ElementCreationModal({
     )
   }
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent
-        className="max-w-4xl max-sm:p-4"
-        overlayClassName="backdrop-blur-sm"
-        onEscapeKeyDown={keepEscapeInField}
-      >
-        <DialogHeader className="gap-0.5">
-          <DialogTitle>{t('New element')}</DialogTitle>
-          <DialogDescription>{t('What do you want to put on stage?')}</DialogDescription>
-        </DialogHeader>
-        <ElementKindPicker
-          isOffered={(type) => hasElementEditor(type) && !withheld.includes(type)}
-          onPick={setKind}
-        />
-        <div className="grid items-start gap-2 empty:hidden md:auto-cols-fr md:grid-flow-col">
-          {folderId && (
-            <FolderCard
-              folders={folders}
-              folderId={folderId}
-              isSaving={false}
-              onFolderChange={choose}
-              onCreateFolder={library.folders.create}
-            />
-          )}
-          {brandKitId && kits.length > 1 && (
-            <SelectField
-              label={t('Brand kit')}
-              className="flex-row items-center gap-3 rounded-xl border bg-muted/40 p-3 whitespace-nowrap"
-              value={brandKitId}
-              options={kits.map(({ id, name }) => ({ value: id, label: name || t('Untitled') }))}
-              onChange={chooseKit}
-            />
-          )}
-        </div>
-      </DialogContent>
-    </Dialog>
+    <ComposerDialog
+      folders={folders}
+      selectedFolderId={folderId}
+      remixSeed={unsent}
+      onSelectFolder={choose}
+      onNewType={(picked, _, seed) => {
+        if (picked === 'contract') return sendToContracts(workspace)
+        setUnsent(seed)
+        setKind(picked)
+      }}
+      onClose={onClose}
+    />
   )
 }

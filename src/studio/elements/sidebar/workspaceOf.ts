@@ -1,4 +1,5 @@
-import type { ElementWorkspace } from '@/elements/studio/ElementWorkspace'
+import type { CreationChoices, ElementWorkspace } from '@/elements/studio/ElementWorkspace'
+import { createLiveRecord } from '@/lib/live/Live'
 import { leaveForSignIn } from '@/lib/session/leaveForSignIn'
 import { studioPart } from '../../state/studioPart'
 import { librarySurfaceOf } from '../librarySurface'
@@ -10,5 +11,7 @@ export const workspaceOf = studioPart((studio): ElementWorkspace => ({
   ...librarySurfaceOf(studio),
   library: libraryOf(studio),
   stage: stageElementsOf(studio),
+  creationChoices: createLiveRecord<CreationChoices>({ folderId: null, brandKitId: null, tone: null }),
+  streamTopic: studio.entry.get().sessionName,
   signIn: () => leaveForSignIn(),
 }))

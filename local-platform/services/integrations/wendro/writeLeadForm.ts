@@ -1,0 +1,52 @@
+import { titleCaseWords } from '@/elements/wendro/reading/requestWords'
+import { anyOf, capitalize, clausesOf, nameOf, quotedIn, subjectOf, type Written } from './phrases'
+
+const field = (name: string, label: string, type = 'text', required = true) => ({
+  name,
+  label,
+  type,
+  required,
+})
+
+/** Each field with the words that ask for it. The e-mail address is always asked for. */
+const FIELDS = [
+  [anyOf('names?|book(?:ing)?|contact'), field('name', 'Full Name')],
+  [/^/, field('email', 'Email Address', 'email')],
+  [anyOf('phones?|mobile'), field('phone', 'Phone Number', 'phone')],
+  [anyOf('company|organi[sz]ation'), field('company', 'Company')],
+  [anyOf('job title|role'), field('role', 'Job Title', 'text', false)],
+  [anyOf('message|feedback|questions?'), field('message', 'Message', 'textarea', false)],
+] as const
+
+const FIELD_WORD =
+  '(?:their |full |contact )?(?:names?|e-?mails?(?: address(?:es)?)?|phones?(?: numbers?)?|company|job title|role|message|details|leads|contacts)'
+const FORM_WORDS = anyOf(
+  `(?:(?:with|collect(?:s|ing)?|capture|get|ask(?:s|ing)?(?: \\w+){0,2}? for) )?${FIELD_WORD}(?:(?:,|,? and) ${FIELD_WORD})*|lead (?:capture|form)|sign[- ]?ups?|form|formul[aá]rio(?: de| para)?`,
+  'gi',
+)
+
+/** Headline and button by what the form is for. */
+function wordingOf(subject: string): [headline: string, buttonText: string] {
+  if (!subject) return ['Stay in touch', 'Sign Up']
+  if (/^(?:book|schedule|request)/i.test(subject))
+    return [capitalize(subject.replace(/^booking/i, 'book')), 'Send Request']
+  if (/^(?:get|join|win|download|register|subscribe|apply|enter)\b/i.test(subject))
+    return [capitalize(subject), 'Sign Up']
+  if (anyOf('waitlist|newsletter|list|community|beta').test(subject)) return [`Join the ${subject}`, 'Join']
+  if (anyOf('e-?book|guide|checklist|replay|slides|template|worksheet|report|recording|free').test(subject))
+    return [`Get the ${subject}`, 'Send It to Me']
+  return [capitalize(subject), 'Submit']
+}
+
+/** A form for what the request offers, with the fields that it names. */
+export function writeLeadForm(request: string): Written {
+  const [subject = ''] = clausesOf(subjectOf(request, FORM_WORDS))
+  const [headline, buttonText] = wordingOf(subject)
+  const fields = FIELDS.filter(([isAsked]) => isAsked.test(request.replace(/e-book/i, ''))).map(
+    ([, asked]) => asked,
+  )
+  return {
+    name: nameOf(titleCaseWords(subject) || 'Lead capture'),
+    data: { formConfig: { headline: quotedIn(request) || headline, buttonText, fields } },
+  }
+}

@@ -1,0 +1,139 @@
+import { AMOUNT, parseNamedLengths, titleCaseWords } from '@/elements/wendro/reading/requestWords'
+import {
+  anyOf,
+  capitalize,
+  clausesOf,
+  nameOf,
+  quotedIn,
+  splitLink,
+  subjectOf,
+  tidy,
+  tidyEnd,
+  type Written,
+} from './phrases'
+
+const MONEY = String.raw`(?:[$€£] ?${AMOUNT}|${AMOUNT} ?(?:[€£]|dollars?|bucks|euros?|pounds|usd|eur|gbp))`
+const PERIOD = String.raw`(?: ?(?:/|per |a |each )(?:month|mo|year|yr)\b| monthly| yearly)?`
+const PRICES = new RegExp(`(?:(?:priced at|costs?|price:?) )?${MONEY}${PERIOD}`, 'gi')
+const CURRENCIES = [
+  [/€|eur/i, 'EUR', '€'],
+  [/£|pounds|gbp/i, 'GBP', '£'],
+] as const
+
+const amountIn = (words: string) => Number(new RegExp(AMOUNT).exec(words)?.[0].replaceAll(',', '') ?? 0)
+
+function currencyOf(price: string) {
+  const [, currency = 'USD', currencySymbol = '$'] = CURRENCIES.find(([sign]) => sign.test(price)) ?? []
+  return { currency, currencySymbol }
+}
+
+/** What is sold, and the host's own words about it. */
+function describeItem(words: string, kindWords: RegExp) {
+  const [first = '', ...details] = clausesOf(subjectOf(words, kindWords))
+  const name = quotedIn(words) || titleCaseWords(tidyEnd(first))
+  return { name, description: capitalize(details.map(tidyEnd).filter(Boolean).join(', ')) }
+}
+
+const SALE_WORDS = anyOf(
+  'product (?:card|showcase|spotlight)|products?(?=:| for)|showcase|spotlight|check-?out|invoice|^(?:(?:i want|i.d like) to )?(?:sell|feature|highlight|show|charge)|^let (?:people|viewers|them) (?:buy|pay for)',
+  'gi',
+)
+const FORMER_PRICE = new RegExp(String.raw`\(?(?:was|normally|usually|instead of|down from) ${MONEY}\)?`, 'i')
+
+/** One product for each price; a single one without a price where the request names none. */
+function productsIn(request: string) {
+  const [formerPrice = ''] = FORMER_PRICE.exec(request) ?? []
+  const words = request.replace(formerPrice, '')
+  const prices = [...(words.match(PRICES) ?? [])]
+  const parts = prices.length > 1 ? words.split(PRICES).slice(0, -1) : [words.replaceAll(PRICES, ',')]
+  return parts.map((part, place) => {
+    const price = prices[place] ?? ''
+    const { name, description } = describeItem(tidy(part).replace(/^(?:and|or|plus) /i, ''), SALE_WORDS)
+    return {
+      name: name || 'Featured Product',
+      description,
+      price: amountIn(price),
+      ...currencyOf(price),
+      ...(formerPrice && parts.length === 1 && { compareAtPrice: amountIn(formerPrice) }),
+      ...(/mo|y(?:ea)?r/i.test(price) && {
+        isRecurring: true,
+        recurringInterval: /mo/i.test(price) ? 'monthly' : 'yearly',
+      }),
+    }
+  })
+}
+
+const nameOfAll = (products: readonly { name: string }[]) =>
+  nameOf(products.map(({ name }) => name).join(' & '))
+
+/** Product cards. A price of 0 would read "Free", so none is shown; without a link the button opens a chat. */
+export function writeShowcase(request: string): Written {
+  const { link, words } = splitLink(request)
+  const products = productsIn(words).map(({ name, description, price, currency, compareAtPrice }) => ({
+    ...{ name, description, price, currency, compareAtPrice },
+    ...(link
+      ? { ctaUrl: link, ctaText: price > 0 ? 'Buy Now' : 'Learn More' }
+      : { ctaType: 'message_host', ctaText: 'Message Host' }),
+  }))
+  const showPricing = products.some(({ price }) => price > 0) || anyOf('free').test(words)
+  return { name: nameOfAll(products), data: { products, layout: { showPricing } } }
+}
+
+export function writeCheckout(request: string): Written {
+  const products = productsIn(splitLink(request).words)
+  const { currency, currencySymbol } = products[0] ?? currencyOf('')
+  return { name: nameOfAll(products), data: { products, pricing: { currency, currencySymbol } } }
+}
+
+const term = (words: string) =>
+  new RegExp(
+    String.raw`(?:(?:with|and) )?(?:an? )?(?:${words})(?: price)?(?: (?:at|of|for|is|from))?:? (?:${MONEY}|${AMOUNT})`,
+    'i',
+  )
+
+/** The numbers of an auction, each by the words that announce it. Any price that is left is the opening one. */
+const AUCTION_TERMS = {
+  buy_now_price: term('buy (?:it )?now'),
+  reserve_price: term('reserve'),
+  bid_increment: new RegExp(
+    `${term('increments?|steps?').source}|(?:in )?${MONEY} (?:increments|steps)`,
+    'i',
+  ),
+  starting_price: new RegExp(
+    `${term('(?:bidding |bids )?(?:start(?:s|ing)?|open(?:s|ing)?|minimum)(?: bid)?').source}|${MONEY}`,
+    'i',
+  ),
+}
+const AUCTION_LENGTH =
+  /(?:(?:runs? )?for |lasting |ends in |(?<=, ))\w+ (?:minutes?|mins?|hours?)(?=$|[,.]| start)|\b\w+[ -](?:minute|min|hour)(?= (?:silent |live )?auction)/i
+const AUCTION_WORDS = anyOf(
+  '(?:silent |live )?auction(?: off)?|subasta(?: de)?|leilão(?: de)?|^(?:take |open |start )?bid(?:s|ding)|^sell',
+  'gi',
+)
+
+export function writeAuction(request: string): Written {
+  const [length = ''] = AUCTION_LENGTH.exec(request) ?? []
+  let words = splitLink(request).words.replace(length, ' ')
+  const terms: Record<string, number> = {}
+  for (const [name, pattern] of Object.entries(AUCTION_TERMS)) {
+    const [phrase] = pattern.exec(words) ?? []
+    if (phrase) terms[name] = amountIn(phrase)
+    if (phrase) words = words.replace(phrase, ',')
+  }
+  const { name, description } = describeItem(words, AUCTION_WORDS)
+  return {
+    name: nameOf(name || 'Auction'),
+    data: {
+      ...terms,
+      item: { name, description },
+      auction_type: anyOf('silent').test(request) ? 'silent' : 'english',
+      duration: Math.ceil(parseNamedLengths(length) / 60),
+    },
+  }
+}
+
+/** No terms are drafted: the agreement holds the request. */
+export const writeContract = (request: string): Written => ({
+  name: nameOf(titleCaseWords(subjectOf(request, /^upload\b/gi)) || 'Contract'),
+  data: { content: request },
+})

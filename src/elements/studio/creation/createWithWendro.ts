@@ -1,0 +1,96 @@
+import { recordOf } from '@protocol/fields'
+import type { WendroIntent } from '@/lib/elements/wendroCatalog'
+import { text, translate } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import { showToast } from '@/lib/toasts/toast'
+import { isReported } from '../../editors/router/reportedErrors'
+import type { StoredBrandKit } from '../../editors/wizard/useBrandKits'
+import { promptElementLibrarySignIn } from '../../library/libraryFailures'
+import { generateWendroElement } from '../../wendro/generation/generateWendroElement'
+import { isWendroInputError, wendroInputError, type WendroChoice } from '../../wendro/wendroRequest'
+import { revealElement, type ElementWorkspace } from '../ElementWorkspace'
+
+const refuse = (title: string, description: string) =>
+  showToast({ variant: 'destructive', title: translate(title), description: translate(description) })
+
+/** Agreements are made in the contract library. Where that cannot open, the host is told the way. */
+export function sendToContracts({ openContracts, dialog }: ElementWorkspace): void {
+  const opening = dialog.get()
+  if (!openContracts?.())
+    return refuse(
+      text('Open the contract library'),
+      text(
+        'Create agreements under Monetize → Contracts. The older element wizard is for existing agreements.',
+      ),
+    )
+  if (dialog.get() === opening) dialog.set(null)
+}
+
+function reportFailure(error: unknown): void {
+  if (isReported(error) || recordOf(error).name === 'AbortError') return
+  if (recordOf(error).status === 401) return promptElementLibrarySignIn(false)
+  logger.error('[ElementCreationModal] generate failed:', error)
+  refuse(
+    text('Could not create that element'),
+    isWendroInputError(error) ? error.message : text('Please try again.'),
+  )
+}
+
+interface WendroOrder extends WendroChoice {
+  prompt: string
+  intent: WendroIntent | null
+  folderId: string
+  brandKit?: StoredBrandKit
+}
+
+/**
+ * Has Wendro make an element, stores it and puts it on stage; answers whether that worked. It goes on when the
+ * dialog is closed meanwhile, and then leaves alone whatever has been opened since.
+ */
+export async function createWithWendro(
+  workspace: ElementWorkspace,
+  { folderId, brandKit, ...request }: WendroOrder,
+): Promise<boolean> {
+  const { library, dialog, stage, withheldKinds, streamTopic } = workspace
+  if (!library.store.mayChange()) return false
+  if (!folderId) {
+    refuse(text('Choose a folder first'), text('Pick a folder before shipping an element.'))
+    return false
+  }
+  const opening = dialog.get()
+  try {
+    const { type, name, data } = await generateWendroElement({
+      ...request,
+      context: { brandKit, streamTopic },
+    })
+    if (withheldKinds.get().includes(type))
+      throw wendroInputError(text('This element type is not available.'))
+    if (type === 'contract') {
+      if (dialog.get() === opening) sendToContracts(workspace)
+      return false
+    }
+    const origin = {
+      wendro_prompt: request.prompt.trim(),
+      wendro_type: type,
+      brand_kit_id: brandKit?.id ?? null,
+    }
+    const element = await library.elements.create({
+      type,
+      name,
+      folder_id: folderId,
+      data: { ...data, ...origin },
+    })
+    stage.activateElement(element)
+    revealElement(workspace, element)
+    showToast({
+      title: translate('{name} created', { name: element.name || translate('Element') }),
+      description: translate('Added to the meeting and saved.'),
+      duration: 4_000,
+    })
+    if (dialog.get() === opening) dialog.set(null)
+    return true
+  } catch (error) {
+    reportFailure(error)
+    return false
+  }
+}

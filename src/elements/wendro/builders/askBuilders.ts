@@ -1,0 +1,73 @@
+import { idText, listOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { firstFilled } from '../../records/common/brandKitStyling'
+import { loadLeadCaptureRecord } from '../../records/lead-form/leadCapture'
+import { readPoll } from '../../records/poll'
+import { wordsOf } from '../reading/requestWords'
+import { resolveWendroBrandColors } from './brandColors'
+
+export const buildWendroPoll = (data: AnyRecord, name: string, kit: unknown) =>
+  readPoll(
+    { ...data, question: wordsOf(data.question) || wordsOf(data.headline) },
+    { name, accentColor: resolveWendroBrandColors(kit).primary },
+  )
+
+const CONTACT_LABELS = { email: 'Email Address', phone: 'Phone Number' }
+
+function contactKindOf({ type }: AnyRecord) {
+  if (type === 'tel' || type === 'phone') return 'phone'
+  return type === 'email' ? 'email' : null
+}
+
+/** Fields with a key of their own each. The first of e-mail and of phone get the keys by which leads are stored. */
+function withUniqueKeys(fields: readonly AnyRecord[]) {
+  const contacts = fields.map(contactKindOf)
+  const used = new Set<string | null>(contacts)
+  function freeKey(base: string): string {
+    let key = base
+    for (let count = 2; used.has(key); count++) key = `${base}_${count}`
+    used.add(key)
+    return key
+  }
+  return fields.map((field, place) => {
+    const contact = contacts[place]
+    const isPrimary = contact && contacts.indexOf(contact) === place
+    const key = isPrimary
+      ? contact
+      : freeKey(idText(field.name) || idText(field.key) || idText(field.id) || `field_${place + 1}`)
+    return {
+      id: key,
+      name: key,
+      label: firstFilled(field.label, field.name, contact ? CONTACT_LABELS[contact] : `Field ${place + 1}`),
+      type: contact ?? field.type,
+      required: field.required ?? true,
+      placeholder: field.placeholder,
+      options: field.type === 'select' ? field.options : [],
+      displayOrder: field.displayOrder ?? place,
+    }
+  })
+}
+
+export function buildWendroLeadCapture(data: AnyRecord, name: string, kit: unknown) {
+  const form = recordOf(data.formConfig)
+  const consent = recordOf(data.consent)
+  const first = (...values: unknown[]) => values.map(wordsOf).find(Boolean)
+  const fields = [form.fields, data.fields].map(listOf).find((list) => list.length > 0) ?? [{ type: 'email' }]
+  const { primary } = resolveWendroBrandColors(kit)
+  return loadLeadCaptureRecord({
+    name: textOf(data.name) || name,
+    type: data.type,
+    formConfig: {
+      headline: first(form.headline, data.headline),
+      subheadline: first(form.subheadline, data.subheadline, 'Share your details to continue.'),
+      buttonText: first(form.buttonText, data.submitButton, data.buttonText),
+      fields: withUniqueKeys(fields.map(recordOf)),
+    },
+    branding: { primaryColor: primary, buttonColor: primary, ...recordOf(data.branding) },
+    consent: {
+      enabled: !!textOf(data.consentText),
+      text: textOf(data.consentText) || 'I agree to receive updates.',
+      ...consent,
+    },
+    submitBehavior: { successMessage: 'Thanks! You are on the list.', ...recordOf(data.submitBehavior) },
+  })
+}

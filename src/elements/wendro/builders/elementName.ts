@@ -1,0 +1,26 @@
+import type { ElementKind } from '@/lib/elements/elementKinds'
+import { getWendroTypeEntry } from '../catalogue/wendroTypeCatalog'
+import { squeezeSpaces, titleCaseWords, withoutCommand } from '../reading/requestWords'
+
+export const LONGEST_NAME = 40
+const KEPT_OF_A_LONG_NAME = 37
+const KIND_WORDS =
+  /\b(?:cta|poll|timer|countdown|contract|checkout|auction|browser|qr|qrcode|video|audio|slides?)\b:?/gi
+
+function shorten(name: string): string {
+  const letters = Array.from(name)
+  if (letters.length <= LONGEST_NAME) return name
+  const cut = letters.slice(0, KEPT_OF_A_LONG_NAME).join('')
+  const endsInWord = letters[KEPT_OF_A_LONG_NAME] !== ' ' && cut.includes(' ')
+  return `${(endsInWord ? cut.slice(0, cut.lastIndexOf(' ')) : cut).replace(/[,;:.\s]+$/, '')}…`
+}
+
+/** The library name of an element that is built from a request: its words, less links and the kind's own. */
+export function deriveWendroElementName(request: string, kind: ElementKind): string {
+  const isScript = kind === 'prompter'
+  const words = (isScript ? request : withoutCommand(request))
+    .replaceAll(/https?:\/\/\S+/gi, '')
+    .replaceAll(KIND_WORDS, '')
+  const name = isScript ? squeezeSpaces(words) : titleCaseWords(words)
+  return name ? shorten(name) : `New ${getWendroTypeEntry(kind)?.label}`
+}

@@ -1,0 +1,207 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { recordOf, textOf } from '@protocol/fields'
+import { fakeApi } from '@/lib/testing/fakeApi'
+import { answerModelRequest } from '../../../../local-platform/services/integrations/answerModelRequest'
+import { WENDRO_TYPE_CATALOG } from '../catalogue/wendroTypeCatalog'
+import { generateWendroElement } from './generateWendroElement'
+
+// The whole way of a sentence: the prompt, the local platform's rules, the builders.
+beforeEach(() => {
+  fakeApi({
+    'POST /integrations/invoke-llm': ({ body }) =>
+      answerModelRequest(textOf(recordOf(body).prompt), recordOf(body).response_json_schema),
+  })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+const poll = (question: string, ...options: string[]) => ({
+  question,
+  options: options.map((text) => ({ text })),
+})
+const banner = (headline: string, tagline: string, button: object) => ({
+  headline: { text: headline },
+  tagline: { text: tagline },
+  buttons: [button],
+})
+const form = (headline: string, ...names: string[]) => ({
+  formConfig: { headline, fields: names.map((name) => ({ name })) },
+})
+const labels = (...all: string[]) => all.map((label) => ({ label }))
+
+test.each<[string, string, object]>([
+  ['Poll: Python vs Rust vs Go', 'poll', poll('Which do you prefer?', 'Python', 'Rust', 'Go')],
+  ['Tea or coffee?', 'poll', poll('Tea or coffee?', 'Tea', 'Coffee')],
+  [
+    'Ask viewers which feature they want: dark mode, exports or search',
+    'poll',
+    poll('Which feature do you want?', 'Dark mode', 'Exports', 'Search'),
+  ],
+  [
+    "Create a poll asking what's your favorite season? Spring, summer, autumn and winter",
+    'poll',
+    poll("What's your favorite season?", 'Spring', 'Summer', 'Autumn', 'Winter'),
+  ],
+  [
+    'Ask everyone if they prefer mornings or evenings',
+    'poll',
+    poll('Do you prefer mornings or evenings?', 'Mornings', 'Evenings'),
+  ],
+  ['Ask if they can hear me', 'poll', poll('Can you hear me?', 'Yes', 'No')],
+  [
+    'Where are you joining from?',
+    'poll',
+    poll(
+      'Where are you joining from?',
+      'The Americas',
+      'Europe',
+      'Asia-Pacific',
+      'Africa or the Middle East',
+    ),
+  ],
+  ['Which timer do you use?\n- Phone\n- Watch', 'poll', poll('Which timer do you use?', 'Phone', 'Watch')],
+  [
+    'Rate this demo from 1 to 5',
+    'poll',
+    { ...poll('How would you rate this demo?', '1', '2', '3', '4', '5'), poll_type: 'rating' },
+  ],
+  [
+    '20% off coupon banner, urgent red',
+    'cta',
+    { ...banner('20% Off', '', { text: 'Claim Offer', url: '' }), background: { color: '#c81e1e' } },
+  ],
+  [
+    'Black Friday sale, 30% off everything with code BF30 at shop.example.com',
+    'cta',
+    {
+      ...banner('Black Friday Sale', '30% off everything · Use code BF30', {
+        url: 'https://shop.example.com/',
+      }),
+      background: { color: '#6a1fbf' },
+    },
+  ],
+  [
+    'Add a banner saying "Doors close tonight" with a button "Join now" linking to example.com/join',
+    'cta',
+    banner('Doors close tonight', '', { text: 'Join now', url: 'https://example.com/join' }),
+  ],
+  ['Book a strategy call CTA', 'cta', banner('Book A Strategy Call', '', { text: 'Book Now' })],
+  ['Talking point: next guest is Maya', 'talking_point', { text: 'Next guest is Maya' }],
+  ['Tell everyone that we are back at 3pm', 'talking_point', { text: 'We are back at 3pm' }],
+  [
+    'The recording will be shared tomorrow',
+    'talking_point',
+    { text: 'The recording will be shared tomorrow' },
+  ],
+  ['QR code for the poll at example.com/vote', 'qr_code', { url: 'https://example.com/vote' }],
+  [
+    'Show our pricing page https://example.com/pricing',
+    'web_overlay',
+    { url: 'https://example.com/pricing' },
+  ],
+  ['Set a 30-second break timer', 'timer', { durationSeconds: 30, labelText: '30-second break' }],
+  ['ten minutes until doors close', 'timer', { durationSeconds: 600 }],
+  ['Auction countdown, 2 min', 'timer', { durationSeconds: 120 }],
+  ['Show bitcoin and ethereum prices', 'crypto_ticker', { coins: ['bitcoin', 'ethereum'] }],
+  ['Lead form for free ebook', 'lead_capture', form('Get the free ebook', 'email')],
+  [
+    'Collect name, email and phone for the beta waitlist',
+    'lead_capture',
+    form('Join the beta waitlist', 'name', 'email', 'phone'),
+  ],
+  ['Book a product demo', 'lead_capture', form('Book a product demo', 'name', 'email')],
+  ['Spin the wheel between Ann, Bob and Carla', 'spin_wheel', { entries: labels('Ann', 'Bob', 'Carla') }],
+  [
+    'Prize wheel: 10% off, free shipping, a mug',
+    'spin_wheel',
+    { rewards: labels('10% Off', 'Free Shipping', 'A Mug') },
+  ],
+  [
+    'Leaderboard: Christopher, @ann and Bob',
+    'leaderboard',
+    { manual_entries: [{ name: 'Christopher' }, { name: 'ann' }, { name: 'Bob' }] },
+  ],
+  [
+    'Put up example.com/launch-poster.png',
+    'image',
+    { name: 'Launch Poster', imageUrl: 'https://example.com/launch-poster.png' },
+  ],
+  ['Play https://example.com/intro.mp4 in the corner', 'video', { display_mode: 'pip' }],
+  ['Loop background music https://example.com/calm.mp3', 'audio', { playback: { loop: true } }],
+  ['Applause https://example.com/clap.mp3', 'sound_effect', { sound_type: 'trigger' }],
+  ['Open the deck https://example.com/q2.pdf', 'presentation', { fileType: 'pdf' }],
+  [
+    'Welcome everyone! Today we have a clip, a poll and slides from example.com.',
+    'prompter',
+    { content: expect.stringMatching(/^Welcome.*com\.$/) },
+  ],
+  [
+    'Product: Espresso Drop, dark roast, $24',
+    'product_showcase',
+    { products: [{ name: 'Espresso Drop', description: 'Dark roast', price: 24, ctaType: 'message_host' }] },
+  ],
+  [
+    'Feature our mug for €12 and the hoodie for €45',
+    'product_showcase',
+    {
+      products: [
+        { name: 'Mug', price: 12, currency: 'EUR' },
+        { name: 'Hoodie', price: 45 },
+      ],
+    },
+  ],
+  [
+    'Feature the membership bundle',
+    'product_showcase',
+    { products: [{ name: 'Membership Bundle', description: '' }], layout: { showPricing: false } },
+  ],
+  [
+    'Checkout for VIP workshop, $1,299',
+    'checkout',
+    { products: [{ name: 'VIP Workshop', price: 1299, description: '' }] },
+  ],
+  [
+    'Sell the pro plan for $19.99 a month',
+    'checkout',
+    { products: [{ name: 'Pro Plan', price: 19.99, isRecurring: true }] },
+  ],
+  [
+    'Auction a signed poster, starts at $50, reserve $200, buy now for $500',
+    'auction',
+    {
+      item: { name: 'Signed Poster', description: '' },
+      starting_price: 50,
+      reserve_price: 200,
+      buy_now_price: 500,
+    },
+  ],
+  [
+    '20 minute silent auction for a 1 hour coaching call',
+    'auction',
+    { item: { name: '1 Hour Coaching Call' }, auction_type: 'silent', duration: 20 },
+  ],
+  ['Consulting agreement for one guest', 'contract', { mode: 'interactive' }],
+])('"%s" becomes a %s', async (prompt, type, data) => {
+  expect(await generateWendroElement({ prompt })).toMatchObject({ type, data })
+})
+
+test('the examples of the composer give their kind, or ask for their file', async () => {
+  const faults = []
+  for (const { type, intent, examples, inputMode } of WENDRO_TYPE_CATALOG.filter(
+    (row) => row.type !== 'prompter',
+  ))
+    for (const prompt of examples) {
+      const made = await generateWendroElement({ prompt, intent }).catch((error: Error) => error)
+      const fits =
+        made instanceof Error ? inputMode === 'url_or_file' && /file/.test(made.message) : made.type === type
+      if (!fits) faults.push([prompt, made instanceof Error ? made.message : made.type])
+    }
+  expect(faults).toEqual([])
+})
+
+test('no request keeps the rules busy', async () => {
+  const started = performance.now()
+  for (const unit of ['a', ' ', ', ', 'a.', '$1 ', 'the ', '\n', 'poll ', 'red ', '1', 'email, '])
+    for (const type of [null, 'cta', 'poll', 'lead_capture', 'auction', 'checkout', 'talking_point'])
+      await generateWendroElement({ prompt: `x ${unit.repeat(5_000)}!`, type })
+  expect(performance.now() - started).toBeLessThan(10_000)
+})
