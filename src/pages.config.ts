@@ -41,7 +41,9 @@ export const PAGES = {
   RewardsAdmin: comingPage('RewardsAdmin'),
   Setup: lazyPage(() => import('@/console/redirects/SetupRedirect'), { pageEntry: true }),
   SharedClip: comingPage('SharedClip'),
-  SharedPresentation: comingPage('SharedPresentation'),
+  SharedPresentation: lazyPage(() => import('./elements/sharing/SharedPresentationPage'), {
+    pageEntry: true,
+  }),
   Studio: lazyPage(() => import('@/studio/gate/StudioRouteGate'), { pageEntry: true }),
   UserEvents: lazyPage(() => import('@/dashboard/events/list/UserEventsPage'), { pageEntry: true }),
   Viewer: lazyPage(() => import('@/attendee/viewer/ViewerPage'), { pageEntry: true }),

@@ -6,8 +6,10 @@ import type { Family } from '../../platform'
 import { reachOf } from '../entities/entityReach'
 import { LIBRARY } from '../entities/entityRules'
 import { assetRoutes } from './assetRoutes'
+import { deckShareRoutes } from './deckShares'
 import { ELEMENT_FOLDERS, ELEMENTS, openSharedLibrary, SHARED_LIBRARIES, sharedWith } from './libraryRecords'
 import { needLibraryUser } from './needLibraryUser'
+import { seedPacks } from './packs/seedPacks'
 import { summarizePoll } from './pollResults'
 import { roomLibrary } from './roomLibrary'
 import { seedElements } from './seedElements'
@@ -16,10 +18,14 @@ type IdRequest = FastifyRequest<{ Params: { id: string } }>
 
 /** The element library beyond its plain records: what a room may show, shared elements, files and poll results. */
 export const elementsFamily: Family = {
-  seed: seedElements,
+  seed(platform, seed) {
+    seedPacks(platform, seed)
+    return seedElements(platform, seed)
+  },
   routes(api, platform) {
     const { records, events } = platform
     assetRoutes(api, platform)
+    deckShareRoutes(api, platform)
 
     api.get('/element/all-elements', (request) => ({
       folders: roomLibrary(platform, request, textOf(recordOf(request.query).meetingId)),

@@ -6,7 +6,7 @@ import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
 import { ACCOUNT_CHANGED_MESSAGE, ensureConsoleSessionToken } from '../access/sessionGuard'
 import { createConsoleClient } from './consoleClient'
 import { toConsoleRooms } from './consoleRoom'
-import { libraryOperations } from './library'
+import { brandKitOperations } from './library'
 import { roomOperations } from './roomOperations'
 import { buildRoomSavePayload } from './roomSavePayload'
 
@@ -114,15 +114,12 @@ test('rooms are read once each, their settings before their flat fields', () => 
   ])
 })
 
-test('reordering stops at a failure and has the list read again', async () => {
-  const ids = ['a', 'b', 'c'].map((letter) => letter.repeat(24))
-  const sent = fakeApi({
-    [`PUT /entities/element/${ids[0]}`]: () => ({}),
-    [`PUT /entities/element/${ids[1]}`]: () => refusal(400),
+test('a change that fails has its list read again', async () => {
+  const id = 'a'.repeat(24)
+  fakeApi({ [`PUT /entities/brand-kit/${id}`]: () => refusal(400) })
+  cache.setQueryData(['brandKits'], [])
+  await expect(brandKitOperations({ client }).update(id, { name: 'A' })).rejects.toMatchObject({
+    status: 400,
   })
-  cache.setQueryData(['elements'], [])
-  await expect(
-    libraryOperations({ client }).elements.reorder(ids.map((id, order) => ({ id, order }))),
-  ).rejects.toMatchObject({ status: 400 })
-  expect([sent.length, cache.getQueryState(['elements'])?.isInvalidated]).toEqual([2, true])
+  expect(cache.getQueryState(['brandKits'])?.isInvalidated).toBe(true)
 })

@@ -30,6 +30,7 @@ const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Sc
   dashboard: screen(() => import('./HomeSection')),
   branding: screen(() => import('./BrandingSection')),
   rooms: screen(() => import('./RoomsSection')),
+  'studio-assets/elements': screen(() => import('./ElementsSection')),
   'studio-assets/templates': screen(() => import('./PresetsSection')),
   'settings/integrations': screen(() => import('./IntegrationsSection')),
   'monetize/products': screen(() => import('../monetize/products/ProductsSection')),

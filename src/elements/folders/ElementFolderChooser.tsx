@@ -18,7 +18,8 @@ import type { CreateFolder } from '../editors/router/ElementEditorProps'
 import { folderKey, type ElementFolder } from '../records/common/elementRecord'
 import { DEFAULT_FOLDER_COLOR, FOLDER_NAME_MAX_LENGTH } from '../records/common/folderRules'
 
-function FolderChoice({
+/** One folder of a list to choose from. */
+export function FolderChoice({
   folder,
   isCurrent,
   onClick,

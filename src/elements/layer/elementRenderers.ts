@@ -26,10 +26,19 @@ export const ELEMENT_RENDERERS: Partial<Record<ElementKind, ElementRenderer>> = 
     Renderer: lazyExtra(() => import('../stage/showcase/ProductShowcaseStage')),
   },
   checkout: { place: 'panel', Renderer: lazyExtra(() => import('../stage/checkout/CheckoutStage')) },
+  auction: { place: 'panel', Renderer: lazyExtra(() => import('../stage/auction/AuctionStage')) },
+  lead_capture: {
+    place: 'panel',
+    Renderer: lazyExtra(() => import('../stage/lead-form/LeadCaptureStageForm')),
+  },
   video: { place: 'content', Renderer: lazyExtra(() => import('../stage/video/VideoRenderer')) },
   presentation: { place: 'content', Renderer: lazyExtra(() => import('../stage/presentation/DeckRenderer')) },
   image: { place: 'content', Renderer: lazyExtra(() => import('../stage/file/FileRenderer')) },
   audio: { place: 'panel', Renderer: lazyExtra(() => import('../stage/audio/AudioRenderer')) },
+  sound_effect: {
+    place: 'overlay',
+    Renderer: lazyExtra(() => import('../stage/audio/SoundEffectStageRenderer')),
+  },
   web_overlay: {
     place: 'content',
     Renderer: lazyExtra(() => import('../stage/web-page/WebOverlayRenderer')),
@@ -49,6 +58,13 @@ export const ELEMENT_RENDERERS: Partial<Record<ElementKind, ElementRenderer>> = 
     place: 'overlay',
     Renderer: lazyExtra(() => import('../stage/talking-point/TalkingPointBanner')),
     exitMs: 300,
+  },
+  spin_wheel: { place: 'panel', Renderer: lazyExtra(() => import('../stage/spin-wheel/SpinWheelStage')) },
+  leaderboard: { place: 'panel', Renderer: lazyExtra(() => import('../stage/leaderboard/LeaderboardStage')) },
+  prompter: {
+    place: 'panel',
+    Renderer: lazyExtra(() => import('../stage/prompter/PrompterStage')),
+    views: ['host', 'preview'],
   },
   timer: { place: 'overlay', Renderer: lazyExtra(() => import('../stage/timer/StageTimerOverlay')) },
 }

@@ -13,6 +13,8 @@ export interface LibrarySource {
   roomId?: string
   /** "reader" is signed in but may not change the library; "guest" is not signed in. */
   access: 'editor' | 'reader' | 'guest'
+  /** For a screen that words its failures itself. */
+  reportFailure?: (error: unknown, action: LibraryAction) => void
 }
 
 export interface LibraryState extends LibraryLists {
@@ -68,7 +70,8 @@ export class LibraryStore implements Live<LibraryState> {
     try {
       return await work()
     } catch (error) {
-      reportElementMutationError(error, action)
+      const { reportFailure = reportElementMutationError } = this.source
+      reportFailure(error, action)
       throw markReported(error)
     } finally {
       await this.reload()
@@ -78,6 +81,28 @@ export class LibraryStore implements Live<LibraryState> {
   /** The same for callers that have nothing to add to a failure: it answers null. */
   attempt<Result>(action: LibraryAction, work: () => Promise<Result>): Promise<Result | null> {
     return this.write(action, work).catch(() => null)
+  }
+
+  /** Shows the fields on these records at once, and stores them for all together. Answers whether all were stored. */
+  async changeAtOnce(
+    action: LibraryAction,
+    ids: readonly string[],
+    fields: object,
+    store: (id: string, fields: object) => Promise<unknown>,
+  ): Promise<boolean> {
+    const changed = <Item extends object>(item: Item) =>
+      ids.includes(elementKey(item)) ? { ...item, ...fields } : item
+    const storeAll = async () => {
+      const before = this.get()
+      this.#show({ folders: before.folders.map(changed), elements: before.elements.map(changed) })
+      // The lists may be read again only when the last answer has come.
+      const outcomes = await Promise.allSettled(ids.map((id) => store(id, fields)))
+      const refusal = outcomes.find((outcome) => outcome.status === 'rejected')
+      if (!refusal) return true
+      this.#show(before)
+      throw refusal.reason
+    }
+    return (await this.attempt(action, storeAll)) ?? false
   }
 
   /** Shows the new orders at once and stores them one by one, after those of earlier drops. */

@@ -61,6 +61,27 @@ export function createElementOperations(store: LibraryStore) {
     )
   }
 
+  const changeAtOnce = async (
+    action: LibraryAction,
+    elements: readonly LibraryElement[],
+    fields: AnyRecord,
+  ) =>
+    elements.every(isEditable) &&
+    store.changeAtOnce(
+      action,
+      elements.map((element) => elementKey(element)),
+      fields,
+      (id) => client().update(id, fields),
+    )
+
+  /** Deletes without asking. */
+  async function discard(element: LibraryElement): Promise<boolean> {
+    const isGone =
+      isEditable(element) && !!(await store.attempt('Delete', () => client().delete(elementKey(element))))
+    if (isGone) deleted.emit(element)
+    return isGone
+  }
+
   /** Stores a new element. Rejects when that failed; the person has then been told. */
   function create({ name, ...record }: LibraryElement, action: LibraryAction = 'Create') {
     const fields = { room_id: store.source.roomId, ...record, name: name || `New ${record.type}` }
@@ -109,6 +130,7 @@ export function createElementOperations(store: LibraryStore) {
     isEditable,
     create,
     save,
+    discard,
     /** Stores what was changed on stage. The stage knows already, so `saved` stays silent. */
     storeData: (element: LibraryElement, data: AnyRecord) =>
       change('Save', newest(element), { data: editedData(newest(element), splitPayload(data).fields) }),
@@ -118,13 +140,17 @@ export function createElementOperations(store: LibraryStore) {
       const changes = { name, data: { ...element.data, name } }
       if (await change('Rename', element, changes)) saved.emit({ ...element, ...changes })
     },
-    move: (element: LibraryElement, folderId: string) => change('Move', element, { folder_id: folderId }),
+    move: (element: LibraryElement, folderId: string) =>
+      changeAtOnce('Move', [element], { folder_id: folderId }),
+    moveAll: (elements: readonly LibraryElement[], folderId: string) =>
+      changeAtOnce('Move several', elements, { folder_id: folderId }),
     toggleFavorite: (element: LibraryElement) =>
-      change('Favorite', element, { is_favorite: !element.is_favorite }),
-    async duplicate(element: LibraryElement): Promise<boolean> {
-      const { type, data, sound_type, displayStyle } = element
+      changeAtOnce('Favorite', [element], { is_favorite: !element.is_favorite }),
+    async duplicate(element: LibraryElement, folderId = elementFolderIdOrNull(element)): Promise<boolean> {
+      const { type, sound_type, displayStyle } = element
+      const data = splitPayload(recordOf(element.data)).fields
       const name = `${element.name || 'Element'} (Copy)`
-      const copy = { type, name, data, sound_type, displayStyle, folder_id: elementFolderIdOrNull(element) }
+      const copy = { type, name, data, sound_type, displayStyle, folder_id: folderId }
       return isEditable(element) && once(element, () => create(copy, 'Duplicate'))
     },
     /** Makes an editable copy of a shared element in a folder of one's own. */
@@ -140,9 +166,8 @@ export function createElementOperations(store: LibraryStore) {
       }),
     /** Asks first. */
     async remove(element: LibraryElement): Promise<void> {
-      if (!isEditable(element) || !(await confirmDialog({ ...DELETE_QUESTION, subject: element.name })))
-        return
-      if (await store.attempt('Delete', () => client().delete(elementKey(element)))) deleted.emit(element)
+      if (isEditable(element) && (await confirmDialog({ ...DELETE_QUESTION, subject: element.name })))
+        await discard(element)
     },
     /** Stores the sequence of one folder's elements. */
     async reorder(elements: readonly LibraryElement[]): Promise<boolean> {

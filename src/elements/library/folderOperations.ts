@@ -75,6 +75,18 @@ export function createFolderOperations(store: LibraryStore) {
     create,
     remove,
     reorder,
+    /** Deletes without asking, and leaves its elements alone. */
+    discard: async (folder: ElementFolder) =>
+      isEditable(folder) &&
+      !!(await store.attempt('Delete folder', () => client().delete(folderKey(folder)))),
+    toggleFavorite: async (folder: ElementFolder) =>
+      isEditable(folder) &&
+      store.changeAtOnce(
+        'Favorite folder',
+        [folderKey(folder)],
+        { is_favorite: !folder.is_favorite },
+        (id, fields) => client().update(id, fields),
+      ),
     update: async (folder: ElementFolder, fields: Partial<ElementFolder>) =>
       isEditable(folder)
         ? store.attempt('Save folder', () => client().update(folderKey(folder), fields))

@@ -28,6 +28,9 @@ const FAILURES = {
   Duplicate: failure(text("Couldn't duplicate")),
   Delete: failure(text("Couldn't delete")),
   Move: failure(text("Couldn't move")),
+  'Move several': failure(text("Couldn't move")),
+  'Create draft': failure(text("Couldn't create")),
+  'Favorite folder': failure(text("Couldn't favorite")),
   Favorite: failure(text("Couldn't favorite")),
   'Delete folder': failure(text("Couldn't delete folder"), TRY_AGAIN, [
     NOT_ALLOWED,
@@ -48,7 +51,8 @@ const FAILURES = {
 /** What was being done to the library. */
 export type LibraryAction = keyof typeof FAILURES
 
-const isForbiddenError = (error: unknown) =>
+/** Whether the server refused for lack of a right. */
+export const isForbiddenError = (error: unknown) =>
   recordOf(error).status === 403 || /\b403\b|forbidden/i.test(textOf(recordOf(error).message))
 
 /** Tells somebody who may not change the library why. */

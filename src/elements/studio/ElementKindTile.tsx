@@ -1,7 +1,6 @@
-import { FileText } from 'lucide-react'
 import { getElementKindStyle } from '@/lib/elements/elementKinds'
 import { cn } from '@/lib/look/classNames'
-import { ELEMENT_KIND_ICONS } from './elementTables'
+import { getElementTypeIcon } from './elementTables'
 
 const ALPHAS = {
   resting: { backgroundAlpha: 0.1, borderAlpha: 0.26, shadowAlpha: 0.08 },
@@ -18,7 +17,7 @@ export function ElementKindTile({
   isActive?: boolean
   className?: string
 }) {
-  const Icon = Object.hasOwn(ELEMENT_KIND_ICONS, kind) ? (ELEMENT_KIND_ICONS[kind] ?? FileText) : FileText
+  const Icon = getElementTypeIcon(kind)
   return (
     <span
       className={cn(

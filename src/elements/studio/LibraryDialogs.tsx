@@ -16,9 +16,10 @@ import {
   type ElementWorkspace,
   type LibraryDialog,
 } from './ElementWorkspace'
-import { MARKETPLACE, PREVIEW_DIALOGS, SHARE_DIALOGS } from './libraryExtras'
+import { PREVIEW_DIALOGS, SHARE_DIALOGS } from './libraryExtras'
 
 const AssetLibraryModal = lazyPage(() => import('../editors/media-library/AssetLibraryModal'))
+const ElementMarketplace = lazyPage(() => import('./marketplace/ElementMarketplace'))
 
 async function createFromAsset(
   workspace: ElementWorkspace,
@@ -107,7 +108,7 @@ export function LibraryDialogs() {
         />
       )
     case 'marketplace':
-      return MARKETPLACE && <MARKETPLACE folderId={dialog.folderId} onClose={onClose} />
+      return <ElementMarketplace onClose={onClose} />
     default: {
       const Dialog = (dialog.name === 'preview' ? PREVIEW_DIALOGS : SHARE_DIALOGS)[dialog.element.type]
       return Dialog && <Dialog element={dialog.element} onClose={onClose} />

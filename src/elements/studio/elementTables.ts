@@ -8,6 +8,7 @@ import {
   Dumbbell,
   FerrisWheel,
   FileSignature,
+  FileText,
   Gavel,
   Globe,
   GraduationCap,
@@ -29,6 +30,7 @@ import {
   Video,
   type LucideIcon,
 } from 'lucide-react'
+import { canonicalElementKind } from '@/lib/elements/elementKinds'
 import { text } from '@/lib/language/text'
 
 /** The shelves on which packs of elements are offered. */
@@ -46,7 +48,7 @@ export const ELEMENT_PACK_CATEGORIES = [
 ] as const
 
 /** The pictogram of each kind of element. */
-export const ELEMENT_KIND_ICONS: Readonly<Record<string, LucideIcon>> = {
+const ELEMENT_KIND_ICONS: Readonly<Record<string, LucideIcon>> = {
   cta: MousePointerClick,
   talking_point: MessageSquareText,
   qr_code: QrCode,
@@ -67,6 +69,12 @@ export const ELEMENT_KIND_ICONS: Readonly<Record<string, LucideIcon>> = {
   leaderboard: Trophy,
   crypto_ticker: ChartLine,
   image: Image,
+}
+
+/** The pictogram of a kind or one of its aliases; a plain sheet for any other text. */
+export function getElementTypeIcon(type: string): LucideIcon {
+  const kind = canonicalElementKind(type)
+  return (Object.hasOwn(ELEMENT_KIND_ICONS, kind) && ELEMENT_KIND_ICONS[kind]) || FileText
 }
 
 /** What an element or a folder is called; empty when it has no name. */

@@ -18,11 +18,37 @@ function barHeights({ file_url, duration }: AudioPayload): number[] {
   )
 }
 
+/** A row of bars that turn green as a sound plays; `played` runs from 0 to 1. */
+export function TimelineBars({
+  audio,
+  played,
+  className,
+}: {
+  audio: AudioPayload
+  played: number
+  className: string
+}) {
+  return (
+    <div aria-hidden className={cn('flex items-center gap-0.5', className)}>
+      {barHeights(audio).map((height, index) => (
+        <span
+          key={index}
+          className={cn(
+            'flex-1 rounded-full',
+            index < played * BAR_COUNT ? 'bg-stage-success' : 'bg-control/50',
+          )}
+          style={{ height: `${height}%` }}
+        />
+      ))}
+    </div>
+  )
+}
+
 /** Lets the person who edits a sound listen to it. The large form also shows the chosen volume. */
 export function AudioPreviewTimeline({ audio, isLarge = false }: { audio: AudioPayload; isLarge?: boolean }) {
   const t = useTranslation()
   const { isPlaying, currentTime, toggle, media } = useClipPreview<HTMLAudioElement>(audio.file_url)
-  const playedBars = audio.duration > 0 ? (currentTime / audio.duration) * BAR_COUNT : 0
+  const played = audio.duration > 0 ? currentTime / audio.duration : 0
   const Icon = isPlaying ? Pause : Play
   return (
     <div className={cn('flex items-center gap-4', isLarge ? 'flex-col' : 'p-3')}>
@@ -37,15 +63,7 @@ export function AudioPreviewTimeline({ audio, isLarge = false }: { audio: AudioP
         <Icon aria-hidden className={cn('fill-current', isLarge ? 'size-6' : 'size-4')} />
       </Button>
       <div className="w-full min-w-0">
-        <div aria-hidden className={cn('flex items-center gap-0.5', isLarge ? 'h-20' : 'h-9')}>
-          {barHeights(audio).map((height, index) => (
-            <span
-              key={index}
-              className={cn('flex-1 rounded-full', index < playedBars ? 'bg-stage-success' : 'bg-control/50')}
-              style={{ height: `${height}%` }}
-            />
-          ))}
-        </div>
+        <TimelineBars audio={audio} played={played} className={isLarge ? 'h-20' : 'h-9'} />
         <div className="mt-1.5 flex justify-between text-xs text-muted-foreground tabular-nums">
           <span>{formatPlaybackTime(currentTime)}</span>
           {isLarge && (

@@ -92,3 +92,7 @@ export async function resolveElementSaveFolder({ folderId, folders, onCreateFold
     folderCreateReported: true,
   })
 }
+
+/** The list with one entry taken out and put in at another place. */
+export const withMoved = <Item>(list: readonly Item[], from: number, to: number): Item[] =>
+  list.toSpliced(from, 1).toSpliced(to, 0, ...list.slice(from, from + 1))

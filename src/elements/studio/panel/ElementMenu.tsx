@@ -137,7 +137,7 @@ export function ElementMenu({ element, isEditable, isShared, onEdit, onRename }:
             <MenuEntry
               icon={Share2}
               label={t('Share')}
-              disabled={lacksFile}
+              disabled={lacksFile || !isEditable}
               onSelect={() => dialog.set({ name: 'share', element })}
             />
           )}

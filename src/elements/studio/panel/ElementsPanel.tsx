@@ -8,7 +8,6 @@ import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { sameElementRecord } from '../../records/common/elementRecord'
 import { useElementWorkspace } from '../ElementWorkspace'
-import { MARKETPLACE } from '../libraryExtras'
 import { BackgroundParticles, ClickRippleLayer } from './decorations'
 import './elementsPanel.css'
 import { FolderList } from './FolderList'
@@ -53,7 +52,7 @@ function PanelHeader({ children }: { children?: ReactNode }) {
         onClick={() => library.store.mayChange() && dialog.set({ name: 'folder', folder: null })}
       />
       <PanelTool icon={Images} label={t('Asset Library')} onClick={open('assets')} />
-      {MARKETPLACE && <PanelTool icon={Package} label={t('Marketplace')} onClick={open('marketplace')} />}
+      <PanelTool icon={Package} label={t('Marketplace')} onClick={open('marketplace')} />
       {children}
     </div>
   )

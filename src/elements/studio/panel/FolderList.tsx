@@ -5,12 +5,10 @@ import { useLive } from '@/lib/live/useLive'
 import { showToast } from '@/lib/toasts/toast'
 import type { ElementLibrary } from '../../library/ElementLibrary'
 import { folderKey, UNGROUPED_FOLDER_KEY } from '../../records/common/elementRecord'
+import { withMoved } from '../../records/common/folderRules'
 import { useElementWorkspace } from '../ElementWorkspace'
 import { FolderGroup } from './FolderGroup'
 import { groupElements } from './groupElements'
-
-const moved = <Item,>(list: readonly Item[], from: number, to: number): Item[] =>
-  list.toSpliced(from, 1).toSpliced(to, 0, ...list.slice(from, from + 1))
 
 function endDrag(
   { store, folders, elements }: ElementLibrary,
@@ -26,10 +24,10 @@ function endDrag(
   }
   if (destination.index === source.index) return
   const lists = store.get()
-  if (type === 'folder') void folders.reorder(moved(lists.folders, source.index, destination.index))
+  if (type === 'folder') void folders.reorder(withMoved(lists.folders, source.index, destination.index))
   else
     void elements.reorder(
-      moved(groupElements(lists).get(source.droppableId) ?? [], source.index, destination.index),
+      withMoved(groupElements(lists).get(source.droppableId) ?? [], source.index, destination.index),
     )
 }
 

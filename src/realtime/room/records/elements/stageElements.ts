@@ -26,7 +26,9 @@ function withWebAddress(data: Record<string, unknown>): Record<string, unknown> 
 }
 
 function readData(element: LooseStageElement, type: unknown): Record<string, unknown> {
-  const data = { ...recordOf(element.settings), ...recordOf(element.data) }
+  const own = { ...recordOf(element.settings), ...recordOf(element.data) }
+  // An element that came with a pack keeps the pack's settings apart; edits lie over them.
+  const data = own.template_id ? { ...recordOf(own.config), ...own } : own
   const soundType = element.sound_type ?? element.soundType
   if (soundType && !data.sound_type) data.sound_type = soundType
   return type === 'web_overlay' ? withWebAddress(data) : data

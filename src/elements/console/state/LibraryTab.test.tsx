@@ -1,0 +1,147 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AnyRecord } from '@protocol/fields'
+import { logger } from '@/lib/logging/logger'
+import { clearAuthStore, setAuthToken } from '@/lib/session/tokenStore'
+import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
+import { toast } from '@/lib/toasts/toast'
+import { elementFolderIdOrNull, type LibraryElement } from '../../records/common/elementRecord'
+import { shipElement } from '../drafting/shipElement'
+import { createDemoFolderBackfill } from './backfillDemoFolder'
+import { createConsoleLibrary } from './consoleLibrary'
+import { LibraryTab } from './LibraryTab'
+import { pickShipFolderId } from './viewItems'
+
+const [ONE, TWO, SHOW, IDEAS, DEMO, GONE] = ['a', 'b', 'c', 'd', 'e', 'f'].map((letter) =>
+  letter.repeat(24),
+) as [string, string, string, string, string, string]
+const FOLDERS = [
+  { id: SHOW, name: 'Show' },
+  { id: IDEAS, name: 'Ideas' },
+]
+const told = vi.spyOn(toast, 'error')
+
+beforeEach(() => {
+  setAuthToken(tokenOf('me'), { remember: true })
+  told.mockReset().mockReturnValue(undefined)
+  vi.spyOn(logger, 'error').mockReturnValue()
+})
+afterEach(clearAuthStore)
+
+/** A tab over two elements, of which the server lets only the first be changed. */
+async function openTab(first: AnyRecord = {}) {
+  const stored = [
+    { id: ONE, type: 'timer', name: 'One', folder_id: SHOW, ...first },
+    { id: TWO, type: 'timer', name: 'Two', folder_id: SHOW },
+  ]
+  const sent = fakeApi({
+    'GET /entities/element': () => stored,
+    'GET /entities/element-folder': () => FOLDERS,
+    'POST /entities/element': () => ({ id: GONE }),
+    [`PUT /entities/element/${ONE}`]: ({ body }) => Object.assign(stored[0] ?? {}, body),
+    [`PUT /entities/element/${TWO}`]: () => refusal(403),
+  })
+  const tab = new LibraryTab(createConsoleLibrary())
+  await tab.library.store.loaded()
+  const elements = () => tab.library.store.get().elements as [LibraryElement, LibraryElement]
+  return { tab, sent, elements }
+}
+
+test('a bulk move that fails half way says so once, stays open and shows what is stored', async () => {
+  const { tab, elements } = await openTab()
+  tab.dialog.set({ name: 'move-selected', elements: elements() })
+  const moving = tab.moveAll(elements(), IDEAS)
+  expect(elements().map(elementFolderIdOrNull)).toEqual([IDEAS, IDEAS])
+  await moving
+  expect(elements().map(elementFolderIdOrNull)).toEqual([IDEAS, SHOW])
+  expect([told.mock.calls.length, tab.dialog.get()?.name, tab.view.get().scope]).toEqual([
+    1,
+    'move-selected',
+    'all',
+  ])
+})
+
+test('a refused favourite loses its star again', async () => {
+  const { tab, elements } = await openTab()
+  const starring = tab.library.elements.toggleFavorite(elements()[1])
+  expect(elements()[1].is_favorite).toBe(true)
+  await starring
+  expect(elements()[1].is_favorite).toBeFalsy()
+  expect(told).toHaveBeenCalledExactlyOnceWith("You don't have permission to favorite this element.")
+})
+
+test('a folder counts as full also when only an element’s data names it, and a copy leaves that name behind', async () => {
+  const { tab, sent, elements } = await openTab({ folder_id: undefined, data: { folderId: IDEAS } })
+  await tab.removeFolder({ id: IDEAS })
+  expect(told).toHaveBeenCalledExactlyOnceWith('Move 1 element before deleting this folder.')
+  await tab.copy(elements()[0], SHOW)
+  const copy = sent.find(({ method }) => method === 'POST')?.body
+  expect(copy).toMatchObject({ name: 'One (Copy)', folder_id: SHOW })
+  expect(JSON.stringify(copy)).not.toContain(IDEAS)
+})
+
+test.each([
+  [{}, 'edit'],
+  [{ sharedSourceElementId: TWO }, 'preview'],
+  [{ folder_id: GONE }, 'move'],
+])('editing an element with %o opens the dialog "%s"', async (fields, name) => {
+  const { tab, elements } = await openTab(fields)
+  tab.edit(elements()[0])
+  expect(tab.dialog.get()?.name).toBe(name)
+})
+
+test('an element of a pack shows the pack’s settings under its own edits', async () => {
+  const { elements } = await openTab({
+    data: { template_id: 'x', label: 'Mine', config: { label: 'Pack', durationMinutes: 3 } },
+  })
+  expect(elements()[0].data).toMatchObject({ label: 'Mine', durationMinutes: 3 })
+})
+
+test('a draft goes to the chosen folder, else to "Demo", else to the only one; without one nothing is asked', async () => {
+  const withDemo = [...FOLDERS, { id: DEMO, name: ' demo ' }]
+  expect([
+    pickShipFolderId(withDemo, IDEAS),
+    pickShipFolderId(withDemo, GONE),
+    pickShipFolderId(FOLDERS.slice(1), null),
+  ]).toEqual([IDEAS, DEMO, IDEAS])
+  const { tab } = await openTab()
+  expect([await shipElement(tab, { prompt: 'A poll', intent: null }), tab.log.get()]).toEqual([false, []])
+  expect(told).toHaveBeenCalledExactlyOnceWith('Choose a folder before shipping an element.')
+})
+
+const LOOSE = {
+  folders: [{ id: SHOW, name: 'Demo', readOnly: true }],
+  elements: [
+    { id: ONE, type: 'cta' },
+    { id: TWO, type: 'cta', folder_id: GONE },
+  ],
+}
+
+function fakeBackfillApi(onFirstMove = () => {}) {
+  return fakeApi({
+    'POST /entities/element-folder': () => ({ id: DEMO }),
+    [`PUT /entities/element/${ONE}`]: () => (onFirstMove(), {}),
+    [`PUT /entities/element/${TWO}`]: () => ({}),
+  })
+}
+
+test('loose elements are filed once, into a "Demo" folder that takes them', async () => {
+  const sent = fakeBackfillApi()
+  const backfill = createDemoFolderBackfill()
+  expect([...(await Promise.all([backfill(LOOSE), backfill(LOOSE)])), await backfill(LOOSE)]).toEqual([
+    true,
+    false,
+    false,
+  ])
+  expect(sent.map(({ body }) => body)).toMatchObject([
+    { name: 'Demo', order: -1000 },
+    { folder_id: DEMO },
+    { folder_id: DEMO },
+  ])
+})
+
+test('filing stops for good when somebody else signs in', async () => {
+  const sent = fakeBackfillApi(() => setAuthToken(tokenOf('other'), { remember: true }))
+  const backfill = createDemoFolderBackfill()
+  await expect(backfill(LOOSE)).rejects.toMatchObject({ backfillStep: 'move' })
+  expect([await backfill({ ...LOOSE, elements: LOOSE.elements.slice(1) }), sent.length]).toEqual([false, 2])
+})

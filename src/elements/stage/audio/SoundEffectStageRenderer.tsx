@@ -1,0 +1,83 @@
+// oxlint-disable jsx-a11y/media-has-caption -- a sound effect has no words
+import { Volume2 } from 'lucide-react'
+import { useEffect, useEffectEvent, useRef, useSyncExternalStore } from 'react'
+import { recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { useTranslation } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import {
+  getNotificationSoundGate,
+  subscribeNotificationSoundGate,
+} from '@/lib/platform/notificationSoundGate'
+import { safeLink } from '@/lib/safety/safeLink'
+import type { ElementRendererProps } from '../../layer/ElementStage'
+import { DEFAULT_AUDIO_VOLUME } from '../../records/media/audio'
+import { firstText } from '../../records/media/files'
+import { clampVolume } from '../../records/media/playback'
+
+/** Plays a sound once, unseen. It reports its end once, also when the sound cannot be played. */
+export function SoundEffectStageRenderer({
+  sound,
+  onSoundEnd,
+}: {
+  sound: AnyRecord
+  onSoundEnd?: () => void
+}) {
+  const ref = useRef<HTMLAudioElement>(null)
+  const address = safeLink(firstText(sound, 'url', 'file_url', 'fileUrl', 'src'))
+  const volume = clampVolume(recordOf(sound.playback).volume ?? sound.volume ?? DEFAULT_AUDIO_VOLUME) / 100
+  const muted = useSyncExternalStore(subscribeNotificationSoundGate, getNotificationSoundGate)
+  const reportEnd = useEffectEvent(() => onSoundEnd?.())
+
+  useEffect(() => {
+    if (ref.current) Object.assign(ref.current, { volume, muted })
+  }, [volume, muted])
+
+  useEffect(() => {
+    const player = ref.current
+    if (!player || !address) return reportEnd()
+    const playing = new AbortController()
+    const { signal } = playing
+    const finish = () => {
+      playing.abort()
+      reportEnd()
+    }
+    player.addEventListener('ended', finish, { signal })
+    player.addEventListener('error', finish, { signal })
+    player.src = address
+    player.play().catch((error: unknown) => {
+      if (signal.aborted) return
+      logger.warn('[SoundEffectStageRenderer] Failed to play sound effect:', error)
+      finish()
+    })
+    return () => {
+      playing.abort()
+      player.pause()
+    }
+  }, [address])
+
+  return <audio ref={ref} aria-hidden tabIndex={-1} preload="auto" data-diag="sound-effect" />
+}
+
+/** A sound effect on a stage. The page that plays for the room takes it off at its end; a preview only names it. */
+export default function SoundEffectRenderer({ element, isStaged, stage }: ElementRendererProps) {
+  const t = useTranslation()
+  if (stage.view === 'preview') {
+    return (
+      <div className="absolute inset-0 m-auto flex size-fit max-w-4/5 flex-col items-center gap-1 rounded-3xl border border-white/15 bg-black/75 px-14 py-9 text-center text-white">
+        <Volume2 aria-hidden className="mb-3 size-12 text-stage-success" />
+        <p className="text-2xl font-semibold wrap-anywhere">
+          {element.name || textOf(element.data.name) || t('Sound Effect')}
+        </p>
+        <p className="text-white/65">{t('One-shot trigger sound')}</p>
+      </div>
+    )
+  }
+  const takeOff = stage.isPlaybackAuthority || isStaged ? stage.actions.takeOff : undefined
+  return (
+    <SoundEffectStageRenderer
+      key={String(isStaged)}
+      sound={element.data}
+      onSoundEnd={() => takeOff?.(element)}
+    />
+  )
+}
