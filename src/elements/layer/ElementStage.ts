@@ -1,4 +1,5 @@
 import type { AnyRecord } from '@protocol/fields'
+import type { AuctionRequests, AuctionStanding } from '@protocol/room/auctions'
 import type { StageElement } from '@protocol/room/records'
 import type { RoomActions } from '@/realtime/room/client/actions/RoomActions'
 
@@ -9,6 +10,16 @@ export type StageView = 'host' | 'attendee' | 'recorder' | 'preview'
 export interface ShownElement {
   element: StageElement
   isStaged: boolean
+}
+
+/** How a page deals with its room about an auction, besides bidding. */
+export interface AuctionLink {
+  ask: (
+    name: keyof AuctionRequests,
+    payload: { sessionId: string },
+  ) => Promise<{ ok: boolean; reason?: string; standing?: AuctionStanding; checkoutUrl?: string }>
+  /** Calls back when this person's standing may have changed; the answer ends that. */
+  onStandingChanged: (listener: () => void) => () => void
 }
 
 /** What a renderer can do. A missing action is not possible for this viewer, so its control is not offered. */
@@ -34,9 +45,12 @@ export interface ElementStageActions {
   clickCta?: (element: StageElement) => void
   clickProduct?: (element: StageElement, productId: string | null) => void
   spin?: (element: StageElement, plan: AnyRecord) => void
+  /** The names of all who attend and do not run the room. */
+  listAudience?: () => string[]
   /** Sends a filled lead form; rejects when it was not stored. */
-  submitLead?: (element: StageElement, fields: AnyRecord) => Promise<void>
+  submitLead?: (element: StageElement, fields: AnyRecord, consentGiven?: boolean) => Promise<void>
   bid?: RoomActions['emitAuctionBid']
+  auction?: AuctionLink
   bindOrder?: RoomActions['bindCheckoutOrder']
   /** Tells those who run the room about a paid order of this person. */
   notifyOfPurchase?: (orderId: string, notice: object) => void
@@ -45,6 +59,8 @@ export interface ElementStageActions {
   renewWebOverlayToken?: RoomActions['renewWebOverlayToken']
   /** Opens the chat with the host; `close` makes room for it. */
   messageHost?: (close: () => void) => void
+  /** Opens the private chat with somebody in the room. */
+  messagePerson?: (person: { id: string; name: string }) => void
 }
 
 /** A stage as one viewer has it. */

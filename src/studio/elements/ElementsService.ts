@@ -9,6 +9,7 @@ import { service } from '../places/service'
 import { startingPresetId, startingPresetOf } from '../session/preset/startingPreset'
 import type { Studio } from '../state/Studio'
 import { watch } from '../state/watch'
+import { followSharedPrompter } from './followSharedPrompter'
 import { librarySurfaceOf } from './librarySurface'
 import { stageElementsOf } from './StageElements'
 
@@ -64,6 +65,7 @@ async function followPreset(studio: Studio): Promise<void> {
 
 export default service((studio, signal) => {
   takeOffTalkingPoints(studio, signal)
+  followSharedPrompter(studio, signal)
   const { user, room } = studio.entry.get()
   if (!user || !room.standing) return
   offerEditors(studio, signal)

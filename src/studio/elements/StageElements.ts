@@ -1,4 +1,4 @@
-import type { AnyRecord } from '@protocol/fields'
+import { idText, textOf, type AnyRecord } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import type { ShownElement } from '@/elements/layer/ElementStage'
 import {
@@ -72,8 +72,13 @@ export class StageElements implements Live<readonly ShownElement[]> {
     // A preview must not hide from its host what the room is seeing.
     if (this.#room.activeElements.some(({ type }) => type === element.type)) return
     this.#stage(element.type, element)
-    if (element.type === 'prompter' && this.#operates)
-      void this.#room.emitPrompterSync({ ...element.data, id: element.id, name: element.name })
+    this.#syncPrompter(element)
+  }
+
+  /** Opens the prompter that those who run the room share, or closes it. */
+  readonly showSharedPrompter = (shared: AnyRecord | null): void => {
+    const { id, name, ...data } = shared ?? {}
+    this.#stage('prompter', shared && { id: idText(id), type: 'prompter', name: textOf(name), data })
   }
 
   /** Shows a private preview to everybody. A designed card starts anew. */
@@ -121,6 +126,7 @@ export class StageElements implements Live<readonly ShownElement[]> {
     const changed = broadcastShape(element, data)
     if (!shown.isStaged) return this.#room.emitElementAdd(changed, options)
     this.#stage(changed.type, changed)
+    this.#syncPrompter(changed)
     return { ok: true }
   }
 
@@ -146,6 +152,10 @@ export class StageElements implements Live<readonly ShownElement[]> {
   #stage(kind: string, element: StageElement | null): void {
     const { [kind]: before, ...others } = this.#staged.get()
     if (element || before) this.#staged.set(element ? { ...others, [kind]: element } : others)
+  }
+
+  #syncPrompter({ type, id, name, data }: StageElement): void {
+    if (type === 'prompter' && this.#operates) void this.#room.emitPrompterSync({ ...data, id, name })
   }
 
   /** What the room did not take stays on the host's own stage as a preview. */

@@ -4,6 +4,7 @@ import type { ElementStage, ElementStageActions } from '@/elements/layer/Element
 import { roomStageActions } from '@/elements/layer/roomStageActions'
 import { withoutRuntime } from '@/elements/records/common/stageForm'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import { webinarViewersOf } from '../panels/people/webinarViewers'
 import type { Studio } from '../state/Studio'
 import { awaitBreakoutSeat } from './awaitBreakoutSeat'
 import { messageHostFromShowcase } from './messageHostFromShowcase'
@@ -30,6 +31,15 @@ async function patchElement(studio: Studio, element: StageElement, data: AnyReco
   if (isStored && store.source.access === 'editor') await elements.storeData(element, withoutRuntime(data))
 }
 
+function audienceOf(studio: Studio): string[] {
+  const { snapshot, currentHostId, cohostIds } = studio.room.get()
+  const hosts = new Set([currentHostId, ...cohostIds])
+  const guests = Object.values(snapshot?.participants ?? {}).filter(
+    ({ isHost, participantId }) => !isHost && !hosts.has(participantId),
+  )
+  return [...guests, ...webinarViewersOf(studio).get()].flatMap(({ name }) => name || [])
+}
+
 function actionsOf(studio: Studio, view: ElementStage['view']): ElementStageActions {
   const inRoom = roomStageActions(studio.room.get())
   if (view === 'recorder') return { renewWebOverlayToken: inRoom.renewWebOverlayToken }
@@ -44,10 +54,12 @@ function actionsOf(studio: Studio, view: ElementStage['view']): ElementStageActi
     ...forEverybody,
     takeOff: (element) => void stage.deactivateElement(element),
     goLive: stage.goLive,
+    messagePerson: studio.panels.startDirectMessage,
     setRuntime: stage.setRuntime,
     present: stage.present,
     patch: (element, data) => patchElement(studio, element, data),
     reportEnd: stage.ended.emit,
+    listAudience: () => audienceOf(studio),
   }
 }
 

@@ -18,6 +18,9 @@ export const ELEMENT_EDITORS: Partial<Record<ElementKind, ComponentType<ElementE
   qr_code: lazyPage(() => import('../qr-code/QrCodeElementModal')),
   talking_point: lazyPage(() => import('../talking-point/TalkingPointElementModal')),
   cta: lazyPage(() => import('../cta/CtaElementModal')),
+  spin_wheel: lazyPage(() => import('../spin-wheel/SpinWheelElementModal')),
+  leaderboard: lazyPage(() => import('../leaderboard/LeaderboardElementModal')),
+  prompter: lazyPage(() => import('../prompter/PrompterElementModal')),
   poll: lazyPage(() => import('../poll/PollElementModal')),
 }
 

@@ -128,6 +128,7 @@ export interface EditorOption<Value> {
   label: string
   description?: string
   icon?: LucideIcon
+  disabled?: boolean
 }
 
 interface Choice<Value> {
@@ -177,6 +178,7 @@ export function ElementOptionCard({
   label,
   description,
   testId,
+  disabled,
   onClick,
 }: OptionCardProps) {
   return (
@@ -184,8 +186,9 @@ export function ElementOptionCard({
       type="button"
       aria-pressed={active}
       data-testid={testId}
+      disabled={disabled}
       onClick={onClick}
-      className="group focus-ring flex min-h-11 min-w-0 items-center gap-3 rounded-xl border bg-field px-3 py-2.5 text-left transition-colors hover:bg-accent/60 aria-pressed:border-highlight/70 aria-pressed:bg-primary/15"
+      className="group focus-ring flex min-h-11 min-w-0 items-center gap-3 rounded-xl border bg-field px-3 py-2.5 text-left transition-colors hover:bg-accent/60 disabled:pointer-events-none disabled:opacity-50 aria-pressed:border-highlight/70 aria-pressed:bg-primary/15"
     >
       {Icon && (
         <span className="grid size-9 shrink-0 place-items-center rounded-lg bg-muted text-muted-foreground transition-colors group-aria-pressed:bg-primary group-aria-pressed:text-primary-foreground">

@@ -45,6 +45,7 @@ export const ELEMENT_RUNTIME_SLOTS = [
   '_clickStats',
   '_clickCount',
   '_spinState',
+  '_approvedSpinId',
   '_webProxyToken',
 ] as const
 

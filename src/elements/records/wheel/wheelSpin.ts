@@ -23,6 +23,8 @@ export interface WheelSpinState {
   baseSpinId: string | null
   segmentsSig: string
   phase: 'spinning'
+  /** The names on a wheel that draws among the audience. */
+  entrants?: string[]
 }
 
 type Weighted = Pick<SpinWheelSegment, 'weight'>

@@ -94,6 +94,8 @@ async function syncPrompter(
 ): Promise<PressOutcome> {
   if (!room.inputs.meetingId || !room.isLive()) return { ok: false }
   if (!quiet) toast.dismiss(PROMPTER_TOAST.id)
+  // The room tells only the others.
+  room.store.set({ sharedPrompter: prompter })
   const press = { key: 'press:prompter', quiet: true }
   const outcome = await pressRoomControl(room, 'meeting-state:prompter-sync', { prompter }, press)
   const { snapshot } = room.store.get()

@@ -1,0 +1,31 @@
+import { useEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useStageDockTarget } from '@/components/stage-docks/stageDocks'
+import { useTranslation } from '@/lib/language/translate'
+import type { ElementRendererProps } from '../../layer/ElementStage'
+import { StageInsets } from '../../layer/StageInsets'
+import { readLeaderboard } from '../../records/leaderboard'
+import { followLeaderboard, type Standing } from './followLeaderboard'
+import { LeaderboardCard } from './LeaderboardCard'
+
+/** A ranked list in the middle of the stage. */
+export default function LeaderboardStage({ element: { data }, stage, onClose }: ElementRendererProps) {
+  const t = useTranslation()
+  const dock = useStageDockTarget('leaderboard')
+  const [standing, setStanding] = useState<Standing>()
+  // The Viewer gets its elements anew with every push; only other content is worth another read.
+  const record = JSON.stringify(data)
+  useEffect(() => followLeaderboard(JSON.parse(record), setStanding), [record])
+  const whyEmpty = standing?.error ? t(standing.error) : t('No entries yet')
+  const card = (
+    <StageInsets>
+      <LeaderboardCard
+        board={readLeaderboard(data)}
+        entries={standing?.entries ?? []}
+        note={standing ? whyEmpty : t('Loading leaderboard...')}
+        onClose={onClose}
+      />
+    </StageInsets>
+  )
+  return dock && stage.view !== 'preview' ? createPortal(card, dock) : card
+}

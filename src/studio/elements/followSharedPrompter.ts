@@ -1,0 +1,16 @@
+import type { Studio } from '../state/Studio'
+import { watch, watchAll } from '../state/watch'
+import { stageElementsOf } from './StageElements'
+
+/** A prompter that one of those who run the room opens or closes does the same for the others, late comers too. */
+export function followSharedPrompter(studio: Studio, signal: AbortSignal): void {
+  const { room, role } = studio
+  const ask = ({ isDue }: { isDue: boolean }) => isDue && room.get().emitPrompterRequest()
+  watch(room, ({ sharedPrompter }) => sharedPrompter, stageElementsOf(studio).showSharedPrompter, signal)
+  watchAll(
+    [room, role],
+    () => ({ isDue: role.get().controlsStage && room.get().rosterIncludesSelf }),
+    ask,
+    signal,
+  )
+}
