@@ -50,7 +50,7 @@ const HINTS: Cues = [
   ['spin_wheel', anyOf('giveaway|random|pick a winner|draw a winner')],
   ['leaderboard', anyOf('top \\d+|board')],
   ['cta', /(?:%|[$€£] ?\d+) ?off\b|\b(?:coupon|discount|promo|sale|button)\b/i],
-  ['checkout', anyOf('sell|pay|charge|payment')],
+  ['checkout', anyOf('sell|pay|charge|payment|let \\w+ buy')],
   ['crypto_ticker', anyOf('crypto\\w*|bitcoin|ethereum|solana|dogecoin|btc|eth|sol|doge|xrp|matic')],
   ['product_showcase', PRICE],
   ['product_showcase', /^(?:feature|highlight)\b|\b(?:product|merch|bundle)\b(?! demo)|^show .*\boffer\b/i],
@@ -60,8 +60,9 @@ const HINTS: Cues = [
 /** How a host's own speech begins. */
 const SPEECH =
   /^(?:welcome|hello|hi|hey|good (?:morning|afternoon|evening)|thanks?|today|in this|before we|ladies|ok(?:ay)?|alright|bienvenid|hola|bem-vind|olá)/i
-/** A question for the audience may name any kind: "Which timer do you use?" */
-const QUESTION = /^(?:what|which|who|where|when|how(?! about)|(?:do|did|are|have) you|should (?:we|I))\b.*\?/i
+/** A question for the audience may name any kind, and a dictated one has no mark: "which timer do you use". */
+const QUESTION =
+  /^(?:what|which|who|where|when|how(?! about)|(?:do|did|are|have) you|should (?:we|I))\b(?:.*\?|.*\b(?:you|your|we|or)\b|(?<=you|we))/i
 const FEWEST_WORDS = { speech: 8, script: 45 }
 /** How far into a long text a kind's name still counts as an order. */
 const OPENING_LENGTH = 24
@@ -99,6 +100,7 @@ export function chooseKind(request: string, candidates: readonly string[]): stri
     (isSpeech || (wordCount >= FEWEST_WORDS.script && !isOrder)) && 'prompter',
     QUESTION.test(words) && 'poll',
     named?.kind,
+    /^(?:promote|download)\b/i.test(words) && link && 'cta',
     linkedKind(link, hinted(MEDIA_HINTS)),
     hinted(HINTS),
     /^(?:play|show|add|put|loop|use|pick|upload|display|open|bring)\b/i.test(words) &&
@@ -106,6 +108,7 @@ export function chooseKind(request: string, candidates: readonly string[]): stri
       hinted(MEDIA_HINTS),
     link && (hinted(MEDIA_HINTS) ?? 'web_overlay'),
     parseNamedLengths(words) > 0 && 'timer',
+    /^\S+(?: \S+){0,3} or \S+(?: \S+)?$/i.test(words) && 'poll',
     wordCount <= 4 && hinted(MEDIA_HINTS),
     'talking_point',
     'prompter',

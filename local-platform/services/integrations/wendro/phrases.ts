@@ -12,11 +12,13 @@ export interface Written {
 export const anyOf = (phrases: string, flags = 'i'): RegExp =>
   new RegExp(String.raw`(?<![\p{L}\d])(?:${phrases})(?![\p{L}\d])`, `${flags}u`)
 
-export const capitalize = (words: string): string => words.charAt(0).toUpperCase() + words.slice(1)
+/** Begins in upper case, unless the first word has a spelling of its own, as "iOS" has. */
+export const capitalize = (words: string): string =>
+  words.replace(/^\p{Ll}(?!\p{Lu})/u, (first) => first.toUpperCase())
 
 const EDGE_MARKS = /^[\s,:;.–—-]+|[\s,:;.–—-]+$/g
 const FIRST_JOINTS = /^(?:(?:for|about|on|of|with|that|says?|saying|to|called|named|an?|the|our|my)\s+)+/i
-const LAST_JOINTS = /(?:(?:^|\s)(?:for|at|to|on|of|with|and|from|an?|the|only|just|is))+$/i
+const LAST_JOINTS = /(?:(?:^|\s)(?:for|at|to|on|of|with|and|from|an?|the|only|just|each|is))+$/i
 
 /** A phrase without the marks that were left over at its ends. */
 export const tidy = (words: string): string =>
@@ -28,9 +30,12 @@ export const tidy = (words: string): string =>
 /** A phrase without the small words that led on to what was cut from its end. */
 export const tidyEnd = (words: string): string => tidy(tidy(words).replace(LAST_JOINTS, ''))
 
+/** A phrase without the small words at both its ends. */
+export const tidyEnds = (words: string): string => tidyEnd(tidy(words).replace(FIRST_JOINTS, ''))
+
 /** What a request is about, less its order, the given words for the kind and the small words at both ends. */
 export const subjectOf = (request: string, kindWords: RegExp): string =>
-  tidyEnd(tidy(withoutCommand(request).replaceAll(kindWords, ' ')).replace(FIRST_JOINTS, ''))
+  tidyEnds(withoutCommand(request).replaceAll(kindWords, ' '))
 
 /** The words that the host put in quotation marks; empty when there are none. */
 export const quotedIn = (request: string): string =>

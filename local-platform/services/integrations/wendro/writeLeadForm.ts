@@ -1,5 +1,5 @@
 import { titleCaseWords } from '@/elements/wendro/reading/requestWords'
-import { anyOf, capitalize, clausesOf, nameOf, quotedIn, subjectOf, type Written } from './phrases'
+import { anyOf, capitalize, clausesOf, nameOf, quotedIn, splitLink, subjectOf, type Written } from './phrases'
 
 const field = (name: string, label: string, type = 'text', required = true) => ({
   name,
@@ -19,7 +19,7 @@ const FIELDS = [
 ] as const
 
 const FIELD_WORD =
-  '(?:their |full |contact )?(?:names?|e-?mails?(?: address(?:es)?)?|phones?(?: numbers?)?|company|job title|role|message|details|leads|contacts)'
+  '(?:their |people.s |viewers. |full |contact )?(?:names?|e-?mails?(?: address(?:es)?)?|phones?(?: numbers?)?|company|job title|role|message|details|leads|contacts)'
 const FORM_WORDS = anyOf(
   `(?:(?:with|collect(?:s|ing)?|capture|get|ask(?:s|ing)?(?: \\w+){0,2}? for) )?${FIELD_WORD}(?:(?:,|,? and) ${FIELD_WORD})*|lead (?:capture|form)|sign[- ]?ups?|form|formul[aá]rio(?: de| para)?`,
   'gi',
@@ -27,6 +27,7 @@ const FORM_WORDS = anyOf(
 
 /** Headline and button by what the form is for. */
 function wordingOf(subject: string): [headline: string, buttonText: string] {
+  if (/^contact(?: us)?$/i.test(subject)) return ['Get in touch', 'Send']
   if (!subject) return ['Stay in touch', 'Sign Up']
   if (/^(?:book|schedule|request)/i.test(subject))
     return [capitalize(subject.replace(/^booking/i, 'book')), 'Send Request']
@@ -40,7 +41,7 @@ function wordingOf(subject: string): [headline: string, buttonText: string] {
 
 /** A form for what the request offers, with the fields that it names. */
 export function writeLeadForm(request: string): Written {
-  const [subject = ''] = clausesOf(subjectOf(request, FORM_WORDS))
+  const [subject = ''] = clausesOf(subjectOf(splitLink(request).words, FORM_WORDS))
   const [headline, buttonText] = wordingOf(subject)
   const fields = FIELDS.filter(([isAsked]) => isAsked.test(request.replace(/e-book/i, ''))).map(
     ([, asked]) => asked,

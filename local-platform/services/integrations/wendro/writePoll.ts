@@ -2,7 +2,8 @@ import { withoutCommand } from '@/elements/wendro/reading/requestWords'
 import { anyOf, capitalize, nameOf, quotedIn, tidy, type Written } from './phrases'
 
 const LEAD_IN =
-  /^(?:(?:please|let|have|quick|live|poll(?:ing)?|survey|quiz|vote|ask(?:ing)?|the audience|the viewers|audience|viewers|everyone|everybody|people|them|to|about|on|for|between|encuesta|enquete)\b[\s:,-]*)+/i
+  /^(?:(?:please|let|have|quick|live|yes or no(?=:)|poll(?:ing)?|survey|quiz|vote|ask(?:ing)?|the audience|the viewers|audience|viewers|everyone|everybody|people|them|to|about|on|for|between|encuesta|enquete)\b[\s:,-]*)+/i
+const PLAIN_QUESTION = 'Which do you prefer?'
 const BETWEEN_OPTIONS = /,? (?:or|vs\.?|versus|ou|o) |[,;|](?!\d)| \/ /i
 const ASKS = /^(?:what|which|who|how|when|where|why|do|does|did|is|are|have|has|can|should|would|will)\b/i
 const PAST_FORMS = new Map(
@@ -19,6 +20,8 @@ const PAST_FORMS = new Map(
 /** Answers that commit to no fact, for questions that come without any. The first row that fits wins. */
 const NEUTRAL_OPTIONS: readonly (readonly [RegExp, readonly string[]])[] = [
   [/^(?:do|does|did|is|are|have|has|can|should|would|will)\b/i, ['Yes', 'No']],
+  [anyOf('seasons?'), ['Spring', 'Summer', 'Autumn', 'Winter']],
+  [anyOf('colou?rs?'), ['Red', 'Blue', 'Green', 'Another one']],
   [/^how often/i, ['Every day', 'Every week', 'Now and then', 'Never']],
   [/^how (?:long|many years)/i, ['Under a year', '1 to 3 years', '4 to 10 years', 'Over 10 years']],
   [/^how many/i, ['None', '1 or 2', '3 to 5', 'More than 5']],
@@ -62,7 +65,7 @@ const asQuestion = (words: string) =>
 
 const optionsIn = (list: string) =>
   list
-    .replace(/^\W*(?:with )?(?:the )?(?:options|choices|answers)(?: are)?/i, '')
+    .replace(/^\W*(?:with )?(?:(?:the )?(?:options|choices|answers)(?: are)?)?/i, '')
     .split(
       /,/.test(list) || !BETWEEN_OPTIONS.test(list)
         ? new RegExp(`,? and |${BETWEEN_OPTIONS.source}`, 'i')
@@ -76,7 +79,8 @@ function alternativesIn(question: string): string[] {
   const [first = '', ...others] = optionsIn(question)
   if (!ASKS.test(first)) return [first, ...others]
   const length = others[0]?.split(' ').length ?? 1
-  const [, afterVerb] = /\b(?:prefer|like|want|use|rather|choose|pick|better,?) (.+)$/i.exec(first) ?? []
+  const [, afterVerb] =
+    /\b(?:prefer|like|want|use|rather|choose|pick|better,?|should (?:we|I)) (.+)$/i.exec(first) ?? []
   return [capitalize(afterVerb ?? first.split(' ').slice(-length).join(' ')), ...others]
 }
 
@@ -100,14 +104,14 @@ function writeChoice(words: string) {
     : (/^(.+?)(?:[?:(]| [–—-] |,? (?=(?:with )?(?:the )?(?:options|choices)\b))(.+)$/i.exec(words) ??
       /^((?:what|which|who|how|when|where)\b[^,]+),(.+)$/i.exec(words) ??
       [])
-  const question = asQuestion(asked)
+  const question = /^(?:with ?)?(?:options|choices)?$/i.test(asked) ? PLAIN_QUESTION : asQuestion(asked)
   const listed = optionsIn(list)
   if (listed.length > 1) return { question, options: listed }
   const options = /\b(?:or|vs|versus|ou)\b|,.*,/i.test(asked) ? alternativesIn(question) : []
   if (options.length < 2)
     return { question, options: NEUTRAL_OPTIONS.find(([fits]) => fits.test(question))?.[1] ?? ['Yes', 'No'] }
   return {
-    question: ASKS.test(question) || / or /.test(question) ? question : 'Which do you prefer?',
+    question: ASKS.test(question) || / or /.test(question) ? question : PLAIN_QUESTION,
     options,
   }
 }
@@ -123,6 +127,6 @@ export function writePoll(request: string): Written {
   const data = /^rat(?:e|ing)\b|\b1 ?(?:to|-|–) ?(?:5|10)\b(?!.*,)/i.test(words)
     ? writeRating(words)
     : writeChoice(words)
-  const isPlain = data.question === 'Which do you prefer?'
+  const isPlain = data.question === PLAIN_QUESTION
   return { name: nameOf(isPlain ? data.options.join(' vs ') : data.question), data }
 }

@@ -9,6 +9,7 @@ import {
   subjectOf,
   tidy,
   tidyEnd,
+  tidyEnds,
   type Written,
 } from './phrases'
 
@@ -29,9 +30,9 @@ function currencyOf(price: string) {
 
 /** What is sold, and the host's own words about it. */
 function describeItem(words: string, kindWords: RegExp) {
-  const [first = '', ...details] = clausesOf(subjectOf(words, kindWords))
-  const name = quotedIn(words) || titleCaseWords(tidyEnd(first))
-  return { name, description: capitalize(details.map(tidyEnd).filter(Boolean).join(', ')) }
+  const [first = '', ...details] = clausesOf(subjectOf(words, kindWords)).map(tidyEnd).filter(Boolean)
+  const name = quotedIn(words) || titleCaseWords(tidyEnds(first))
+  return { name, description: capitalize(details.join(', ')) }
 }
 
 const SALE_WORDS = anyOf(
@@ -70,7 +71,11 @@ const nameOfAll = (products: readonly { name: string }[]) =>
 export function writeShowcase(request: string): Written {
   const { link, words } = splitLink(request)
   const products = productsIn(words).map(({ name, description, price, currency, compareAtPrice }) => ({
-    ...{ name, description, price, currency, compareAtPrice },
+    name,
+    description,
+    price,
+    currency,
+    compareAtPrice,
     ...(link
       ? { ctaUrl: link, ctaText: price > 0 ? 'Buy Now' : 'Learn More' }
       : { ctaType: 'message_host', ctaText: 'Message Host' }),
@@ -100,7 +105,7 @@ const AUCTION_TERMS = {
     'i',
   ),
   starting_price: new RegExp(
-    `${term('(?:bidding |bids )?(?:start(?:s|ing)?|open(?:s|ing)?|minimum)(?: bid)?').source}|${MONEY}`,
+    `${term('(?:bidding |bids )?(?:start(?:s|ing)?|open(?:s|ing)?|minimum|desde)(?: bid)?').source}|${MONEY}`,
     'i',
   ),
 }

@@ -68,8 +68,9 @@ function ComposerDialog({
 
   return (
     <Dialog open onOpenChange={onClose}>
+      {/* Held at the top, so that the box stays in place when hints come and go. */}
       <DialogContent
-        className="mt-[max(1rem,50dvh-24rem)] max-w-4xl gap-4 max-sm:p-4"
+        className="mt-(--top) max-h-[calc(100dvh-var(--top)-1rem)] max-w-4xl gap-4 [--top:1rem] max-sm:p-4 sm:[--top:max(1rem,50dvh-24rem)]"
         overlayClassName="backdrop-blur-sm"
       >
         <DialogHeader className="gap-0.5">

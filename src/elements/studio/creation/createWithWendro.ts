@@ -15,15 +15,14 @@ const refuse = (title: string, description: string) =>
 
 /** Agreements are made in the contract library. Where that cannot open, the host is told the way. */
 export function sendToContracts({ openContracts, dialog }: ElementWorkspace): void {
-  const opening = dialog.get()
-  if (!openContracts?.())
-    return refuse(
+  if (openContracts?.()) dialog.set(null)
+  else
+    refuse(
       text('Open the contract library'),
       text(
         'Create agreements under Monetize → Contracts. The older element wizard is for existing agreements.',
       ),
     )
-  if (dialog.get() === opening) dialog.set(null)
 }
 
 function reportFailure(error: unknown): void {

@@ -93,7 +93,7 @@ export function buildWendroElementDirect(
 
   if (isWendroContentType(type)) return draft((name) => buildFromWords(type, request, name, options))
   if (isMediaKind(type)) {
-    const media = buildWendroMedia(type, findFirstLink(source), file, request)
+    const media = buildWendroMedia(type, assetFileUrl(file) || findFirstLink(source), file, request)
     return draft(() => media.data, media.name)
   }
   switch (type) {

@@ -10,7 +10,8 @@ import type { WendroChoice } from '../wendroRequest'
 /** A request to start from. */
 export interface WendroSeed {
   prompt: string
-  type?: ElementKind | null
+  /** A kind, or an alias of one. */
+  type?: string | null
 }
 
 export interface WendroDraftOptions {
@@ -26,7 +27,7 @@ export interface WendroDraftOptions {
 interface Draft {
   seed?: WendroSeed | null
   prompt: string
-  type: ElementKind | null
+  type: string | null
   file: AnyRecord | null
 }
 
@@ -70,7 +71,8 @@ export function useWendroDraft({ onGenerate, generating, tone, setTone, remixSee
       focus()
     },
     chooseKind(this: void, type: ElementKind | null) {
-      setTone(getWendroIntentForType(type ?? draft.type))
+      // Without the kind, its category stays.
+      if (!type) setTone(getWendroIntentForType(draft.type))
       patch({ type, file: null })
       focus()
     },
@@ -78,7 +80,7 @@ export function useWendroDraft({ onGenerate, generating, tone, setTone, remixSee
       if (!canSubmit) return
       dictation.cancel()
       const isCreated = await onGenerate(prompt, entry?.intent ?? tone, {
-        type: draft.type,
+        type: entry?.type,
         sourceAsset: file,
       })
       if (isCreated) patch({ prompt: '', type: null, file: null })

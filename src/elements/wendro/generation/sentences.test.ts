@@ -30,7 +30,8 @@ const labels = (...all: string[]) => all.map((label) => ({ label }))
 
 test.each<[string, string, object]>([
   ['Poll: Python vs Rust vs Go', 'poll', poll('Which do you prefer?', 'Python', 'Rust', 'Go')],
-  ['Tea or coffee?', 'poll', poll('Tea or coffee?', 'Tea', 'Coffee')],
+  ['which editor do you use', 'poll', { question: 'Which editor do you use?' }],
+  ['tea or coffee', 'poll', poll('Tea or coffee?', 'Tea', 'Coffee')],
   [
     'Ask viewers which feature they want: dark mode, exports or search',
     'poll',

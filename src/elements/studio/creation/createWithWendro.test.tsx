@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createLive, createLiveRecord } from '@/lib/live/Live'
+import { fakeApi } from '@/lib/testing/fakeApi'
+import { showToast } from '@/lib/toasts/toast'
+import { createElementLibrary } from '../../library/ElementLibrary'
+import type { CreationChoices, ElementWorkspace, LibraryDialog } from '../ElementWorkspace'
+import { createWithWendro } from './createWithWendro'
+
+vi.mock('@/lib/toasts/toast')
+beforeEach(() => void vi.clearAllMocks())
+afterEach(() => vi.unstubAllGlobals())
+
+function open(kind: string) {
+  const sent = fakeApi({
+    'POST /integrations/invoke-llm': () => ({ response: JSON.stringify({ type: kind, name: 'Hello' }) }),
+    '*': ({ body }) => ({ id: 'e1', ...(body as object) }),
+  })
+  const workspace: ElementWorkspace = {
+    library: createElementLibrary({ load: async () => ({ folders: [], elements: [] }), access: 'editor' }),
+    stage: { ...createLive([]), activateElement: vi.fn(), deactivateElement: vi.fn() },
+    dialog: createLive<LibraryDialog | null>({ name: 'create' }),
+    view: createLive<ReturnType<ElementWorkspace['view']['get']>>({ expanded: [], selectedId: null }),
+    withheldKinds: createLive(['poll'] as const),
+    creationChoices: createLiveRecord<CreationChoices>({ folderId: null, brandKitId: null, tone: null }),
+    streamTopic: '',
+    signIn: vi.fn(),
+  }
+  const generate = (folderId = 'f1') =>
+    createWithWendro(workspace, { prompt: ' Hi ', intent: null, folderId })
+  return { sent, workspace, generate }
+}
+
+test('an element that arrives after its dialog was closed goes on stage, and the next dialog stays', async () => {
+  const { workspace, generate } = open('talking_point')
+  const made = generate()
+  workspace.dialog.set({ name: 'create' })
+  expect(await made).toBe(true)
+  expect(workspace.stage.activateElement).toHaveBeenCalledWith(
+    expect.objectContaining({
+      id: 'e1',
+      data: expect.objectContaining({ text: 'Hello', wendro_prompt: 'Hi' }),
+    }),
+  )
+  expect(workspace.dialog.get()).not.toBeNull()
+})
+
+test.each([
+  ['cta', '', 'Choose a folder first'],
+  ['contract', 'f1', 'Open the contract library'],
+  ['poll', 'f1', 'Could not create that element'],
+])('a %s in folder "%s" is not stored: %s', async (kind, folderId, title) => {
+  const { sent, workspace, generate } = open(kind)
+  expect(await generate(folderId)).toBe(false)
+  expect(sent.filter(({ path }) => !path.endsWith('invoke-llm'))).toEqual([])
+  expect(showToast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ title }))
+  expect(workspace.dialog.get()).not.toBeNull()
+})
