@@ -2,6 +2,7 @@ import type { Visitor } from '../people/Visitor'
 import { chatVerbs } from './chatVerbs'
 import { doorVerbs } from './doorVerbs'
 import { elementVerbs } from './elementVerbs'
+import { productionVerbs } from './productionVerbs'
 import { shareVerbs } from './shareVerbs'
 import { peopleVerbs } from './peopleVerbs'
 import { studioVerbs } from './studioVerbs'
@@ -14,6 +15,7 @@ export const withVerbs = (visitor: Visitor) =>
     ...chatVerbs(visitor),
     ...doorVerbs(visitor),
     ...elementVerbs(visitor),
+    ...productionVerbs(visitor),
     ...studioVerbs(visitor),
     ...peopleVerbs(visitor),
     ...shareVerbs(visitor),

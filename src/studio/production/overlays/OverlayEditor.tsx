@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react'
+import type { ReactNode } from 'react'
 import { numberOf, textOf, type AnyRecord } from '@protocol/fields'
 import { NumberField, SelectField, SettingSliderRow, TextField } from '@/elements/editors/shared/controls'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
@@ -40,7 +40,7 @@ const bindSettings = (settings: AnyRecord, change: (changes: AnyRecord) => void)
 
 type FieldsProps = ReturnType<typeof bindSettings> & { t: Translate }
 
-const KIND_FIELDS = new Map<string, ComponentType<FieldsProps>>(
+const KIND_FIELDS = new Map<string, (fields: FieldsProps) => ReactNode>(
   Object.entries({
     'lower-third': ({ t, words }: FieldsProps) => (
       <>
@@ -111,7 +111,6 @@ export function OverlayEditor({ overlay, onEdit }: OverlayEditorProps) {
   const set = (changes: Partial<StageOverlay>) => onEdit(() => changes)
   const changeSettings = (changes: AnyRecord) =>
     onEdit(({ settings }) => ({ settings: { ...settings, ...changes } }))
-  const KindFields = KIND_FIELDS.get(overlay.type)
   return (
     <div className="flex flex-col gap-3.5 border-t p-3 motion-safe:animate-fade-in">
       {!hasOverlayCard(overlay.type) && (
@@ -144,7 +143,7 @@ export function OverlayEditor({ overlay, onEdit }: OverlayEditorProps) {
         value={overlay.opacity}
         onChange={(opacity) => set({ opacity })}
       />
-      {KindFields && <KindFields t={t} {...bindSettings(overlay.settings, changeSettings)} />}
+      {KIND_FIELDS.get(overlay.type)?.({ t, ...bindSettings(overlay.settings, changeSettings) })}
     </div>
   )
 }

@@ -95,9 +95,9 @@ function OverlayRow({ overlay, handle, isUnfolded, onToggle }: OverlayRowProps) 
           >
             <kind.icon aria-hidden className="size-4" />
           </span>
-          <span className="min-w-0">
-            <span className="block truncate text-sm font-medium">{name}</span>
-            <span className="block truncate text-xs text-muted-foreground">
+          <span className="min-w-0 truncate text-sm font-medium">
+            {name}
+            <span className="block truncate text-xs font-normal text-muted-foreground">
               {t(kind.name)}
               {opacity < 100 && ` · ${opacity}%`}
             </span>

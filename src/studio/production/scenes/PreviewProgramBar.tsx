@@ -14,7 +14,11 @@ function Slot({ scene, children }: { scene: Scene | undefined; children: ReactNo
   const t = useTranslation()
   return (
     <div className="flex min-w-0 items-center gap-2.5">
-      {scene && <ScenePicture scene={scene} compact className="w-24 shrink-0 max-xl:hidden" />}
+      {scene && (
+        <div className="w-24 shrink-0 max-xl:hidden">
+          <ScenePicture scene={scene} compact />
+        </div>
+      )}
       <div className="max-w-36 min-w-0">
         {children}
         <p className="mt-0.5 truncate text-sm font-semibold">{scene?.name ?? t('None')}</p>

@@ -25,8 +25,8 @@ export function SceneCanvasThumbnail({ items, compact = false, className }: Thum
           >
             {item.type !== 'background' && (
               <>
-                <Icon className={cn('shrink-0', compact ? 'size-2.5' : 'size-3')} />
-                <span className="truncate text-[10px] font-medium @max-[3.25rem]:hidden">
+                <Icon className={cn('max-h-full shrink-0', compact ? 'size-2.5' : 'size-3')} />
+                <span className="truncate text-[9px] font-medium @max-[3.25rem]:hidden">
                   {item.text || item.label}
                 </span>
               </>

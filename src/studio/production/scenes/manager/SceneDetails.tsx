@@ -69,7 +69,7 @@ export function SceneDetails({ scene, form: { save, typedField }, onSchedule }: 
         {...choices(SCENE_LAYOUT_CHOICES, scene.layout_preset)}
         onChange={(layout_preset) => void save({ layout_preset })}
       />
-      <div className="grid grid-cols-2 gap-2">
+      <div className="grid grid-cols-[6.25rem_1fr] gap-2">
         <Field label={t('Duration (sec)')}>
           {(field) => (
             <Input

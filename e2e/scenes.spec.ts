@@ -1,0 +1,85 @@
+import { expect, test } from './support/test'
+
+test.describe.configure({ timeout: 120_000 })
+test.use({ platformOptions: { settings: { ENABLED_FEATURES: 'SCENES OVERLAYS' } } })
+test.beforeEach(({ platform }) => platform.reset())
+
+test('three scenes run through preview, program and a timed transition while a guest watches', async ({
+  person,
+}) => {
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
+  await hana.enters()
+  await gus.enters()
+  await hana.opensProduction()
+  await hana.reads('No saved scenes yet')
+
+  await hana.addsScene('Blank Canvas', 'Opening')
+  await hana.presses('Text')
+  await hana.page.getByRole('textbox', { name: 'Text', exact: true }).fill('Doors are open')
+  await hana.button('Move Text').dragTo(hana.button('Move Host'))
+  await expect(hana.page.getByRole('spinbutton', { name: 'X', exact: true })).toHaveValue('33')
+  await hana.presses('Save canvas')
+  await hana.addsScene('Sales Offer', 'Offer')
+  await hana.presses('Cancel')
+  await hana.addsScene('Q&A Session', 'Questions')
+  await hana.presses('Cancel')
+
+  await hana.pressesOnScene('Offer', 'Edit scene details')
+  await hana.presses('Add Schedule')
+  await hana.page.getByRole('switch', { name: 'Enable Auto-Transition' }).click()
+  await hana.fills('Duration (seconds)', '4')
+  await hana.presses('Save Schedule')
+  await hana.reads('Choose the next scene.')
+  await hana.page.getByRole('combobox', { name: 'Transition To' }).click()
+  await hana.page.getByRole('option', { name: 'Questions' }).click()
+  await hana.presses('Save Schedule')
+  await expect(hana.sceneCard('Offer')).toContainText('Edit Schedule')
+
+  await hana.presses('Take Opening')
+  await gus.reads('Doors are open')
+  await hana.pressesOnScene('Offer', 'Preview scene')
+  await expect(hana.page.getByRole('region', { name: 'Preview and program' })).toContainText(/Offer.*Opening/)
+  await gus.reads('Doors are open')
+  await hana.presses('Take')
+  const boxes = gus.page.locator('.hv-scene-box')
+  await expect(boxes.filter({ hasText: 'Offer' }).first()).toBeVisible()
+  await expect(boxes.filter({ hasText: 'Question' }).first()).toBeVisible()
+  await expect(hana.sceneCard('Questions')).toContainText('On screen')
+
+  await hana.presses('Clear scene')
+  await expect(boxes).toHaveCount(0)
+})
+
+test('an overlay goes live, stays when its tab is opened again, and follows the scene it is bound to', async ({
+  person,
+}) => {
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
+  await hana.enters()
+  await hana.opensProduction()
+  await hana.addsScene('Blank Canvas', 'Opening')
+  await hana.presses('Cancel')
+  await hana.opensProductionTab('Overlays')
+  await hana.presses('Add')
+  await hana.presses('Lower Third')
+  await hana.field('Title').pressSequentially('Dr. Hana Ito')
+  const shown = hana.page.getByRole('checkbox', { name: 'Show New Lower Third' })
+  await shown.check()
+  await gus.enters()
+  await gus.reads('Dr. Hana Ito')
+
+  await hana.opensProductionTab('Scenes')
+  await hana.opensProductionTab('Overlays')
+  await expect(shown).toBeChecked()
+  await hana.page.reload()
+  await hana.opensProduction()
+  await hana.pressesOnScene('Opening', '0 bound overlays')
+  await hana.page.getByRole('checkbox', { name: 'New Lower Third' }).click()
+  await expect(hana.button('1 bound overlay')).toBeVisible()
+  await hana.page.keyboard.press('Escape')
+  await hana.presses('Take Opening')
+  await gus.reads('Dr. Hana Ito')
+  await hana.presses('Clear scene')
+  await gus.doesNotRead('Dr. Hana Ito')
+  await hana.presses('Take Opening')
+  await gus.reads('Dr. Hana Ito')
+})

@@ -1,0 +1,35 @@
+import { expect, it, vi } from 'vitest'
+import { toast } from '@/lib/toasts/toast'
+import { streamOverlaysIn } from '@/stage/rules/overlays/stageOverlay'
+import { createTestShow } from '../testing/createTestShow'
+import { createOverlay } from './overlayKinds'
+import { copyOverlayPack, SEASONAL_OVERLAY_PACKS } from './overlayPacks'
+import { overlaysOf } from './StudioOverlays'
+
+it('puts what is added in front of what is there', () => {
+  const logo = createOverlay('logo', [{ ...createOverlay('ticker', []), zIndex: 12 }])
+  const copies = SEASONAL_OVERLAY_PACKS.slice(0, 1).flatMap((pack) => copyOverlayPack(pack, [logo]))
+  expect([logo, ...copies].map(({ zIndex }) => zIndex)).toEqual([13, 28, 25, 21, 18])
+})
+
+it('gathers quick edits into few sends, and keeps those that the room refused', async () => {
+  const told = vi.spyOn(toast, 'error')
+  const { studio, room } = await createTestShow({})
+  const send = vi.fn(room.get().emitElementAdd)
+  room.patch({ emitElementAdd: send })
+  const overlays = overlaysOf(studio)
+  const sharedName = () => streamOverlaysIn(room.get().activeElements)[0]?.name
+  const logo = createOverlay('logo', [])
+
+  overlays.change(() => [logo])
+  for (const name of ['L', 'Lo', 'Logo']) overlays.edit(logo.id, () => ({ name }))
+  await vi.waitFor(() => expect(sharedName()).toBe('Logo'))
+  expect(send).toHaveBeenCalledTimes(2)
+
+  send.mockResolvedValueOnce({ ok: false })
+  overlays.edit(logo.id, () => ({ name: 'Mark' }))
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
+  expect([overlays.get()[0]?.name, sharedName()]).toEqual(['Mark', 'Logo'])
+  overlays.edit(logo.id, () => ({ isVisible: true }))
+  expect(sharedName()).toBe('Mark')
+})

@@ -1,0 +1,155 @@
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { toast } from '@/lib/toasts/toast'
+import { stageElementsOf } from '../../elements/StageElements'
+import { showCommandOverlay } from '../../panels/chat/showCommandOverlay'
+import { createTestShow, idOf } from '../testing/createTestShow'
+import { SCENE_PACKS } from './templates/scenePacks'
+import { runSceneTransitions } from './transitions/SceneAutoTransitions'
+
+afterEach(() => vi.useRealTimers())
+
+const element = (name: string, type: string, data = {}) => ({ id: idOf(name), name, type, data })
+
+describe('taking a scene', () => {
+  it('leaves its own elements alone on stage; an unknown id changes nothing, and none clears', async () => {
+    const { room, show, onScreen } = await createTestShow({
+      scenes: { a: { active_element_ids: [idOf('1')] } },
+      elements: [element('1', 'timer')],
+    })
+    const kinds = () => room.get().activeElements.map(({ type }) => type)
+    room.patch({ activeElements: [element('2', 'poll'), element('3', 'stream_overlays')] })
+    show.applyScene(idOf('a'))
+    await vi.waitFor(() => expect(kinds()).toEqual(['stream_overlays', 'timer']))
+    expect([show.applyScene(idOf('b')), onScreen()]).toEqual([null, 'a'])
+    show.applyScene(null)
+    expect([onScreen(), kinds()]).toEqual([undefined, ['stream_overlays']])
+  })
+
+  it("notes in a webinar's list which scene was taken last, and leaves its elements on stage", async () => {
+    const { room, show } = await createTestShow({
+      sessionType: 'webinar',
+      scenes: { a: { is_active: true }, b: {}, c: {} },
+    })
+    room.patch({ activeElements: [element('2', 'poll')] })
+    show.applyScene(idOf('b'))
+    show.applyScene(idOf('c'))
+    await vi.waitFor(() =>
+      expect(show.library.get().scenes.map(({ is_active }) => is_active)).toEqual([false, false, true]),
+    )
+    expect(room.get().activeElements).toHaveLength(1)
+  })
+})
+
+it("shows a chat command's element once", async () => {
+  const { studio, room } = await createTestShow({ elements: [element('1', 'crypto_ticker')] })
+  await showCommandOverlay(studio, 'leaderboard')
+  await showCommandOverlay(studio, 'price_tracker')
+  const { activeElements } = room.get()
+  await showCommandOverlay(studio, 'price_tracker')
+  expect(activeElements).toMatchObject([{ type: 'crypto_ticker' }])
+  expect(room.get().activeElements).toBe(activeElements)
+})
+
+describe('the library', () => {
+  it('lists what a pack has added before it failed, and says how many', async () => {
+    const told = vi.spyOn(toast, 'error')
+    const { show } = await createTestShow({ refuses: (_, { order }) => order === 2 && 500 })
+    await show.library.addPack('Launch', SCENE_PACKS[0]?.scenes ?? [])
+    expect(show.library.get().scenes.map(({ name }) => name)).toEqual(['Welcome + Promise', 'Problem Setup'])
+    expect(told).toHaveBeenCalledWith('Failed to add scene pack', {
+      description: '2 of 6 scenes were added.',
+    })
+  })
+
+  it.each([
+    [403, 'acbd'],
+    [500, 'abcd'],
+  ])('writes only the places that changed; a %d for one leaves the order %s', async (status, order) => {
+    const { show, writes } = await createTestShow({
+      scenes: { a: {}, b: {}, c: {}, d: {} },
+      refuses: (path) => path.endsWith(idOf('b')) && status,
+    })
+    await show.library.reorder(['a', 'c', 'b'].map(idOf))
+    expect(writes().map(({ path }) => path.at(-1))).toEqual(['c', 'b'])
+    expect(
+      show.library
+        .get()
+        .scenes.map(({ name }) => name)
+        .join(''),
+    ).toBe(order)
+  })
+
+  it('does not call a change saved that was never sent', async () => {
+    const { show } = await createTestShow({})
+    expect(await show.library.update('draft-1', { name: 'x' })).toBe(false)
+  })
+})
+
+describe('a scene that moves on by itself', () => {
+  const rule = (trigger_type: string, trigger_data: object, next = 'b') => ({
+    scheduled_transition: { enabled: true, trigger_type, trigger_data, next_scene_id: idOf(next) },
+  })
+
+  async function startShow(a: object, b = {}) {
+    const test = await createTestShow({ scenes: { a: { ...a }, b } })
+    const life = new AbortController()
+    onTestFinished(() => life.abort())
+    vi.useFakeTimers()
+    runSceneTransitions(test.studio, life.signal)
+    test.show.applyScene(idOf('a'))
+    await vi.advanceTimersByTimeAsync(0)
+    return test
+  }
+
+  it('counts from when it came, whatever else changes, and again at its next visit', async () => {
+    const { room, show, onScreen } = await startShow(
+      rule('time', { duration_seconds: 3 }),
+      rule('time', {}, 'a'),
+    )
+    const seen = []
+    for (let second = 1; second <= 16; second += 1) {
+      room.patch({ activeElements: [element('1', 'timer', { second })] })
+      void show.library.reload()
+      await vi.advanceTimersByTimeAsync(1000)
+      seen.push(onScreen())
+    }
+    expect(seen.join('')).toBe('aabbbbbbbbbbaaab')
+  })
+
+  it("stays without a next scene, and on a co-host's page while the host is there", async () => {
+    const alone = await startShow(rule('time', {}, ''))
+    await vi.advanceTimersByTimeAsync(11_000)
+    expect(alone.onScreen()).toBe('a')
+
+    vi.useRealTimers()
+    const { room, onScreen } = await startShow(rule('time', {}))
+    const participants = { me: { participantId: 'me' }, host: { participantId: 'host' } }
+    room.patch({ currentHostId: 'host', cohostIds: ['me'], snapshot: { participants } as never })
+    await vi.advanceTimersByTimeAsync(11_000)
+    expect(onScreen()).toBe('a')
+  })
+
+  it.each([
+    [{ element_id: idOf('1') }, '1', 'b'],
+    [{ element_id: idOf('1') }, '2', 'a'],
+    [{}, '1', 'a'],
+  ])('that waits for %j, at the end of video %s, is at %s', async (awaited, ended, scene) => {
+    const { studio, onScreen } = await startShow(rule('video_end', awaited))
+    stageElementsOf(studio).ended.emit(element(ended, 'video'))
+    await vi.advanceTimersByTimeAsync(0)
+    expect(onScreen()).toBe(scene)
+  })
+
+  it.each([[[]], [[element('1', 'poll', { status: 'closed' })]]])(
+    'waits for a poll to end: %j',
+    async (after) => {
+      const { room, onScreen } = await startShow(rule('poll_end', { element_id: idOf('1') }))
+      room.patch({ activeElements: [element('1', 'poll')] })
+      await vi.advanceTimersByTimeAsync(0)
+      expect(onScreen()).toBe('a')
+      room.patch({ activeElements: after })
+      await vi.advanceTimersByTimeAsync(0)
+      expect(onScreen()).toBe('b')
+    },
+  )
+})
