@@ -4,6 +4,8 @@ import { announcementsFamily } from './staff/announcements/announcementsFamily'
 import { auctionsFamily } from './commerce/auctions/auctionsFamily'
 import { backgroundsFamily } from './workspace/backgrounds/backgroundsFamily'
 import { brandingFamily } from './partners/branding/brandingFamily'
+import { clipsFamily } from './workspace/clips/clipsFamily'
+import { campaignsFamily } from './events/campaigns/campaignsFamily'
 import { commerceFamily } from './commerce/commerceFamily'
 import { dialInFamily } from './services/dial-in/dialInFamily'
 import { elementsFamily } from './workspace/elements/elementsFamily'
@@ -65,7 +67,9 @@ export const FAMILIES: readonly Family[] = [
   scheduleFamily,
   registrantsFamily,
   speakersFamily,
+  campaignsFamily,
   recordingsFamily,
+  clipsFamily,
   historyFamily,
   replaysFamily,
   admissionFamily,

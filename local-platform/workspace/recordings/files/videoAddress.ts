@@ -1,6 +1,7 @@
 import type { Caller } from '../../../accounts/users/callers'
 import { SIGN_INS } from '../../../accounts/users/signIns'
 import { USERS } from '../../../accounts/users/users'
+import { findReplayFor } from '../../../events/replays/replayAccess'
 import type { Platform } from '../../../platform'
 import { mayWatchByLink, standingOf } from '../recordingAccess'
 import { RECORDINGS, type StoredRecording } from '../recordingRecords'
@@ -16,12 +17,15 @@ export const SIGNATURE_PARAMETER = 'X-Amz-Signature'
 export interface Watcher {
   caller: Caller | null
   isByLink?: boolean
+  /** The registration by which they watch it as the replay of an event. */
+  registrationId?: string
 }
 
 interface Pass {
   recordingId: string
   signInId?: string
   isByLink?: boolean
+  registrationId?: string
   until: number
 }
 
@@ -29,10 +33,10 @@ interface Pass {
 export function videoAddressOf(
   platform: Platform,
   recordingId: string,
-  { caller, isByLink }: Watcher,
+  { caller, isByLink, registrationId }: Watcher,
 ): string {
   const until = (Math.floor(platform.clock.now() / STEP_MS) + 2) * STEP_MS
-  const pass: Pass = { recordingId, signInId: caller?.signIn.id, isByLink, until }
+  const pass: Pass = { recordingId, signInId: caller?.signIn.id, isByLink, registrationId, until }
   const signature = platform.seals.seal(PURPOSE, pass)
   return `${platform.origin}/api/recording/${recordingId}/video?${SIGNATURE_PARAMETER}=${signature}`
 }
@@ -43,6 +47,7 @@ export function openVideoAddress(platform: Platform, id: string, signature: unkn
   if (pass?.recordingId !== id || pass.until <= platform.clock.now()) return null
   const recording = platform.records.of(RECORDINGS).get(id)
   if (!recording) return null
+  if (pass.registrationId) return findReplayFor(platform, pass.registrationId)?.id === id ? recording : null
   const caller = findCaller(platform, pass.signInId)
   const mayWatch = pass.isByLink
     ? mayWatchByLink(platform, caller, recording)
@@ -50,7 +55,8 @@ export function openVideoAddress(platform: Platform, id: string, signature: unkn
   return mayWatch ? recording : null
 }
 
-function findCaller({ records, callers, clock }: Platform, signInId = ''): Caller | null {
+/** Who is behind a sign-in that a signed address names; null once it has ended. */
+export function findCaller({ records, callers, clock }: Platform, signInId = ''): Caller | null {
   const signIn = records.of(SIGN_INS).get(signInId)
   if (!signIn || signIn.endedAt || Date.parse(signIn.expiresAt) <= clock.now()) return null
   const user = records.of(USERS).get(signIn.userId)

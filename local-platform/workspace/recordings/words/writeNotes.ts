@@ -52,7 +52,8 @@ export function writeNotes(lines: readonly Pick<SpokenLine, 'text' | 'speakerNam
   }
 }
 
-const subjectsOf = (text: string) =>
+/** The words of a text that say what it is about. */
+export const subjectsOf = (text: string) =>
   (text.toLowerCase().match(/\p{L}{5,}/gu) ?? []).filter((word) => !FILLERS.has(word))
 
 function countSubjects(sentences: readonly Sentence[]): Map<string, number> {

@@ -1,0 +1,70 @@
+import type { FastifyInstance } from 'fastify'
+import { queryOf } from '../../ground/http/fields'
+import { notFound } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { createDownloadTokens, sendGuardedFile } from '../recordings/files/guardedFiles'
+import { findCaller, SIGNATURE_PARAMETER } from '../recordings/files/videoAddress'
+import { hasClipRight, type IdRequest, needClip } from './clipAccess'
+import { CLIP_LINKS, CLIPS, type StoredClip, type StoredClipLink } from './clipRecords'
+
+const PURPOSE = 'clip video'
+/** An address stays the same for this long, and works for as long again. */
+const STEP_MS = 3 * 3_600_000
+
+/** Who watches: somebody of the workspace, or a visitor whom a link has let in. */
+type Watcher = { signInId: string } | { linkId: string }
+
+type Pass = Watcher & { clipId: string; version: number; until: number }
+
+/** Whether a link is switched on and has not expired. */
+export const isLinkOpen = ({ clock }: Platform, { isActive, expiresAt }: StoredClipLink): boolean =>
+  isActive && (!expiresAt || Date.parse(expiresAt) > clock.now())
+
+/** The address of a clip's file; null while it has none. It says who watches, and every request checks that again. */
+export function clipAddressOf(platform: Platform, clip: StoredClip, watcher: Watcher): string | null {
+  if (!clip.fileKey) return null
+  const until = (Math.floor(platform.clock.now() / STEP_MS) + 2) * STEP_MS
+  const pass: Pass = { ...watcher, clipId: clip.id, version: clip.version, until }
+  const signature = platform.seals.seal(PURPOSE, pass)
+  return `${platform.origin}/api/recording/repurposed-clip/${clip.id}/video?${SIGNATURE_PARAMETER}=${signature}`
+}
+
+function mayWatch(platform: Platform, watcher: Watcher, clip: StoredClip): boolean {
+  if ('linkId' in watcher) {
+    const link = platform.records.of(CLIP_LINKS).get(watcher.linkId)
+    return link !== null && isLinkOpen(platform, link)
+  }
+  const caller = findCaller(platform, watcher.signInId)
+  return caller !== null && hasClipRight(caller, clip, 'view')
+}
+
+function openClipAddress(platform: Platform, id: string, signature: unknown): StoredClip | null {
+  const pass = platform.seals.open<Pass>(PURPOSE, signature)
+  if (pass?.clipId !== id || pass.until <= platform.clock.now()) return null
+  const clip = platform.records.of(CLIPS).get(id)
+  return clip?.version === pass.version && mayWatch(platform, pass, clip) ? clip : null
+}
+
+/** The file of a clip, to play and to save. */
+export function clipFileRoutes(api: FastifyInstance, platform: Platform) {
+  const downloads = createDownloadTokens(platform)
+
+  api.get('/recording/repurposed-clip/:id/video', (request: IdRequest, reply) => {
+    const clip = openClipAddress(platform, request.params.id, queryOf(request).sent[SIGNATURE_PARAMETER])
+    return sendGuardedFile(platform, reply, clip?.fileKey)
+  })
+
+  api.get('/recording/repurposed-clip/:id/download-token', (request: IdRequest) => {
+    const clip = needClip(platform, platform.callers.need(request), request.params.id, 'view')
+    if (!clip.fileKey) throw notFound('This video is not available.')
+    return { success: true, token: downloads.issue(clip.id) }
+  })
+
+  api.get('/recording/repurposed-clip/:id/download', (request: IdRequest, reply) => {
+    const { id } = request.params
+    const clip = downloads.spend(id, queryOf(request).text('dt')) ? platform.records.of(CLIPS).get(id) : null
+    // An answer without content leaves the browser where it is; an error would be shown or saved.
+    if (!clip?.fileKey) return reply.code(204).send()
+    return sendGuardedFile(platform, reply, clip.fileKey, clip.title)
+  })
+}

@@ -1,0 +1,182 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import {
+  ALL_FORMATS,
+  BufferSource,
+  EncodedPacket,
+  EncodedVideoPacketSource,
+  FilePathTarget,
+  Input,
+  Mp4OutputFormat,
+  Output,
+} from 'mediabunny'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { measureMedia } from '../recordings/capture/measureMedia'
+import { RECORDINGS } from '../recordings/recordingRecords'
+import { cutMedia } from './cutting/cutMedia'
+
+const CLIP = '/entities/repurposed-clip'
+const LINK = '/entities/shared-clip'
+const HOUR_MS = 3_600_000
+const CUTTING = { timeout: 40_000, interval: 100 }
+
+let platform: TestPlatform
+let host: string
+
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+})
+afterAll(() => platform.stop())
+beforeEach(async () => {
+  await platform.call('POST', '/local/reset')
+  host = await platform.signIn()
+})
+
+const ask = (method: string, path: string, body?: object, token = host) =>
+  platform.call(method, `/api${path}`, { token, body })
+const visit = (path: string, body?: object) =>
+  platform.call(body ? 'POST' : 'GET', `/api/shared-clips/${path}`, { body })
+const seeded = async (search = 'Launching') => (await ask('GET', `${CLIP}?q=${search}`)).body[0]
+const share = async (settings: object = {}) =>
+  (await ask('POST', LINK, { clip_id: (await seeded()).id, ...settings })).body
+const play = async (address: string) => (await fetch(address, { headers: { Range: 'bytes=0-99' } })).status
+
+async function whenCut(id: string) {
+  const read = async () => (await ask('GET', `${CLIP}/${id}`)).body
+  await expect.poll(async () => (await read()).status, CUTTING).toMatch(/ready|failed/)
+  return read()
+}
+
+async function lengthAt(address: string) {
+  const source = new BufferSource(await (await fetch(address)).arrayBuffer())
+  return new Input({ source, formats: ALL_FORMATS }).computeDuration()
+}
+
+test('a clip is cut to its length, and of two quick trims the last one counts', CUTTING, async () => {
+  const { recordingId } = await seeded()
+  const range = { start_time_seconds: 10.4, end_time_seconds: 40.4 }
+  const made = await ask('POST', CLIP, {
+    recording_id: recordingId,
+    ...range,
+    status: 'ready',
+    file_url: 'x',
+  })
+  expect(made.body).toMatchObject({ status: 'pending', fileUrl: null })
+  const first = await whenCut(made.body.id)
+  expect(await lengthAt(first.fileUrl)).toBeCloseTo(30, 0)
+
+  const renamed = await ask('PUT', `${CLIP}/${first.id}`, { title: 'New', start_time_seconds: 10.45 })
+  expect(renamed.body).toMatchObject({ title: 'New', status: 'ready', startTimeSeconds: 10.4 })
+  await ask('PUT', `${CLIP}/${first.id}`, { end_time_seconds: 20 })
+  await ask('PUT', `${CLIP}/${first.id}`, { start_time_seconds: 55, end_time_seconds: 61 })
+  expect(await lengthAt((await whenCut(first.id)).fileUrl)).toBeCloseTo(5, 0)
+  expect(await play(first.fileUrl)).toBe(404)
+})
+
+test('an H.264 capture is cut between its key frames', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'halvo-test-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const [source, cut] = [join(folder, 'source.mp4'), join(folder, 'cut.mp4')]
+  const output = new Output({ format: new Mp4OutputFormat(), target: new FilePathTarget(source) })
+  const track = new EncodedVideoPacketSource('avc')
+  output.addVideoTrack(track)
+  await output.start()
+  const description = Buffer.from('0142001fffe100096742001fda014016e401000468ce3c80', 'hex')
+  const decoderConfig = { codec: 'avc1.42001f', codedWidth: 1280, codedHeight: 720, description }
+  for (let frame = 0; frame < 300; frame++) {
+    const isKey = frame % 27 === 0
+    const data = Uint8Array.of(0, 0, 0, 2, isKey ? 0x65 : 0x41, 0x88)
+    await track.add(new EncodedPacket(data, isKey ? 'key' : 'delta', frame / 30, 1 / 30), { decoderConfig })
+  }
+  await output.finalize()
+  await cutMedia(source, cut, 2.5, 7.5)
+  expect((await measureMedia(cut)).duration).toBeCloseTo(5, 1)
+})
+
+test('a broken recording fails the cut, and a deleted one never costs a clip its file', CUTTING, async () => {
+  const [clip, kept] = [await seeded(), await seeded('Setup')]
+  const { file } = platform.records.of(RECORDINGS).need(clip.recordingId)
+  await writeFile(join(platform.dataFolder, 'files', file?.key ?? ''), 'no video')
+  await ask('PUT', `${CLIP}/${clip.id}`, { status: 'pending' })
+  expect(await whenCut(clip.id)).toMatchObject({ status: 'failed', errorMessage: expect.any(String) })
+
+  await ask('DELETE', `/recording/${clip.recordingId}`)
+  expect((await ask('PUT', `${CLIP}/${kept.id}`, { end_time_seconds: 20, status: 'pending' })).status).toBe(
+    409,
+  )
+  expect(await play(kept.fileUrl)).toBe(206)
+})
+
+test('strangers reach no clip, link or recording; ranges outside the recording are refused', async () => {
+  const [clip, link, other] = [await seeded(), await share(), await platform.signIn('other@example.com')]
+  const range = { recording_id: clip.recordingId, start_time_seconds: 0, end_time_seconds: 5 }
+  const answers = await Promise.all([
+    ask('POST', CLIP, range, other),
+    ask('DELETE', `${CLIP}/${clip.id}`, undefined, other),
+    ask('GET', `${LINK}?clip_id=${clip.id}`, undefined, other),
+    ask('POST', LINK, { clip_id: clip.id }, other),
+    ask('PUT', `${LINK}/${link.id}`, { is_active: false }, other),
+    ask('GET', `/recording/repurposed-clip/${clip.id}/download-token`, undefined, other),
+  ])
+  expect(answers.map(({ status }) => status)).toEqual(Array(6).fill(404))
+  expect((await ask('GET', CLIP, undefined, other)).body).toEqual([])
+  expect((await ask('POST', CLIP, { ...range, start_time_seconds: 70, end_time_seconds: 80 })).status).toBe(
+    400,
+  )
+})
+
+test('a password link tells nothing before the password, and its file ends with the link', async () => {
+  const link = await share({ permission_type: 'password_protected', password: 'open sesame' })
+  expect(JSON.stringify(link)).not.toMatch(/sesame|scrypt/)
+  expect(JSON.stringify((await visit(link.shareToken)).body)).not.toMatch(/Launching|video/)
+  expect((await visit(`${link.shareToken}/access`, { password: 'wrong' })).status).toBe(403)
+  const { clip } = (await visit(`${link.shareToken}/access`, { password: 'open sesame' })).body
+  expect(await play(clip.file_url)).toBe(206)
+  expect(await play(clip.file_url.split('?')[0])).toBe(404)
+
+  await ask('PUT', `${LINK}/${link.id}`, { is_active: false })
+  await ask('PUT', `${LINK}/${link.id}`, { is_active: true })
+  expect(await play(clip.file_url)).toBe(404)
+  expect((await visit(link.shareToken)).body).toEqual((await visit('unknown')).body)
+})
+
+test('guessing is slowed down, a view limit holds in a rush, and an expiry ends the file too', async () => {
+  const rush = async (token: string, password: string, count: number) =>
+    (await Promise.all(Array.from({ length: count }, () => visit(`${token}/access`, { password })))).map(
+      ({ status }) => status,
+    )
+  const guarded = { permission_type: 'password_protected', password: 'right' }
+  expect(await rush((await share(guarded)).shareToken, 'wrong', 12)).toContain(429)
+  const limited = await share({ ...guarded, max_views: 2 })
+  expect((await rush(limited.shareToken, 'right', 5)).filter((status) => status === 200)).toHaveLength(2)
+
+  expect((await share({ expires_at: '2099-01-01T18:00' })).id).toBeUndefined()
+  const { shareToken } = await share({ expires_at: new Date(Date.now() + HOUR_MS).toISOString() })
+  const { clip } = (await visit(`${shareToken}/access`, {})).body
+  await platform.call('POST', '/local/clock', { body: { aheadMs: 2 * HOUR_MS } })
+  expect([await play(clip.file_url), (await visit(shareToken)).status]).toEqual([404, 404])
+})
+
+test('views, addresses and progress are the platform’s own count', async () => {
+  const link = await share({ permission_type: 'private' })
+  const access = `${link.shareToken}/access`
+  expect((await visit(access, { email: 'nobody' })).status).toBe(400)
+  await visit(access, { email: 'ada@example.com' })
+  const { view_token } = (await visit(access, { email: 'Ada@example.com' })).body
+  for (const completion of [64, 20])
+    await visit(`${link.shareToken}/progress`, { view_token, completion, watched_seconds: 9, replays: 1 })
+
+  const metadata = { viewer_emails: [], shared_to_platforms: ['twitter', 'twitter'] }
+  expect((await ask('PUT', `${LINK}/${link.id}`, { metadata, view_count: 0 })).body).toMatchObject({
+    viewCount: 2,
+    metadata: { ...metadata, viewer_emails: ['ada@example.com'] },
+  })
+  const { rows } = (await ask('GET', '/recording/repurposed-clip/analytics')).body
+  expect(rows.find((row: { clip_id: string }) => row.clip_id === link.clipId)).toMatchObject({
+    views: 2,
+    shares: 2,
+    engagement_data: { avg_completion_rate: 64, total_watch_seconds: 9, replay_count: 1, unique_viewers: 1 },
+  })
+})

@@ -1,0 +1,85 @@
+import { createReadStream } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { runApart } from '../../../ground/apart/runApart'
+import type { Platform } from '../../../platform'
+import { RECORDINGS } from '../../recordings/recordingRecords'
+import { type Clip, CLIPS, type StoredClip } from '../clipRecords'
+import type { cutMedia } from './cutMedia'
+
+const CUT_JOB = { module: new URL('cutMedia.ts', import.meta.url), name: 'cutMedia', timeLimitMs: 120_000 }
+
+export const RECORDING_IS_GONE = 'The recording of this clip has been deleted, so it cannot be cut again.'
+const CUT_FAILED = 'The clip could not be cut from its recording.'
+
+type Outcome = Pick<Clip, 'status' | 'fileKey' | 'errorMessage'>
+
+/** Deletes a clip's file, if it has one. */
+export function removeClipFile({ files }: Platform, { fileKey }: Pick<Clip, 'fileKey'>): void {
+  const file = fileKey && files.find(fileKey)
+  if (file) files.remove(file)
+}
+
+/** Cuts the pending clips, oldest first. One at a time, so that a dozen drafts leave room for other work on files. */
+export class ClipCutter {
+  readonly #platform: Platform
+  #working: Promise<void> = Promise.resolve()
+  #isClosed = false
+
+  constructor(platform: Platform) {
+    this.#platform = platform
+  }
+
+  get #clips() {
+    return this.#platform.records.of(CLIPS)
+  }
+
+  /** Takes up the cut that a restart has interrupted, and those that waited. */
+  resume(): void {
+    for (const { id } of this.#clips.list({ status: 'processing' }))
+      this.#clips.update(id, { status: 'pending' })
+    this.wake()
+  }
+
+  /** A clip has become pending. */
+  wake(): void {
+    this.#working = this.#working
+      .then(() => this.#cutPending())
+      .catch((error) => console.error('Clips could not be cut:', error))
+  }
+
+  close(): void {
+    this.#isClosed = true
+  }
+
+  async #cutPending() {
+    while (!this.#isClosed) {
+      const clip = this.#clips.find({ status: 'pending' })
+      if (!clip) return
+      this.#clips.update(clip.id, { status: 'processing' })
+      const outcome = await this.#cut(clip).catch((error): Outcome => {
+        if (!this.#isClosed) console.warn(`Clip ${clip.id} could not be cut:`, String(error))
+        return { status: 'failed', errorMessage: CUT_FAILED }
+      })
+      if (this.#isClosed) return
+      if (this.#clips.get(clip.id)?.version === clip.version) this.#clips.update(clip.id, outcome)
+      else removeClipFile(this.#platform, outcome)
+    }
+  }
+
+  async #cut({ recordingId, startTimeSeconds, endTimeSeconds, ownerId }: StoredClip): Promise<Outcome> {
+    const { records, files } = this.#platform
+    const source = records.of(RECORDINGS).get(recordingId)?.file
+    if (!source) return { status: 'failed', errorMessage: RECORDING_IS_GONE }
+    const folder = await mkdtemp(join(tmpdir(), 'halvo-clip-'))
+    try {
+      const path = join(folder, 'clip.mp4')
+      await runApart<typeof cutMedia>(CUT_JOB, files.pathOf(source), path, startTimeSeconds, endTimeSeconds)
+      const { key } = await files.save('clip.mp4', createReadStream(path), ownerId, { isGuarded: true })
+      return { status: 'ready', fileKey: key }
+    } finally {
+      await rm(folder, { recursive: true, force: true })
+    }
+  }
+}

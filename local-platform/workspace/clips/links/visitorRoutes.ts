@@ -1,0 +1,120 @@
+import { isEmailAddress } from '@protocol/emailAddress'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { isPassword } from '../../../accounts/users/passwords'
+import { bodyOf, normalizeEmail } from '../../../ground/http/fields'
+import { OPEN_TO_VISITORS } from '../../../ground/http/openToVisitors'
+import { TryLimit } from '../../../ground/http/tryLimit'
+import { digestOf } from '../../../ground/oneTimeSecrets'
+import { badRequest, forbidden, notFound, tooManyTries } from '../../../ground/refusal'
+import type { Platform } from '../../../platform'
+import { clipAddressOf, isLinkOpen } from '../clipFiles'
+import { CLIP_LINKS, CLIP_VIEWS, CLIPS, type ClipView, lengthOf, type StoredClipLink } from '../clipRecords'
+
+type LinkRequest = FastifyRequest<{ Params: { token: string } }>
+
+const VIEW_PURPOSE = 'clip view'
+const PASSWORD_TRIES = { allowed: 10, windowMs: 10 * 60_000 }
+const LONGEST_EMAIL = 254
+const MOST_REPLAYS = 100
+
+const isEmailGated = (link: StoredClipLink) => link.requireEmail || link.permissionType === 'private'
+
+const showShare = ({ permissionType, requireEmail, allowDownload }: StoredClipLink) => ({
+  permission_type: permissionType,
+  require_email: requireEmail,
+  allow_download: allowDownload,
+})
+
+/** A link that is unknown, switched off, expired or used up gets the same answer. */
+function needOpenLink(platform: Platform, { params }: LinkRequest): StoredClipLink {
+  const link = platform.records.of(CLIP_LINKS).find({ shareToken: params.token })
+  if (link && isLinkOpen(platform, link) && link.viewCount < (link.maxViews ?? Infinity)) return link
+  throw notFound('This clip is not available. Its link may have expired or been turned off.')
+}
+
+function deviceOf(userAgent: string): ClipView['device'] {
+  if (/Mobile|iPhone/.test(userAgent) && !userAgent.includes('iPad')) return 'mobile'
+  return /iPad|Android|Tablet/.test(userAgent) ? 'tablet' : 'desktop'
+}
+
+function countView(platform: Platform, request: LinkRequest, email?: string) {
+  const { records, clock } = platform
+  const userAgent = request.headers['user-agent'] ?? ''
+  return records.together(() => {
+    // Read again: while the password was checked, others may have taken the last view.
+    const { id: linkId, clipId, ownerId, viewCount } = needOpenLink(platform, request)
+    records.of(CLIP_LINKS).update(linkId, { viewCount: viewCount + 1 })
+    return records.of(CLIP_VIEWS).create({
+      ownerId,
+      clipId,
+      linkId,
+      email,
+      viewer: digestOf(`${clipId} ${email ?? `${request.ip} ${userAgent}`}`),
+      device: deviceOf(userAgent),
+      viewedAt: clock.isoNow(),
+      watchedSeconds: 0,
+      completion: 0,
+      replays: 0,
+    })
+  })
+}
+
+/** What the holder of a link gets. Nothing of the clip is told before the link's gates are passed. */
+export function visitorRoutes(api: FastifyInstance, platform: Platform) {
+  const { records, clock, seals, events } = platform
+  const tries = new TryLimit(clock.now, PASSWORD_TRIES)
+  events.on('platform.reset', () => tries.clear())
+
+  async function checkPassword(link: StoredClipLink, request: LinkRequest) {
+    const key = `${link.id} ${request.ip}`
+    const waitSeconds = tries.waitSeconds(key)
+    if (waitSeconds > 0)
+      throw tooManyTries(waitSeconds, 'Too many attempts. Please try again later.', 'TOO_MANY_ATTEMPTS')
+    tries.failed(key)
+    if (!(await isPassword(bodyOf(request).text('password'), link.passwordHash)))
+      throw forbidden('Incorrect password')
+    tries.succeeded(key)
+  }
+
+  api.get('/shared-clips/:token', OPEN_TO_VISITORS, (request: LinkRequest) => {
+    const link = needOpenLink(platform, request)
+    const hasGate = link.permissionType === 'password_protected' || isEmailGated(link)
+    return { success: true, share: showShare(link), requires_access: hasGate }
+  })
+
+  api.post('/shared-clips/:token/access', OPEN_TO_VISITORS, async (request: LinkRequest) => {
+    const link = needOpenLink(platform, request)
+    const email = isEmailGated(link) ? normalizeEmail(bodyOf(request).text('email')) : undefined
+    if (email !== undefined && (email.length > LONGEST_EMAIL || !isEmailAddress(email)))
+      throw badRequest('Please enter a valid email address.')
+    if (link.permissionType === 'password_protected') await checkPassword(link, request)
+    const clip = records.of(CLIPS).need(link.clipId)
+    const address = clipAddressOf(platform, clip, { linkId: link.id })
+    // A clip that is being cut again shows nothing, and so costs no view.
+    const view = address ? countView(platform, request, email) : null
+    return {
+      success: true,
+      share: showShare(link),
+      clip: { title: clip.title, description: clip.description, file_url: address },
+      view_token: view && seals.seal(VIEW_PURPOSE, { viewId: view.id }),
+    }
+  })
+
+  /** The page tells its totals, so a report that comes twice or late changes nothing. */
+  api.post('/shared-clips/:token/progress', OPEN_TO_VISITORS, (request) => {
+    const body = bodyOf(request)
+    const views = records.of(CLIP_VIEWS)
+    const view = views.need(
+      seals.open<{ viewId: string }>(VIEW_PURPOSE, body.text('viewToken'))?.viewId ?? '',
+    )
+    const grown = (name: 'watchedSeconds' | 'completion' | 'replays', most: number) =>
+      Math.max(view[name], Math.min(body.number(name) ?? 0, most))
+    const replays = Math.floor(grown('replays', MOST_REPLAYS))
+    const watchedSeconds = grown(
+      'watchedSeconds',
+      lengthOf(records.of(CLIPS).need(view.clipId)) * (replays + 2),
+    )
+    views.update(view.id, { replays, watchedSeconds, completion: grown('completion', 100) })
+    return { success: true }
+  })
+}
