@@ -65,7 +65,7 @@ function Hints({ draft, isOffered }: { draft: WendroDraft; isOffered: (kind: Ele
       {kinds && <KindChips kinds={kinds} chosen={entry?.type ?? null} onChange={draft.chooseKind} />}
       {examples.length > 0 && (
         // They keep their room, so that nothing jumps at the first letter; a press would replace what was typed.
-        <div className={isTyped ? 'invisible' : undefined}>
+        <div className={isTyped ? 'invisible max-sm:hidden' : undefined}>
           <Examples examples={examples} onPick={draft.write} />
         </div>
       )}
