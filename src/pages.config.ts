@@ -37,10 +37,10 @@ export const PAGES = {
   NewEvent: lazyPage(() => import('@/dashboard/events/new-event/NewEventPage'), { pageEntry: true }),
   Onboarding: lazyPage(() => import('@/console/onboarding/OnboardingPage'), { pageEntry: true }),
   Register: lazyPage(() => import('@/public/register/RegisterPage'), { pageEntry: true }),
-  Replay: comingPage('Replay'),
+  Replay: lazyPage(() => import('@/attendee/replay/recording/ReplayPage'), { pageEntry: true }),
   RewardsAdmin: comingPage('RewardsAdmin'),
   Setup: lazyPage(() => import('@/console/redirects/SetupRedirect'), { pageEntry: true }),
-  SharedClip: comingPage('SharedClip'),
+  SharedClip: lazyPage(() => import('./attendee/shared-clip/SharedClipPage'), { pageEntry: true }),
   SharedPresentation: lazyPage(() => import('./elements/sharing/SharedPresentationPage'), {
     pageEntry: true,
   }),
@@ -52,7 +52,9 @@ export const PAGES = {
   WebinarPublicLanding: lazyPage(() => import('@/attendee/landing/WebinarPublicLandingPage'), {
     pageEntry: true,
   }),
-  PostEventReplay: comingPage('PostEventReplay'),
+  PostEventReplay: lazyPage(() => import('@/attendee/replay/post-event/PostEventReplayPage'), {
+    pageEntry: true,
+  }),
   Checkout: PartnerCheckoutReturn,
   CheckoutSuccess: PartnerCheckoutReturn,
   PromoLanding: lazyPage(() => import('@/public/pages/promo/PromoLandingPage'), { pageEntry: true }),
@@ -87,7 +89,7 @@ export const OTHER_PAGES = {
 export const DOCUMENT_PAGES = {
   ContractSignerV1: comingPage('ContractSignerV1'),
   ContractSignerUnavailable: comingPage('ContractSignerUnavailable'),
-  RecordingRender: comingPage('RecordingRender'),
+  RecordingRender: lazyPage(() => import('@/compositor/RecordingRender'), { pageEntry: true }),
   MfaRecoveryAction: lazyPage(() => import('@/auth/second-factor/recovery-action/MfaRecoveryAction'), {
     pageEntry: true,
   }),

@@ -3,7 +3,9 @@ import { readZonedInstant } from '@/lib/time/wallClock'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { findLinkedSession, mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
 import { registrationWindow } from '@/public/model/event-state/registrationWindow'
+import { toInstant } from '@/public/model/eventFields'
 import { liveViewerPath } from '@/public/model/join/joinPaths'
+import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import type { Platform } from '../platform'
 import { eventPagesIn, type EventRecord, readFirst, firstText, sessionsIn } from './eventRecords'
 import { within } from '../ground/storage/conditions'
@@ -88,13 +90,30 @@ function pickState(record: AnyRecord): AnyRecord {
   return facts.replay_access === 'registration' ? { ...facts, replay_share_token: '' } : facts
 }
 
+/**
+ * How the replay is reached, by the host's settings. Those who come late may sign up for it where anybody could have
+ * registered. A meeting without registration offers none: its recording is shared from the library.
+ */
+function readReplayAccess(session: EventRecord): AnyRecord {
+  const hasAudience = firstText(session, 'session_type') === 'webinar' || needsRegistration(session)
+  if (!hasAudience || readFirst(session, 'replay_access')) return {}
+  if (!readWebinarSetting(session, 'require_registration_for_replay')) return { replay_access: 'open' }
+  const isByInvitation =
+    readRegistrationSettings(session).approvalMode === 'manual' ||
+    firstText(session, 'visibility') === 'private'
+  return {
+    replay_access: 'registration',
+    replay_signup: readFirst(session, 'replay_signup') ?? !isByInvitation,
+  }
+}
+
 function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
   const now = platform.clock.now()
   // A record that was marked as ended must not turn late guests away from a room that still runs.
   const isRunning = isHeld(platform, session)
   const facts: AnyRecord = {
     ...readReplayEnd(session),
-    ...pickState(session),
+    ...pickState({ ...readReplayAccess(session), ...session }),
     ...(isRunning && { ended_at: null }),
   }
   const stored = {
@@ -105,6 +124,7 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
   const window = registrationWindow(facts, now)
   return {
     ...facts,
+    ...((toInstant(facts.replay_available_until) ?? Infinity) <= now && { replay_share_token: '' }),
     status,
     session_noun: facts.session_type === 'meeting' ? 'meeting' : 'webinar',
     registration_state: window.state,

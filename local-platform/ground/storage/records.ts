@@ -1,7 +1,7 @@
 import type { AnyRecord } from '@protocol/fields'
 import type { Clock } from '../clock'
 import { notFound, tooLarge } from '../refusal'
-import { type Match, matchSql } from './conditions'
+import { fieldSql, type Match, matchSql } from './conditions'
 import type { Connection } from './database'
 import { createIds } from './ids'
 import { chooseIndex, type FieldOf, indexSql, type RecordKind, sortedSql, type Stored } from './recordKind'
@@ -28,6 +28,8 @@ export interface RecordsOf<T> {
   /** Oldest first and complete, unless the listing says otherwise. */
   list: (match?: Match<Stored<T>>, listing?: Listing<T>) => Stored<T>[]
   count: (match?: Match<Stored<T>>) => number
+  /** The total of a field that holds numbers. */
+  sum: (field: FieldOf<T>, match: Match<Stored<T>>) => number
   create: (fields: T & { ownerId?: string | null }) => Stored<T>
   /** Replaces the fields that are named and keeps the others; `undefined` removes one. */
   update: (id: string, changes: Partial<T> & { ownerId?: string | null }) => Stored<T>
@@ -96,6 +98,13 @@ export class Records {
       count: (match = {}) => {
         const { text, values } = this.#from(kind, match)
         return this.#sql.rows<{ count: number }>(`SELECT count(*) AS count ${text}`, values)[0]?.count ?? 0
+      },
+      sum: (field, match) => {
+        const { text, values } = this.#from(kind, match)
+        return (
+          this.#sql.rows<{ sum: number }>(`SELECT total(${fieldSql(field)}) AS sum ${text}`, values)[0]
+            ?.sum ?? 0
+        )
       },
       create: (fields) => {
         const now = this.#clock.isoNow()

@@ -1,23 +1,69 @@
+import { Film } from 'lucide-react'
+import { Suspense } from 'react'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
 import { Skeleton } from '@/components/ui/Skeleton'
-import { SessionScheduler } from '@/dashboard/schedule/SessionScheduler'
+import { useTranslation } from '@/lib/language/translate'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useWorkspace } from '../access/WorkspaceProvider'
-import { useAllRooms } from '../data/rooms'
 import { useConsoleAddress } from '../navigation/useConsoleAddress'
+import { MeetingHistory } from '../sessions/history/MeetingHistory'
+import { LazyPanelBoundary } from '../sessions/LazyPanelBoundary'
+import { chooseSessionSection } from '../sessions/sessionSections'
 
-/** The schedule; under the tab "new-session" it begins with the choice of what to schedule. */
+const SchedulePanel = lazyPage(() => import('../sessions/SchedulePanel'))
+
+/** What a host plans and has held: a new session, the schedule, and the history. */
 export default function SessionsSection() {
+  const t = useTranslation()
   const { access } = useWorkspace()
-  const { rooms, isLoading } = useAllRooms()
   const { query, setConsoleTab } = useConsoleAddress()
-  const isCreating = query.get('tab') === 'new-session'
-  if (isLoading) return <Skeleton className="h-96 rounded-xl" />
+  const { offered, current } = chooseSessionSection(query.get('tab') ?? '', !access.clinicTeamMember)
   return (
-    <SessionScheduler
-      rooms={rooms}
-      view={isCreating ? 'create' : 'upcoming'}
-      canAccessSessionRoom={access.canAccessRoom}
-      canCreatePersonalWebinar={access.hasAllRooms}
-      onCreated={isCreating ? () => setConsoleTab('schedule') : undefined}
-    />
+    <div className="flex flex-col gap-6">
+      <nav aria-label={t('Sessions')} className="flex flex-wrap items-center gap-2">
+        {offered.map(({ id, label, icon: Icon, tabs: [tab] }) => (
+          <Button
+            key={id}
+            // The schedule brings a main button of its own.
+            variant={id === 'CREATE' && current.id === 'MEETING_HISTORY' ? 'default' : 'outline'}
+            className="aria-pressed:border-primary aria-pressed:bg-primary/15 max-sm:grow max-sm:px-2.5"
+            aria-pressed={id === current.id}
+            onClick={() => setConsoleTab(tab)}
+          >
+            <Icon aria-hidden className="max-sm:hidden" />
+            {t(label)}
+          </Button>
+        ))}
+        <Button
+          variant="ghost"
+          className="ml-auto text-muted-foreground max-md:hidden"
+          aria-label={t('Open the recordings library')}
+          onClick={() => setConsoleTab('recordings')}
+        >
+          <Film aria-hidden />
+          {t('Session library')}
+        </Button>
+      </nav>
+      {current.id === 'MEETING_HISTORY' ? (
+        <MeetingHistory
+          clinicHandoffs={access.isClinic}
+          heading={
+            <div className="min-w-0">
+              <h2 id={`sessions-section-${current.id}`} className="text-xl font-semibold tracking-tight">
+                {t(current.label)}
+              </h2>
+              {current.subtitle && <p className="text-sm text-muted-foreground">{t(current.subtitle)}</p>}
+            </div>
+          }
+        />
+      ) : (
+        <LazyPanelBoundary renderError={() => <Alert>{t('Could not load your schedule.')}</Alert>}>
+          <Suspense fallback={<Skeleton className="h-96 rounded-xl" />}>
+            <SchedulePanel isCreating={current.id === 'CREATE'} />
+          </Suspense>
+        </LazyPanelBoundary>
+      )}
+    </div>
   )
 }

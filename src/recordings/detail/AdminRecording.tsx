@@ -1,4 +1,3 @@
-import type { AnyRecord } from '@protocol/fields'
 import { useQueryClient } from '@tanstack/react-query'
 import { ArrowLeft } from 'lucide-react'
 import { Link, Navigate, useNavigate, useParams, useSearchParams } from 'react-router'
@@ -8,48 +7,14 @@ import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { RequestError } from '@/lib/api/requestJson'
 import { useTranslation } from '@/lib/language/translate'
+import { PartChoice } from '../PartChoice'
 import { recordingIdOf } from '../record/recording'
-import { formatRecordingDuration } from '../record/recordingFormats'
 import { LIBRARY_KEY } from '../record/recordingRequests'
 import { RecordingBackdrop } from '../RecordingBackdrop'
 import { PartView } from './PartView'
 import { type RecordingParts, useRecordingParts } from './useRecordingParts'
 
 const LIBRARY_PATH = '/Dashboard?tab=recordings'
-
-function PartChoice({
-  parts,
-  shown,
-  onChoose,
-}: {
-  parts: readonly AnyRecord[]
-  shown: AnyRecord
-  onChoose: (id: string) => void
-}) {
-  const t = useTranslation()
-  if (parts.length < 2) return null
-  return (
-    <nav aria-label={t('Recording parts')} className="flex flex-wrap gap-2">
-      {parts.map((part, place) => (
-        <Button
-          key={recordingIdOf(part)}
-          variant="outline"
-          size="sm"
-          className="aria-[current]:border-primary aria-[current]:bg-primary/15"
-          aria-current={part === shown || undefined}
-          onClick={() => onChoose(recordingIdOf(part))}
-        >
-          {t('Part {number}', { number: place + 1 })}
-          {Boolean(part.duration) && (
-            <span className="font-normal text-muted-foreground">
-              {formatRecordingDuration(part.duration)}
-            </span>
-          )}
-        </Button>
-      ))}
-    </nav>
-  )
-}
 
 /** While the recording loads, and when it cannot be. */
 function NoRecording({ query }: Pick<RecordingParts, 'query'>) {

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { Input, type InputProps } from '@/components/ui/Input'
 
 /** An address to copy, with its buttons. It selects itself, for browsers that refuse the clipboard. */
-export function LinkField({ children, ...input }: InputProps & { children: ReactNode }) {
+export function LinkField({ children, ...input }: InputProps & { children?: ReactNode }) {
   return (
     <div className="flex gap-2">
       <Input

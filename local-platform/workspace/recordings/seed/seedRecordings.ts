@@ -27,7 +27,7 @@ export async function seedRecordings(platform: Platform, { hostId: ownerId, isFo
   folder('Customer calls', '#F59E0B')
   const open = { ...NOT_SHARED, isPublic: true }
   const expired = { ...open, expiresAt: new Date(clock.now() - 48 * HOUR_MS).toISOString() }
-  const workshop = { sessionGroupId: 'seeded-workshop' }
+  const workshop = { sessionGroupId: 'seeded-workshop', sessionId: 'seeded-workshop' }
   const rows: Row[] = [
     ['Spring launch review', 'Team Standup', 3, { folderId: launch }],
     [

@@ -50,3 +50,11 @@ export function summarize(platform: Platform, recording: StoredRecording): Store
     summaryStatus: notes ? 'completed' : 'insufficient_speech',
   })
 }
+
+/** Deletes the transcript of a recording, and the notes that were made from it. */
+export function deleteTranscript(platform: Platform, recording: StoredRecording): void {
+  platform.records.together(() => {
+    changeWords(platform, recording, { segments: [], notes: null })
+    changeRecording(platform, recording.id, { transcriptStatus: 'deleted', summaryStatus: undefined })
+  })
+}

@@ -1,10 +1,9 @@
 import type { FastifyInstance } from 'fastify'
 import { Refusal } from '../../../ground/refusal'
 import type { Platform } from '../../../platform'
-import { changeRecording } from '../changeRecording'
 import { needRecording, type RecordingRequest } from '../recordingAccess'
 import type { StoredRecording } from '../recordingRecords'
-import { changeWords, summarize, wordsOf } from './recordingWords'
+import { deleteTranscript, summarize, wordsOf } from './recordingWords'
 
 const TRANSCRIPT_STATES = {
   completed: { availability: 'ready', source: 'database', isLiveTranscript: false },
@@ -44,11 +43,7 @@ export function wordRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   api.delete('/recording/:id/transcript', (request: RecordingRequest) => {
-    const { recording } = needRecording(platform, request, 'change')
-    platform.records.together(() => {
-      changeWords(platform, recording, { segments: [], notes: null })
-      changeRecording(platform, recording.id, { transcriptStatus: 'deleted', summaryStatus: undefined })
-    })
+    deleteTranscript(platform, needRecording(platform, request, 'change').recording)
     return { success: true }
   })
 

@@ -1,0 +1,19 @@
+import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import type { Platform } from '../../platform'
+import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
+import { firstText, sessionsIn } from '../eventRecords'
+import { findEventState } from '../publicEvent'
+import { hasSeat, registrationsIn } from '../registrations/registration'
+
+/** The recording that a registrant may watch now as the replay of their event; null when there is none. */
+export function findReplayFor(platform: Platform, registrationId: string): StoredRecording | null {
+  const registration = registrationsIn(platform).get(registrationId)
+  const session = registration && hasSeat(registration) && sessionsIn(platform).get(registration.webinarId)
+  if (!session) return null
+  const state = findEventState(platform, session.id) ?? {}
+  if (state.replay_access !== 'registration') return null
+  if (!computeEventPageState(state, platform.clock.now()).can_watch_replay) return null
+  const recording = platform.records.of(RECORDINGS).get(firstText(session, 'replay_recording_id'))
+  // Hosts can write their session's fields: the recording itself must say that it belongs to it.
+  return recording?.eventId === session.id && recording.ownerId === session.ownerId ? recording : null
+}

@@ -1,0 +1,74 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+
+const test = startLiveTest()
+const EVENTS = '/entities/scheduled-meeting'
+
+const call = async (method: string, path: string, body?: object, token?: string) =>
+  (await test.platform.call(method, `/api${path}`, { body, token })).body
+const asHost = async (method: string, path: string, body?: object) =>
+  call(method, path, body, await test.platform.signIn())
+const play = async (address: string) => (await fetch(address, { headers: { Range: 'bytes=0-99' } })).status
+
+async function eventNamed(title: string, changes?: object) {
+  const [{ id }] = await asHost('GET', `${EVENTS}?title=${title}`)
+  const change = (body: object) => asHost('PUT', `${EVENTS}/${id}`, body)
+  if (changes) await change(changes)
+  const knock =
+    (path: string) =>
+    (name: string, more: object = {}) =>
+      call('POST', `/auth/${path}`, { meetingId: id, firstName: name, email: `${name}@example.com`, ...more })
+  const shown = async () => (await call('GET', `/auth/webinar/${id}/public`)).webinar
+  return { id, change, shown, verify: knock('verify-replay-access'), signUp: knock('post-register') }
+}
+
+const PASSCODE = { require_passcode: true, passcode: 'tulip' }
+
+it.each([
+  ['Studio basics', undefined, 'sam', {}, /not registered/],
+  ['Studio basics', undefined, 'rex', {}, /not approved/],
+  ['Studio basics', PASSCODE, 'remy', {}, /^Enter the passcode/],
+  ['Studio basics', PASSCODE, 'sam', { passcode: 'rose' }, /^Invalid passcode$/],
+  ['Studio basics', { replayExpirationDate: '2020-01-01' }, 'remy', {}, /no longer available/],
+  ['Product tour', undefined, 'remy', {}, /opens once the webinar has ended/],
+  ['Open house', undefined, 'remy', {}, /Webinar not found/],
+])('refuses the replay of %s with %j to %s', async (title, changes, name, more, message) => {
+  const event = await eventNamed(title, changes)
+  for (const knock of [event.verify, event.signUp]) expect((await knock(name, more)).message).toMatch(message)
+})
+
+it('gives a registrant an address that ends with their seat', async () => {
+  const event = await eventNamed('Studio basics')
+  const { recording } = await event.verify('REMY')
+  expect(await play(recording)).toBe(206)
+  const [remy] = await asHost(
+    'GET',
+    `/entities/webinar-registration?webinar_id=${event.id}&email=remy@example.com`,
+  )
+  expect(remy.status).toBe('replay_viewer')
+  await asHost('DELETE', `/rooms/webinars/${event.id}/registrants/${remy.id}`)
+  expect(await play(recording)).toBe(404)
+})
+
+it('takes its kind of access from the host’s settings', async () => {
+  const event = await eventNamed('Studio basics', { replay_access: '' })
+  expect(await event.shown()).toMatchObject({ replay_access: 'registration', replay_signup: true })
+  const { recording } = await event.signUp('sam')
+  expect(await play(recording)).toBe(206)
+
+  await event.change({ require_registration_for_replay: false })
+  expect((await event.shown()).replay_access).toBe('open')
+  expect(await play(recording)).toBe(404)
+})
+
+it('opens no other recording, keeps the link of an expired replay, and stops guessing', async () => {
+  const { recordings } = await asHost('GET', '/recording/user/list?q=Spring')
+  const event = await eventNamed('Studio basics', { replay_recording_id: recordings[0].id })
+  expect((await event.verify('remy')).recording).toBeUndefined()
+
+  const open = await eventNamed('Open house', { replayExpirationDate: '2020-01-01' })
+  expect((await open.shown()).replay_share_token).toBe('')
+
+  for (let guess = 0; guess < 10; guess += 1) await event.verify(`guess${guess}`)
+  expect((await event.verify('remy')).message).toMatch(/Too many/)
+})

@@ -1,0 +1,93 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
+import { toInstant } from '@/public/model/eventFields'
+import { bodyOf } from '../../ground/http/fields'
+import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
+import { TryLimit } from '../../ground/http/tryLimit'
+import { forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
+import type { Family, Platform } from '../../platform'
+import { videoAddressOf } from '../../workspace/recordings/files/videoAddress'
+import { firstText, sessionsIn } from '../eventRecords'
+import { readRegistrationSettings } from '../eventSettings'
+import { findEventState } from '../publicEvent'
+import { register } from '../registrations/register'
+import { findRegistration, hasSeat, type StoredRegistration } from '../registrations/registration'
+import { changeRegistration } from '../registrations/decisions'
+import { needEmail } from '../visitors/readRegistrant'
+import { findReplayFor } from './replayAccess'
+
+/** Wrong passcodes and unknown addresses, for one event from one place. */
+const WRONG_TRIES = { allowed: 10, windowMs: 600_000 }
+
+/** An ended event whose replay is for its registrants. Pages tell these refusals apart by their words. */
+function needEndedEvent(platform: Platform, id: string) {
+  const now = platform.clock.now()
+  const state = findEventState(platform, id)
+  const session = state && sessionsIn(platform).get(firstText(state, 'registration_target_id'))
+  if (!session || state.replay_access !== 'registration') throw notFound('Webinar not found')
+  if (normalizeEventStatus(state, now) !== 'ended')
+    throw new Refusal(409, 'The replay opens once the webinar has ended.')
+  if ((toInstant(state.replay_available_until) ?? Infinity) <= now)
+    throw new Refusal(410, 'This replay is no longer available.')
+  return { session, isSignupOpen: state.replay_signup === true }
+}
+
+/** Answers a registrant the address of the replay, and counts them among its viewers. */
+function openReplay(platform: Platform, registration: StoredRegistration) {
+  if (!hasSeat(registration)) throw forbidden('This registration was not approved.')
+  const { id: registrationId, webinarId, ownerId, attendedLive, manualStatusOverride, status } = registration
+  const recording = findReplayFor(platform, registrationId)
+  if (!recording) return { success: true }
+  if (!attendedLive && !manualStatusOverride && status !== 'replay_viewer')
+    changeRegistration(platform, registrationId, { status: 'replay_viewer' }, 'attendance')
+  platform.events.announce('replay.viewed', ownerId ?? '', {
+    recordingId: recording.id,
+    webinarId,
+    registrationId,
+  })
+  return {
+    success: true,
+    recording: videoAddressOf(platform, recording.id, { caller: null, registrationId }),
+  }
+}
+
+function replayRoutes(api: FastifyInstance, platform: Platform) {
+  const tries = new TryLimit(platform.clock.now, WRONG_TRIES)
+  platform.events.on('platform.reset', () => tries.clear())
+
+  function admit(request: FastifyRequest, wantsSignUp: boolean) {
+    const body = bodyOf(request)
+    const { session, isSignupOpen } = needEndedEvent(platform, body.text('meetingId'))
+    const key = `${session.id} ${request.ip}`
+    const waitSeconds = tries.waitSeconds(key)
+    if (waitSeconds > 0) throw tooManyTries(waitSeconds, 'Too many attempts.', 'TOO_MANY_ATTEMPTS')
+    const wrongTry = (message: string) => {
+      tries.failed(key)
+      return forbidden(message)
+    }
+
+    const [passcode, typed] = [readRegistrationSettings(session).passcode, body.text('passcode').trim()]
+    if (passcode && !typed) throw forbidden('Enter the passcode to watch this replay.')
+    if (passcode && typed !== passcode) throw wrongTry('Invalid passcode')
+
+    const email = needEmail(body)
+    if (wantsSignUp && isSignupOpen) {
+      const firstName = body.needText('firstName', 'Please enter your name.')
+      register(
+        platform,
+        session,
+        { email, firstName, lastName: body.text('lastName') },
+        { isForReplay: true },
+      )
+    }
+    const registration = findRegistration(platform, session.id, email)
+    if (!registration) throw wrongTry('This email is not registered for this event.')
+    return openReplay(platform, registration)
+  }
+
+  api.post('/auth/verify-replay-access', OPEN_TO_VISITORS, (request) => admit(request, false))
+  api.post('/auth/post-register', OPEN_TO_VISITORS, (request) => admit(request, true))
+}
+
+/** The doors to the replay of an event: a registered e-mail address, or a sign-up after its end. */
+export const replaysFamily: Family = { routes: replayRoutes }

@@ -1,0 +1,83 @@
+import { textOf } from '@protocol/fields'
+import { holding } from '../../ground/storage/conditions'
+import { liveOf } from '../../live/live'
+import type { Platform } from '../../platform'
+import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
+import { findSavedSession, keepSession, recordingsOf, SAVED_SESSIONS, type SessionKey } from './savedSessions'
+
+/** More names than this make a list that nobody reads, and every join slower. */
+const MOST_PARTICIPANTS = 300
+
+/** The session that a room holds now, and what its state says of it. */
+function readRunning(platform: Platform, roomId: unknown) {
+  const room = liveOf(platform).rooms.byId(textOf(roomId))
+  if (!room?.state) return null
+  const { sessionId, sessionName, meetingStartedAt: startedAt, eventId } = room.state
+  return {
+    key: { ownerId: room.ownerId, roomId: room.id, sessionId },
+    facts: {
+      startedAt,
+      eventId,
+      lastSeenAt: platform.clock.now(),
+      ...(sessionName && { name: sessionName }),
+    },
+  }
+}
+
+function noteRecordings(platform: Platform, key: SessionKey) {
+  const parts = recordingsOf(platform, key)
+  keepSession(platform, key, {
+    recordingIds: parts.map(({ id }) => id),
+    hasReplay: parts.some(({ file }) => file !== undefined),
+    hasTranscript: parts.some(({ transcriptStatus }) => transcriptStatus === 'completed'),
+    hasAINotes: parts.some(({ summaryStatus }) => summaryStatus === 'completed'),
+  })
+}
+
+/** A meeting of which only a recording tells gets its place in the history from that. */
+function followRecording(platform: Platform, recording: StoredRecording) {
+  const { name, roomName, eventId, startedAt, stoppedAt = startedAt } = recording
+  const known = findSavedSession(platform, recording)
+  keepSession(platform, recording, {
+    lastSeenAt: Math.max(known?.lastSeenAt ?? 0, Date.parse(stoppedAt)),
+    ...(!known && {
+      name,
+      roomName,
+      eventId,
+      startedAt: Date.parse(startedAt),
+      participants: recording.participants.map((one) => ({ name: one.name, email: '', uid: '' })),
+      isSaved: true,
+    }),
+  })
+  noteRecordings(platform, recording)
+}
+
+/** Writes the history as things happen, so that it is whole also when a host only closed the tab. */
+export function followSessions(platform: Platform) {
+  const { events, records } = platform
+
+  events.on('participant.joined', ({ data }) => {
+    const running = readRunning(platform, data.roomId)
+    if (!running) return
+    const before = findSavedSession(platform, running.key)?.participants ?? []
+    const person = { name: textOf(data.name), email: textOf(data.email), uid: textOf(data.participantId) }
+    if (before.length >= MOST_PARTICIPANTS || before.some(({ uid }) => uid === person.uid)) return
+    keepSession(platform, running.key, { ...running.facts, participants: [...before, person] })
+  })
+
+  events.on('room.ending', ({ data }) => {
+    const running = readRunning(platform, data.roomId)
+    if (running) keepSession(platform, running.key, { ...running.facts, isSaved: true })
+  })
+
+  events.on('record.updated', ({ data }) => {
+    const recording = data.kind === RECORDINGS.name && records.of(RECORDINGS).get(textOf(data.id))
+    if (recording && recording.sessionId) followRecording(platform, recording)
+  })
+
+  events.on('record.deleted', ({ ownerId, data }) => {
+    if (data.kind !== RECORDINGS.name) return
+    const session = records.of(SAVED_SESSIONS).find({ ownerId, recordingIds: holding([textOf(data.id)]) })
+    if (session) noteRecordings(platform, session)
+  })
+}

@@ -1,0 +1,70 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+import { SAMPLE_LINES } from '../recordings/seed/sampleMeeting'
+
+const test = startLiveTest()
+
+async function ask(method: string, path: string, { as, body }: { as?: string; body?: object } = {}) {
+  return test.platform.call(method, `/api${path}`, { token: await test.platform.signIn(as), body })
+}
+const list = async (query: Record<string, string> = {}, as?: string) =>
+  (await ask('GET', `/rooms/get-saved-session?${new URLSearchParams(query)}`, { as })).body
+const named = async (search: string) => (await list({ search })).data[0]
+const wordsPath = ({ roomId, sessionId }: Record<string, string>) => `/transcript/${roomId}/${sessionId}`
+
+it('lists a meeting once it is over, once, with those who left early and its real length', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const { sessionId } = await gus.ask('meeting-state:request-live-session-state')
+  expect((await list({ search: 'gus' })).data).toEqual([])
+  await test.moveClock(42 * 60_000)
+  await hana.ask('meeting-state:end')
+  await test.moveClock(30 * 60_000)
+  const body = { roomId: 'demo', sessionId, participants: [{ name: 'Hana' }] }
+  await ask('POST', '/rooms/save-meeting-session', { body })
+
+  const { data, stats } = await list({ search: 'gus' })
+  expect(data).toMatchObject([{ sessionId, duration: 42, participants: [{}, { name: 'Gus' }] }])
+  expect(stats).toMatchObject({ totalMeetings: 1, totalMinutes: 42, withRecording: 0 })
+})
+
+it('pages without gaps, and counts all that matches', async () => {
+  const first = await list()
+  const second = await list({ cursor: first.pagination.nextCursor })
+  const ids = [...first.data, ...second.data].map(({ sessionId }) => sessionId)
+  expect([first.data.length, new Set(ids).size]).toEqual([25, first.stats.totalMeetings])
+  expect(second).toMatchObject({ pagination: {}, stats: first.stats })
+  expect(second.pagination.nextCursor).toBeUndefined()
+  expect((await list({ contentFilter: 'summary', dateFilter: '7d' })).stats.totalMeetings).toBe(4)
+})
+
+it('follows its recordings: the words of all parts, their deletion, and that of the video', async () => {
+  const workshop = await named('Pricing workshop')
+  expect(workshop).toMatchObject({ recordingCount: 2, hasReplay: true, hasAINotes: true })
+  const { segments } = (await ask('GET', wordsPath(workshop))).body
+  expect(segments[SAMPLE_LINES.length].startMs).toBeGreaterThanOrEqual(3_600_000)
+  expect((await ask('GET', `${wordsPath(workshop)}/notes`)).body.availability).toBe('ready')
+
+  await ask('DELETE', wordsPath(workshop))
+  expect((await ask('GET', `${wordsPath(workshop)}/notes`)).status).toBe(404)
+  expect((await ask('POST', `${wordsPath(workshop)}/generate-notes`)).body.reason).toBe('insufficient_speech')
+  const { recordings } = (await ask('GET', `/rooms/get-saved-session-by-id/${workshop.sessionId}`)).body.data
+  for (const { id } of recordings) await ask('DELETE', `/recording/${id}`)
+  expect(await named('Pricing workshop')).toMatchObject({ hasReplay: false, hasTranscript: false })
+})
+
+it('shows team admins their rooms without the link, and others nothing', async () => {
+  const review = await named('Spring launch review')
+  const detailFor = async (as: string) =>
+    (await ask('GET', `/rooms/get-saved-session-by-id/${review.sessionId}`, { as })).body.data
+  const forAdmin = await detailFor('ada@example.com')
+  expect([forAdmin.viewerRole, forAdmin.shareToken]).toEqual(['team_admin', undefined])
+  expect(forAdmin.qaQuestions[1]).toMatchObject({ anonymous: true, askerName: '' })
+  expect((await ask('DELETE', wordsPath(review), { as: 'ada@example.com' })).status).toBe(403)
+
+  for (const as of ['rosa@example.com', 'cole@example.com', 'other@example.com']) {
+    expect(await detailFor(as)).toBeUndefined()
+    expect((await list({ search: 'Spring' }, as)).data).toEqual([])
+    expect((await ask('GET', wordsPath(review), { as })).status).toBe(404)
+  }
+})

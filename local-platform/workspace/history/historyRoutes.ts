@@ -1,0 +1,72 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { normalizeTimeZone } from '@/lib/time/timeZones'
+import { DAY_MS } from '@/lib/time/wallClock'
+import { type Fields, queryOf } from '../../ground/http/fields'
+import { containing, type Match, oneOf, within } from '../../ground/storage/conditions'
+import type { Platform } from '../../platform'
+import { findSessionFor, sessionsInReach } from './historyAccess'
+import { SAVED_SESSIONS, type StoredSession } from './savedSessions'
+import { showSession, showSessionDetail } from './showSession'
+
+const USUAL_PAGE = 25
+const LARGEST_PAGE = 100
+
+const DAYS_BACK = new Map([
+  ['7d', 7],
+  ['30d', 30],
+  ['90d', 90],
+])
+
+const CONTENT_FILTERS = new Map<string, Match<StoredSession>>([
+  ['recording', { hasReplay: true }],
+  ['transcript', { hasTranscript: true }],
+  ['summary', { hasAINotes: true }],
+  // No hand-offs are recorded here, so no meeting has one.
+  ['handoff', { id: oneOf([]) }],
+])
+
+function readFilters({ clock }: Platform, query: Fields): Match<StoredSession> {
+  const words = query.text('search').trim()
+  const days = DAYS_BACK.get(query.text('dateFilter'))
+  return {
+    ...(words && { searchText: containing(words) }),
+    ...(days && { startedAt: within({ from: clock.now() - days * DAY_MS }) }),
+    ...CONTENT_FILTERS.get(query.text('contentFilter')),
+  }
+}
+
+/** The history a page at a time, newest first, and one meeting of it. */
+export function historyRoutes(api: FastifyInstance, platform: Platform) {
+  const sessions = platform.records.of(SAVED_SESSIONS)
+
+  api.get('/rooms/get-saved-session', (request) => {
+    const caller = platform.callers.need(request)
+    const query = queryOf(request)
+    const match = { ...sessionsInReach(caller), ...readFilters(platform, query) }
+    const limit = Math.max(1, Math.min(LARGEST_PAGE, Math.floor(query.number('limit') ?? USUAL_PAGE)))
+    const cursor = query.text('cursor')
+    const listed = sessions.list(
+      { ...match, ...(cursor && { order: within({ before: cursor }) }) },
+      { orderBy: 'order', descending: true, limit: limit + 1 },
+    )
+    const page = listed.slice(0, limit)
+    const zone = normalizeTimeZone(query.text('timezone'), 'UTC')
+    return {
+      success: true,
+      data: page.map((session) => showSession(platform, session, caller, zone)),
+      pagination: listed.length > limit ? { nextCursor: page.at(-1)?.order } : {},
+      stats: {
+        totalMeetings: sessions.count(match),
+        totalMinutes: sessions.sum('minutes', match),
+        withRecording: sessions.count({ ...match, hasReplay: true }),
+        withSummary: sessions.count({ ...match, hasAINotes: true }),
+      },
+    }
+  })
+
+  api.get('/rooms/get-saved-session-by-id/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {
+    const caller = platform.callers.need(request)
+    const session = findSessionFor(platform, caller, request.params.id)
+    return { success: true, ...(session && { data: showSessionDetail(platform, session, caller) }) }
+  })
+}

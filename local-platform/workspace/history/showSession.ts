@@ -1,0 +1,93 @@
+import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import type { Caller } from '../../accounts/users/callers'
+import { registrationsIn, STATUSES_WITHOUT_SEAT } from '../../events/registrations/registration'
+import { noneOf } from '../../ground/storage/conditions'
+import { QUESTIONS } from '../../live/questions/questions'
+import type { Platform } from '../../platform'
+import { showRecording } from '../recordings/showRecording'
+import { recordingsOf, type StoredSession } from './savedSessions'
+
+const questionsOf = ({ roomId, startedAt }: StoredSession) => ({
+  roomId,
+  sessionStartedAt: startedAt,
+  status: noneOf(['dismissed']),
+})
+
+function showStart(startedAt: number, timeZone: string) {
+  const write = (options: Intl.DateTimeFormatOptions) =>
+    dateFormatOf('en-US', { ...options, timeZone }).format(startedAt)
+  return {
+    startDate: write({ month: '2-digit', day: '2-digit', year: 'numeric' }),
+    startTime: write({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' }),
+    timezone: timeZone,
+  }
+}
+
+function countRegistrants(platform: Platform, { eventId }: StoredSession) {
+  const registrations = registrationsIn(platform)
+  const seated = { webinarId: eventId, type: noneOf(['replay']), status: noneOf(STATUSES_WITHOUT_SEAT) }
+  const registrantCount = eventId ? registrations.count(seated) : 0
+  if (registrantCount === 0) return {}
+  return { registrantCount, attendedCount: registrations.count({ ...seated, attendedLive: true }) }
+}
+
+/** A meeting as a row of the history, with its start on the clocks of a zone. */
+export function showSession(platform: Platform, session: StoredSession, caller: Caller, timeZone: string) {
+  const { sessionId, roomId, name, roomName, hasReplay, hasTranscript, hasAINotes } = session
+  const questions = platform.records.of(QUESTIONS)
+  const parts = recordingsOf(platform, session)
+  return {
+    _id: session.id,
+    sessionId,
+    roomId,
+    meetingName: name,
+    roomName,
+    ...showStart(session.startedAt, timeZone),
+    duration: session.minutes,
+    participants: session.participants.map((one) => ({ name: one.name, email: one.email })),
+    ...countRegistrants(platform, session),
+    questionsAsked: questions.count(questionsOf(session)),
+    questionsAnswered: questions.count({ ...questionsOf(session), status: 'answered' }),
+    hasReplay,
+    recordingProcessing: parts.some(({ file }) => !file),
+    recordingCount: parts.length,
+    hasTranscript,
+    hasAINotes,
+    ...(session.ownerId !== caller.user.id && { viewerRole: 'team_admin' }),
+  }
+}
+
+function showRecordings(platform: Platform, session: StoredSession, caller: Caller) {
+  const playable = recordingsOf(platform, session).filter(({ file }) => file)
+  const recordings = playable.map((part) => showRecording(platform, part, caller))
+  const [first] = playable
+  if (!first) return { recordings }
+  const { share } = first
+  return {
+    recordings,
+    recordingId: first.id,
+    recordingUrl: recordings[0]?.s3VideoUrl,
+    isPublic: share.isPublic,
+    access_type: !share.isPublic ? 'private' : share.requiresAuth ? 'registered' : 'public',
+    shareSettings: share,
+    ...(session.ownerId === caller.user.id && { shareToken: first.shareToken }),
+  }
+}
+
+/** The same with its questions and recordings. */
+export function showSessionDetail(platform: Platform, session: StoredSession, caller: Caller) {
+  const questions = platform.records.of(QUESTIONS).list(questionsOf(session))
+  return {
+    ...showSession(platform, session, caller, 'UTC'),
+    ...showRecordings(platform, session, caller),
+    qaQuestions: questions.map(({ id, question, status, anonymous, askerName, votes, answerText }) => ({
+      id,
+      question,
+      answered: status === 'answered',
+      anonymous,
+      askerName: anonymous ? '' : askerName,
+      votes,
+      answer: answerText,
+    })),
+  }
+}

@@ -1,0 +1,76 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { MemoryRouter, Route, Routes } from 'react-router'
+import { afterEach, expect, test, vi } from 'vitest'
+import * as tokenStore from '@/lib/session/tokenStore'
+import { fakeApi, fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
+import ReplayPage from './ReplayPage'
+import { fetchReplayJson, fetchReplayTranscript, transcriptRefreshMs } from './replayRequests'
+
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+const RECORDING = { id: 'v1', name: 'Review', status: 'processing' }
+const PART = { source: { by: 'link', token: 't' }, partId: 'v1' } as const
+
+const open = (address: string) =>
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MemoryRouter initialEntries={[address]}>
+        <Routes>
+          <Route path="/:page/:shareToken?" element={<ReplayPage />} />
+        </Routes>
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+
+test('a refused session is dropped, and a renewed one is tried once', async () => {
+  vi.spyOn(tokenStore, 'getAuthToken').mockReturnValueOnce('old').mockReturnValue('new')
+  const sent = fakeApiAnswer(refusal(401))
+  await expect(fetchReplayJson('/x', {})).rejects.toMatchObject({ status: 401 })
+  expect(sent.map(({ headers }) => headers.get('Authorization'))).toEqual(['Bearer old', null, 'Bearer new'])
+})
+
+test('a server error is no missing recording: the owner can try again', async () => {
+  const answers = [refusal(500), { recordings: [RECORDING] }]
+  fakeApi({ 'GET /recording/user/list': () => answers.shift() ?? null, '*': () => ({ segments: [] }) })
+  open('/Replay?recordingId=v1')
+  fireEvent.click(await screen.findByRole('button', { name: 'Try again' }))
+  expect(await screen.findByRole('heading', { name: 'Review' })).toBeTruthy()
+})
+
+test.each([false, true])(
+  'a link without downloads offers one to its owner alone (owner: %s)',
+  async (isOwner) => {
+    fakeApiAnswer({
+      recording: { ...RECORDING, shareSettings: { allowDownload: false } },
+      isOwner,
+      segments: [],
+    })
+    open('/recording/t')
+    await screen.findByRole('heading', { name: 'Review' })
+    expect(screen.queryByRole('button', { name: 'Download' }) !== null).toBe(isOwner)
+  },
+)
+
+test.each([
+  [404, { availability: 'processing' }, 15_000],
+  [404, { transcript: { availability: 'processing', retry_after_seconds: 4 } }, 4_000],
+  [200, { availability: 'no_speech', retry_after_seconds: 4 }, false],
+  [200, { segments: [] }, 15_000],
+  [200, { segments: [{}] }, false],
+])('a transcript answer %i %j is asked for again after %s', async (status, body, ms) => {
+  fakeApiAnswer(refusal(status, body))
+  expect(transcriptRefreshMs(await fetchReplayTranscript(PART), RECORDING)).toBe(ms)
+})
+
+test.each([
+  [500, {}, 'Failed to load transcript (500)'],
+  [200, [], 'Unexpected transcript response'],
+])('a transcript answer %i %j fails', async (status, body, message) => {
+  fakeApiAnswer(refusal(status, body))
+  await expect(fetchReplayTranscript(PART)).rejects.toThrow(message)
+})

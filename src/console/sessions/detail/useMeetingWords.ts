@@ -1,0 +1,90 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useId } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { confirmDialog, type ConfirmDialogConfig } from '@/lib/dialogs/confirmDialog'
+import { text, useTranslation } from '@/lib/language/translate'
+import { LIBRARY_KEY } from '@/recordings/record/recordingRequests'
+import { HISTORY_KEY } from '../history/historyRequests'
+import {
+  fetchMeetingJson,
+  generateMeetingNotes,
+  loadMeetingNotes,
+  loadMeetingTranscript,
+  type MeetingNotes,
+  NO_NOTES,
+  type WordPaths,
+} from './meetingWords'
+
+const SHORTEST_RETRY_SECONDS = 5
+
+const DELETE_QUESTION: ConfirmDialogConfig = {
+  title: text('Delete this meeting transcript?'),
+  description: text(
+    'This will remove the transcript, AI summary, and action items for this session. This cannot be undone.',
+  ),
+  confirmLabel: text('Delete transcript'),
+  tone: 'danger',
+  icon: 'trash',
+}
+
+/** Transcript and notes for one opening of the dialog. Its keys are its own, so a late answer reaches no other. */
+export function useMeetingWords(paths: WordPaths) {
+  const t = useTranslation()
+  const cache = useQueryClient()
+  const wordsKey = ['meeting-words', useId()]
+  const [transcriptKey, notesKey] = [
+    [...wordsKey, 'transcript'],
+    [...wordsKey, 'notes'],
+  ]
+  const refreshLists = () =>
+    [HISTORY_KEY, LIBRARY_KEY].forEach((queryKey) => void cache.invalidateQueries({ queryKey }))
+
+  /** What an action has answered holds over a load that is still under way. */
+  async function showNotes(shown: MeetingNotes) {
+    await cache.cancelQueries({ queryKey: notesKey })
+    cache.setQueryData(notesKey, shown)
+    refreshLists()
+  }
+
+  const generate = useAction(() => generateMeetingNotes(paths), {
+    failed: t('Failed to generate summary. Please try again.'),
+    showsErrorInPlace: true,
+    onDone: (generated) => void showNotes(generated),
+  })
+
+  async function deleteMeetingTranscript() {
+    await fetchMeetingJson(paths.ofSession, { method: 'DELETE' })
+    await cache.cancelQueries({ queryKey: transcriptKey })
+    cache.setQueryData(transcriptKey, [])
+    generate.clearError()
+    await showNotes(NO_NOTES)
+  }
+  const remove = useAction(deleteMeetingTranscript, {
+    done: t('Transcript deleted'),
+    failed: t('Failed to delete transcript. Please try again.'),
+  })
+
+  const isChanging = generate.isBusy || remove.isBusy
+  const once = { gcTime: 0, staleTime: Infinity }
+  const transcript = useQuery({
+    queryKey: transcriptKey,
+    queryFn: ({ signal }) => loadMeetingTranscript(paths, signal),
+    ...once,
+  })
+  const notes = useQuery({
+    queryKey: notesKey,
+    queryFn: ({ signal }) => loadMeetingNotes(paths, signal),
+    refetchInterval({ state: { data } }) {
+      const seconds = isChanging ? null : (data?.retrySeconds ?? null)
+      return seconds !== null && Math.max(SHORTEST_RETRY_SECONDS, seconds) * 1000
+    },
+    ...once,
+  })
+
+  async function askToDelete() {
+    if (await confirmDialog(DELETE_QUESTION)) await remove.run()
+  }
+  return { segments: transcript.data, notes, generate, isChanging, askToDelete }
+}
+
+export type MeetingWords = ReturnType<typeof useMeetingWords>

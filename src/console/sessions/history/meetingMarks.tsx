@@ -1,0 +1,160 @@
+import { type AnyRecord, isRecord, listOf, numberOf, numberOrNull, textOf } from '@protocol/fields'
+import {
+  ArrowRightLeft,
+  Calendar,
+  Clock,
+  Eye,
+  FileText,
+  Layers,
+  type LucideIcon,
+  MessageCircleQuestion,
+  Sparkles,
+  Timer,
+  Users,
+  Video,
+} from 'lucide-react'
+import { Badge } from '@/components/ui/Badge'
+import { type Translate, useTranslation } from '@/lib/language/translate'
+import { initialsOf } from '@/stage/rules/tiles/initialsOf'
+import type { MeetingHistorySession } from './historyRequests'
+import { formatRelativeDay, formatSessionDate, formatSessionLength, formatSessionTime } from './sessionLabels'
+
+const MOST_AVATARS = 5
+
+interface OfSession {
+  session: MeetingHistorySession
+}
+
+interface Fact {
+  words: string
+  hint?: string
+}
+
+export const participantsOf = ({ participants }: MeetingHistorySession) =>
+  listOf(participants).filter(isRecord)
+
+export const participantNameOf = ({ name, email }: AnyRecord, t: Translate): string =>
+  textOf(name) || textOf(email) || t('Participant')
+
+function describePeople(session: MeetingHistorySession, t: Translate): Fact {
+  const count = participantsOf(session).length
+  const registered = numberOrNull(session.registrantCount)
+  const people = count === 1 ? t('1 participant') : t('{count} participants', { count })
+  if (registered === null) return { words: count > 0 ? String(count) : '', hint: people }
+  const attended = numberOrNull(session.attendedCount) ?? count
+  const ofRegistered = t('/ {count} registered', { count: registered })
+  const attendance = t('{registered} registered, {attended} attended', { registered, attended })
+  if (count === 0) return { words: `${attended} ${ofRegistered}`, hint: attendance }
+  return {
+    words: registered === count ? String(count) : `${count} ${ofRegistered}`,
+    hint: `${people} · ${attendance}`,
+  }
+}
+
+function describeQuestions(session: MeetingHistorySession, t: Translate): Fact {
+  const [asked, answered] = [numberOf(session.questionsAsked), numberOf(session.questionsAnswered)]
+  return {
+    words: asked > 0 ? `${answered} ${t('/ {count} Q&A', { count: asked })}` : '',
+    hint: t('Questions answered: {answered} of {asked}', { answered, asked }),
+  }
+}
+
+/** When a meeting was held, for how long, and with how many people and questions. */
+export function MeetingFacts({ session }: OfSession) {
+  const t = useTranslation()
+  const relativeDay = formatRelativeDay(session.startDate, t)
+  const facts: [LucideIcon, Fact][] = [
+    [Calendar, { words: formatSessionDate(session.startDate) + (relativeDay && ` (${relativeDay})`) }],
+    [Clock, { words: formatSessionTime(session, t) }],
+    [Timer, { words: formatSessionLength(session) }],
+    [Users, describePeople(session, t)],
+    [MessageCircleQuestion, describeQuestions(session, t)],
+  ]
+  return (
+    <span className="flex flex-wrap gap-x-4 gap-y-1 text-xs text-muted-foreground tabular-nums">
+      {facts.map(
+        ([Icon, { words, hint }], place) =>
+          words && (
+            <span key={place} title={hint} className="flex items-center gap-1.5">
+              <Icon aria-hidden className="size-3.5 shrink-0" />
+              {words}
+            </span>
+          ),
+      )}
+    </span>
+  )
+}
+
+/** What is left of a meeting, and why the user sees somebody else's. */
+export function MeetingBadges({ session }: OfSession) {
+  const t = useTranslation()
+  const { hasReplay, recordingProcessing } = session
+  const [parts, outcome] = [numberOf(session.recordingCount), textOf(session.handoffOutcome)]
+  const badge = (Icon: LucideIcon, words: string, hint?: string) => (
+    <Badge variant="outline" title={hint}>
+      <Icon aria-hidden />
+      {words}
+    </Badge>
+  )
+  return (
+    <span className="flex flex-wrap gap-1.5 empty:hidden">
+      {session.viewerRole === 'team_admin' &&
+        badge(
+          Eye,
+          t('Team admin · View only'),
+          t(
+            'This meeting belongs to the workspace owner. As a team admin you can see its details and watch or download its recording.',
+          ),
+        )}
+      {outcome && badge(ArrowRightLeft, `${t('Handoff')} · ${t(outcome)}`)}
+      {Boolean(session.hasNotetakerContent && !hasReplay && !recordingProcessing && !parts) &&
+        badge(FileText, t('Transcript'), t('Transcript-only session'))}
+      {Boolean(hasReplay) && (
+        <Badge variant="success">
+          <Video aria-hidden />
+          {t('Recording')}
+        </Badge>
+      )}
+      {Boolean(recordingProcessing && !hasReplay) && (
+        <Badge variant="warning" title={t('Recording is uploading + finalizing — refresh in a minute')}>
+          <Video aria-hidden className="motion-safe:animate-pulse" />
+          {t('Recording processing')}
+        </Badge>
+      )}
+      {Boolean(session.hasTranscript) && badge(FileText, t('Transcript'))}
+      {Boolean(session.hasAINotes) && badge(Sparkles, t('Summary'))}
+      {parts > 1 && badge(Layers, t('{count} parts', { count: parts }))}
+    </span>
+  )
+}
+
+/** Somebody's initials, in the colour of their place in the list. */
+export function ParticipantAvatar({ name, place }: { name: string; place: number }) {
+  return (
+    <span
+      aria-hidden
+      title={name}
+      className="grid size-7 shrink-0 place-items-center rounded-full text-[10px] font-semibold text-white ring-2 ring-card"
+      style={{ background: `hsl(${(place * 67 + 200) % 360} 60% 45%)`, zIndex: MOST_AVATARS - place }}
+    >
+      {initialsOf(name)}
+    </span>
+  )
+}
+
+export function ParticipantAvatars({ session }: OfSession) {
+  const t = useTranslation()
+  const people = participantsOf(session)
+  return (
+    <span className="isolate flex items-center -space-x-1 empty:hidden">
+      {people.slice(0, MOST_AVATARS).map((person, place) => (
+        <ParticipantAvatar key={place} name={participantNameOf(person, t)} place={place} />
+      ))}
+      {people.length > MOST_AVATARS && (
+        <span className="pl-2.5 text-xs text-muted-foreground tabular-nums">
+          +{people.length - MOST_AVATARS}
+        </span>
+      )}
+    </span>
+  )
+}

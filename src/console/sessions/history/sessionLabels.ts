@@ -1,0 +1,86 @@
+import { numberOf, textOf, trimmedTextOf } from '@protocol/fields'
+import { getIntlLocale } from '@/lib/language/activeLocale'
+import type { Translate } from '@/lib/language/translate'
+import { toDateText, toTimeText } from '@/lib/time/clockTexts'
+import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { resolveTimeZoneName } from '@/lib/time/timeZones'
+import { DAY_MS, zonedLocalToIso } from '@/lib/time/wallClock'
+import { formatTimeZoneAbbreviation } from '@/lib/time/zoneFormats'
+import type { MeetingHistorySession } from './historyRequests'
+
+const validOrNull = (date: Date) => (Number.isNaN(date.getTime()) ? null : date)
+
+/** A session's day. Three parts between slashes are month, day and year. */
+export function parseSessionDate(value: unknown): Date | null {
+  if (value instanceof Date) return validOrNull(value)
+  if (typeof value === 'number') return value ? validOrNull(new Date(value)) : null
+  const written = trimmedTextOf(value)
+  const parts = written.split('/').map((part) => Number.parseInt(part, 10))
+  const [month = NaN, day = NaN, year = NaN] = parts
+  return validOrNull(parts.length === 3 ? new Date(year, month - 1, day) : new Date(written))
+}
+
+/** The minutes since midnight of "2:30 PM", "14:30", "14.30" or "14h30"; null for anything else. */
+function readClockTime(written: string): number | null {
+  const match = /^(\d{1,2})[:h](\d\d)\s*([ap]m)?$/i.exec(written.replace(/^(\d{1,2})\.(\d\d)$/, '$1:$2'))
+  if (!match) return null
+  const [hour, minute, marker] = [Number(match[1]), Number(match[2]), match[3]?.toLowerCase()]
+  if (hour > 23 || minute > 59) return null
+  return (marker && hour <= 12 ? (hour % 12) + (marker === 'pm' ? 12 : 0) : hour) * 60 + minute
+}
+
+/** A recorded time of day in the interface's language; what cannot be read stays as it is. */
+export function formatTimeLabel(value: unknown): string {
+  const written = trimmedTextOf(value)
+  const minutes = readClockTime(written)
+  if (minutes === null) return written
+  const options = { hour: 'numeric', minute: '2-digit', timeZone: 'UTC' } as const
+  return dateFormatOf(getIntlLocale('en-US'), options).format(minutes * 60_000)
+}
+
+/** The start time with the zone that it was recorded in. */
+export function formatSessionTime({ startDate, startTime, timezone }: MeetingHistorySession, t: Translate) {
+  const time = formatTimeLabel(startTime)
+  const zone = resolveTimeZoneName(timezone)
+  if (!time) return ''
+  if (!zone) return `${time} · ${t('Timezone not recorded')}`
+  const [day, minutes] = [parseSessionDate(startDate), readClockTime(trimmedTextOf(startTime))]
+  const instant =
+    day && minutes !== null && zonedLocalToIso(`${toDateText(day)}T${toTimeText(minutes)}`, zone)
+  return `${time} ${instant ? formatTimeZoneAbbreviation(instant, zone) : textOf(timezone)}`
+}
+
+export function formatRelativeDay(value: unknown, t: Translate, now = Date.now()): string {
+  const date = parseSessionDate(value)
+  if (!date) return ''
+  const days = Math.floor((now - date.getTime()) / DAY_MS)
+  if (days < 0) return t('Upcoming')
+  if (days < 2) return days === 0 ? t('Today') : t('Yesterday')
+  if (days < 7) return t('{count} days ago', { count: days })
+  const count = Math.floor(days / (days < 30 ? 7 : days < 365 ? 30 : 365))
+  if (days < 30) return count === 1 ? t('1 week ago') : t('{count} weeks ago', { count })
+  if (days < 365) return count === 1 ? t('1 month ago') : t('{count} months ago', { count })
+  return count === 1 ? t('1 year ago') : t('{count} years ago', { count })
+}
+
+/** The start day in the interface's language; what cannot be read stays as it is. */
+export function formatSessionDate(value: unknown): string {
+  const date = parseSessionDate(value)
+  return date ? dateFormatOf(getIntlLocale('en-US'), { dateStyle: 'medium' }).format(date) : textOf(value)
+}
+
+/** "45m" or "2h 5m". */
+export function formatMinutes(value: unknown): string {
+  const minutes = Math.max(0, Math.round(numberOf(value)))
+  return minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
+}
+
+/** A session's length; empty when it is not known. One that is written in words stays as it is. */
+export function formatSessionLength({ duration }: MeetingHistorySession): string {
+  const minutes = numberOf(duration, NaN)
+  if (Number.isNaN(minutes)) return trimmedTextOf(duration)
+  return minutes > 0 ? formatMinutes(minutes) : ''
+}
+
+export const sessionTitleOf = ({ meetingName, roomName }: MeetingHistorySession, t: Translate): string =>
+  trimmedTextOf(meetingName) || trimmedTextOf(roomName) || t('Meeting')

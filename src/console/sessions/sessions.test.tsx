@@ -1,0 +1,123 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { MemoryRouter } from 'react-router'
+import { afterEach, expect, test, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { toast } from '@/lib/toasts/toast'
+import MeetingDetail from './detail/MeetingDetail'
+import { loadMeetingNotes, loadMeetingTranscript } from './detail/meetingWords'
+import { OxaHistoryRecap } from './detail/OxaHistoryRecap'
+import { MeetingHistory } from './history/MeetingHistory'
+
+vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: async () => true }))
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+const LIST = 'GET /rooms/get-saved-session'
+const DETAIL = 'GET /rooms/get-saved-session-by-id/s1'
+const ROW = { _id: '1', sessionId: 's1', roomId: 'r1', meetingName: 'Review' }
+const WORDS = { segments: [{ startMs: 0, text: 'Hello' }] }
+
+const show = (shown: ReactNode, address = '/') =>
+  render(
+    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+      <MemoryRouter initialEntries={[address]}>{shown}</MemoryRouter>
+    </QueryClientProvider>,
+  )
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }))
+
+test('a history that fails to load does not claim to be empty', async () => {
+  fakeApi({ [LIST]: () => refusal(500) })
+  show(<MeetingHistory />)
+  await screen.findByText('Failed to load meeting history.')
+  expect(screen.queryByText('No meeting history yet')).toBeNull()
+})
+
+test('a search begins at the first page, and two presses ask for a meeting once', async () => {
+  const sent = fakeApi({
+    [LIST]: () => ({ data: [ROW], pagination: { nextCursor: 'c2' } }),
+    [DETAIL]: () => ({}),
+  })
+  show(<MeetingHistory />)
+  await press('Next')
+  await vi.waitFor(() => expect(sent.at(-1)?.path).toContain('cursor=c2'))
+  fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'rev' } })
+  await screen.findByText('Page 1')
+  expect(sent.at(-1)?.path).toMatch(/search=rev(?!.*cursor)/)
+
+  const card = await screen.findByRole('button', { name: /Review/ })
+  fireEvent.click(card)
+  fireEvent.click(card)
+  await screen.findByText('Meeting details are no longer available.')
+  expect(sent.filter(({ path }) => path.includes('by-id'))).toHaveLength(1)
+})
+
+test.each([
+  ['r1', 'Handoff · Completed'],
+  ['r2', 'Meeting details are no longer available.'],
+])('a hand-off link that names room %s shows "%s"', async (room, shown) => {
+  fakeApi({
+    [DETAIL]: () => ({ data: ROW }),
+    'GET /telehealth/handoff-history': () => ({ requests: [{ outcome: 'Completed' }] }),
+    '*': () => ({}),
+  })
+  show(<MeetingHistory />, `/?handoffSession=s1&handoffRoom=${room}`)
+  expect(await screen.findByText(shown)).toBeTruthy()
+})
+
+test.each([
+  [404, { notes: { summary: 'Went well' } }, { notes: { summary: 'Went well' } }],
+  [500, { availability: 'processing' }, { availability: 'processing' }],
+  [500, {}, { availability: 'load_failed' }],
+  [404, {}, { availability: null }],
+])('after a %i the recording stands in with %j', async (status, notes, expected) => {
+  fakeApi({ 'GET /rec/notes': () => notes, 'GET /rec/transcript': () => WORDS, '*': () => refusal(status) })
+  const asked = [{ ofSession: '/own', ofRecording: '/rec' }, new AbortController().signal] as const
+  expect(await loadMeetingNotes(...asked)).toMatchObject(expected)
+  expect(await loadMeetingTranscript(...asked)).toEqual(WORDS.segments)
+})
+
+test('notes are asked for again when the server says, until the dialog closes', async () => {
+  vi.useFakeTimers()
+  const sent = fakeApi({ '*': () => ({ availability: 'processing', retry_after_seconds: 20 }) })
+  const asksAfter = async (ms: number) => {
+    await act(() => vi.advanceTimersByTimeAsync(ms))
+    return sent.filter(({ path }) => path.endsWith('/notes')).length
+  }
+  const { unmount } = show(<MeetingDetail session={ROW} onClose={() => {}} />)
+  expect([await asksAfter(100), await asksAfter(19_000), await asksAfter(1_500)]).toEqual([1, 1, 2])
+  unmount()
+  expect(await asksAfter(60_000)).toBe(2)
+})
+
+test('a web page in place of an answer deletes nothing, and an expired link is not published', async () => {
+  const failed = vi.spyOn(toast, 'error')
+  const page = () => new Response('<html>', { headers: { 'Content-Type': 'text/html' } })
+  const sent = fakeApi({ 'DELETE /transcript/r1/s1': page, '*': () => WORDS })
+  const session = { ...ROW, recordingId: 'v1', shareSettings: { expiresAt: '2020-01-01' } }
+  show(<MeetingDetail session={session} onClose={() => {}} />)
+  await press('Delete transcript')
+  await vi.waitFor(() =>
+    expect(failed).toHaveBeenCalledWith('Failed to delete transcript. Please try again.'),
+  )
+  expect(screen.getByText('Hello')).toBeTruthy()
+
+  await press('Copy share link')
+  await screen.findByText(/This share link has expired/)
+  expect(sent.some(({ method }) => method === 'PUT')).toBe(false)
+})
+
+test.each([
+  [{ workspace: { plan: { items: [{}] } } }, 'Open meeting notes'],
+  [{ recap: { actionItems: Array.from({ length: 7 }, () => ({ text: 'Call' })) } }, '+2 more'],
+  [{ status: 'active' }, /still in this meeting/],
+])('the recap of %j shows %s', async (session, shown) => {
+  const assistant = { useHasRecaps: () => true, listOxaSessions: async () => [session], OxaOrb: () => null }
+  show(<OxaHistoryRecap assistant={assistant} meetingId="r1" sessionId="s1" />)
+  expect(await screen.findByText(shown)).toBeTruthy()
+})
