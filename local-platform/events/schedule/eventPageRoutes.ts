@@ -24,7 +24,14 @@ import { changeSession, type Planner, storeSession } from './storeSession'
 const USUAL_OCCURRENCES = 12
 const MOST_OCCURRENCES = 104
 
-const KEPT_BY_PLATFORM = ['capacityRemaining', 'ownSessionId', 'recurringRuleId', 'templateEventId']
+const KEPT_BY_PLATFORM = [
+  'capacityRemaining',
+  'ownSessionId',
+  'recurringRuleId',
+  'templateEventId',
+  'userId',
+  'isGlobalDefault',
+]
 
 const withoutKept = (content: AnyRecord) =>
   Object.fromEntries(
@@ -69,7 +76,12 @@ export function storeEventPage(
     const capacityRemaining = countSeatsLeft(platform, linked)
     return {
       session: made,
-      page: eventPagesIn(platform).create({ ...linked, capacityRemaining, ...planner }),
+      page: eventPagesIn(platform).create({
+        ...linked,
+        capacityRemaining,
+        ...planner,
+        userId: planner.createdBy,
+      }),
     }
   })
   if (session) announceSession(platform, null, session)

@@ -4,8 +4,7 @@ import { bodyOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { entityKind } from '../../workspace/entities/entityRules'
-import { eventPagesIn, sessionsIn } from '../eventRecords'
+import { sessionsIn } from '../eventRecords'
 
 /** One browser that has seen a page of a session. */
 const VIEWS = recordKind<{ sessionId: string; anonymousId: string }>('landing-view', [
@@ -15,7 +14,7 @@ const VIEWS = recordKind<{ sessionId: string; anonymousId: string }>('landing-vi
 export const countPageVisitors = ({ records }: Platform, sessionId: string): number =>
   records.of(VIEWS).count({ sessionId })
 
-/** Counts who looks at an event's pages, and by which share link they came. What names no event is dropped. */
+/** Counts who looks at an event's pages. What names no event is dropped. */
 export function landingViewRoutes(api: FastifyInstance, platform: Platform) {
   const { records } = platform
 
@@ -26,20 +25,6 @@ export function landingViewRoutes(api: FastifyInstance, platform: Platform) {
     if (session && anonymousId && body.text('type') === 'landing_view') {
       const view = { sessionId: session.id, anonymousId }
       if (!records.of(VIEWS).find(view)) records.of(VIEWS).create({ ...view, ownerId: session.ownerId })
-    }
-    return { success: true }
-  })
-
-  api.post('/functions/event-share-link-click', OPEN_TO_VISITORS, (request) => {
-    const body = bodyOf(request)
-    const event =
-      eventPagesIn(platform).get(body.text('eventId')) ?? sessionsIn(platform).get(body.text('eventId'))
-    if (event && body.text('token')) {
-      const names = ['token', 'src', 'referrer', 'screenResolution', 'analyticsSessionId']
-      const click = Object.fromEntries(names.map((name) => [name, cutText(body.text(name), 300)]))
-      records
-        .of(entityKind('event-link-click'))
-        .create({ ...click, eventId: event.id, ownerId: event.ownerId })
     }
     return { success: true }
   })

@@ -5,7 +5,7 @@ import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { badRequest, notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { eventPagesIn, type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import { readMailSettings, readRegistrationSettings } from '../eventSettings'
 import type { Delivery } from '../mails/deliver'
 import { mailRegistrant } from '../mails/registrantMails'
@@ -17,6 +17,7 @@ import {
   type StoredRegistration,
   TURNED_AWAY_STATUSES,
 } from '../registrations/registration'
+import { countFreeSeats } from '../registrations/seats'
 import { needEmail, readRegistrant } from './readRegistrant'
 
 const MINUTE_MS = 60_000
@@ -44,6 +45,10 @@ const describeStanding = (session: EventRecord, registration: StoredRegistration
   cancelled: registration?.status === 'cancelled',
   registrationEmailsEnabled: readMailSettings(session).sendsConfirmation,
 })
+
+/** A campaign may offer fewer seats than its session. A session that is full itself decides, for it may keep a waitlist. */
+const isPageFull = (platform: Platform, session: EventRecord, pageId = '') =>
+  eventPagesIn(platform).get(pageId)?.capacityRemaining === 0 && countFreeSeats(platform, session) !== 0
 
 /** Counts a try, or refuses it when there were too many. */
 function countTry(limit: TryLimit, key: string) {
@@ -105,8 +110,9 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
     if (!page.can_register)
       throw badRequest(page.registration_message, isReplayClosed ? { code: 'REPLAY_SIGNUP_CLOSED' } : {})
     const person = readRegistrant(platform, session, body, page.is_ended)
-    const admission = register(platform, session, person, { isForReplay: page.is_ended })
-    if (admission.result === 'full') {
+    const isOverLimit = !page.is_ended && isPageFull(platform, session, person.eventId)
+    const admission = isOverLimit ? null : register(platform, session, person, { isForReplay: page.is_ended })
+    if (!admission || admission.result === 'full') {
       throw new Refusal(409, 'This event is full. Ask the host whether another seat can be added.', {
         code: 'WEBINAR_CAPACITY_REACHED',
       })

@@ -5,13 +5,14 @@ import { queryOf } from '../../ground/http/fields'
 import { notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
-import { eventPagesIn, firstText, readFirst } from '../eventRecords'
+import { attributionSettingsOf } from '../campaigns/campaignRecords'
+import { eventPagesIn, readFirst } from '../eventRecords'
 import { isPublished, pickNamed, showBrandKit } from '../publicEvent'
 
 const PAGE_FIELDS = `id status name title description type format layout_type date_time_start date_time_end duration_minutes
   timezone hero_headline hero_subheadline hero_bullets hero_image_url logo_url cta_text form_title host_name host_title
   organizer_name organizer_title speakers agenda_items social_proof_elements faq evergreen_cta_type evergreen_times
-  capacity_total show_countdown show_limited_seats seats_threshold_warning brand_kit_id brand_primary_color primary_color
+  capacity_total capacity_remaining show_countdown show_limited_seats seats_threshold_warning brand_kit_id brand_primary_color primary_color
   brand_accent_color accent_color custom_registration_fields linked_meeting_id`
 const SETTINGS_FIELDS =
   'preferred_layout_type brand_primary_color primaryColor brand_accent_color accentColor logo_url timezone'
@@ -32,12 +33,9 @@ function showKitOfPage(platform: Platform, id: string): AnyRecord | null {
   return isUsed ? showBrandKit(kit) : null
 }
 
-function showAttributionWindow(platform: Platform, eventId: string): AnyRecord[] {
-  const page = eventPagesIn(platform).get(eventId)
-  const settings =
-    page &&
-    platform.records.of(entityKind('event-attribution-settings')).find({ ownerId: page.ownerId, eventId })
-  return settings ? [{ attribution_window: firstText(settings, 'attribution_window') }] : []
+function showAttributionRules(platform: Platform, eventId: string): AnyRecord[] {
+  const { attribution_window, attribution_model } = attributionSettingsOf(platform, eventId)
+  return [{ attribution_window, attribution_model }]
 }
 
 /** Undefined for a request that is none of these. */
@@ -46,10 +44,10 @@ function findShown(platform: Platform, request: FastifyRequest): object | null |
   if (name === 'event' && id) return showPage(platform, id)
   if (name === 'brand-kit' && id) return showKitOfPage(platform, id)
   const eventId = name === 'event-attribution-settings' && queryOf(request).text('eventId')
-  return eventId ? showAttributionWindow(platform, eventId) : undefined
+  return eventId ? showAttributionRules(platform, eventId) : undefined
 }
 
-/** Visitors read a published page, its brand kit and its attribution window at the addresses where hosts edit them. */
+/** Visitors read a published page, its brand kit and its attribution rules at the addresses where hosts edit them. */
 export function showRecordsToVisitors(api: FastifyInstance, platform: Platform) {
   api.addHook('preHandler', async (request, reply) => {
     const shown = request.method === 'GET' && !tokenOf(request) ? findShown(platform, request) : undefined

@@ -11,6 +11,8 @@ import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Family, Platform } from '../../platform'
 import { LEADS, storeLead, type Lead } from './leads'
+import { listRegistrationLeads } from './registrationLeads'
+import { seedLeads } from './seedLeads'
 
 const LONGEST_LIST = 5_000
 
@@ -64,17 +66,23 @@ export const leadsFamily: Family = {
 
     signUpRoutes(api, platform)
     api.get('/leads', (request) => {
-      const { accountId } = platform.callers.need(request)
+      const caller = platform.callers.need(request)
       const limit = Math.min(
         LONGEST_LIST,
         Math.max(1, Math.floor(queryOf(request).number('limit') ?? LONGEST_LIST)),
       )
-      return leads.list({ ownerId: accountId }, { descending: true, limit }).map(showLead)
+      const fromForms = leads.list({ ownerId: caller.accountId }, { descending: true, limit }).map(showLead)
+      return [...fromForms, ...listRegistrationLeads(platform, caller, limit)]
+        .toSorted((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt))
+        .slice(0, limit)
     })
     api.get('/leads/:name', (request: NamedRequest) => showLead(needOwn(request)))
     api.delete('/leads/:name', (request: NamedRequest) => {
       leads.remove(needOwn(request).id)
       return { success: true }
     })
+  },
+  seed(platform, { hostId, isForChecks }) {
+    if (isForChecks) seedLeads(platform, hostId)
   },
 }

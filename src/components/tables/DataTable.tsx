@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp } from 'lucide-react'
-import { useId, type Key, type ReactNode } from 'react'
+import { Fragment, useId, type Key, type ReactNode } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { Label } from '../ui/Label'
@@ -38,6 +38,8 @@ export interface DataTableProps<Row> {
   /** Stands above the table: what can be done with the selected rows. */
   selection?: ReactNode
   isRowSelected?: (row: Row) => boolean
+  /** What opens under a row, across all columns; nothing while that row is closed. */
+  detailsOf?: (row: Row) => ReactNode
   sort?: DataTableSort
   /** The header stays in sight while the box around the table scrolls. */
   keepsHeader?: boolean
@@ -51,6 +53,7 @@ export function DataTable<Row>({
   rowKey,
   selection,
   isRowSelected,
+  detailsOf,
   sort,
   keepsHeader = false,
 }: DataTableProps<Row>) {
@@ -58,6 +61,15 @@ export function DataTable<Row>({
   const id = useId()
   const sortable = sort ? columns.filter((column) => column.sortable) : []
   // Roles are spelled out: a table that is laid out as cards loses its own in some browsers.
+  /* oxlint-disable jsx-a11y/no-redundant-roles, jsx-a11y/no-interactive-element-to-noninteractive-role */
+  const wideRow = (kind: 'details' | 'empty', content: ReactNode) =>
+    content && (
+      <tr role="row">
+        <td role="cell" colSpan={columns.length} data-kind={kind}>
+          {content}
+        </td>
+      </tr>
+    )
   return (
     <div className="data-table">
       {(selection || sortable.length > 0) && (
@@ -67,7 +79,6 @@ export function DataTable<Row>({
         </div>
       )}
       <div className="data-table-frame" data-keeps-header={keepsHeader ? '' : undefined}>
-        {/* oxlint-disable jsx-a11y/no-redundant-roles, jsx-a11y/no-interactive-element-to-noninteractive-role */}
         <table role="table" aria-label={label}>
           <thead>
             <tr role="row">
@@ -78,28 +89,25 @@ export function DataTable<Row>({
           </thead>
           <tbody>
             {rows.map((row, index) => (
-              <tr role="row" key={rowKey(row, index)} data-selected={isRowSelected?.(row) ? '' : undefined}>
-                {columns.map(({ key, label: name, kind, className, render }) => (
-                  <td
-                    role="cell"
-                    key={key}
-                    headers={`${id}-${key}`}
-                    data-kind={kind}
-                    data-label={name}
-                    className={className}
-                  >
-                    {render(row)}
-                  </td>
-                ))}
-              </tr>
+              <Fragment key={rowKey(row, index)}>
+                <tr role="row" data-selected={isRowSelected?.(row) ? '' : undefined}>
+                  {columns.map(({ key, label: name, kind, className, render }) => (
+                    <td
+                      role="cell"
+                      key={key}
+                      headers={`${id}-${key}`}
+                      data-kind={kind}
+                      data-label={name}
+                      className={className}
+                    >
+                      {render(row)}
+                    </td>
+                  ))}
+                </tr>
+                {wideRow('details', detailsOf?.(row))}
+              </Fragment>
             ))}
-            {rows.length === 0 && (
-              <tr role="row">
-                <td role="cell" colSpan={columns.length} data-kind="empty">
-                  {t('No results')}
-                </td>
-              </tr>
-            )}
+            {rows.length === 0 && wideRow('empty', t('No results'))}
           </tbody>
         </table>
         {/* oxlint-enable jsx-a11y/no-redundant-roles, jsx-a11y/no-interactive-element-to-noninteractive-role */}

@@ -27,6 +27,7 @@ export type Screen = ReturnType<typeof screen>
 const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Screen>> = {
   'sessions/sessions': screen(() => import('./SessionsSection')),
   'sessions/recordings': screen(() => import('./RecordingsSection')),
+  'sessions/clips': screen(() => import('@/recordings/clips/library/ClipsLibrary')),
   dashboard: screen(() => import('./HomeSection')),
   branding: screen(() => import('./BrandingSection')),
   rooms: screen(() => import('./RoomsSection')),
@@ -35,6 +36,8 @@ const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Sc
   'settings/integrations': screen(() => import('./IntegrationsSection')),
   'monetize/products': screen(() => import('../monetize/products/ProductsSection')),
   'monetize/orders': screen(() => import('../monetize/orders/OrdersSection')),
+  'monetize/leads': screen(() => import('../monetize/leads/LeadsSection')),
+  'studio-assets/event-landing': screen(() => import('../campaigns/EventCampaignsSection')),
   'settings/desktop': screen(() => import('./DesktopAppSection')),
 }
 

@@ -1,4 +1,4 @@
-import { numberOf, type AnyRecord } from '@protocol/fields'
+import { numberOf, type AnyRecord, recordOf } from '@protocol/fields'
 import { CalendarDays, Globe, Palette, Scissors, Users, type LucideIcon } from 'lucide-react'
 import { AnimatedCounter } from '@/components/charts/AnimatedCounter'
 import { Sparkline } from '@/components/charts/Sparkline'
@@ -79,7 +79,8 @@ export function QuickActions({
 
 function LeadRow({ lead }: { lead: AnyRecord }) {
   const t = useTranslation()
-  const name = firstText(lead, 'name', 'fullName', 'email') || t('Lead')
+  const contact = { ...recordOf(lead.formData), ...lead }
+  const name = firstText(contact, 'name', 'fullName', 'participantName', 'email') || t('Lead')
   const initials = name
     .split(/\s+/, 2)
     .map(([first]) => first)
@@ -99,7 +100,7 @@ function LeadRow({ lead }: { lead: AnyRecord }) {
       </span>
       <div className="min-w-0 flex-1">
         <p className="truncate font-medium">{name}</p>
-        <p className="truncate text-xs text-muted-foreground">{firstText(lead, 'company', 'email')}</p>
+        <p className="truncate text-xs text-muted-foreground">{firstText(contact, 'company', 'email')}</p>
       </div>
       {firstText(lead, 'score') && (
         <p className="text-right text-xs text-muted-foreground">

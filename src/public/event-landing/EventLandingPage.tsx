@@ -121,7 +121,7 @@ export default function EventLandingPage() {
   const [address] = useSearchParams()
   const [eventId, ref, src] = [address.get('id') ?? '', address.get('ref'), address.get('src')]
   useEffect(() => {
-    if (eventId && ref) captureReferral(eventId, ref, src).catch(() => {})
+    if (eventId) captureReferral(eventId, ref, src).catch(() => {})
   }, [eventId, ref, src])
   const { data, error, isLoading, refetch } = useQuery({
     queryKey: ['event', eventId],

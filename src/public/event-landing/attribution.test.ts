@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest'
-import { readEventAttribution } from './attribution'
+import { fakeApiAnswer } from '@/lib/testing/fakeApi'
+import { captureReferral, readEventAttribution } from './attribution'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -17,4 +18,18 @@ it.each([
   vi.spyOn(document, 'cookie', 'get').mockReturnValue(cookies)
   if (source) sessionStorage.setItem('halvo_ref_e_src', source)
   expect(readEventAttribution('e')).toEqual(credited)
+})
+
+it.each([
+  ['first_touch', { type: 'tier2', token: 'first' }, 'first', 1],
+  ['last_touch', { type: 'tier1', token: 'second' }, 'second', 2],
+  ['direct_only', { type: 'tier1', token: 'second' }, null, 2],
+])('credits by the model %s', async (model, afterSecondLink, afterPlainVisit, clicks) => {
+  const sent = fakeApiAnswer([{ attribution_model: model, attribution_window: '24h' }])
+  await captureReferral(model, 'first', 'leader')
+  await captureReferral(model, 'second', null)
+  expect(readEventAttribution(model)).toMatchObject(afterSecondLink)
+  await captureReferral(model, null, null)
+  expect(readEventAttribution(model).token).toBe(afterPlainVisit)
+  expect(sent.filter(({ method }) => method === 'POST')).toHaveLength(clicks)
 })

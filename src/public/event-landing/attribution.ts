@@ -1,8 +1,8 @@
-import { listOf, recordOf } from '@protocol/fields'
+import { listOf } from '@protocol/fields'
 import { requestJson } from '@/lib/api/requestJson'
 import { getAnalyticsSessionId } from '@/lib/platform/analyticsSession'
-import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
-import { firstText } from '../model/eventFields'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { ATTRIBUTION_WINDOW_HOURS, normalizeAttributionSettings } from '../model/landing/attributionSettings'
 
 /** Whom a registration is credited to. */
 export interface LandingAttribution {
@@ -11,12 +11,7 @@ export interface LandingAttribution {
   src?: string
 }
 
-const WEEK_MINUTES = 10_080
-const WINDOW_MINUTES = new Map([
-  ['24h', 1440],
-  ['48h', 2880],
-  ['live_only', 480],
-])
+const HOUR_MS = 3_600_000
 
 const referralKey = (eventId: string) => `halvo_ref_${encodeURIComponent(eventId)}`
 
@@ -43,12 +38,7 @@ export function readEventAttribution(eventId: string): LandingAttribution {
   return affiliate ? { type: 'affiliate', token: affiliate } : { type: 'organic', token: null }
 }
 
-/** Remembers the first share link by which a visitor came, for as long as the event credits it, and counts its click. */
-export async function captureReferral(eventId: string, token: string, src: string | null): Promise<void> {
-  const key = referralKey(eventId)
-  if (readCookie((name) => name === key)) return
-  writeStorageItem('sessionStorage', key, token)
-  if (src) writeStorageItem('sessionStorage', `${key}_src`, src)
+function reportClick(eventId: string, token: string, src: string | null) {
   const body = {
     event_id: eventId,
     token,
@@ -58,11 +48,47 @@ export async function captureReferral(eventId: string, token: string, src: strin
     analytics_session_id: getAnalyticsSessionId(),
   }
   requestJson('/functions/event-share-link-click', { method: 'POST', body, token: null }).catch(() => {})
+}
+
+/** The event's rules; the defaults when they cannot be read. */
+async function readRules(eventId: string) {
   const path = `/entities/event-attribution-settings?event_id=${encodeURIComponent(eventId)}`
   const [settings] = listOf(await requestJson<unknown>(path, { token: null }).catch(() => []))
-  const minutes =
-    WINDOW_MINUTES.get(firstText(recordOf(settings), 'attribution_window', 'attributionWindow')) ??
-    WEEK_MINUTES
-  const expires = new Date(Date.now() + minutes * 60_000).toUTCString()
+  return normalizeAttributionSettings(settings)
+}
+
+/** Keeps a referral for this tab; null forgets it. */
+function keepInTab(key: string, token: string | null, src: string | null) {
+  for (const [name, value] of Object.entries({ [key]: token, [`${key}_src`]: src })) {
+    if (value) writeStorageItem('sessionStorage', name, value)
+    else removeStorageItem('sessionStorage', name)
+  }
+}
+
+/** Keeps a referral for the browser; no hours forget it. */
+function keepInCookie(key: string, token: string, hours: number) {
+  const expires = new Date(hours > 0 ? Date.now() + hours * HOUR_MS : 0).toUTCString()
   document.cookie = `${key}=${encodeURIComponent(token)}; expires=${expires}; path=/; SameSite=Lax`
+}
+
+/**
+ * Settles which share link a visit is credited to, and counts its click. By the event's model that is the first link
+ * within the window, the latest one, or only the one in the address of this visit.
+ */
+export async function captureReferral(
+  eventId: string,
+  token: string | null,
+  src: string | null,
+): Promise<void> {
+  const key = referralKey(eventId)
+  const kept = readCookie((name) => name === key)
+  if (!token && !kept && !readStorageItem('sessionStorage', key)) return
+  // The form may be sent before the rules have come.
+  if (token && !kept) keepInTab(key, token, src)
+  const { attribution_model: model, attribution_window: window } = await readRules(eventId)
+  const replaces = token && (!kept || model === 'last_touch')
+  if (model !== 'direct_only' && !replaces) return
+  keepInTab(key, token, token && src)
+  if (token) reportClick(eventId, token, src)
+  keepInCookie(key, token ?? '', model === 'direct_only' ? 0 : ATTRIBUTION_WINDOW_HOURS[window])
 }

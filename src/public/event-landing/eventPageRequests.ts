@@ -1,4 +1,4 @@
-import { type AnyRecord, isRecord, recordOf } from '@protocol/fields'
+import { type AnyRecord, isRecord, numberOrNull, recordOf } from '@protocol/fields'
 import type { QueryClient } from '@tanstack/react-query'
 import { ApiError } from '@/lib/api/ApiError'
 import { apiRequest } from '@/lib/api/apiRequest'
@@ -39,6 +39,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     waitlist_enabled,
     require_passcode,
   } = readWebinarFacts(session)
+  const seatsLeft = [session, page].flatMap((record) => numberOrNull(record.capacity_remaining) ?? [])
   return {
     live_join_url,
     meeting_link: live_join_url,
@@ -49,7 +50,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     waitlist_enabled,
     require_passcode,
     session_noun: session.session_noun,
-    capacity_remaining: session.capacity_remaining ?? page.capacity_remaining,
+    capacity_remaining: seatsLeft.length > 0 ? Math.min(...seatsLeft) : null,
     custom_registration_fields: page.custom_registration_fields ?? session.registration_fields,
   }
 }

@@ -80,7 +80,7 @@ function EventGroups({ actions }: { actions: EventListActions }) {
   const sessions = useHostScheduledSessions()
   const pages = useQuery({
     queryKey: ['events'],
-    queryFn: () => apiClient.entities.Event.list(),
+    queryFn: async () => (await apiClient.entities.Event.list()).filter((page) => !page.is_template),
     refetchOnMount: 'always',
   })
   const failed = [pages, sessions].filter((query) => !query.data && (query.isError || query.isPaused))

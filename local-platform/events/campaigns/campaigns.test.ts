@@ -1,0 +1,127 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  buildAttributionSettingsPayload,
+  normalizeAttributionSettings,
+} from '@/public/model/landing/attributionSettings'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+
+let platform: TestPlatform
+let token: string
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  token = await platform.signIn()
+})
+afterAll(() => platform.stop())
+
+const call = async (method: string, path: string, body?: object) =>
+  (await platform.call(method, `/api${path}`, { body, token })).body
+const visit = (path: string, body: object) => platform.call('POST', `/api${path}`, { body })
+
+async function startCampaign(rules: object = {}, page: object = {}) {
+  const webinar = { title: 'Clinic', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
+  const session = await call('POST', '/entities/scheduled-meeting', webinar)
+  const { id } = await call('POST', '/entities/event', {
+    title: 'Clinic',
+    status: 'scheduled',
+    linked_meeting_id: session.id,
+    ...page,
+  })
+  const settings = await call(
+    'POST',
+    '/entities/event-attribution-settings',
+    buildAttributionSettingsPayload({ enabled: true, ...rules }, id),
+  )
+  const manage = (action: string, fields: object) =>
+    call('POST', '/functions/eventShareLinkManager', { action, event_id: id, ...fields })
+  const register = (email: string, attribution_token?: string) =>
+    visit('/auth/pre-register', {
+      email,
+      firstName: 'Gus',
+      meetingId: session.id,
+      customFields: { sourceEventId: id, attribution_token },
+    })
+  return { id, session, settings, manage, register }
+}
+
+it('keeps one settings record with its window, and shows visitors only window and model', async () => {
+  const { id, settings } = await startCampaign({ attribution_window: 'live_only' })
+  expect(normalizeAttributionSettings(settings).attribution_window).toBe('live_only')
+  const rules = { attribution_window: '48h', attribution_model: 'last_touch' }
+  await call(
+    'PUT',
+    `/entities/event-attribution-settings/${settings.id}`,
+    buildAttributionSettingsPayload(rules, id),
+  )
+  const path = `/entities/event-attribution-settings?event_id=${id}`
+  expect((await platform.call('GET', `/api${path}`)).body).toEqual([rules])
+  await call('POST', '/entities/event-attribution-settings', { event_id: id })
+  expect(await call('GET', path)).toHaveLength(1)
+})
+
+it('gives an address one link, keeps the cap, and lets no stranger manage links', async () => {
+  const { id, manage } = await startCampaign({ tier_structure: 'two_tier', tier2_cap: 1 })
+  const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })
+  const members = ['ADA@x.org', 'bo@x.org', 'nobody'].map((email) => ({ email, first_name: 'Bo' }))
+  expect((await manage('bulk_create', { members })).data).toMatchObject({ created: 1, errors: [{}, {}] })
+  const under = (holder_email: string) =>
+    manage('create', { holder_email, holder_type: 'tier2', parent_token: ada.token })
+  expect(await under('cy@x.org')).toMatchObject({ success: true })
+  expect((await under('di@x.org')).message).toContain('cap')
+
+  const next = await startCampaign()
+  expect((await next.manage('copy_from_event', { source_event_id: id })).data).toEqual({ imported: 2 })
+  const stranger = {
+    token: await platform.signIn('other@example.com'),
+    body: { action: 'remove', event_id: id, link_id: ada.id },
+  }
+  expect((await platform.call('POST', '/api/functions/eventShareLinkManager', stranger)).status).toBe(404)
+})
+
+it('counts clicks and registrations once, and only for active links', async () => {
+  const { id, manage, register } = await startCampaign()
+  const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })
+  for (const clicked of [ada.token, ada.token, 'made-up'])
+    await visit('/functions/event-share-link-click', {
+      event_id: id,
+      token: clicked,
+      analytics_session_id: 's',
+    })
+  await register('gus@x.org', ada.token)
+  await register('gus@x.org', ada.token)
+  await manage('remove', { link_id: ada.id })
+  await register('ivy@x.org', ada.token)
+  expect(await call('GET', `/entities/event-link-click?event_id=${id}`)).toMatchObject([
+    { linkId: ada.linkId },
+  ])
+  expect(await call('GET', `/entities/event-attribution?event_id=${id}`)).toMatchObject([
+    { linkId: ada.linkId, conversionType: 'registration' },
+    { track: 'organic' },
+  ])
+  expect(await call('GET', '/leads')).toContainEqual(
+    expect.objectContaining({ webinarTitle: 'Clinic', formData: { name: 'Gus', email: 'ivy@x.org' } }),
+  )
+})
+
+it('counts the seats of a campaign itself, and gives none beyond them', async () => {
+  const { id, register } = await startCampaign({}, { capacity_total: 1 })
+  expect((await register('gus@x.org')).status).toBe(200)
+  expect(await call('PUT', `/entities/event/${id}`, { capacity_remaining: 1 })).toMatchObject({
+    capacityRemaining: 0,
+  })
+  expect((await register('ivy@x.org')).status).toBe(409)
+})
+
+it('offers featured templates without their owner, and lets no host feature one', async () => {
+  const featured = (await call('GET', '/entities/event')).filter(
+    (one: Record<string, unknown>) => one.is_global_default,
+  )
+  expect(featured).toMatchObject([{ title: 'Product launch' }])
+  expect(featured[0]).not.toHaveProperty('ownerId')
+  const copy = await call('POST', '/entities/event', {
+    ...featured[0],
+    landingPageSlug: 'copy',
+    user_id: 'other',
+  })
+  expect(copy.isGlobalDefault).toBeUndefined()
+  expect(copy.userId).toBe(copy.ownerId)
+})

@@ -1,0 +1,87 @@
+import { choiceOf, cutText, textOf } from '@protocol/fields'
+import { toMajorUnits } from '@/lib/money'
+import { ATTRIBUTION_WINDOW_HOURS } from '@/public/model/landing/attributionSettings'
+import { type Order, ORDERS } from '../../commerce/orders/orders'
+import { type Fields, normalizeEmail } from '../../ground/http/fields'
+import type { Platform } from '../../platform'
+import { firstText, isSessionOf, sessionsIn } from '../eventRecords'
+import { registrationsIn, type StoredRegistration } from '../registrations/registration'
+import { attributionSettingsOf, creditsIn, linkClicksIn, shareLinksIn } from './campaignRecords'
+
+const HOUR_MS = 3_600_000
+
+/** The link behind a token, while it is active and its campaign has share links on. */
+const findLiveLink = (platform: Platform, eventId: string, token: string) =>
+  token && attributionSettingsOf(platform, eventId).enabled
+    ? shareLinksIn(platform).find({ eventId, token, status: 'active' })
+    : null
+
+/** Counts a visit by a share link, once for each of a visitor's browsing sessions. */
+export function countClick(platform: Platform, visit: Fields) {
+  const link = findLiveLink(platform, visit.text('eventId'), visit.text('token'))
+  if (!link) return
+  const read = (name: string) => cutText(visit.text(name), 300)
+  const click = { eventId: link.eventId, linkId: link.linkId, analyticsSessionId: read('analyticsSessionId') }
+  const clicks = linkClicksIn(platform)
+  if (click.analyticsSessionId && clicks.find(click)) return
+  clicks.create({ ...click, ownerId: link.ownerId, referrer: read('referrer') })
+}
+
+/** Credits a registration that came by a campaign's page: to a link, or to nobody. */
+export function creditRegistration(platform: Platform, registration: StoredRegistration) {
+  const { id, ownerId, eventId, attributionType, attributionToken = '' } = registration
+  if (!eventId) return
+  const outsideTrack = choiceOf(attributionType, ['cohost', 'affiliate'], null)
+  const link = outsideTrack ? null : findLiveLink(platform, eventId, attributionToken)
+  creditsIn(platform).create({
+    eventId,
+    ownerId,
+    subjectId: id,
+    conversionType: 'registration',
+    linkId: link?.linkId,
+    track: link ? (link.track ?? 'unchecked') : (outsideTrack ?? 'organic'),
+  })
+}
+
+/** Whether a purchase in a room still belongs to the event that somebody registered for. */
+function isWithinWindow(platform: Platform, { webinarId, eventId }: StoredRegistration, roomId: string) {
+  const session = sessionsIn(platform).get(webinarId)
+  if (!session || !eventId || !isSessionOf(platform, session, roomId)) return false
+  const endedAt = Date.parse(firstText(session, 'ended_at'))
+  const window = attributionSettingsOf(platform, eventId).attribution_window
+  const afterMs = window === 'live_only' ? 0 : ATTRIBUTION_WINDOW_HOURS[window] * HOUR_MS
+  return Number.isNaN(endedAt) || platform.clock.now() <= endedAt + afterMs
+}
+
+const keptAmountOf = ({ totalMinor, refundedMinor, currency }: Order) =>
+  toMajorUnits(totalMinor - refundedMinor, currency)
+
+/** Credits a paid order to the link by which its buyer registered. */
+function creditPurchase(platform: Platform, orderId: string) {
+  const order = platform.records.of(ORDERS).need(orderId)
+  const { ownerId, roomId, customerEmail } = order
+  const credits = creditsIn(platform)
+  if (!roomId || !customerEmail || credits.find({ subjectId: orderId })) return
+  const registration = registrationsIn(platform)
+    .list({ ownerId, email: normalizeEmail(customerEmail) }, { descending: true })
+    .find((one) => isWithinWindow(platform, one, roomId))
+  const first = registration && credits.find({ subjectId: registration.id })
+  if (!first?.linkId) return
+  const { eventId, linkId, track } = first
+  const sale = { conversionType: 'purchase', subjectId: orderId, saleAmount: keptAmountOf(order) } as const
+  credits.create({ ...sale, eventId, linkId, track, ownerId })
+}
+
+/** Keeps the credits in step with registrations, payments and refunds. */
+export function followConversions(platform: Platform) {
+  const { events, records } = platform
+  events.on('registration.created', ({ data }) =>
+    creditRegistration(platform, registrationsIn(platform).need(textOf(data.id))),
+  )
+  events.on('order.paid', ({ data }) => creditPurchase(platform, textOf(data.orderId)))
+  events.on('order.refunded', ({ data }) => {
+    const order = records.of(ORDERS).need(textOf(data.orderId))
+    const credit = creditsIn(platform).find({ subjectId: order.id })
+    if (credit) creditsIn(platform).update(credit.id, { saleAmount: keptAmountOf(order) })
+  })
+}

@@ -1,0 +1,96 @@
+import { randomBytes } from 'node:crypto'
+import { isEmailAddress } from '@protocol/emailAddress'
+import { cutText, listOf, recordOf, textOf } from '@protocol/fields'
+import { campaignPath } from '@/public/model/landing/attributionSettings'
+import { Fields, normalizeEmail } from '../../ground/http/fields'
+import { letter } from '../../ground/letters'
+import { badRequest, notFound, Refusal } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import type { EventRecord } from '../eventRecords'
+import { titleOf } from '../eventSettings'
+import { deliver } from '../mails/deliver'
+import { attributionSettingsOf, type ShareLink, shareLinksIn } from './campaignRecords'
+
+const MOST_IMPORTED = 1_000
+
+interface Holder {
+  email: string
+  name: string
+  /** Makes it a second-tier link. */
+  parentToken?: string
+}
+
+function needRoomUnder(platform: Platform, eventId: string, parentToken: string) {
+  const { tier_structure, tier2_cap } = attributionSettingsOf(platform, eventId)
+  const links = shareLinksIn(platform)
+  if (tier_structure !== 'two_tier') throw badRequest('This campaign has no Tier 2 links.')
+  if (!links.find({ eventId, token: parentToken, holderType: 'tier1', status: 'active' }))
+    throw notFound('This share link does not exist.')
+  if (tier2_cap !== null && links.count({ eventId, parentToken, status: 'active' }) >= tier2_cap)
+    throw new Refusal(409, 'This member has reached the cap of Tier 2 links.')
+}
+
+/** Stores a link with a fresh token. An address holds one link of a campaign. */
+export function addShareLink(platform: Platform, campaign: EventRecord, holder: Holder): Stored<ShareLink> {
+  const { id: eventId, ownerId } = campaign
+  const links = shareLinksIn(platform)
+  const holderEmail = normalizeEmail(holder.email)
+  if (holderEmail.length > 254 || !isEmailAddress(holderEmail))
+    throw badRequest('Please enter a valid email address.')
+  if (links.find({ eventId, holderEmail, status: 'active' }))
+    throw new Refusal(409, 'This email address already has a link for this campaign.')
+  if (holder.parentToken) needRoomUnder(platform, eventId, holder.parentToken)
+  return links.create({
+    eventId,
+    ownerId,
+    token: randomBytes(6).toString('hex'),
+    linkId: `lnk_${randomBytes(8).toString('hex')}`,
+    holderEmail,
+    holderName: cutText(holder.name.replace(/\s+/g, ' ').trim(), 200),
+    holderType: holder.parentToken ? 'tier2' : 'tier1',
+    parentToken: holder.parentToken,
+    status: 'active',
+  })
+}
+
+/** Mails a link to its holder, and says whether the mail is on its way. */
+export function mailShareLink(platform: Platform, campaign: EventRecord, link: ShareLink): boolean {
+  const title = titleOf(campaign)
+  const mail = letter({
+    to: link.holderEmail,
+    subject: `Your share link for ${title}`,
+    lines: [
+      link.holderName ? `Hi ${link.holderName},` : 'Hi,',
+      `This is your own link to “${title}”. Registrations and purchases that come through it are credited to you.`,
+    ],
+    links: [{ label: 'Your share link', address: platform.origin + campaignPath(campaign.id, link) }],
+  })
+  return deliver(platform, mail) !== 'failed'
+}
+
+/** Gives each holder a first-tier link and mails it. One who is refused does not stop the others. */
+export function addShareLinks(platform: Platform, campaign: EventRecord, holders: readonly Holder[]) {
+  if (holders.length > MOST_IMPORTED) throw badRequest('Import at most 1,000 members at a time.')
+  const errors: { email: string; error: string }[] = []
+  const links = platform.records.together(() =>
+    holders.flatMap((holder) => {
+      try {
+        return [addShareLink(platform, campaign, holder)]
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error
+        errors.push({ email: cutText(holder.email, 254), error: error.message })
+        return []
+      }
+    }),
+  )
+  for (const link of links) mailShareLink(platform, campaign, link)
+  return { created: links.length, errors }
+}
+
+/** The people of an imported list. */
+export const readMembers = (sent: unknown): Holder[] =>
+  listOf(sent).map((row) => {
+    const { email, firstName, lastName } = new Fields(recordOf(row)).all
+    return { email: textOf(email), name: `${textOf(firstName)} ${textOf(lastName)}` }
+  })

@@ -1,0 +1,43 @@
+import type { Caller } from '../../accounts/users/callers'
+import { sessionsIn } from '../../events/eventRecords'
+import { titleOf } from '../../events/eventSettings'
+import { registrationsIn, type StoredRegistration } from '../../events/registrations/registration'
+import { oneOf } from '../../ground/storage/conditions'
+import type { Platform } from '../../platform'
+import { mayByRole, reachOf } from '../entities/entityReach'
+import { ENTITY_RULES, entityKind } from '../entities/entityRules'
+import { describeEngagement } from './leadScore'
+
+function engagementOf({ records }: Platform, registration: StoredRegistration) {
+  const { ownerId, folderId, email, askedQuestion, totalDurationSeconds = 0 } = registration
+  const asked = { ownerId, folderId, askerEmail: email, anonymous: false }
+  const questions = askedQuestion ? records.of(entityKind('webinar-question')).count(asked) : 0
+  return describeEngagement(totalDurationSeconds, questions)
+}
+
+/** The newest registrations that the caller may see, in the form of leads. The host's private note stays out. */
+export function listRegistrationLeads(platform: Platform, caller: Caller, limit: number) {
+  const rule = ENTITY_RULES.get('webinar-registration')
+  if (!rule || !mayByRole(rule, caller, 'view')) return []
+  const reach = reachOf(platform, rule, caller, 'view')
+  const registrations = registrationsIn(platform).list(reach, { descending: true, limit })
+  const sessions = sessionsIn(platform).list({
+    id: oneOf([...new Set(registrations.map(({ webinarId }) => webinarId))]),
+  })
+  const sessionsById = new Map(sessions.map((session) => [session.id, session]))
+  return registrations.map((registration) => {
+    const { id, name, email, phone, company, webinarId } = registration
+    const { host_note: _note, ...answers } = registration.customFields ?? {}
+    const session = sessionsById.get(webinarId)
+    return {
+      id,
+      source: 'webinar_registration',
+      createdAt: registration.registeredAt,
+      webinarId,
+      webinarTitle: session ? titleOf(session) : '',
+      replaySignup: registration.type === 'replay',
+      formData: { ...answers, name, email, ...(phone && { phone }), ...(company && { company }) },
+      ...(registration.attendedLive && { ...engagementOf(platform, registration), roomId: session?.roomId }),
+    }
+  })
+}

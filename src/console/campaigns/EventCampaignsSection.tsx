@@ -1,0 +1,96 @@
+import { Globe, LayoutTemplate, Plus } from 'lucide-react'
+import { useState } from 'react'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { Button } from '@/components/ui/Button'
+import { Card } from '@/components/ui/Card'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { PageHeader } from '@/components/ui/PageHeader'
+import { useTranslation } from '@/lib/language/translate'
+import { useBrandKits } from '../data/library'
+import { ReadFailure } from '../data/ReadFailure'
+import { type CampaignDialog, CampaignDialogs } from './CampaignDialogs'
+import { CampaignCard } from './list/CampaignCard'
+import { useCampaignActions, useCampaigns } from './list/useCampaigns'
+import { campaignIdOf } from './record/campaign'
+
+/** The host's event landing pages. */
+export default function EventCampaignsSection() {
+  const t = useTranslation()
+  const [dialog, open] = useState<CampaignDialog | null>(null)
+  const { data, isError, isPending, refetch } = useCampaigns()
+  const { data: brandKits = [] } = useBrandKits()
+  const actions = useCampaignActions((created) =>
+    open(created ? { kind: 'created', campaign: created } : null),
+  )
+  const createButton = (variant?: 'outline') => (
+    <Button variant={variant} onClick={() => open({ kind: 'create' })}>
+      <Plus aria-hidden />
+      {t('Create Campaign')}
+    </Button>
+  )
+  const templatesButton = (
+    <Button variant="outline" disabled={!data} onClick={() => open({ kind: 'templates' })}>
+      <LayoutTemplate aria-hidden />
+      {t('Templates')}
+    </Button>
+  )
+  return (
+    <div className="mx-auto flex w-full max-w-300 flex-col gap-6">
+      <PageHeader
+        icon={Globe}
+        title={t('Event Campaigns')}
+        subtitle={t('Create and manage event signup pages, scheduling, and registration flows')}
+        actions={
+          <>
+            {templatesButton}
+            {createButton()}
+          </>
+        }
+      />
+      {isError && (
+        <ReadFailure
+          message={t('Could not load your campaigns. Please refresh to try again.')}
+          onRetry={refetch}
+        />
+      )}
+      {isPending && <LoaderScene variant="panel" label={t('Loading campaigns...')} />}
+      {data && (
+        <section className="flex flex-col gap-3">
+          <h3 className="font-semibold">
+            {t('Your Campaigns')}{' '}
+            <span className="text-muted-foreground tabular-nums">({data.campaigns.length})</span>
+          </h3>
+          {data.campaigns.length === 0 && (
+            <Card>
+              <EmptyState
+                icon={Globe}
+                title={t('No event campaigns yet')}
+                message={t(
+                  'Set up an event, choose a page layout, and get a shareable event landing page ready to publish.',
+                )}
+              >
+                {createButton('outline')}
+              </EmptyState>
+            </Card>
+          )}
+          {data.campaigns.map((campaign) => (
+            <CampaignCard
+              key={campaignIdOf(campaign)}
+              campaign={campaign}
+              brandKit={brandKits.find(({ id }) => id === campaign.brand_kit_id)}
+              actions={actions}
+              onOpen={(kind) => open({ kind, campaign })}
+            />
+          ))}
+        </section>
+      )}
+      {dialog && (
+        <CampaignDialogs
+          {...{ dialog, open, brandKits, actions }}
+          campaigns={data?.campaigns ?? []}
+          templates={data?.templates ?? []}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,109 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest'
+import { parseCsv } from '@/lib/csv/readCsv'
+import { normalizeAttributionSettings } from '@/public/model/landing/attributionSettings'
+import { buildCampaignCopy, buildCampaignPayload, campaignToFormState } from './record/campaign'
+import { figuresOfLinks, leaderboardCsv, rankLinks } from './report/attributionFigures'
+import { buildShareLinkUrl, readMemberRows, type ShareLink } from './share-links/shareLinks'
+
+it('saves a campaign with its start, a known layout, and without the seats that were left', () => {
+  const stored = {
+    id: 'abcdefABC123',
+    title: ' Spring Clinic! ',
+    status: 'upcoming',
+    layout_type: 'gone',
+    date_time_start: '2027-03-01T16:30:00.000Z',
+    capacity_remaining: 12,
+    settings: { preferred_layout_type: 'gone', preferredLayoutType: 'gone' },
+  }
+  const payload = buildCampaignPayload(campaignToFormState(stored), 'me')
+  expect(payload).toMatchObject({
+    name: 'Spring Clinic!',
+    status: 'scheduled',
+    landingPageSlug: 'spring-clinic-abc123',
+    date_time_start: stored.date_time_start,
+    capacity_total: null,
+    seats_threshold_warning: 10,
+  })
+  expect(payload.settings).toEqual({ preferred_layout_type: 'editorial_event' })
+  expect(payload).not.toHaveProperty('capacity_remaining')
+})
+
+it('makes a copy that is the own, unfeatured draft of the user in every spelling', () => {
+  const marks = { is_template: true, isTemplate: true, is_global_default: true, isGlobalDefault: true }
+  const source = {
+    id: '1',
+    title: 'Launch',
+    user_id: 'other',
+    userId: 'other',
+    hero_bullets: ['a'],
+    ...marks,
+  }
+  const copy = buildCampaignCopy(source, 'me', 'Copy')
+  expect(copy).toMatchObject({
+    title: 'Launch Copy',
+    userId: 'me',
+    is_template: false,
+    is_global_default: false,
+    hero_bullets: ['a'],
+  })
+  for (const stale of ['id', 'user_id', 'isTemplate', 'isGlobalDefault'])
+    expect(copy).not.toHaveProperty(stale)
+})
+
+it.each([
+  [null, { enabled: false, attribution_model: 'first_touch', attribution_window: '7d', tier2_cap: null }],
+  [
+    { tier2_enabled: true, tier1Enabled: true },
+    { enabled: true, tier_structure: 'two_tier' },
+  ],
+  [
+    { attribution_window_hours: 36, tier2Cap: '2.5' },
+    { attribution_window: '48h', tier2_cap: 2 },
+  ],
+  [
+    { enabled: false, tier1Enabled: true, tier2_cap: 0 },
+    { enabled: false, tier2_cap: null },
+  ],
+])('reads the settings %j', (stored, settings) =>
+  expect(normalizeAttributionSettings(stored)).toMatchObject(settings),
+)
+
+it('imports members whose names hold commas, and refuses a file without addresses', () => {
+  expect(readMemberRows(parseCsv('last_name, Email \n"Roth, Jr.",bo@x.org\nNobody,'))).toEqual([
+    { email: 'bo@x.org', first_name: '', last_name: 'Roth, Jr.' },
+  ])
+  expect(() => readMemberRows([])).toThrow('"email" column')
+})
+
+const link = (id: string, more: Partial<ShareLink> = {}): ShareLink => ({
+  id,
+  link_id: `link-${id}`,
+  event_id: 'e',
+  token: id,
+  holder_email: `${id}@x.org`,
+  holder_type: 'tier1',
+  status: 'active',
+  ...more,
+})
+
+it('names the parent in the address of a second-tier link only', () => {
+  expect(buildShareLinkUrl(link('a'))).toMatch(/\?id=e&ref=a$/)
+  expect(buildShareLinkUrl(link('b', { parent_token: 'a' }))).toMatch(/\?id=e&ref=b&src=a$/)
+})
+
+it('adds up a link by either of its ids, ranks ties in their order, and exports no formula', () => {
+  const figures = figuresOfLinks(
+    [link('a'), link('b'), link('c', { holder_name: '=1+1' })],
+    [{ link_id: 'link-b' }, { link_id: 'gone' }],
+    [
+      { link_id: 'c', conversion_type: 'purchase', sale_amount: 1234 },
+      { link_id: 'link-c', conversion_type: 'purchase', sale_amount: 0.5 },
+      { conversion_type: 'registration', track: 'organic' },
+    ],
+  )
+  expect(rankLinks(figures, 'clicks').map(({ id }) => id)).toEqual(['b', 'a', 'c'])
+  expect(leaderboardCsv(rankLinks(figures, 'revenue'))).toContain(
+    `"1","'=1+1","c@x.org","","tier1","0","0","2","1234.50"`,
+  )
+})

@@ -1,0 +1,121 @@
+import { type AnyRecord, numberOf, textOf } from '@protocol/fields'
+import {
+  BookmarkPlus,
+  CalendarDays,
+  ChartColumn,
+  Copy,
+  Pencil,
+  Share2,
+  Trash2,
+  TriangleAlert,
+  Users,
+} from 'lucide-react'
+import { TableRowAction } from '@/components/tables/TableRowAction'
+import { Badge } from '@/components/ui/Badge'
+import { Card } from '@/components/ui/Card'
+import { useTranslation } from '@/lib/language/translate'
+import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { isDraftEvent } from '@/public/model/event-state/eventQuestions'
+import { CampaignLinkOpenButton } from '../CampaignLinkCopyButton'
+import { type Campaign, campaignLayoutOf, campaignLinkOf, campaignTitleOf } from '../record/campaign'
+import { findPublishState, layoutNameOf } from '../record/catalogue'
+import { LandingLayoutPreview } from '../wizard/LandingLayoutPreview'
+import type { CampaignActions } from './useCampaigns'
+
+function StatusBadge({ campaign }: { campaign: Campaign }) {
+  const t = useTranslation()
+  const status = textOf(campaign.status)
+  const state = findPublishState(status)
+  const isDraft = isDraftEvent(campaign)
+  const openLook = status === 'cancelled' ? 'destructive' : 'success'
+  return (
+    <Badge
+      variant={isDraft ? 'warning' : openLook}
+      title={state && t(state.description)}
+      className="capitalize"
+    >
+      {isDraft && <TriangleAlert aria-hidden />}
+      {state ? t(state.label) : status}
+    </Badge>
+  )
+}
+
+interface CampaignCardProps {
+  campaign: Campaign
+  brandKit?: AnyRecord
+  actions: CampaignActions
+  onOpen: (kind: 'edit' | 'share' | 'attribution' | 'delete') => void
+}
+
+/** One campaign: what it is, and all that can be done with it. */
+export function CampaignCard({ campaign, brandKit, actions, onOpen }: CampaignCardProps) {
+  const t = useTranslation()
+  const { duplicate, saveAsTemplate } = actions
+  const [title, layout] = [campaignTitleOf(campaign), campaignLayoutOf(campaign)]
+  const total = numberOf(campaign.capacity_total)
+  return (
+    <Card role="group" aria-label={title} className="flex gap-5 p-4">
+      <div className="w-52 shrink-0 max-lg:hidden">
+        <LandingLayoutPreview layoutId={layout} active brandKit={brandKit} />
+      </div>
+      <div className="flex min-w-0 flex-1 flex-col gap-1.5">
+        <div className="flex flex-wrap items-center gap-2">
+          <h4 className="line-clamp-2 font-semibold wrap-anywhere">{title}</h4>
+          <StatusBadge campaign={campaign} />
+          <Badge variant="outline">{t(layoutNameOf(layout))}</Badge>
+        </div>
+        <p className="line-clamp-2 text-sm text-muted-foreground wrap-anywhere">
+          {textOf(campaign.description)}
+        </p>
+        <p className="flex flex-wrap gap-x-5 gap-y-1 text-xs text-muted-foreground tabular-nums">
+          <span className="flex items-center gap-1.5">
+            <CalendarDays aria-hidden className="size-3.5" />
+            {formatInUiLocale(campaign.date_time_start, 'PPPp') || t('No date set')}
+          </span>
+          <span className="flex items-center gap-1.5">
+            <Users aria-hidden className="size-3.5" />
+            {total > 0
+              ? t('{left}/{total} seats left', { left: numberOf(campaign.capacity_remaining, total), total })
+              : t('Unlimited capacity')}
+          </span>
+        </p>
+        <div className="mt-auto flex flex-wrap gap-1.5 pt-2">
+          <CampaignLinkOpenButton url={campaignLinkOf(campaign)} label={t('Preview')} size="sm" />
+          <TableRowAction label={t('Edit')} icon={Pencil} alwaysShowLabel onClick={() => onOpen('edit')} />
+          <TableRowAction label={t('Share')} icon={Share2} alwaysShowLabel onClick={() => onOpen('share')} />
+          <TableRowAction
+            label={t('Attribution')}
+            icon={ChartColumn}
+            alwaysShowLabel
+            onClick={() => onOpen('attribution')}
+          />
+          <TableRowAction
+            label={t('Duplicate')}
+            icon={Copy}
+            tone="ghost"
+            alwaysShowLabel
+            className="sm:ml-auto"
+            disabled={duplicate.isBusy}
+            onClick={() => duplicate.run(campaign)}
+          />
+          <TableRowAction
+            label={t('Template')}
+            title={t('Save as reusable template')}
+            icon={BookmarkPlus}
+            tone="ghost"
+            alwaysShowLabel
+            disabled={saveAsTemplate.isBusy}
+            onClick={() => saveAsTemplate.run(campaign)}
+          />
+          <TableRowAction
+            label={t('Delete')}
+            icon={Trash2}
+            tone="danger"
+            alwaysShowLabel
+            onClick={() => onOpen('delete')}
+          />
+        </div>
+      </div>
+    </Card>
+  )
+}

@@ -1,0 +1,134 @@
+import { type AnyRecord, firstField, isRecord, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
+import { toSnakeCase } from '@protocol/recordKeys'
+import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
+import { slugifyRoomName } from '@/lib/rooms/roomNames'
+import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { firstText } from '@/public/model/eventFields'
+import { campaignPath } from '@/public/model/landing/attributionSettings'
+import { linkedSessionId } from '@/public/model/landing/eventPage'
+import { DEFAULT_CAMPAIGN_LAYOUT, findLayout } from './catalogue'
+
+/** The stored record behind an event landing page. */
+export type Campaign = AnyRecord
+
+export const campaignIdOf = (campaign: Campaign): string => firstText(campaign, 'id', '_id')
+export const campaignTitleOf = (campaign: Campaign): string => firstText(campaign, 'title', 'name')
+
+export const campaignLayoutOf = (campaign: Campaign): string =>
+  firstText(campaign, 'layout_type') ||
+  firstText(recordOf(campaign.settings), 'preferred_layout_type', 'preferredLayoutType')
+
+/** The public address of a campaign's page; empty for a record without an id. */
+export function campaignLinkOf(campaign: Campaign): string {
+  const id = campaignIdOf(campaign)
+  return id && toPublicAppUrl(campaignPath(id))
+}
+
+const DEFAULT_SEATS_THRESHOLD = 10
+const PUBLISHED_STATUSES = ['upcoming', 'live', 'ended', 'published']
+
+/** Records come with every key in two spellings. An edit of one would leave the other stale, so one is kept. */
+const inOneSpelling = (record: AnyRecord): AnyRecord =>
+  Object.fromEntries(
+    Object.entries(record).filter(([key]) => key === toSnakeCase(key) || !(toSnakeCase(key) in record)),
+  )
+
+const entriesOf = (list: unknown) => listOf(list).filter(isRecord).map(inOneSpelling)
+
+/** An instant as a date-and-time field holds it. */
+export const localTimeOf = (instant: unknown) => formatInUiLocale(instant || null, "yyyy-MM-dd'T'HH:mm")
+
+const isoTimeOf = (localTime: string) => (localTime ? new Date(localTime).toISOString() : null)
+
+/** What the wizard edits: of a stored campaign, or of a new one. */
+export function campaignToFormState(campaign?: Campaign | null) {
+  const record = campaign ?? {}
+  const read = (...names: string[]) => firstText(record, ...names)
+  return {
+    id: campaignIdOf(record),
+    name: read('name', 'title'),
+    title: read('title', 'name'),
+    description: read('description', 'hero_subheadline'),
+    hero_subheadline: read('hero_subheadline', 'description'),
+    hero_image_url: read('hero_image_url'),
+    layout_type: campaignLayoutOf(record) || DEFAULT_CAMPAIGN_LAYOUT,
+    settings: inOneSpelling(recordOf(record.settings)),
+    format: read('format') || 'live',
+    type: read('type') || 'webinar',
+    status: PUBLISHED_STATUSES.includes(read('status')) ? 'scheduled' : read('status') || 'draft',
+    cta_text: read('cta_text'),
+    form_title: read('form_title'),
+    date_time_start: localTimeOf(record.date_time_start),
+    replay_available_until: localTimeOf(record.replay_available_until),
+    capacity_total: String(numberOf(record.capacity_total) || ''),
+    seats_threshold_warning: String(numberOf(record.seats_threshold_warning, DEFAULT_SEATS_THRESHOLD)),
+    linked_meeting_id: linkedSessionId(record),
+    brand_kit_id: read('brand_kit_id'),
+    landingPageSlug: read('landingPageSlug'),
+    speakers: entriesOf(record.speakers),
+    agenda_items: listOf(record.agenda_items).map(textOf),
+    social_proof_elements: entriesOf(record.social_proof_elements),
+    faq: entriesOf(record.faq),
+  }
+}
+
+export type CampaignForm = ReturnType<typeof campaignToFormState>
+
+function makeSlug(name: string, id: string): string {
+  const suffix = id ? id.slice(-6).toLowerCase() : Math.random().toString(36).slice(2, 8).padEnd(6, '0')
+  return `${slugifyRoomName(name) || 'event'}-${suffix}`
+}
+
+/** The record to save. It never names the seats that are left: people register while the form is open. */
+export function buildCampaignPayload({ id, ...form }: CampaignForm, userId: string) {
+  const name = (form.name || form.title).trim()
+  const description = form.description.trim()
+  const layout = findLayout(form.layout_type)?.id ?? DEFAULT_CAMPAIGN_LAYOUT
+  const { preferredLayoutType: _olderName, ...settings } = form.settings
+  return {
+    ...form,
+    name,
+    title: (form.title || name).trim(),
+    description,
+    hero_subheadline: form.hero_subheadline.trim() || description,
+    layout_type: layout,
+    settings: { ...settings, preferred_layout_type: layout },
+    landingPageSlug: form.landingPageSlug || makeSlug(name, id),
+    userId,
+    date_time_start: isoTimeOf(form.date_time_start),
+    replay_available_until: isoTimeOf(form.replay_available_until),
+    capacity_total: numberOf(form.capacity_total) || null,
+    seats_threshold_warning: form.seats_threshold_warning.trim()
+      ? numberOf(form.seats_threshold_warning)
+      : DEFAULT_SEATS_THRESHOLD,
+    agenda_items: form.agenda_items.map((item) => item.trim()).filter(Boolean),
+  }
+}
+
+/** What belongs to the stored record alone, and the second names of fields that a copy sets anew. */
+const NOT_COPIED =
+  /^(_?id|(created|updated)_(at|date)|created_by|(user|owner)_id|full_name|landing_page_slug|capacity_remaining)$/
+
+/** A draft with the content of a campaign or template. It belongs to whoever makes it and is never featured. */
+export function buildCampaignCopy(source: Campaign, userId: string, as: 'Copy' | 'Template') {
+  const content = Object.entries(inOneSpelling(source)).filter(([key]) => !NOT_COPIED.test(toSnakeCase(key)))
+  const title = `${campaignTitleOf(source)} ${as}`
+  return {
+    ...Object.fromEntries(content),
+    ...buildCampaignPayload(campaignToFormState(source), userId),
+    name: title,
+    title,
+    status: 'draft',
+    is_template: as === 'Template',
+    is_global_default: false,
+  }
+}
+
+/** A user's own campaigns, and the templates that they can start from. */
+export function sortOutCampaigns(records: readonly Campaign[], userId: string) {
+  const isOwn = (record: Campaign) => firstField(record, 'userId', 'user_id', 'ownerId') === userId
+  return {
+    campaigns: records.filter((record) => !record.is_template && isOwn(record)),
+    templates: records.filter((record) => record.is_template && (record.is_global_default || isOwn(record))),
+  }
+}

@@ -1,0 +1,141 @@
+import { type AnyRecord, textOf } from '@protocol/fields'
+import { useState } from 'react'
+import { describeFailure, useAction } from '@/components/actions/useAction'
+import { Button } from '@/components/ui/Button'
+import { Card, CardTitle } from '@/components/ui/Card'
+import { ChoiceField, TextField } from '@/dashboard/schedule/fields/inputs'
+import { SettingToggleRow } from '@/dashboard/schedule/fields/sections'
+import { OptionCardGroup } from '@/elements/editors/shared/controls'
+import { apiClient } from '@/lib/api/apiClient'
+import { useTranslation } from '@/lib/language/translate'
+import {
+  type AttributionSettings,
+  buildAttributionSettingsPayload,
+  normalizeAttributionSettings,
+} from '@/public/model/landing/attributionSettings'
+
+const { EventAttributionSettings } = apiClient.entities
+
+/** The cap stays as it is typed until it is saved. */
+type Values = Omit<AttributionSettings, 'tier2_cap' | 'attribution_window'> & {
+  tier2_cap: string
+  attribution_window: string
+}
+
+function RuleFields({ values, set }: { values: Values; set: (changes: Partial<Values>) => void }) {
+  const t = useTranslation()
+  return (
+    <div className="grid gap-5 md:grid-cols-2">
+      <div className="md:col-span-2">
+        <OptionCardGroup
+          label={t('Attribution Model')}
+          columns={3}
+          value={values.attribution_model}
+          options={[
+            {
+              value: 'first_touch',
+              label: t('First Touch'),
+              description: t('First link clicked gets credit'),
+            },
+            { value: 'last_touch', label: t('Last Touch'), description: t('Most recent link gets credit') },
+            {
+              value: 'direct_only',
+              label: t('Direct Only'),
+              description: t('Only the purchase link gets credit'),
+            },
+          ]}
+          onChange={(attribution_model) => set({ attribution_model })}
+        />
+      </div>
+      <ChoiceField
+        label={t('Attribution Window')}
+        value={values.attribution_window}
+        choices={[
+          ['live_only', t('During live event only')],
+          ['24h', t('24 hours post-event')],
+          ['48h', t('48 hours post-event')],
+          ['7d', t('7 days post-event')],
+        ]}
+        onChange={(attribution_window) => set({ attribution_window })}
+      />
+      <OptionCardGroup
+        label={t('Tier Structure')}
+        value={values.tier_structure}
+        options={[
+          { value: 'single', label: t('Single Tier'), description: t('Host assigns links only') },
+          { value: 'two_tier', label: t('Two Tier'), description: t('Leaders can generate sub-links') },
+        ]}
+        onChange={(tier_structure) => set({ tier_structure })}
+      />
+      <SettingToggleRow
+        label={t('Show Commission Values')}
+        hint={t('Link holders see estimated commission amounts in their dashboard.')}
+        checked={values.show_commissions}
+        onChange={(show_commissions) => set({ show_commissions })}
+      />
+      {values.tier_structure === 'two_tier' && (
+        <TextField
+          type="number"
+          min={1}
+          label={t('Tier 2 Links Cap (optional)')}
+          placeholder={t('Leave empty for unlimited')}
+          help={t('Max Tier 2 links each leader can generate. Leave empty for unlimited.')}
+          value={values.tier2_cap}
+          onChange={(tier2_cap) => set({ tier2_cap })}
+        />
+      )}
+    </div>
+  )
+}
+
+interface AttributionSettingsFormProps {
+  eventId: string
+  /** Null while the campaign has none. */
+  settings: AnyRecord | null
+  onSaved: () => Promise<unknown>
+}
+
+/** A campaign's attribution settings. Fields that were not touched follow the stored record. */
+export function AttributionSettingsForm({ eventId, settings, onSaved }: AttributionSettingsFormProps) {
+  const t = useTranslation()
+  const [touched, setTouched] = useState<Partial<Values>>({})
+  const stored = normalizeAttributionSettings(settings)
+  const values = { ...stored, tier2_cap: String(stored.tier2_cap ?? ''), ...touched }
+  const set = (changes: Partial<Values>) => setTouched({ ...touched, ...changes })
+
+  const store = async () => {
+    const payload = buildAttributionSettingsPayload(values, eventId)
+    try {
+      await (settings
+        ? EventAttributionSettings.update(textOf(settings.id), payload)
+        : EventAttributionSettings.create({ ...payload, created_at: payload.updated_at }))
+    } catch (failure) {
+      throw new Error(t('Error: {message}', { message: describeFailure(t, failure) }), { cause: failure })
+    }
+    await onSaved()
+    // What was changed while the request ran is not saved yet.
+    setTouched((now) => (now === touched ? {} : now))
+  }
+  const save = useAction(store, { done: t('Settings saved') })
+
+  return (
+    <Card className="flex flex-col gap-5 p-4">
+      <CardTitle>{t('Team Share Links')}</CardTitle>
+      <SettingToggleRow
+        label={t('Enable Team Share Links for this event')}
+        hint={t('Off by default. Enable to allow distribution of unique referral links.')}
+        checked={values.enabled}
+        onChange={(enabled) => set({ enabled })}
+      />
+      {values.enabled && <RuleFields values={values} set={set} />}
+      <Button
+        className="self-end"
+        disabled={save.isBusy}
+        aria-busy={save.isBusy}
+        onClick={() => void save.run()}
+      >
+        {save.isBusy ? t('Saving...') : t('Save Settings')}
+      </Button>
+    </Card>
+  )
+}

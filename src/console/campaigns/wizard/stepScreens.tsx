@@ -1,0 +1,221 @@
+import type { AnyRecord } from '@protocol/fields'
+import { Check } from 'lucide-react'
+import { DateTimeField } from '@/components/pickers/DateTimeField'
+import { Alert } from '@/components/ui/Alert'
+import { Badge } from '@/components/ui/Badge'
+import { Field } from '@/components/ui/Field'
+import { type Choice, ChoiceField, NoteField, TextField } from '@/dashboard/schedule/fields/inputs'
+import { OptionCardGroup } from '@/elements/editors/shared/controls'
+import { useTranslation } from '@/lib/language/translate'
+import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { firstText } from '@/public/model/eventFields'
+import { localTimeOf } from '../record/campaign'
+import {
+  CAMPAIGN_FORMATS,
+  CAMPAIGN_TYPE_PRESETS,
+  CAMPAIGN_TYPES,
+  type CampaignTypePreset,
+  layoutNameOf,
+  PUBLISH_STATES,
+  wordsOf,
+} from '../record/catalogue'
+import { FactList } from './CampaignSetupSummary'
+import type { StepProps } from './steps'
+
+type WithSessions = StepProps & { sessions: readonly AnyRecord[] }
+
+interface StartingPointStepProps {
+  chosen: CampaignTypePreset | null
+  onChoose: (preset: CampaignTypePreset) => void
+}
+
+export function StartingPointStep({ chosen, onChoose }: StartingPointStepProps) {
+  const t = useTranslation()
+  return (
+    <div className="grid gap-3 sm:grid-cols-2">
+      {CAMPAIGN_TYPE_PRESETS.map((preset) => (
+        <button
+          key={preset.id}
+          type="button"
+          aria-pressed={preset === chosen}
+          onClick={() => onChoose(preset)}
+          className="focus-ring flex flex-col gap-1.5 rounded-xl border bg-field p-4 text-left transition-colors hover:bg-accent/60 aria-pressed:border-highlight/70 aria-pressed:bg-primary/15 sm:first:col-span-2"
+        >
+          <span className="flex flex-wrap items-center gap-2">
+            <span className="font-semibold">{t(preset.name)}</span>
+            {preset === chosen && <Check aria-hidden className="size-4 text-highlight" />}
+            <Badge variant="outline" className="ml-auto">
+              {t(preset.badge)}
+            </Badge>
+            {preset.isRecommended && <Badge variant="success">{t('Recommended')}</Badge>}
+          </span>
+          <span className="text-sm text-muted-foreground">{t(preset.description)}</span>
+          <span className="mt-auto grid pt-2 text-xs text-muted-foreground">
+            <span>
+              {t('Format:')}{' '}
+              <span className="text-foreground">{t(wordsOf(CAMPAIGN_FORMATS, preset.values.format))}</span>
+            </span>
+            <span>
+              {t('Layout:')}{' '}
+              <span className="text-foreground">{t(layoutNameOf(preset.values.layout_type))}</span>
+            </span>
+          </span>
+        </button>
+      ))}
+    </div>
+  )
+}
+
+const describeSession = (session: AnyRecord) =>
+  [firstText(session, 'title', 'name'), formatInUiLocale(session.scheduled_start, 'PP')]
+    .filter(Boolean)
+    .join(' · ')
+
+function SessionField({ values, set, sessions }: WithSessions) {
+  const t = useTranslation()
+  const linked = values.linked_meeting_id
+  const choices = sessions.map((session): Choice => [firstText(session, 'id'), describeSession(session)])
+  // Older campaigns name a room, which is not among the sessions.
+  const unlisted: Choice[] = linked && !choices.some(([id]) => id === linked) ? [[linked, linked]] : []
+  const link = (linked_meeting_id: string) => {
+    const start = localTimeOf(sessions.find(({ id }) => id === linked_meeting_id)?.scheduled_start)
+    set({ linked_meeting_id, date_time_start: start || values.date_time_start })
+  }
+  return (
+    <ChoiceField
+      label={t('Linked session')}
+      help={t('The meeting or webinar that people register for on this page.')}
+      value={linked}
+      choices={[['', t('Not connected yet')], ...unlisted, ...choices]}
+      onChange={link}
+    />
+  )
+}
+
+export function EventStep(step: WithSessions) {
+  const t = useTranslation()
+  const { values, set, errorOf } = step
+  const translated = (choices: readonly Choice[]) =>
+    choices.map(([value, label]): Choice => [value, t(label)])
+  // A subheadline that only repeats the description goes on repeating it.
+  const describe = (description: string) =>
+    set({ description, ...(values.hero_subheadline === values.description && { hero_subheadline: '' }) })
+  return (
+    <>
+      <TextField
+        name="name"
+        label={t('Campaign name')}
+        maxLength={200}
+        error={errorOf('name')}
+        value={values.name}
+        onChange={(name) => set({ name, title: name })}
+      />
+      <NoteField label={t('Description')} maxLength={4_000} value={values.description} onChange={describe} />
+      <div className="grid gap-4 sm:grid-cols-2">
+        <ChoiceField
+          label={t('Format')}
+          value={values.format}
+          choices={translated(CAMPAIGN_FORMATS)}
+          onChange={(format) => set({ format })}
+        />
+        <ChoiceField
+          label={t('Type')}
+          value={values.type}
+          choices={translated(CAMPAIGN_TYPES)}
+          onChange={(type) => set({ type })}
+        />
+      </div>
+      <SessionField {...step} />
+      <Field label={t('Start')} help={t('In your local time.')}>
+        {({ id }) => (
+          <DateTimeField
+            id={id}
+            value={values.date_time_start}
+            onChange={(date_time_start) => set({ date_time_start })}
+          />
+        )}
+      </Field>
+    </>
+  )
+}
+
+export function RegistrationStep({ values, set, errorOf }: StepProps) {
+  const t = useTranslation()
+  const bind = (name: 'form_title' | 'cta_text' | 'capacity_total' | 'seats_threshold_warning') => ({
+    name,
+    value: values[name],
+    error: errorOf(name),
+    onChange: (value: string) => set({ [name]: value }),
+  })
+  return (
+    <>
+      <div className="grid gap-5 sm:grid-cols-2">
+        <TextField {...bind('form_title')} label={t('Form title')} maxLength={120} />
+        <TextField
+          {...bind('cta_text')}
+          label={t('Button text')}
+          maxLength={60}
+          placeholder={t('Register Now')}
+        />
+        <TextField
+          {...bind('capacity_total')}
+          label={t('Seats')}
+          inputMode="numeric"
+          placeholder={t('Leave empty for unlimited')}
+        />
+        <TextField
+          {...bind('seats_threshold_warning')}
+          label={t('Limited-seats notice')}
+          help={t('Shown when this many seats are left.')}
+          inputMode="numeric"
+        />
+      </div>
+      <Field label={t('Replay available until')} error={errorOf('replay_available_until')}>
+        {({ id }) => (
+          <DateTimeField
+            id={id}
+            value={values.replay_available_until}
+            onChange={(replay_available_until) => set({ replay_available_until })}
+          />
+        )}
+      </Field>
+    </>
+  )
+}
+
+export function ReviewStep({ values, set, sessions }: WithSessions) {
+  const t = useTranslation()
+  const session = sessions.find(({ id }) => id === values.linked_meeting_id)
+  return (
+    <>
+      <FactList
+        facts={[
+          [t('Campaign name'), values.name],
+          [t('Start'), formatInUiLocale(values.date_time_start, 'PPPp') || t('No date set')],
+          [
+            t('Linked session'),
+            session ? describeSession(session) : values.linked_meeting_id || t('Not connected yet'),
+          ],
+          [t('Layout'), t(layoutNameOf(values.layout_type))],
+          [t('Seats'), Number(values.capacity_total) ? values.capacity_total : t('Unlimited capacity')],
+        ]}
+      />
+      <OptionCardGroup<string>
+        label={t('Publish state')}
+        columns={3}
+        value={values.status}
+        options={PUBLISH_STATES.map(({ value, label, description }) => ({
+          value,
+          label: t(label),
+          description: t(description),
+        }))}
+        onChange={(status) => set({ status })}
+      />
+      {!values.linked_meeting_id && (
+        <Alert severity="warning">
+          {t('Nobody can register until you link a session in the Event step.')}
+        </Alert>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,124 @@
+import { useQuery } from '@tanstack/react-query'
+import { Download, Mail, Target } from 'lucide-react'
+import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { Button } from '@/components/ui/Button'
+import { Card } from '@/components/ui/Card'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { PageHeader } from '@/components/ui/PageHeader'
+import { Pager, usePage } from '@/dashboard/registrants/listControls'
+import { getRoomName, getRoomSlug } from '@/dashboard/rooms/room'
+import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
+import { apiClient } from '@/lib/api/apiClient'
+import { requestJson } from '@/lib/api/requestJson'
+import { saveCsv } from '@/lib/csv/writeCsv'
+import { text, useTranslation } from '@/lib/language/translate'
+import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { toast } from '@/lib/toasts/toast'
+import { CONSOLE_QUERY_RULES } from '../../data/consoleClient'
+import { ReadFailure } from '../../data/ReadFailure'
+import { useAllRooms } from '../../data/rooms'
+import { ALL_LEADS, type Lead, leadsCsv, type OriginOf, readLead, showLeads } from './lead'
+import { LeadCard } from './LeadCard'
+import { LeadFilters } from './LeadFilters'
+
+const MOST_LEADS = 500
+const AWAITED_REFRESH_MS = 2_000
+
+const useLeads = () =>
+  useQuery({
+    ...CONSOLE_QUERY_RULES,
+    staleTime: 0,
+    queryKey: ['leadSubmissions'],
+    queryFn: async (): Promise<Lead[]> =>
+      (await apiClient.entities.LeadSubmission.list('-createdAt', MOST_LEADS)).map(readLead),
+    refetchInterval: ({ state }) =>
+      state.data?.some(({ ghl }) => ghl.isAwaited) ? AWAITED_REFRESH_MS : false,
+  })
+
+function useOrigins(): OriginOf {
+  const t = useTranslation()
+  const { rooms } = useAllRooms()
+  return ({ formName, roomIds }) => {
+    const room = rooms.find(
+      (one) => roomIds.includes(getUnifiedRoomId(one)) || roomIds.includes(getRoomSlug(one)),
+    )
+    return { form: formName || t('Unknown Form'), session: room ? getRoomName(room) : t('Unknown Session') }
+  }
+}
+
+/** The people who filled in a form on stage or registered for a webinar. */
+export default function LeadsSection() {
+  const t = useTranslation()
+  const { data, isError, isPending, refetch } = useLeads()
+  const originOf = useOrigins()
+  const [view, setView] = useState(ALL_LEADS)
+  const [openId, setOpenId] = useState('')
+  const shown = showLeads(data ?? [], view)
+  const { rows, ...pager } = usePage(shown, JSON.stringify(view))
+  const retry = useAction(async (leadId: string) => {
+    await requestJson(`/leads/${encodeURIComponent(leadId)}/retry-delivery`, {
+      method: 'POST',
+      fallbackText: text('Could not retry delivery. Please try again.'),
+    })
+    await refetch()
+    toast.info(t('Delivery requested. We’ll show the provider’s response here.'))
+  })
+  if (isPending) return <LoaderScene variant="panel" label={t('Loading leads...')} />
+
+  const count =
+    shown.length === 1 ? t('{count} lead', { count: 1 }) : t('{count} leads', { count: shown.length })
+  const exportLeads = () =>
+    saveCsv(leadsCsv(shown, originOf), `leads-${formatInUiLocale(Date.now(), 'yyyy-MM-dd')}.csv`)
+  return (
+    <div className="mx-auto flex w-full max-w-300 flex-col gap-4">
+      <PageHeader
+        icon={Target}
+        title={t('Leads')}
+        subtitle={data && (view.search ? `${count} ${t('matching your filters')}` : count)}
+        actions={
+          <Button variant="outline" disabled={shown.length === 0} onClick={() => void exportLeads()}>
+            <Download aria-hidden />
+            {t('Export CSV')}
+          </Button>
+        }
+      />
+      {isError && (
+        <ReadFailure
+          message={t('Could not load your leads. Please refresh to try again.')}
+          onRetry={refetch}
+        />
+      )}
+      {data && (
+        <>
+          <LeadFilters leads={data} view={view} set={(changes) => setView({ ...view, ...changes })} />
+          <Card className="overflow-hidden">
+            {shown.length === 0 && (
+              <EmptyState
+                icon={Mail}
+                title={t('No leads found')}
+                message={
+                  view.search || data.length > 0
+                    ? t('Try adjusting your filters')
+                    : t('Leads will appear here when forms are submitted')
+                }
+              />
+            )}
+            <ul className="divide-y">
+              {rows.map((lead) => (
+                <LeadCard
+                  key={lead.id}
+                  {...{ lead, originOf, retry }}
+                  isOpen={lead.id === openId}
+                  onToggle={() => setOpenId(lead.id === openId ? '' : lead.id)}
+                />
+              ))}
+            </ul>
+          </Card>
+          <Pager {...pager} />
+        </>
+      )}
+    </div>
+  )
+}
