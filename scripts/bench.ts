@@ -19,9 +19,11 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   registrants: async () => (await import('./bench/measureRegistrants')).measureRegistrants(),
   orders: async () => (await import('./bench/measureOrders')).measureOrders(),
   audience: async () => (await import('../local-platform/live/audience/measureAudience')).measureAudience(),
+  auction: async () => (await import('../local-platform/commerce/auctions/measureAuction')).measureAuction(),
   viewer: async () => (await import('./bench/measureViewer')).measureViewer(),
   whiteboard: async () => (await import('./bench/measureWhiteboard')).measureWhiteboard(),
   recordings: async () => (await import('./bench/measureRecordings')).measureRecordings(),
+  clips: async () => (await import('./bench/measureClips')).measureClips(),
   pages: async () => (await import('./bench/measurePages')).measurePages(),
 }
 

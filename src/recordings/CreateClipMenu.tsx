@@ -15,7 +15,6 @@ import { CLIP_TOOLS, type ClipTool } from './recordingPlaces'
 export function CreateClipMenu({ recording, ...button }: ButtonProps & { recording: Recording }) {
   const t = useTranslation()
   const [tool, setTool] = useState<ClipTool | null>(null)
-  if (CLIP_TOOLS.length === 0) return null
   return (
     <>
       <DropdownMenu>

@@ -1,5 +1,7 @@
-import type { LucideIcon } from 'lucide-react'
+import { FileText, type LucideIcon, Scissors, Sparkles } from 'lucide-react'
 import type { ComponentType, Ref } from 'react'
+import { text } from '@/lib/language/text'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 import type { Recording } from './record/recording'
 
 /** What a clip tool's dialog gets. It is mounted while it is open, for a ready recording of the user's own. */
@@ -16,8 +18,15 @@ export interface ClipTool {
   Dialog: ComponentType<ClipToolProps>
 }
 
-/** The entries of "Create Clip", in the library and on a recording's page. Without any there is no such menu. */
-export const CLIP_TOOLS: readonly ClipTool[] = []
+const lazyTool = (name: 'ManualClipTool' | 'GeneratorClipTool' | 'TranscriptClipTool') =>
+  lazyPage<ClipToolProps>(async () => ({ default: (await import('./clips/clipTools'))[name] }))
+
+/** The entries of "Create Clip", in the library and on a recording's page. */
+export const CLIP_TOOLS: readonly ClipTool[] = [
+  { label: text('Manual Clip Editor'), icon: Scissors, Dialog: lazyTool('ManualClipTool') },
+  { label: text('AI Clip Generator'), icon: Sparkles, Dialog: lazyTool('GeneratorClipTool') },
+  { label: text('From Transcript'), icon: FileText, Dialog: lazyTool('TranscriptClipTool') },
+]
 
 /** What stands under the player of a recording's page, such as the assistant's recap. */
 export const DETAIL_CARDS: readonly ComponentType<{ recording: Recording }>[] = []

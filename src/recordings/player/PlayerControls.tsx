@@ -23,7 +23,8 @@ export const PlayerButton = ({ label, ...props }: ButtonProps & { label: string 
   <Button variant="ghost" size="icon" aria-label={label} title={label} {...props} />
 )
 
-function SeekBar({ core }: OfCore) {
+/** The position, a slider that moves it, and the length. */
+export function SeekBar({ core }: OfCore) {
   const t = useTranslation()
   const { position, duration, video } = useLive(core.state)
   const elapsed = formatElapsedTime(position, duration, duration)

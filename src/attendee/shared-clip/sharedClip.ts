@@ -1,0 +1,94 @@
+import { type AnyRecord, numberOf, recordOf, textOf } from '@protocol/fields'
+import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
+import { text } from '@/lib/language/translate'
+
+/** What a link asks of its holder. */
+export interface Gates {
+  needsPassword: boolean
+  needsEmail: boolean
+}
+
+/** What a link shows once its gates are passed. */
+export interface OpenedClip {
+  title: string
+  description: string
+  /** Empty while the clip is being cut. */
+  fileUrl: string
+  allowsDownload: boolean
+  /** Names this view in reports of what was watched. */
+  viewToken: string
+}
+
+/** The page never sends a visitor's sign-in. */
+const ask = (token: string, below: string, request: JsonRequest) =>
+  requestJson<AnyRecord>(`/shared-clips/${encodeURIComponent(token)}${below}`, {
+    token: null,
+    fallbackText: text('Unable to open shared clip'),
+    ...request,
+  })
+
+export async function fetchGates(token: string, signal: AbortSignal): Promise<Gates | null> {
+  const answer = await ask(token, '', { signal })
+  const share = recordOf(answer.share)
+  if (!answer.requires_access) return null
+  return {
+    needsPassword: share.permission_type === 'password_protected',
+    needsEmail: Boolean(share.require_email) || share.permission_type === 'private',
+  }
+}
+
+/** Passes the gates; it counts as a view. */
+export async function openSharedClip(token: string, body = { password: '', email: '' }): Promise<OpenedClip> {
+  const answer = await ask(token, '/access', { method: 'POST', body })
+  const clip = recordOf(answer.clip)
+  return {
+    title: textOf(clip.title),
+    description: textOf(clip.description),
+    fileUrl: textOf(clip.file_url),
+    allowsDownload: Boolean(recordOf(answer.share).allow_download),
+    viewToken: textOf(answer.view_token),
+  }
+}
+
+/** Tells the host's analytics how much of the video is played, at each stop and when the page goes. The answer ends it. */
+export function reportWatching(token: string, viewToken: string, video: HTMLVideoElement): () => void {
+  const totals = { watchedSeconds: 0, completion: 0, replays: 0 }
+  let [position, hasEnded, reported] = [0, false, JSON.stringify(totals)]
+
+  function follow() {
+    if (!video.seeking && video.currentTime > position) {
+      totals.watchedSeconds += video.currentTime - position
+      totals.completion = Math.max(totals.completion, numberOf((video.currentTime / video.duration) * 100))
+    }
+    position = video.currentTime
+  }
+
+  function report() {
+    if (!viewToken || JSON.stringify(totals) === reported) return
+    reported = JSON.stringify(totals)
+    // A report that is lost is made good by the next one.
+    ask(token, '/progress', { method: 'POST', body: { viewToken, ...totals }, keepalive: true }).catch(
+      () => {},
+    )
+  }
+
+  function countReplay() {
+    if (hasEnded) totals.replays++
+    hasEnded = false
+  }
+
+  function finish() {
+    hasEnded = true
+    totals.completion = 100
+    report()
+  }
+
+  const listening = new AbortController()
+  const listeners = { timeupdate: follow, seeking: follow, play: countReplay, pause: report, ended: finish }
+  for (const [name, listener] of Object.entries(listeners)) video.addEventListener(name, listener, listening)
+  document.addEventListener('visibilitychange', report, listening)
+  return () => {
+    listening.abort()
+    report()
+  }
+}

@@ -1,0 +1,157 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { toast } from '@/lib/toasts/toast'
+import { figuresByClip, readAnalyticsRow } from './analytics/clipAnalytics'
+import { analyzeClipTrends } from './analytics/clipTrends'
+import { readClip } from './clipRecord'
+import { findClipFault, openClipForm, toClipDraft } from './editor/clipForm'
+import { ManualClipEditor } from './editor/ManualClipEditor'
+import { gripAt, parseClipTime } from './editor/trim'
+import { normalizeClipTranscriptEntry } from './from-transcript/clipTranscript'
+import { RepurposeClipModal } from './repurpose/RepurposeClipModal'
+import { readVariation } from './repurpose/repurposeDrafts'
+import { createClipLink, NEW_LINK_FORM, recordShare } from './sharing/clipLinks'
+import { ClipShareDialog } from './sharing/ClipShareDialog'
+
+vi.mock('@/lib/platform/clipboard')
+
+const LINK_ID = 'b'.repeat(24)
+const clip = readClip({
+  id: 'c',
+  title: 'Launch',
+  status: 'ready',
+  start_time_seconds: 100,
+  end_time_seconds: 130,
+  duration_seconds: 30,
+})
+
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }))
+const show = (dialog: ReactNode) =>
+  render(<QueryClientProvider client={new QueryClient()}>{dialog}</QueryClientProvider>)
+
+test.each([
+  ['1:15:00', 4500],
+  [' 90.5 ', 90.5],
+  ['75:00', NaN],
+  ['1:', NaN],
+  ['', NaN],
+])('the time "%s" is %d s', (typed, seconds) => expect(parseClipTime(typed)).toBe(seconds))
+
+test('a press takes the nearer handle, the start on a tie, and else the playhead', () => {
+  const trim = { start: 40, end: 60, duration: 100 }
+  expect([50, 51, 77].map((x) => gripAt(trim, x, 100))).toEqual(['start', 'end', 'playhead'])
+})
+
+test('an edit gives up the file only for a new trim, and no clip passes 30 minutes', () => {
+  const form = openClipForm({ clip })
+  const trimmed = (start: number, end = 130) => ({ ...form, trim: { ...form.trim, start, end } })
+  expect(toClipDraft(trimmed(100.05), { clip })).not.toHaveProperty('file_url')
+  expect(toClipDraft(trimmed(100.06), { clip })).toMatchObject({ status: 'pending', file_url: null })
+  expect(findClipFault(trimmed(0, 1800))).toBeNull()
+  expect(findClipFault(trimmed(0, 1801))).toContain('too long (30 min)')
+})
+
+test('a clip keeps its points without its recording, and a new copy of it keeps what was typed', async () => {
+  const onSave = vi.fn(async () => {})
+  const editor = (shown = clip) => <ManualClipEditor clip={shown} onSave={onSave} onClose={() => {}} />
+  const { rerender } = render(editor())
+  fireEvent.change(screen.getByLabelText('Clip Title *'), { target: { value: 'Typed' } })
+  fireEvent.keyDown(screen.getByRole('slider', { name: 'Clip end' }), { key: 'ArrowLeft', shiftKey: true })
+  rerender(editor({ ...clip }))
+  await press('Save Clip Draft')
+  expect(onSave).toHaveBeenCalledWith(
+    expect.objectContaining({ title: 'Typed', start_time_seconds: 100, end_time_seconds: 125 }),
+  )
+})
+
+test.each([
+  [{ startMs: 12_500, durationMs: 4_000 }, 12.5, 16.5],
+  [{ timestampMs: 1_090_000 }, 90, 90],
+  [{ startMs: 5_000, endMs: 1_000 }, 5, 5],
+])('the line %o runs from %d to %d s', (segment, start_time, end_time) => {
+  expect(normalizeClipTranscriptEntry(segment, 1_000_000)).toMatchObject({ start_time, end_time })
+})
+
+const VARIATION = { platform: 'tiktok', duration_target: 15, start_time: 100, end_time: 115 }
+
+test.each([
+  [{ start_time: 99.5, end_time: 131, duration_target: 'short' }, true],
+  [{ start_time: 98 }, false],
+  [{ end_time: 131.5 }, false],
+  [{ duration_target: 45 }, false],
+  [{ platform: 'linkedin' }, false],
+])('a variation with %o survives: %s', (changes, survives) => {
+  const choice = { durations: [15], platforms: ['tiktok' as const] }
+  expect(readVariation({ ...VARIATION, ...changes }, clip, choice) !== null).toBe(survives)
+})
+
+test('drafts that were saved before a failure are not made twice', async () => {
+  const variations = ['First', 'Second'].map((title) => ({ ...VARIATION, title }))
+  let saves = 0
+  const sent = fakeApi({
+    'POST /integrations/invoke-llm': () => ({ response: JSON.stringify({ variations }) }),
+    'POST /entities/repurposed-clip': () => (++saves === 2 ? refusal(400) : { id: 'made' }),
+  })
+  const onClose = vi.fn()
+  show(<RepurposeClipModal sourceClip={clip} onRepurposed={() => {}} onClose={onClose} />)
+  for (const name of ['Prepare 12 Draft Plans', 'Save 2 Drafts', 'Save 1 Draft']) await press(name)
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(sent.slice(1).map(({ body }) => body)).toMatchObject([
+    { title: 'First' },
+    { title: 'Second' },
+    { title: 'Second' },
+  ])
+})
+
+test('an expiry is sent as a moment in UTC', async () => {
+  vi.stubEnv('TZ', 'America/New_York')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const sent = fakeApi({ '*': () => ({}) })
+  await createClipLink('c', { ...NEW_LINK_FORM, expiry: '2030-01-15T18:00', password: 'left over' })
+  expect(sent[0]?.body).toMatchObject({ expires_at: new Date(2030, 0, 15, 18).toISOString() })
+  expect(sent[0]?.body).not.toHaveProperty('password')
+})
+
+test('two networks in a row are both recorded', async () => {
+  let link: object = { id: LINK_ID, clip_id: 'c' }
+  fakeApi({
+    'GET /entities/shared-clip': () => [link],
+    '*': ({ body }) => (link = { ...link, ...(body as object) }),
+  })
+  await Promise.all([recordShare('c', LINK_ID, 'twitter'), recordShare('c', LINK_ID, 'facebook')])
+  expect(link).toMatchObject({ metadata: { shared_to_platforms: ['twitter', 'facebook'] } })
+})
+
+test('a copy that fails is not called done', async () => {
+  fakeApi({
+    '*': () => [
+      { id: LINK_ID, clip_id: 'c', share_token: 't' },
+      { id: 'other', clip_id: 'another' },
+    ],
+  })
+  vi.mocked(copyTextWithFallback).mockResolvedValue(false)
+  const [failure, success] = [vi.spyOn(toast, 'error'), vi.spyOn(toast, 'success')]
+  show(<ClipShareDialog clip={clip} onClose={() => {}} />)
+  fireEvent.mouseDown(await screen.findByRole('tab', { name: 'Existing Links (1)' }))
+  await press('Copy link')
+  await waitFor(() => expect(failure).toHaveBeenCalledWith(expect.stringContaining('Could not copy')))
+  expect(success).not.toHaveBeenCalled()
+})
+
+test('trends are asked for from ten views on, with the mean of the rates that are known', async () => {
+  const sent = fakeApi({ '*': () => ({ response: '{}' }) })
+  const rows = [
+    { avg_completion_rate: null, completionRate: 80 },
+    { avgCompletionRate: 90 },
+    { avg_completion_rate: 'n/a' },
+  ].map((engagement_data) => readAnalyticsRow({ clip_id: 'c', views: 4, engagement_data }))
+  expect(await analyzeClipTrends(9, figuresByClip([clip], rows))).toBeNull()
+  await analyzeClipTrends(12, figuresByClip([clip], rows))
+  expect(sent.map(({ body }) => body)).toMatchObject([
+    { prompt: expect.stringMatching(/Tags: None[^]*Completion: 85\.0%/) },
+  ])
+})

@@ -1,0 +1,53 @@
+import { useEffect, useState } from 'react'
+import { Input, type InputProps } from '@/components/ui/Input'
+import { cn } from '@/lib/look/classNames'
+import { formatTranscriptSeconds } from '../../record/recordingFormats'
+import { parseClipTime } from './trim'
+
+interface ClipTimeInputProps extends Omit<InputProps, 'value'> {
+  /** In seconds. */
+  value: number
+  onCommit: (seconds: number) => void
+}
+
+/** A time to type. It counts when the field is left; Escape, and a text that is no time, change nothing. */
+export function ClipTimeInput({ value, onCommit, className, ...input }: ClipTimeInputProps) {
+  const [editing, setEditing] = useState<{ field: HTMLInputElement; typed?: string } | null>(null)
+  const shown = formatTranscriptSeconds(value)
+  const field = editing?.field
+
+  useEffect(() => {
+    if (!field) return
+    // On the window: the dialog listens on the document, and would take Escape as its own.
+    const dropTyped = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      event.stopPropagation()
+      field.value = shown
+      field.blur()
+    }
+    window.addEventListener('keydown', dropTyped, true)
+    return () => window.removeEventListener('keydown', dropTyped, true)
+  }, [field, shown])
+
+  function commit(typed: string) {
+    setEditing(null)
+    const seconds = parseClipTime(typed)
+    if (typed !== shown && !Number.isNaN(seconds)) onCommit(seconds)
+  }
+
+  return (
+    <Input
+      {...input}
+      inputMode="numeric"
+      className={cn('w-18 text-center font-medium tabular-nums', className)}
+      value={editing?.typed ?? shown}
+      onChange={({ target }) => setEditing({ field: target, typed: target.value })}
+      onFocus={({ target }) => {
+        setEditing({ field: target })
+        target.select()
+      }}
+      onBlur={({ target }) => commit(target.value)}
+      onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
+    />
+  )
+}

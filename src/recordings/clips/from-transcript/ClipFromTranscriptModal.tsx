@@ -1,0 +1,206 @@
+import { useQuery, type UseQueryResult } from '@tanstack/react-query'
+import { FileText, Sparkles, TriangleAlert } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { describeFailure, useAction } from '@/components/actions/useAction'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { Button } from '@/components/ui/Button'
+import { DialogFooter } from '@/components/ui/Dialog'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { translate, useTranslation } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import { toast } from '@/lib/toasts/toast'
+import type { RecordingFolder } from '../../folders/recordingFolders'
+import type { Recording } from '../../record/recording'
+import { formatTranscriptSeconds } from '../../record/recordingFormats'
+import { ChoiceField, ClipDialog, FolderField, toggled } from '../clipControls'
+import { PlatformName } from '../clipMarks'
+import { createClip, type RepurposedClip, SHORT_FORM_PLATFORMS } from '../clipRecord'
+import { RepurposeClipModal } from '../repurpose/RepurposeClipModal'
+import {
+  type ClipTranscriptEntry,
+  draftOfLines,
+  fetchClipTranscript,
+  findSelectionFault,
+  type LineClipDetails,
+  rangeOfLines,
+} from './clipTranscript'
+import { LinePicker } from './LinePicker'
+
+/** The lines are read once for each opening: a second reading would drop the ticks. */
+function useClipTranscript(recording: Recording) {
+  const transcript = useQuery({
+    queryKey: ['clip-transcript', recording.id],
+    queryFn: ({ signal }) => fetchClipTranscript(recording, signal),
+    staleTime: Infinity,
+    gcTime: 0,
+    retry: false,
+  })
+  useEffect(() => {
+    if (!transcript.error) return
+    logger.error('Failed to load transcript:', transcript.error)
+    toast.error(translate('Failed to load transcript'))
+  }, [transcript.error])
+  return transcript
+}
+
+function NoLines({ transcript }: { transcript: UseQueryResult }) {
+  const t = useTranslation()
+  if (transcript.isFetching) return <LoaderScene variant="panel" />
+  return transcript.isError ? (
+    <EmptyState
+      className="rounded-xl border"
+      icon={TriangleAlert}
+      title={t("Couldn't load the transcript for this recording.")}
+      message={describeFailure(t, transcript.error, t('Failed to load transcript'))}
+    >
+      <Button variant="outline" onClick={() => void transcript.refetch()}>
+        {t('Try again')}
+      </Button>
+    </EmptyState>
+  ) : (
+    <EmptyState
+      className="rounded-xl border"
+      icon={FileText}
+      title={t('No transcript segments are available for this recording yet.')}
+      message={t('Try the Manual Clip Editor to trim the recording directly.')}
+    />
+  )
+}
+
+interface DetailsProps {
+  details: LineClipDetails
+  folders: readonly RecordingFolder[]
+  onChange: (details: LineClipDetails) => void
+}
+
+function Details({ details, folders, onChange }: DetailsProps) {
+  const t = useTranslation()
+  return (
+    <div className="grid gap-4 sm:auto-cols-fr sm:grid-flow-col">
+      <Field label={t('Clip Title')}>
+        {(field) => (
+          <Input
+            {...field}
+            maxLength={200}
+            placeholder={t('Enter clip title...')}
+            value={details.title}
+            onChange={({ target }) => onChange({ ...details, title: target.value })}
+          />
+        )}
+      </Field>
+      <ChoiceField
+        label={t('Platform')}
+        value={details.platform}
+        choices={SHORT_FORM_PLATFORMS.map((id) => [id, <PlatformName key={id} platform={id} />])}
+        onChange={(platform) => onChange({ ...details, platform })}
+      />
+      {folders.length > 0 && (
+        <FolderField
+          label={t('Folder')}
+          placeholder={t('Select folder...')}
+          folders={folders}
+          value={details.folderId}
+          onChange={(folderId) => onChange({ ...details, folderId })}
+        />
+      )}
+    </div>
+  )
+}
+
+function SelectionSummary({ selected }: { selected: readonly ClipTranscriptEntry[] }) {
+  const t = useTranslation()
+  const [count, length] = [selected.length, rangeOfLines(selected).duration_seconds]
+  return (
+    <p aria-live="polite" className="mr-auto text-sm text-muted-foreground tabular-nums max-sm:order-last">
+      {count === 1 && t('1 segment selected')}
+      {count > 1 && t('{count} segments selected', { count })}
+      {length > 0 && ` ${t('· Duration: {value}', { value: formatTranscriptSeconds(length) })}`}
+    </p>
+  )
+}
+
+interface ClipFromTranscriptModalProps {
+  recording: Recording
+  folders: readonly RecordingFolder[]
+  /** A clip, or variants of it, were saved. */
+  onClipCreated: () => void
+  onClose: () => void
+}
+
+/** Makes a clip of the stretch that the ticked lines of the transcript span. */
+export function ClipFromTranscriptModal({
+  recording,
+  folders,
+  onClipCreated,
+  onClose,
+}: ClipFromTranscriptModalProps) {
+  const t = useTranslation()
+  const transcript = useClipTranscript(recording)
+  const [ticked, setTicked] = useState<ReadonlySet<ClipTranscriptEntry>>(new Set())
+  const [details, setDetails] = useState<LineClipDetails>({ title: '', platform: 'youtube', folderId: '' })
+  const [toRepurpose, setToRepurpose] = useState<RepurposedClip | null>(null)
+  const toggle = useCallback(
+    (line: ClipTranscriptEntry) => setTicked((before) => new Set(toggled([...before], line))),
+    [],
+  )
+  const lines = transcript.data ?? []
+  const selected = lines.filter((line) => ticked.has(line))
+
+  const create = useAction(async (goOn: (clip: RepurposedClip) => void) => {
+    const fault = findSelectionFault(selected)
+    if (fault) return void toast.error(fault)
+    try {
+      const clip = await createClip(draftOfLines(recording, selected, details))
+      toast.success(t('Clip created and queued for processing. It will appear in your clips list shortly.'))
+      onClipCreated()
+      goOn(clip)
+    } catch (error) {
+      logger.error('Failed to create clip:', error)
+      toast.error(t('Failed to create clip'))
+    }
+  })
+  const isOff = create.isBusy || selected.length === 0
+
+  function reportVariants(saved: 'all' | 'some') {
+    onClipCreated()
+    if (saved === 'all') toast.success(t('Repurposed clips created!'))
+  }
+
+  return (
+    <ClipDialog
+      title={t('Create Clip from Transcript')}
+      description={t('Select segments from the transcript to create your clip')}
+      className="max-w-3xl"
+      onClose={onClose}
+    >
+      {lines.length > 0 ? (
+        <LinePicker lines={lines} ticked={ticked} onToggle={toggle} />
+      ) : (
+        <NoLines transcript={transcript} />
+      )}
+      {!transcript.isPending && <Details details={details} folders={folders} onChange={setDetails} />}
+      <DialogFooter className="sm:flex-wrap sm:items-center">
+        <SelectionSummary selected={selected} />
+        <Button variant="ghost" onClick={onClose}>
+          {t('Cancel')}
+        </Button>
+        <Button variant="outline" disabled={isOff} onClick={() => void create.run(setToRepurpose)}>
+          <Sparkles aria-hidden />
+          {t('Create & Repurpose')}
+        </Button>
+        <Button disabled={isOff} onClick={() => void create.run(() => onClose())}>
+          {t('Create Clip')}
+        </Button>
+      </DialogFooter>
+      {toRepurpose && (
+        <RepurposeClipModal
+          sourceClip={toRepurpose}
+          onRepurposed={reportVariants}
+          onClose={() => setToRepurpose(null)}
+        />
+      )}
+    </ClipDialog>
+  )
+}

@@ -1,0 +1,87 @@
+import { isRecord, listOf, recordOf } from '@protocol/fields'
+import { useQuery } from '@tanstack/react-query'
+import { apiClient } from '@/lib/api/apiClient'
+import { useRecordingFolders } from '../../folders/recordingFolders'
+import { RecordingVideoPlayer } from '../../player/RecordingVideoPlayer'
+import { isViewOnly, normalizeRecording } from '../../record/recording'
+import { LIBRARY_KEY, recordingDetailRequest, recordingPath } from '../../record/recordingRequests'
+import { type RepurposedClip, useRefreshClips } from '../clipRecord'
+import { ManualClipEditor } from '../editor/ManualClipEditor'
+import { AIClipGeneratorModal } from '../generator/AIClipGeneratorModal'
+import { RepurposeClipModal } from '../repurpose/RepurposeClipModal'
+import { ClipShareDialog } from '../sharing/ClipShareDialog'
+import type { ClipDialogName } from './ClipCard'
+
+const OFFERED_RECORDINGS = 100
+
+export type OpenDialog = { name: ClipDialogName; clip: RepurposedClip } | { name: 'generate' }
+
+/** Opens once the clip's recording is read. Without it the clip is edited without a picture. */
+function EditClip({ clip, onClose }: { clip: RepurposedClip; onClose: () => void }) {
+  const refresh = useRefreshClips()
+  const folders = useRecordingFolders().data
+  const recording = useQuery({
+    queryKey: ['clip-recording', clip.recording_id],
+    queryFn: ({ signal }) =>
+      recordingDetailRequest(recordingPath(clip.recording_id ?? ''), { signal }).then(
+        (answer) => normalizeRecording(recordOf(answer.recording)),
+        () => null,
+      ),
+    gcTime: 0,
+  })
+  if (recording.isPending) return null
+  return (
+    <ManualClipEditor
+      clip={clip}
+      recording={recording.data}
+      folders={folders}
+      onSave={(draft) => apiClient.entities.RepurposedClip.update(clip.id, draft).then(refresh)}
+      onClose={onClose}
+    />
+  )
+}
+
+async function fetchOwnRecordings(signal: AbortSignal) {
+  const answer = await recordingDetailRequest(
+    `/recording/user/list?videoOnly=1&limit=${OFFERED_RECORDINGS}`,
+    { signal },
+  )
+  return listOf(answer.recordings)
+    .filter(isRecord)
+    .map((record) => normalizeRecording(record))
+    .filter((recording) => recording.status === 'ready' && !isViewOnly(recording))
+}
+
+function GenerateClips({ onClose }: { onClose: () => void }) {
+  const refresh = useRefreshClips()
+  const recordings = useQuery({
+    queryKey: [...LIBRARY_KEY, 'to clip'],
+    queryFn: ({ signal }) => fetchOwnRecordings(signal),
+  })
+  if (recordings.isPending) return null
+  return (
+    <AIClipGeneratorModal
+      recordings={recordings.data}
+      onClipsGenerated={refresh}
+      onViewClips={onClose}
+      onClose={onClose}
+    />
+  )
+}
+
+/** The dialog that is open over the library. */
+export default function LibraryDialog({ open, onClose }: { open: OpenDialog; onClose: () => void }) {
+  const refresh = useRefreshClips()
+  switch (open.name) {
+    case 'generate':
+      return <GenerateClips onClose={onClose} />
+    case 'play':
+      return <RecordingVideoPlayer isOpen kind="clip" recording={open.clip} onClose={onClose} />
+    case 'edit':
+      return <EditClip clip={open.clip} onClose={onClose} />
+    case 'repurpose':
+      return <RepurposeClipModal sourceClip={open.clip} onRepurposed={refresh} onClose={onClose} />
+    case 'share':
+      return <ClipShareDialog clip={open.clip} onClose={onClose} />
+  }
+}

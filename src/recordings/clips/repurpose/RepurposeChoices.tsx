@@ -1,0 +1,81 @@
+import { Clapperboard, Target, Zap } from 'lucide-react'
+import { Card } from '@/components/ui/Card'
+import { text, useTranslation } from '@/lib/language/translate'
+import { formatTranscriptSeconds } from '../../record/recordingFormats'
+import { TickCard, toggled } from '../clipControls'
+import { PlatformName } from '../clipMarks'
+import { CLIP_PLATFORMS, type RepurposedClip, SHORT_FORM_PLATFORMS } from '../clipRecord'
+import { REPURPOSE_DURATIONS, type RepurposeChoice, repurposeRatioOf } from './repurposeDrafts'
+
+const DURATION_LOOKS = {
+  15: { name: text('Quick hook'), Sign: Zap, ink: 'text-warning' },
+  30: { name: text('Key insight'), Sign: Target, ink: 'text-success' },
+  60: { name: text('Full story'), Sign: Clapperboard, ink: 'text-highlight' },
+}
+
+interface RepurposeChoicesProps {
+  clip: RepurposedClip
+  choice: RepurposeChoice
+  onChange: (choice: RepurposeChoice) => void
+}
+
+/** The lengths and platforms to draft for. */
+export function RepurposeChoices({ clip, choice, onChange }: RepurposeChoicesProps) {
+  const t = useTranslation()
+  const { durations, platforms } = choice
+  return (
+    <>
+      <Card className="p-3.5">
+        <p className="font-medium wrap-anywhere">{clip.title}</p>
+        <p className="mt-0.5 text-sm text-muted-foreground">
+          {t('Duration: {value} · Platform: {platform}', {
+            value: formatTranscriptSeconds(clip.duration_seconds),
+            platform: t(CLIP_PLATFORMS[clip.platform].name),
+          })}
+        </p>
+      </Card>
+      <fieldset className="grid gap-2 sm:grid-cols-3">
+        <legend className="mb-2 text-sm font-medium">{t('Select Durations')}</legend>
+        {REPURPOSE_DURATIONS.map((seconds) => {
+          const { name, Sign, ink } = DURATION_LOOKS[seconds]
+          return (
+            <TickCard
+              key={seconds}
+              isTicked={durations.includes(seconds)}
+              onClick={() => onChange({ platforms, durations: toggled(durations, seconds) })}
+            >
+              <span className="flex items-center gap-2 font-medium">
+                <Sign aria-hidden className={`size-4 shrink-0 ${ink}`} />
+                {t(name)}
+              </span>
+              <span className="text-xs text-muted-foreground">
+                {t('{count} seconds', { count: seconds })}
+              </span>
+            </TickCard>
+          )
+        })}
+      </fieldset>
+      <fieldset className="grid grid-cols-2 gap-2 sm:grid-cols-4">
+        <legend className="mb-2 text-sm font-medium">{t('Select Platforms')}</legend>
+        {SHORT_FORM_PLATFORMS.map((id) => (
+          <TickCard
+            key={id}
+            className="font-medium"
+            isTicked={platforms.includes(id)}
+            onClick={() => onChange({ durations, platforms: toggled(platforms, id) })}
+          >
+            <PlatformName platform={id} />
+            <span className="text-xs font-normal text-muted-foreground">{repurposeRatioOf(id)}</span>
+          </TickCard>
+        ))}
+      </fieldset>
+      <p className="text-sm text-muted-foreground">
+        {t('⚡ Will draft')} <b className="text-foreground">{durations.length * platforms.length}</b>{' '}
+        {t('optimized clip plans ({durations} durations × {platforms} platforms)', {
+          durations: durations.length,
+          platforms: platforms.length,
+        })}
+      </p>
+    </>
+  )
+}

@@ -1,0 +1,112 @@
+import { SHARE_NETWORKS, type ShareNetwork } from '@protocol/clips'
+import { Check, Copy, Trash2 } from 'lucide-react'
+import { useAction } from '@/components/actions/useAction'
+import { Button } from '@/components/ui/Button'
+import { Card } from '@/components/ui/Card'
+import { getIntlLocale } from '@/lib/language/activeLocale'
+import { translate, useTranslation } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { toast } from '@/lib/toasts/toast'
+import { LinkField } from '../../sharing/LinkField'
+import { useBriefly } from '../../sharing/useBriefly'
+import { PlatformName } from '../clipMarks'
+import type { RepurposedClip } from '../clipRecord'
+import { ACCESS_LEVELS, type ClipLink, recordShare, revokeClipLink, sharePageOf } from './clipLinks'
+
+function isReady({ address }: ClipLink): boolean {
+  if (!address) toast.error(translate('Share token is not ready yet'))
+  return address !== ''
+}
+
+/** Copies a link and says how that went. Answers whether it worked. */
+async function copyLink(link: ClipLink, done: string): Promise<boolean> {
+  if (!isReady(link)) return false
+  if (await copyTextWithFallback(link.address)) {
+    toast.success(done)
+    return true
+  }
+  logger.error('Clipboard write failed:', link.id)
+  toast.error(translate('Could not copy the link automatically. Copy it from the field above.'))
+  return false
+}
+
+async function shareTo(network: ShareNetwork, link: ClipLink, clip: RepurposedClip) {
+  if (!isReady(link)) return
+  if (network !== 'instagram') {
+    window.open(sharePageOf(network, link.address, clip.title), '_blank', 'width=600,height=400,noopener')
+  } else if (
+    !(await copyLink(
+      link,
+      translate('Link copied! Open Instagram and paste it into your story, bio, or DM.'),
+    ))
+  )
+    return
+  await recordShare(clip.id, link.id, network)
+}
+
+const formatExpiry = (ms: number) =>
+  new Date(ms).toLocaleString(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' })
+
+interface ClipLinkCardProps {
+  link: ClipLink
+  clip: RepurposedClip
+  onRevoked: () => Promise<unknown>
+}
+
+/** One link of a clip: who may open it, how often it was, and the ways to hand it on. */
+export function ClipLinkCard({ link, clip, onRevoked }: ClipLinkCardProps) {
+  const t = useTranslation()
+  const [isCopied, showCopied] = useBriefly()
+  const revoke = useAction(() => revokeClipLink(link.id).then(onRevoked), { done: t('Share link revoked') })
+  const { level, viewCount: count, maxViews: max, expiresAtMs } = link
+  const { Icon, word } = ACCESS_LEVELS[level]
+  const views = count === 1 ? t('1 view') : t('{count} views', { count })
+  const copy = async () => (await copyLink(link, t('Link copied to clipboard!'))) && showCopied()
+  return (
+    <Card className="flex flex-col gap-3 p-4">
+      <div className="flex items-center gap-3">
+        <span className="grid size-9 shrink-0 place-items-center rounded-lg bg-primary/15 text-highlight">
+          <Icon aria-hidden className="size-4" />
+        </span>
+        <div className="min-w-0 flex-1">
+          <p className="text-sm font-medium">{t(word)}</p>
+          <p className="text-xs text-muted-foreground tabular-nums">
+            {max > 0 ? t('{count} / {max} views', { count, max }) : views} · {t('Expires:')}{' '}
+            {expiresAtMs === null ? t('Never') : formatExpiry(expiresAtMs)}
+          </p>
+        </div>
+        <Button
+          variant="ghost"
+          size="icon"
+          className="text-muted-foreground hover:text-destructive"
+          aria-label={t('Revoke link')}
+          title={t('Revoke link')}
+          disabled={revoke.isBusy}
+          onClick={() => void revoke.run()}
+        >
+          <Trash2 aria-hidden />
+        </Button>
+      </div>
+      <LinkField aria-label={t('Share link')} value={link.address}>
+        <Button variant="outline" size="icon" aria-label={t('Copy link')} onClick={() => void copy()}>
+          {isCopied ? <Check aria-hidden className="text-success" /> : <Copy aria-hidden />}
+        </Button>
+      </LinkField>
+      <div className="flex flex-wrap items-center gap-x-0.5">
+        <span className="mr-1 text-xs text-muted-foreground max-sm:w-full">{t('Share to:')}</span>
+        {SHARE_NETWORKS.map((network) => (
+          <Button
+            key={network}
+            variant="ghost"
+            size="sm"
+            className="px-2"
+            onClick={() => void shareTo(network, link, clip)}
+          >
+            <PlatformName platform={network} />
+          </Button>
+        ))}
+      </div>
+    </Card>
+  )
+}
