@@ -11,7 +11,7 @@ test('in the console an element is made, filed, duplicated and moved in bulk', a
     page
       .getByRole('navigation', { name: 'Library' })
       .getByRole('button', { name: `${name} ${count}`, exact: true })
-  await hana.opens('/Dashboard?tab=studio-assets&subtab=elements')
+  await hana.opens('/Dashboard?tab=elements')
   await expect(folder('Demo', 2)).toBeVisible()
 
   await folder('Ideas', 0).click()

@@ -50,7 +50,14 @@ const hasRunOut = ({ clock }: Platform, { expiresAt }: DeckShare) =>
 function showToOwner(platform: Platform, share: Stored<DeckShare>) {
   const { id, presentationId, shareCode, name, fileType, expiresAt, viewCount, createdAt } = share
   return {
-    ...{ id, presentationId, shareCode, name, fileType, expiresAt, viewCount, createdAt },
+    id,
+    presentationId,
+    shareCode,
+    name,
+    fileType,
+    expiresAt,
+    viewCount,
+    createdAt,
     fileUrl: share.addresses[0],
     hasPassword: share.passwordHash !== null,
     neverExpires: expiresAt === null,
@@ -101,7 +108,13 @@ function ownerRoutes(api: FastifyInstance, platform: Platform) {
       throw badRequest('This code cannot be used.')
     const { id: presentationId, ownerId } = element
     const share = shares.create({
-      ...{ ownerId, presentationId, shareCode, name, addresses, passwordHash, expiresAt },
+      ownerId,
+      presentationId,
+      shareCode,
+      name,
+      addresses,
+      passwordHash,
+      expiresAt,
       fileType: pdfUrl ? 'pdf' : 'image',
       viewCount: 0,
       isActive: true,

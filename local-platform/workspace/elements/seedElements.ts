@@ -1,5 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 import { readPoll } from '@/elements/records/poll'
+import { createDefaultSpinWheel, withWheelUseCase } from '@/elements/records/wheel/wheelDraft'
 import type { Platform, Seed } from '../../platform'
 import { drawPicture } from '../../services/integrations/drawPicture'
 import { ASSETS } from './assetRoutes'
@@ -41,6 +42,11 @@ const SHOW: readonly Sample[] = [
 ]
 
 const SELLING: readonly Sample[] = [
+  [
+    'spin_wheel',
+    'Prize wheel',
+    { ...withWheelUseCase(createDefaultSpinWheel(), 'discount'), name: 'Prize wheel' },
+  ],
   ['qr_code', 'Scan for the handout', { url: 'https://example.com/handout', label: 'Get the handout' }],
   ['crypto_ticker', 'Markets', { symbols: ['BTC', 'ETH', 'SOL'] }],
 ]

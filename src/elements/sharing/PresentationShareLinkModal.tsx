@@ -99,6 +99,7 @@ function NewLinkForm({
     expiry: 'never' as ShareExpiry,
     moment: '',
   })
+  const [earliest] = useState(() => format(Date.now(), "yyyy-MM-dd'T'HH:mm"))
   const { hasPassword, password, expiry, moment } = form
   const create = useAction(onCreate, { showsErrorInPlace: true, failed: t(FAILURES.create.bare) })
   const isComplete = (!hasPassword || !!password) && (expiry === 'never' || !!shareExpiryDate(expiry, moment))
@@ -132,7 +133,7 @@ function NewLinkForm({
       {expiry === 'custom' && (
         <DateTimeField
           aria-label={t('Custom date')}
-          min={format(Date.now(), "yyyy-MM-dd'T'HH:mm")}
+          min={earliest}
           value={moment}
           onChange={(chosen) => setForm({ ...form, moment: chosen })}
         />

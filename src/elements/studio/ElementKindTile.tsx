@@ -1,3 +1,4 @@
+import { createElement } from 'react'
 import { getElementKindStyle } from '@/lib/elements/elementKinds'
 import { cn } from '@/lib/look/classNames'
 import { getElementTypeIcon } from './elementTables'
@@ -17,7 +18,6 @@ export function ElementKindTile({
   isActive?: boolean
   className?: string
 }) {
-  const Icon = getElementTypeIcon(kind)
   return (
     <span
       className={cn(
@@ -27,7 +27,10 @@ export function ElementKindTile({
       )}
       style={getElementKindStyle(kind, isActive ? ALPHAS.active : ALPHAS.resting)}
     >
-      <Icon aria-hidden className="size-1/2 not-dark:brightness-65" />
+      {createElement(getElementTypeIcon(kind), {
+        'aria-hidden': true,
+        className: 'size-1/2 not-dark:brightness-65',
+      })}
     </span>
   )
 }

@@ -14,7 +14,11 @@ const EMPTY_PACK = {
 export function seedPacks({ records }: Platform, { isForChecks }: Seed): void {
   function add({ name, description, category, emoji, color, templates }: Pack, status = 'published') {
     const { id: packId } = records.of(entityKind('overlay-pack')).create({
-      ...{ ownerId: null, name, description, category, status },
+      ownerId: null,
+      name,
+      description,
+      category,
+      status,
       iconEmoji: emoji,
       themeColors: { primary: color },
     })

@@ -18,11 +18,11 @@ const FOLDERS = [
   { id: SHOW, name: 'Show' },
   { id: IDEAS, name: 'Ideas' },
 ]
-const told = vi.spyOn(toast, 'error')
+const told = vi.fn<typeof toast.error>()
 
 beforeEach(() => {
   setAuthToken(tokenOf('me'), { remember: true })
-  told.mockReset().mockReturnValue(undefined)
+  vi.spyOn(toast, 'error').mockImplementation(told.mockReset())
   vi.spyOn(logger, 'error').mockReturnValue()
 })
 afterEach(clearAuthStore)

@@ -1,0 +1,44 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act, renderHook } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { logger } from '@/lib/logging/logger'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { toast } from '@/lib/toasts/toast'
+import { LibraryStore, type LibrarySource } from '../../library/LibraryStore'
+import { useMarketplace } from './useMarketplace'
+
+it('installs once for two presses; a failure half way is told, shown in the room and not noted as installed', async () => {
+  vi.spyOn(logger, 'error').mockReturnValue()
+  const told = vi.spyOn(toast, 'error').mockReturnValue(undefined)
+  const templates = ['One', 'Two', 'Three'].map((name) => ({
+    id: name,
+    name,
+    pack_id: 'pack',
+    overlay_type: 'timer',
+  }))
+  const answers = [{ id: 'first' }, refusal(400)]
+  const sent = fakeApi({
+    'GET /auth/profile': () => ({ user: { id: 'me' } }),
+    'GET /entities/overlay-pack': () => [],
+    'GET /entities/overlay-template': () => templates,
+    'POST /entities/element-folder': () => ({ id: 'folder' }),
+    'POST /entities/element': () => answers.shift() ?? {},
+  })
+  const load = vi.fn<LibrarySource['load']>().mockResolvedValue({ folders: [], elements: [] })
+  const store = new LibraryStore({ load, access: 'editor' })
+  const cache = new QueryClient()
+  const { result } = renderHook(() => useMarketplace(store), {
+    wrapper: ({ children }) => <QueryClientProvider client={cache}>{children}</QueryClientProvider>,
+  })
+  const install = () => result.current.install.run({ id: 'pack', name: 'Pack' })
+  await act(() => Promise.all([install(), install()]))
+  expect(sent.filter(({ method }) => method !== 'GET').map(({ body }) => body)).toMatchObject([
+    { name: 'Pack', color: '#6E3FF3' },
+    { name: 'One', folder_id: 'folder', data: { template_id: 'One', config: {} } },
+    { name: 'Two' },
+  ])
+  expect([told.mock.calls.map(([title]) => title), load.mock.calls.length]).toEqual([
+    ['Could not install this pack'],
+    1,
+  ])
+})
