@@ -77,7 +77,8 @@ test('the keyboard alone signs in, also after a wrong password', async ({ page }
 })
 
 test('a lost connection costs nothing that was typed', async ({ page, context }) => {
-  await page.goto('/Login')
+  // The human check loads beside the page; cut off halfway, it would be waited for.
+  await page.goto('/Login', { waitUntil: 'networkidle' })
   await page.getByLabel('Email').fill(HOST.email)
   await page.getByLabel('Password', { exact: true }).fill(HOST.password)
   await context.setOffline(true)

@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { StripeConnectStatus } from '@/elements/records/selling/commerce'
-import { formatMinorAmount } from '@/lib/money'
+import { formatInEnglish } from '@/lib/minorUnits'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
@@ -104,7 +104,7 @@ function standInPages(api: FastifyInstance, platform: Platform) {
       service: SERVICE,
       title: 'Your balance',
       text: `Card payments so far: ${paid.length}. Refunds are taken off.`,
-      bill: [...kept].map(([currency, minor]) => [currency, formatMinorAmount(minor, currency, 'en-US')]),
+      bill: [...kept].map(([currency, minor]) => [currency, formatInEnglish(minor, currency)]),
     })
   })
 }

@@ -1,6 +1,6 @@
 import { actionSetting, type PostPurchaseAction } from '@/elements/records/selling/checkout'
 import { isOrderPaid } from '@/elements/records/selling/commerce'
-import { formatMinorAmount, toMajorUnits } from '@/lib/money'
+import { formatInEnglish, toMajorUnits } from '@/lib/minorUnits'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
 import type { Fields } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
@@ -88,10 +88,7 @@ function plainReceipt(order: Order): Message {
     subject: `Order Confirmation #${order.orderNumber}`,
     heading: 'Thank you for your purchase!',
     lines: [`Hi ${order.customerName || 'there'},`, `Your order #${order.orderNumber} is paid.`],
-    facts: bill.map(({ label, amountMinor }) => [
-      label,
-      formatMinorAmount(amountMinor, order.currency, 'en-US'),
-    ]),
+    facts: bill.map(({ label, amountMinor }) => [label, formatInEnglish(amountMinor, order.currency)]),
     links: downloadsOf(order).map(({ name, downloadUrl }) => ({
       label: `Download ${name}`,
       address: downloadUrl,
@@ -129,7 +126,7 @@ export function sendLetterToBuyer(platform: Platform, body: Fields): void {
 
 /** Tells the buyer that money is on its way back. */
 export function sendRefundLetter({ outbox }: Platform, order: Order, amountMinor: number): void {
-  const amount = formatMinorAmount(amountMinor, order.currency, 'en-US')
+  const amount = formatInEnglish(amountMinor, order.currency)
   outbox.send(
     letter({
       ...envelopeOf(order),

@@ -10,7 +10,7 @@ import {
   type PublicOrder,
   type RefundStatus,
 } from '@/elements/records/selling/commerce'
-import { toMajorUnits } from '@/lib/money'
+import { toMajorUnits } from '@/lib/minorUnits'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import { notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'

@@ -1,7 +1,7 @@
 import { listOf, recordOf } from '@protocol/fields'
 import { breakoutRoomOf } from '@/elements/records/selling/checkout'
 import { isOrderPaid } from '@/elements/records/selling/commerce'
-import { toMajorUnits } from '@/lib/money'
+import { toMajorUnits } from '@/lib/minorUnits'
 import type { Stored } from '../../ground/storage/records'
 import { moveToOpenBreakout } from '../../live/breakouts/breakoutHandlers'
 import { liveOf } from '../../live/live'

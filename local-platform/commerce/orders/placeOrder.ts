@@ -11,7 +11,7 @@ import {
   payPalSellerOf,
 } from '@/elements/records/selling/paymentMethods'
 import { text } from '@/lib/language/text'
-import { toMinorUnits } from '@/lib/money'
+import { toMinorUnits } from '@/lib/minorUnits'
 import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { digestOf } from '../../ground/oneTimeSecrets'

@@ -7,7 +7,7 @@ import {
   readCheckout,
 } from '@/elements/records/selling/checkout'
 import { text } from '@/lib/language/text'
-import { toMinorUnits } from '@/lib/money'
+import { toMinorUnits } from '@/lib/minorUnits'
 import { badRequest, notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'

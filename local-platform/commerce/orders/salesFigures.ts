@@ -1,5 +1,5 @@
 import { type CommerceAnalytics, isOrderPaid } from '@/elements/records/selling/commerce'
-import { toMajorUnits } from '@/lib/money'
+import { toMajorUnits } from '@/lib/minorUnits'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { type Order, showOrder } from './orders'

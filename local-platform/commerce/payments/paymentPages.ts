@@ -1,9 +1,11 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import { formatMinorAmount } from '@/lib/money'
+import { formatInEnglish } from '@/lib/minorUnits'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
+import { notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { refundedMinorOf } from './paymentRefunds'
 import { capturePayment, needPayment, type Payment, PAYMENTS, settlePayment } from './payments'
 
 type PageRequest = FastifyRequest<{ Params: { session: string; choice?: string } }>
@@ -24,7 +26,7 @@ function sendPage(reply: FastifyReply, payment: Stored<Payment>, session: string
   const { provider, status, payee, lines, amountMinor, currency } = payment
   const service = SERVICES[provider]
   if (status !== 'open' && status !== 'approved') return sendOutsidePage(reply, { service, ...ENDED[status] })
-  const money = (minor: number) => formatMinorAmount(minor, currency, 'en-US')
+  const money = (minor: number) => formatInEnglish(minor, currency)
   const action = (label: string, choice: string) => ({
     label,
     address: `/api/outside/pay/${session}/${choice}`,
@@ -42,6 +44,23 @@ function sendPage(reply: FastifyReply, payment: Stored<Payment>, session: string
       action('Let the payment fail', 'fail'),
       action('Cancel', 'cancel'),
     ],
+  })
+}
+
+function sendReceipt(reply: FastifyReply, payment: Stored<Payment>) {
+  const { provider, status, payee, lines, amountMinor, currency, refunds } = payment
+  if (status !== 'paid') throw notFound('This payment has no receipt.')
+  const refunded = refundedMinorOf(refunds)
+  const rows = [
+    ...lines,
+    ...(refunded > 0 ? [{ label: 'Refunded', amountMinor: -refunded }] : []),
+    { label: 'Paid', amountMinor: amountMinor - refunded },
+  ]
+  return sendOutsidePage(reply, {
+    service: SERVICES[provider],
+    title: `Receipt from ${payee}`,
+    text: 'No real money has moved.',
+    bill: rows.map((row) => [row.label, formatInEnglish(row.amountMinor, currency)]),
   })
 }
 
@@ -67,6 +86,10 @@ function choose(platform: Platform, payment: Stored<Payment>, session: string, c
 export function paymentPages(api: FastifyInstance, platform: Platform) {
   api.get('/outside/pay/:session', ({ params: { session } }: PageRequest, reply) =>
     sendPage(reply, needPayment(platform, session), session),
+  )
+
+  api.get('/outside/receipt/:session', ({ params: { session } }: PageRequest, reply) =>
+    sendReceipt(reply, needPayment(platform, session)),
   )
 
   api.post('/outside/pay/:session/:choice', OPEN_TO_VISITORS, (request: PageRequest, reply) => {

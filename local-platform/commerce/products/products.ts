@@ -9,7 +9,7 @@ import {
 } from '@/elements/records/selling/commerce'
 import { isHttpCheckoutUrl } from '@/elements/records/selling/paymentMethods'
 import { text } from '@/lib/language/text'
-import { toMajorUnits, toMinorUnits } from '@/lib/money'
+import { toMajorUnits, toMinorUnits } from '@/lib/minorUnits'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import { containing } from '../../ground/storage/conditions'

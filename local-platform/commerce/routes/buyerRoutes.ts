@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { quoteOf } from '@/elements/records/selling/cartPrice'
 import type { StartedOrder } from '@/elements/records/selling/commerce'
-import { toMajorUnits } from '@/lib/money'
+import { toMajorUnits } from '@/lib/minorUnits'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { notFound } from '../../ground/refusal'

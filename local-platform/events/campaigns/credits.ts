@@ -1,5 +1,5 @@
 import { choiceOf, cutText, textOf } from '@protocol/fields'
-import { toMajorUnits } from '@/lib/money'
+import { toMajorUnits } from '@/lib/minorUnits'
 import { ATTRIBUTION_WINDOW_HOURS } from '@/public/model/landing/attributionSettings'
 import { type Order, ORDERS } from '../../commerce/orders/orders'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'

@@ -3,6 +3,9 @@ import { parseUrl } from '../links/parseUrl'
 const WEB_SCHEMES = ['http:', 'https:']
 const CONTACT_SCHEMES = ['mailto:', 'tel:']
 
+/** The platform has none: there, a path is no link. */
+const ownSite = (): string | undefined => globalThis.location?.href
+
 /**
  * The one check that an address from outside passes before it becomes a link, a frame or a navigation: web
  * addresses, and with `contact` also mail and phone. A path counts as one of this site. Null means: no link.
@@ -10,7 +13,7 @@ const CONTACT_SCHEMES = ['mailto:', 'tel:']
 export function safeLink(address: unknown, { contact = false } = {}): string | null {
   if (typeof address !== 'string') return null
   const text = address.trim()
-  const base = text.startsWith('/') && typeof window !== 'undefined' ? window.location.href : undefined
+  const base = text.startsWith('/') ? ownSite() : undefined
   const url = parseUrl(text, base)
   if (!url) return null
   return WEB_SCHEMES.includes(url.protocol) || (contact && CONTACT_SCHEMES.includes(url.protocol))
