@@ -1,6 +1,7 @@
 import { Suspense, type ReactNode } from 'react'
 import { BrowserRouter, Route, Routes } from 'react-router'
 import { LoaderScene } from '@/components/loading/LoaderScene'
+import { OnceLoaded } from '@/components/parts/OnceLoaded'
 import { DOCUMENT_PAGES } from '@/pages.config'
 import { findDocumentKind, type DocumentKind } from './documentKind'
 import { RecoveryPageUnavailable } from './gate/SessionScreens'
@@ -29,7 +30,10 @@ const DOCUMENTS: Record<DocumentKind, () => ReactNode> = {
   ),
   'recording-render': () => (
     <Suspense>
-      <DOCUMENT_PAGES.RecordingRender />
+      {/* A fallback would be ended by a timer, and the renderer's clock holds timers. */}
+      <OnceLoaded>
+        <DOCUMENT_PAGES.RecordingRender />
+      </OnceLoaded>
     </Suspense>
   ),
   'mfa-recovery': () => (

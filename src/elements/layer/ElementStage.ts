@@ -68,6 +68,8 @@ export interface ElementStage {
   view: StageView
   /** This page plays shared video and audio for the room; all others follow it. */
   isPlaybackAuthority: boolean
+  /** The stage of a past session: the compositor sets its videos to each moment. */
+  isTimeline?: boolean
   /** The key that the room stamps as `_presenterKey` on what this page presents. */
   presenterKey?: string
   /** Missing in previews. */

@@ -1,6 +1,5 @@
 import { createPortal } from 'react-dom'
 import { useStageDockTarget } from '@/components/stage-docks/stageDocks'
-import { hasVirtualClock } from '@/lib/time/realTime'
 import type { ElementRendererProps } from '../../layer/ElementStage'
 import { SyncedStageVideo } from './SyncedStageVideo'
 
@@ -19,7 +18,7 @@ export default function VideoRenderer({ element, isStaged, stage }: ElementRende
       isHost={isHost || stage.view === 'preview'}
       isBroadcastAuthority={stage.isPlaybackAuthority || isStaged}
       allowLocalAudio={stage.view === 'attendee'}
-      isTimelineRender={hasVirtualClock()}
+      isTimelineRender={stage.isTimeline}
       onPlaybackUpdate={(runtime) => setRuntime?.(element, { _videoRuntime: runtime })}
       onStop={takeOff && (() => takeOff(element))}
       onVideoEnd={() => {

@@ -1,4 +1,5 @@
 import { isIosDevice } from '@/lib/platform/device'
+import { hasVirtualClock } from '@/lib/time/realTime'
 import { createConfettiPainter, type ConfettiPainter } from './confettiPainter'
 import type { WorkerMessage } from './confettiWorker'
 
@@ -55,7 +56,8 @@ function tryToPaint(kind: ConfettiKind, create: (canvas: HTMLCanvasElement) => C
 }
 
 function createConfettiCanvas(kind: ConfettiKind) {
-  if (!isIosDevice()) {
+  // A worker has a clock of its own, which the renderer of a recording cannot step.
+  if (!isIosDevice() && !hasVirtualClock()) {
     const inWorker = tryToPaint(kind, createWorkerPainter)
     if (inWorker.painter) return inWorker
     // A canvas that was given away can't be taken back.

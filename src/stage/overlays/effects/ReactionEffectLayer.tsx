@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { STAGE_LEVELS } from '../../chrome'
 import { findEffect, type ReactionEffect } from '../../rules/reactionEffects'
 import { Detonation, EmojiShower, PaperBursts } from './motions'
-import { LAUNCH_STAGGER_S } from './particles'
+import { effectLengthMs } from './particles'
 import { recordedLengthMs, RecordingSafeShower } from './RecordingSafeShower'
 import './effects.css'
 
@@ -13,11 +13,8 @@ interface ReactionEffectLayerProps {
   isRecorderMode?: boolean
 }
 
-function lengthMs(effect: ReactionEffect, isRecorderMode: boolean): number {
-  if (isRecorderMode) return recordedLengthMs(effect) + 100
-  const lastStart = effect.motion === 'launch' ? (effect.count - 1) * LAUNCH_STAGGER_S : 0
-  return Math.round((effect.duration + 1.6 + lastStart) * 1000)
-}
+const lengthMs = (effect: ReactionEffect, isRecorderMode: boolean): number =>
+  isRecorderMode ? recordedLengthMs(effect) + 100 : effectLengthMs(effect)
 
 function Firing({
   effect,

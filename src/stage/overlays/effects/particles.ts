@@ -22,6 +22,12 @@ interface StillForm {
 
 export const LAUNCH_STAGGER_S = 0.16
 
+/** How long an effect plays, until its last particle has gone. */
+export function effectLengthMs({ motion, count, duration }: ReactionEffect): number {
+  const lastStart = motion === 'launch' ? (count - 1) * LAUNCH_STAGGER_S : 0
+  return Math.round((duration + 1.6 + lastStart) * 1000)
+}
+
 const WAVES = 4
 const BELOW_THE_EDGE = 104
 const PATH_STEPS = 16
