@@ -6,7 +6,7 @@ import { maskSecrets } from './secrets'
 import { recordKind, type Records, type RecordsOf, type Stored } from './storage/records'
 
 export interface Message {
-  channel: 'email' | 'sms'
+  channel: 'email' | 'sms' | 'webhook'
   to: string
   subject?: string
   text: string
@@ -65,6 +65,7 @@ function fileNameOf({ id, createdAt, to }: Stored<Message>): string {
 
 /** Strangers choose names and subjects: nothing in them may steer the terminal. */
 function headlineOf({ channel, to, subject = '' }: Message): string {
+  if (channel === 'webhook') return `Webhook to ${to}`
   const line = channel === 'sms' ? `Text message to ${to}` : `Mail to ${to}: ${subject}`
   return String(maskSecrets(line.slice(0, 200))).replace(/\p{C}/gu, ' ')
 }

@@ -1,3 +1,4 @@
+import { auctionHandlers } from '../commerce/auctions/auctionHandlers'
 import { checkoutHandlers } from '../commerce/orders/ordersInRooms'
 import type { Family } from '../platform'
 import { breakoutHandlers } from './breakouts/breakoutHandlers'
@@ -51,6 +52,7 @@ const HANDLERS: Handlers = {
   ...questionHandlers,
   ...sessionHandlers,
   ...elementHandlers,
+  ...auctionHandlers,
   ...deckHandlers,
   ...webPageHandlers,
   ...sceneHandlers,

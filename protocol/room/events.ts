@@ -1,3 +1,4 @@
+import type { AuctionBidResult, AuctionRoomRequests } from './auctions'
 import type {
   AnnotationState,
   BreakoutSession,
@@ -162,7 +163,7 @@ export interface AudioEngineReport {
 }
 
 /** What pages send over the room socket. */
-export interface RoomRequests {
+export interface RoomRequests extends AuctionRoomRequests {
   'halvo:ping': { payload: { t0: number }; answer: void }
   'fleet:finish-move': { payload: undefined; answer: void }
 
@@ -366,10 +367,7 @@ export interface RoomRequests {
   'meeting-state:poll-vote': Ask<{ elementId: string; optionIndices: number[]; stageScope?: string }>
   'meeting-state:product-click': Tell<{ elementId: string; productId?: string; stageScope?: string }>
   'meeting-state:cta-click': Tell<{ elementId: string; stageScope?: string }>
-  'meeting-state:auction-bid': Ask<
-    { amount: number },
-    { accepted: boolean; amount?: number; reason?: string }
-  >
+  'meeting-state:auction-bid': Ask<{ amount: number }, RequestAnswer & AuctionBidResult>
   'meeting-state:web-overlay-token': Ask<
     { elementId: string; url: string },
     { token?: string; reason?: string }
@@ -662,6 +660,7 @@ export interface RoomNotices {
   'breakout:broadcast-message': { message: string; senderName?: string; sentAt: number }
   'breakout:help-resolved': { roomId: string; odId: string }
   'checkout:host-notice': Record<string, unknown>
+  'auction:standing-changed': object
 }
 
 export type SendingStatus = 'blocked' | 'allowed' | 'block_failed' | 'release_failed'

@@ -8,6 +8,7 @@ import {
 } from '@/realtime/room/records/elements/stageElements'
 import { publicElement, publicFields } from '@protocol/elementViews'
 import type { StageElement } from '@protocol/room/records'
+import { auctionSlotsOf, ensureAuctionSession } from '../../commerce/auctions/auctionRuns'
 import { recordPollVote } from '../../workspace/elements/pollResults'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { runsRoom } from '../rooms/roles'
@@ -77,6 +78,11 @@ export const elementHandlers: Handlers = {
     }
     if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)
     if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
+    if (element.type === 'auction')
+      Object.assign(
+        element.data,
+        auctionSlotsOf(seat.live.platform, ensureAuctionSession(seat, element, !!shown)),
+      )
     const { _pressId, ...kept } = element
     stage.elements = putStageElement(stage.elements, kept as StageElement)
     const marks = { _stageScope: scope, _stageRevision: nextRevision(stage) }

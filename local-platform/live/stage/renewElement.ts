@@ -10,6 +10,7 @@ export const ROOM_SLOTS: readonly string[] = [
   '_clickStats',
   '_pollRound',
   '_auctionSession',
+  '_auctionBids',
   '_presenterKey',
   '_notesVersion',
   '_webProxyToken',

@@ -1,10 +1,13 @@
 import { cutText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { isDesignerElement } from '@/elements/records/designed/liveElementDesign'
+import { type LeadCapturePayload, readLeadCapture } from '@/elements/records/lead-form/leadCapture'
+import { askedFields, validateLeadForm } from '@/elements/records/lead-form/validateLeadForm'
 import { normalizeEmail } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
+import { deliverWebhook } from '../../services/webhooks/deliverWebhook'
 
 const MOST_ANSWERS = 50
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/
@@ -24,6 +27,8 @@ export interface Lead {
   participantName: string
   formData: Record<string, Answer>
   consentGiven: boolean
+  webhookUrl?: string
+  webhookSent?: boolean
   /** The address, else the person: each signs up once with one form in one session. */
   signer: string
 }
@@ -52,36 +57,63 @@ interface SignUp {
   consentGiven: boolean
 }
 
+/** The answers to the questions that a classic form asks, held to the rules that its page applies. */
+function needAnswersTo(form: LeadCapturePayload, { answers, consentGiven }: SignUp): Lead['formData'] {
+  const asked = askedFields(form).map(({ name }) => name)
+  const kept = Object.fromEntries(
+    Object.entries(readAnswers(answers)).filter(([name]) => asked.includes(name)),
+  )
+  const errors = validateLeadForm(form, kept, consentGiven)
+  if (errors) throw badRequest([...errors.fields.values()][0] ?? errors.consent ?? errors.submit ?? '')
+  return kept
+}
+
+/** Hands a lead on to its form's webhook, and notes whether that took it. */
+async function postLead(platform: Platform, lead: Stored<Lead>, address: string) {
+  const { id, leadCaptureId, leadCaptureName, participantName, formData, consentGiven, createdAt } = lead
+  const payload = { id, leadCaptureId, leadCaptureName, participantName, formData, consentGiven, createdAt }
+  const webhookSent = await deliverWebhook(platform, address, payload)
+  const leads = platform.records.of(LEADS)
+  if (leads.get(id)) leads.update(id, { webhookSent })
+}
+
 /** Stores a sign-up with a form that is on a stage of the room. One that comes again is answered with the first. */
-export function storeLead({ records, events }: Platform, room: LiveRoom, signUp: SignUp): Stored<Lead> {
+export function storeLead(platform: Platform, room: LiveRoom, signUp: SignUp): Stored<Lead> {
+  const { records, events } = platform
   const { state } = room
   const form = Object.values(state?.stages ?? {})
     .flatMap(({ elements }) => elements)
     .find(({ id, type }) => id === signUp.elementId && type === 'lead_capture')
   if (!state || !form) throw notFound('This form is no longer on stage.')
 
-  const formData = readAnswers(signUp.answers)
-  const email = normalizeEmail(textOf(formData.email))
+  const classic = isDesignerElement(form) ? null : readLeadCapture(form.data)
+  const formData = classic ? needAnswersTo(classic, signUp) : readAnswers(signUp.answers)
+  const emailField = classic?.formConfig.fields.find(({ type }) => type === 'email')?.name ?? 'email'
+  const email = normalizeEmail(textOf(formData[emailField]))
   const isAddress = email.length <= 320 && EMAIL.test(email)
-  if (!isAddress && (email || isDesignerElement(form))) throw badRequest('Enter a valid email address.')
+  if (!isAddress && !classic) throw badRequest('Enter a valid email address.')
 
   const leads = records.of(LEADS)
   const once = { leadCaptureId: form.id, sessionId: state.sessionId, signer: email || signUp.person.id }
   const known = leads.find(once)
   if (known) return known
+  const webhookUrl = cutText(classic?.submitBehavior.webhookUrl.trim() ?? '', 2_000)
   const lead = leads.create({
     ...once,
     ownerId: room.ownerId,
     source: 'lead_capture',
     leadCaptureName: cutText(textOf(form.name), 200),
-    leadCaptureType: form.type,
+    leadCaptureType: cutText(classic?.type ?? form.type, 60),
     meetingId: room.key,
     roomId: room.id,
     participantId: signUp.person.id,
     participantName: textOf(formData.name) || textOf(formData.full_name) || signUp.person.name || 'Guest',
     formData,
     consentGiven: signUp.consentGiven,
+    ...(webhookUrl && { webhookUrl, webhookSent: false }),
   })
+  if (webhookUrl)
+    postLead(platform, lead, webhookUrl).catch((error: unknown) => console.error('A webhook failed:', error))
   events.announce('lead.captured', room.ownerId, { leadId: lead.id })
   return lead
 }

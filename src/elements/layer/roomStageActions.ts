@@ -1,7 +1,19 @@
 import { apiClient } from '@/lib/api/apiClient'
 import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
-import type { ElementStageActions } from './ElementStage'
+import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
+import type { AuctionLink, ElementStageActions } from './ElementStage'
+
+/** A notice may have been missed while the link was down. */
+const STANDING_EVENTS = ['auction:standing-changed', 'connect'] as const
+
+const auctionLink = ({ socket, meetingId }: MeetingStateValue): AuctionLink => ({
+  ask: (name, payload) => emitRoomRequest(socket, name, { ...payload, meetingId: meetingId ?? '' }),
+  onStandingChanged(listener) {
+    for (const event of STANDING_EVENTS) socket?.on(event, listener)
+    return () => STANDING_EVENTS.forEach((event) => socket?.off(event, listener))
+  },
+})
 
 /** What everybody in a room can do with its live elements. */
 export function roomStageActions(room: MeetingStateValue): ElementStageActions {
@@ -15,11 +27,17 @@ export function roomStageActions(room: MeetingStateValue): ElementStageActions {
     clickCta: ({ id }) => room.emitCtaClick(id),
     clickProduct: ({ id }, productId) => room.emitProductClick(productId, id),
     spin: ({ id }, plan) => room.emitSpinWheelSpin(id, plan),
-    async submitLead({ id }, formData) {
+    async submitLead({ id }, formData, consentGiven) {
       const admissionGrant = getLiveAdmissionGrant(room.meetingId ?? '')
-      await apiClient.entities.LeadSubmission.create({ leadCaptureId: id, formData, admissionGrant })
+      await apiClient.entities.LeadSubmission.create({
+        leadCaptureId: id,
+        formData,
+        consentGiven,
+        admissionGrant,
+      })
     },
     bid: room.emitAuctionBid,
+    auction: auctionLink(room),
     bindOrder: room.bindCheckoutOrder,
     notifyOfPurchase: (orderId, notice) => room.socket?.emit('checkout:host-notice', { orderId, notice }),
     renewWebOverlayToken: room.renewWebOverlayToken,

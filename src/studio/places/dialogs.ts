@@ -16,6 +16,7 @@ export const DIALOGS = {
   breakouts: lazyPage(() => import('../breakouts/BreakoutsDialog')),
   streaming: lazyPage(() => import('../broadcast/streams/screens/StreamingConfigModal')),
   rtmpIngest: lazyPage(() => import('../broadcast/streams/screens/RtmpIngestModal')),
+  tip: lazyPage(() => import('@/audience/money/SendTipModal')),
   permission: lazyPage(() => import('../permissions/PermissionDialog')),
   broadcast: lazyPage(() => import('../announcements/SessionBroadcastModal')),
 }

@@ -64,6 +64,7 @@ export const LAYERS: readonly PlaceEntry[] = [
   { id: 'spoken-announcement', Part: SpokenAnnouncement, isShown: forPeople },
   { id: 'breakouts', Part: lazyExtra(() => import('../breakouts/BreakoutsLayer')), isShown: forPeople },
   { id: 'question', Part: lazyExtra(() => import('../panels/questions/QuestionOnStage')) },
+  { id: 'purchases', Part: lazyExtra(() => import('../notices/PurchaseNotices')), isShown: forManagers },
   { id: 'post-purchase', Part: PostPurchaseLayer, isShown: forPeople },
   { id: 'reactions', Part: lazyExtra(() => import('../reactions/ReactionLayers')) },
 ]

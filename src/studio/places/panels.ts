@@ -19,4 +19,5 @@ export const PANELS: readonly PanelEntry[] = [
   },
   { ...PANEL_TABS.branding, Part: lazyPage(() => import('../production/branding/StudioBrandingPanel')) },
   { ...PANEL_TABS.tools, Part: lazyPage(() => import('../panels/tools/StudioToolsPanel')) },
+  { ...PANEL_TABS.impact, Part: lazyPage(() => import('../panels/impact/StudioImpactPanel')) },
 ]

@@ -50,8 +50,8 @@ export function viewerElementActions(attendee: Attendee, socket: ViewerSocket): 
     clickProduct({ id }, productId) {
       if (productId) reportClick('product-click', { elementId: id, productId })
     },
-    async submitLead({ id }, fields) {
-      await post('lead-submit', { elementId: id, email: fields.email, fields })
+    async submitLead({ id }, fields, consentGiven) {
+      await post('lead-submit', { elementId: id, email: fields.email, fields, consentGiven })
     },
     spin: ({ id }, plan) =>
       socket.emit('meeting-state:element-runtime', { meetingId, elementId: id, data: { _spinState: plan } }),

@@ -7,6 +7,8 @@ import type { ElementDesignerProps, ElementEditorProps } from './ElementEditorPr
 export const ELEMENT_EDITORS: Partial<Record<ElementKind, ComponentType<ElementEditorProps>>> = {
   checkout: lazyPage(() => import('../checkout/CheckoutElementModal')),
   product_showcase: lazyPage(() => import('../showcase/ProductShowcaseElementModal')),
+  auction: lazyPage(() => import('../auction/AuctionElementModal')),
+  lead_capture: lazyPage(() => import('../lead-form/LeadCaptureElementModal')),
   video: lazyPage(() => import('../video/VideoElementModal')),
   audio: lazyPage(() => import('../audio/AudioElementModal')),
   sound_effect: lazyPage(() => import('../audio/AudioElementModal')),

@@ -109,7 +109,10 @@ function nameFor(label: string, at: number, fields: readonly LeadCaptureField[])
   return isFree ? name : `${name || 'field'}_${at + 1}`
 }
 
-type FieldEdit = [key: 'label' | 'type' | 'options' | 'placeholder', value: string] | ['required', boolean]
+/** One change to a field: which key, and its new value. */
+export type FieldEdit =
+  | [key: 'label' | 'type' | 'options' | 'placeholder', value: string]
+  | ['required', boolean]
 
 /** The fields after one edit. A label also names the answer; options are typed with commas between them. */
 export function updateLeadCaptureField(

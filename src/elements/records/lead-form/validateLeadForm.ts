@@ -1,6 +1,6 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, trimmedTextOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
-import { safeLink } from '@/lib/safety/safeLink'
+import { parseUrl } from '@/lib/links/parseUrl'
 import type { LeadCapturePayload } from './leadCapture'
 import type { LeadCaptureField } from './leadCaptureTemplates'
 
@@ -27,12 +27,18 @@ function fieldFault({ required, type }: LeadCaptureField, answer: unknown): stri
   return undefined
 }
 
+/** Whether a text is a whole http or https address. */
+export const isWebAddress = (address: unknown): boolean =>
+  /^https?:$/.test(parseUrl(trimmedTextOf(address))?.protocol ?? '')
+
 /** Why a booking form cannot lead to a booking. The only source is a page of the host's choice. */
 export function bookingFault({ type, formConfig }: LeadCapturePayload): string | undefined {
   if (type !== 'calendar_booking') return undefined
   if ((formConfig.calendar_source || 'external_url') !== 'external_url')
     return text('Booking is not available right now.')
-  return safeLink(formConfig.calendarUrl) ? undefined : text('This form has no valid booking address yet.')
+  return isWebAddress(formConfig.calendarUrl)
+    ? undefined
+    : text('This form has no valid booking address yet.')
 }
 
 /** Checks answers, on the page and again on the server; null when they may be stored. */

@@ -1,13 +1,10 @@
 import { ShoppingBag, X } from 'lucide-react'
-import type { CSSProperties } from 'react'
 import { Button } from '@/components/ui/Button'
-import { parseBrandColor, readableInkOn } from '@/lib/branding/brandColors'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import { themeOfGround, themeSurfaces } from '@/lib/look/themeSurfaces'
 import { safeLink } from '@/lib/safety/safeLink'
-import type { CheckoutBranding } from '../../../records/selling/checkout'
+import { panelTheme } from '../../panelTheme'
 import type { Checkout } from '../Checkout'
 import { CartStep } from './CartStep'
 import { ConfirmationStep } from './ConfirmationStep'
@@ -15,27 +12,12 @@ import { DetailsStep } from './DetailsStep'
 
 const STEPS = ['cart', 'details', 'confirmation']
 
-/** The host's two colours as a whole theme, so that every control inside stays readable. */
-function themeOf({ primaryColor, backgroundColor }: CheckoutBranding) {
-  const ground = parseBrandColor(backgroundColor) || parseBrandColor('#0a0a1a')
-  const primary = parseBrandColor(primaryColor) || parseBrandColor('#8b5cf6')
-  const style = {
-    ...themeSurfaces(ground),
-    '--background': ground,
-    '--foreground': readableInkOn(ground),
-    '--primary': primary,
-    '--ring': primary,
-    '--primary-foreground': readableInkOn(primary),
-  }
-  return { name: themeOfGround(ground), style: style as CSSProperties }
-}
-
 /** The frame of a checkout, with the step that its buyer is at. */
 export function CheckoutPanel({ checkout, onClose }: { checkout: Checkout; onClose?: () => void }) {
   const t = useTranslation()
   const { name, branding } = useLive(checkout.cart.state, ({ offer }) => offer).checkout
   const { step, order } = useLive(checkout.state)
-  const theme = themeOf(branding)
+  const theme = panelTheme(branding)
   const logo = safeLink(branding.logo)
   return (
     <div className="@container absolute inset-0 flex items-end justify-end p-2 sm:items-center sm:p-4">

@@ -1,0 +1,176 @@
+import { choiceOf, numberOf, recordOf } from '@protocol/fields'
+import type { AuctionStanding, BidderTerms } from '@protocol/room/auctions'
+import { HIGHEST_AUCTION_AMOUNT } from '@/elements/records/auction/auction'
+import {
+  AUCTION_ROLES,
+  auctionSessionIn,
+  isAuctionOver,
+  mergeAuctionParticipants,
+  newBidderRow,
+} from '@/elements/records/auction/bidding'
+import type { Stored } from '../../ground/storage/records'
+import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
+import { runsRoom } from '../../live/rooms/roles'
+import { Denied, notAllowed, notThere } from '../../live/socket/denied'
+import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
+import { currentBill, refundBill, remindWinner, requestPayment, showBill } from './auctionBills'
+import { BIDDERS, type Run, RUNS, showBidder, winnerOf } from './auctionRecords'
+import { closeRun, openRun, startOf, termsOf } from './auctionRuns'
+import { currentRun, endOnTime, participantOf, publishRun, tellOfStanding } from './auctionsInRooms'
+import { type Bidding, decideBid, decidePurchase, ensureAuctionParticipant } from './decideBid'
+
+/** The run on the stage that somebody stands at; those who run the room may name one on any stage. */
+function findRun({ live, state, place }: Seat, sessionId?: unknown): Stored<Run> | null {
+  const own = state.stages[(state.breakouts && breakoutOf(state, place)?.roomId) ?? '']
+  const stages = sessionId && runsRoom(state, place) ? Object.values(state.stages) : [own, state.stages['']]
+  const shown = stages
+    .flatMap((stage) => stage?.elements ?? [])
+    .flatMap(({ type, data }) => (type === 'auction' && auctionSessionIn(data)) || [])
+    .find(({ id }) => !sessionId || id === sessionId)
+  return shown ? currentRun(live.platform, shown.id) : null
+}
+
+function bidderAt({ live, state, place }: Seat, run: Stored<Run>): Bidding {
+  const row = newBidderRow(participantOf(place))
+  const stored = live.platform.records.of(BIDDERS).find({ sessionId: run.id, userId: row.user_id })
+  return { ...(stored ? showBidder(stored) : row), isHost: runsRoom(state, place) }
+}
+
+const bidderRows = ({ live, room }: Seat, run: Stored<Run>) =>
+  mergeAuctionParticipants(
+    live.platform.records.of(BIDDERS).list({ sessionId: run.id }).map(showBidder),
+    [...room.places.values()].map(participantOf),
+  )
+
+/** Money leaves the workspace only by its own people, never by a guest who was made co-host. */
+const mayRefund = ({ state, place }: Seat) => runsRoom(state, place) && place.standing !== null
+
+function standingOf(seat: Seat, run: Stored<Run>): AuctionStanding {
+  const { platform } = seat.live
+  const { isHost, ...own } = bidderAt(seat, run)
+  const winner = winnerOf(run)
+  const hasWon = winner === own.user_id
+  const seesSale = winner !== null && (hasWon || isHost)
+  const bill = seesSale && currentBill(platform, run.id)
+  return {
+    isEnded: isAuctionOver(run),
+    own,
+    hasWon,
+    mayRefund: mayRefund(seat),
+    ...(seesSale && { winnerName: run.highestBidderName }),
+    ...(bill && { payment: showBill(platform, bill) }),
+    ...(isHost && { bidders: bidderRows(seat, run) }),
+  }
+}
+
+/** A request about a run on stage. It is answered with the asker's standing afterwards. */
+const aboutRun =
+  <Payload extends { sessionId: string }>(
+    act: (seat: Seat, run: Stored<Run>, payload: Payload) => { checkoutUrl?: string } | void,
+  ) =>
+  (payload: Payload, seat: Seat) => {
+    const run = findRun(seat, shortText(payload.sessionId, 64))
+    if (!run) throw notThere()
+    const more = act(seat, run, payload)
+    return { ok: true, ...more, standing: standingOf(seat, seat.live.platform.records.of(RUNS).need(run.id)) }
+  }
+
+function readTerms(sent: unknown, held: BidderTerms): BidderTerms {
+  const { status, role_id, bid_limit, max_bid_amount } = recordOf(sent)
+  const limitOf = (value: unknown, fallback: number) =>
+    Math.min(HIGHEST_AUCTION_AMOUNT, Math.max(0, numberOf(value, fallback)))
+  return {
+    status: choiceOf(status, ['active', 'blocked'], held.status),
+    role_id: AUCTION_ROLES.find(({ id }) => id === role_id)?.id ?? held.role_id,
+    bid_limit: Math.floor(limitOf(bid_limit, held.bid_limit)),
+    max_bid_amount: limitOf(max_bid_amount, held.max_bid_amount),
+  }
+}
+
+function needBill({ live }: Seat, run: Stored<Run>) {
+  const bill = currentBill(live.platform, run.id)
+  if (!bill) throw notThere()
+  return bill
+}
+
+/** The auction's terms as its element has them now. */
+function termsOnStage({ state }: Seat, { elementId, terms }: Run) {
+  const elements = Object.values(state.stages).flatMap((stage) => stage.elements)
+  const element = elements.find(({ id }) => id === elementId)
+  return element ? termsOf(element) : terms
+}
+
+const payeeOf = ({ room, state }: Seat) => room.placeOf(state.hostId)?.person.name || 'the host'
+
+/** The auction on a stage. The room decides everything; a page only asks. */
+export const auctionHandlers: Handlers = {
+  'meeting-state:auction-bid': ({ amount }, seat) => {
+    const { platform } = seat.live
+    const run = findRun(seat)
+    if (!run) return { ok: true, accepted: false, reason: 'not_active' }
+    const bidder = bidderAt(seat, run)
+    const result = decideBid(platform, run.id, bidder, numberOf(amount))
+    if (result.accepted) {
+      // Guests could count even empty notices, so a sealed bid sends them none.
+      if (run.terms.auction_type === 'english') publishRun(platform, platform.records.of(RUNS).need(run.id))
+      tellOfStanding(platform, run.roomId)
+    }
+    return { ok: true, ...result }
+  },
+
+  'auction:standing': aboutRun(() => {}),
+
+  'auction:start': aboutRun((seat, shown) => {
+    needManager(seat)
+    if (shown.status === 'active') return
+    const { platform } = seat.live
+    const { elementId } = shown
+    const next = isAuctionOver(shown) ? openRun(seat, { elementId, terms: termsOnStage(seat, shown) }) : shown
+    const run = platform.records.of(RUNS).update(next.id, startOf(next, platform.clock.now()))
+    endOnTime(platform, run)
+    publishRun(platform, run)
+  }),
+
+  'auction:end': aboutRun((seat, run) => {
+    needManager(seat)
+    if (!isAuctionOver(run)) publishRun(seat.live.platform, closeRun(seat.live.platform, run.id))
+  }),
+
+  'auction:buy-now': aboutRun((seat, run, { amount }: { sessionId: string; amount: number }) => {
+    const { platform } = seat.live
+    const buyer = bidderAt(seat, run)
+    // It arrived before, and only its answer was lost.
+    if (winnerOf(run) === buyer.user_id) return
+    if (!decidePurchase(platform, run.id, buyer, numberOf(amount))) throw new Denied('not_sold')
+    publishRun(platform, platform.records.of(RUNS).need(run.id))
+  }),
+
+  'auction:set-bidder': aboutRun((seat, run, sent: { sessionId: string; userId: string; terms: unknown }) => {
+    needManager(seat)
+    const { platform } = seat.live
+    const row = bidderRows(seat, run).find(({ user_id }) => user_id === sent.userId)
+    if (!row) throw notThere()
+    const { id, terms } = ensureAuctionParticipant(platform, run, row)
+    platform.records.of(BIDDERS).update(id, { terms: readTerms(sent.terms, terms) })
+    tellOfStanding(platform, run.roomId, row.user_id)
+  }),
+
+  'auction:request-payment': aboutRun((seat, run, sent) => {
+    if (winnerOf(run) !== bidderAt(seat, run).user_id) throw notAllowed()
+    const checkoutUrl = requestPayment(seat.live.platform, run, sent, payeeOf(seat))
+    tellOfStanding(seat.live.platform, run.roomId)
+    return { checkoutUrl }
+  }),
+
+  'auction:remind': aboutRun((seat, run) => {
+    needManager(seat)
+    remindWinner(seat.live.platform, run, needBill(seat, run), payeeOf(seat))
+  }),
+
+  'auction:refund': aboutRun((seat, run) => {
+    if (!mayRefund(seat)) throw notAllowed()
+    const bill = needBill(seat, run)
+    refundBill(seat.live.platform, bill)
+    tellOfStanding(seat.live.platform, run.roomId, bill.winnerId)
+  }),
+}

@@ -1,0 +1,123 @@
+import type {
+  AuctionParticipant,
+  AuctionSession,
+  AuctionShippingAddress,
+  AuctionStatus,
+  BidderTerms,
+} from '@protocol/room/auctions'
+import type { AuctionPayload } from '@/elements/records/auction/auction'
+import { centsOf, isAuctionOver } from '@/elements/records/auction/bidding'
+import { toMajorUnits } from '@/lib/minorUnits'
+import type { Stored } from '../../ground/storage/records'
+import { entityKind } from '../../workspace/entities/entityRules'
+
+/** One run of an auction in one room. */
+export interface Run {
+  roomId: string
+  /** The session of the room in which it was opened. */
+  roomSessionId: string
+  elementId: string
+  /** As the element last went on stage: a run also ends by them when it is no longer there. */
+  terms: AuctionPayload
+  status: AuctionStatus
+  /** 0 before the first bid. */
+  highestMinor: number
+  highestBidder: string | null
+  highestBidderName: string
+  totalBids: number
+  uniqueBidders: number
+  timeExtensions: number
+  startedAt: string | null
+  endsAt: string | null
+  originalEndTime: string | null
+  pausedAt: string | null
+  endedAt: string | null
+}
+
+export interface Bid {
+  roomId: string
+  sessionId: string
+  userId: string
+  userName: string
+  paddle: number
+  amountMinor: number
+  bidType: 'bid' | 'buy_now'
+  status: 'winning' | 'outbid' | 'won'
+  bidNumber: number
+}
+
+export interface Bidder {
+  roomId: string
+  sessionId: string
+  userId: string
+  userName: string
+  userEmail: string
+  terms: BidderTerms
+  totalBids: number
+  highestMinor: number
+  /** Given with the first bid. */
+  paddle?: number
+}
+
+/** What the winner of a run owes; there is one for each run at most. */
+export interface Bill {
+  roomId: string
+  sessionId: string
+  winnerId: string
+  winnerName: string
+  winnerEmail: string
+  amountMinor: number
+  itemName: string
+  shippingAddress: AuctionShippingAddress | null
+  status: 'pending' | 'completed' | 'refunded'
+  /** The latest one at the payment service; missing where the host takes no cards. */
+  paymentId?: string
+  paidAt?: string
+  /** Refunds that the service has refused: the next try needs another key. */
+  failedRefunds: number
+  isRefundPending: boolean
+  refundedAt?: string
+}
+
+export const RUNS = entityKind<Run>('auction-session')
+export const BIDS = entityKind<Bid>('auction-bid')
+export const BIDDERS = entityKind<Bidder>('auction-participant')
+export const BILLS = entityKind<Bill>('auction-payment')
+
+export const dollarsOf = (minor: number): number => toMajorUnits(minor, 'USD')
+
+export const isReserveMet = ({ terms, highestMinor }: Run): boolean =>
+  highestMinor >= centsOf(terms.reserve_price ?? 0)
+
+/** Who has won a run; null while it is open, and when no bid reached the reserve. */
+export const winnerOf = (run: Run): string | null =>
+  isAuctionOver(run) && isReserveMet(run) ? run.highestBidder : null
+
+/** The copy of a run that its element carries. The room seals a silent auction's figures for guests. */
+export const pickAuctionSessionFields = (run: Stored<Run>): AuctionSession => ({
+  id: run.id,
+  auction_id: run.elementId,
+  element_id: run.elementId,
+  status: run.status,
+  current_price: dollarsOf(run.highestMinor) || run.terms.starting_price,
+  highest_bid: dollarsOf(run.highestMinor) || null,
+  total_bids: run.totalBids,
+  unique_bidders: run.uniqueBidders,
+  time_extensions: run.timeExtensions,
+  reserve_met: run.terms.reserve_price ? isReserveMet(run) : null,
+  started_at: run.startedAt,
+  ends_at: run.endsAt,
+  ended_at: run.endedAt,
+  original_end_time: run.originalEndTime,
+})
+
+export const showBidder = (bidder: Stored<Bidder>): AuctionParticipant => ({
+  ...bidder.terms,
+  id: bidder.id,
+  user_id: bidder.userId,
+  user_name: bidder.userName,
+  user_email: bidder.userEmail,
+  total_bids: bidder.totalBids,
+  highest_bid: dollarsOf(bidder.highestMinor),
+  paddle: bidder.paddle,
+})

@@ -1,0 +1,98 @@
+import type { ShownBid } from '@protocol/room/auctions'
+import type { StageElement } from '@protocol/room/records'
+import { readAuction } from '@/elements/records/auction/auction'
+import { isAuctionOver } from '@/elements/records/auction/bidding'
+import type { Stored } from '../../ground/storage/records'
+import type { Seat } from '../../live/socket/seat'
+import type { Platform } from '../../platform'
+import { BIDS, BILLS, dollarsOf, pickAuctionSessionFields, type Run, RUNS, winnerOf } from './auctionRecords'
+
+const MINUTE_MS = 60_000
+const SHOWN_BIDS = 3
+
+export const isoOf = (ms: number): string => new Date(ms).toISOString()
+
+/** An auction element's data without what the room has written into it. */
+export const termsOf = ({ name, data: { _auctionSession, _auctionBids, ...data } }: StageElement) =>
+  readAuction({ name, ...data })
+
+/** Opens a run that has not started. */
+export const openRun = (
+  { live, room, state }: Seat,
+  { elementId, terms }: Pick<Run, 'elementId' | 'terms'>,
+) =>
+  live.platform.records.of(RUNS).create({
+    ownerId: room.ownerId,
+    roomId: room.id,
+    roomSessionId: state.sessionId,
+    elementId,
+    terms,
+    status: 'scheduled',
+    highestMinor: 0,
+    highestBidder: null,
+    highestBidderName: '',
+    totalBids: 0,
+    uniqueBidders: 0,
+    timeExtensions: 0,
+    startedAt: null,
+    endsAt: null,
+    originalEndTime: null,
+    pausedAt: null,
+    endedAt: null,
+  })
+
+function awaitsPayment({ records }: Platform, run: Stored<Run>): boolean {
+  const status = records.of(BILLS).find({ sessionId: run.id })?.status ?? 'pending'
+  return winnerOf(run) !== null && status === 'pending'
+}
+
+/**
+ * The run of an auction that goes on stage: the open one, else a new one. An ended one stays through an edit, and
+ * comes back within the session while its winner has yet to pay.
+ */
+export function ensureAuctionSession(seat: Seat, element: StageElement, isEdit: boolean): Stored<Run> {
+  const { platform } = seat.live
+  const runs = platform.records.of(RUNS)
+  const terms = termsOf(element)
+  const last = runs.find({ roomId: seat.room.id, elementId: element.id }, { descending: true })
+  if (last && !isAuctionOver(last)) return runs.update(last.id, { terms })
+  const stays = last?.roomSessionId === seat.state.sessionId && (isEdit || awaitsPayment(platform, last))
+  return stays ? last : openRun(seat, { elementId: element.id, terms })
+}
+
+function latestBids({ records }: Platform, { id, terms }: Stored<Run>): ShownBid[] {
+  if (terms.auction_type === 'silent' || !terms.branding.showBidHistory) return []
+  return records
+    .of(BIDS)
+    .list({ sessionId: id }, { descending: true, limit: SHOWN_BIDS })
+    .map(({ bidNumber, amountMinor, paddle }) => ({
+      bid_number: bidNumber,
+      amount: dollarsOf(amountMinor),
+      paddle,
+    }))
+}
+
+/** What the room writes into an auction element about its run. */
+export const auctionSlotsOf = (platform: Platform, run: Stored<Run>) => ({
+  _auctionSession: pickAuctionSessionFields(run),
+  _auctionBids: latestBids(platform, run),
+})
+
+/** The change that starts a run. A paused one keeps the time that it had left. */
+export function startOf({ status, terms, pausedAt, endsAt }: Run, nowMs: number): Partial<Run> {
+  const fullEnd = isoOf(nowMs + terms.duration * MINUTE_MS)
+  if (status !== 'paused')
+    return { status: 'active', startedAt: isoOf(nowMs), endsAt: fullEnd, originalEndTime: fullEnd }
+  const leftMs = Date.parse(endsAt ?? '') - Date.parse(pausedAt ?? '')
+  return { status: 'active', pausedAt: null, endsAt: Number.isNaN(leftMs) ? fullEnd : isoOf(nowMs + leftMs) }
+}
+
+/** Ends a run; its leading bid has won if it reached the reserve. */
+export function closeRun({ records, clock }: Platform, runId: string): Stored<Run> {
+  return records.together(() => {
+    const run = records.of(RUNS).update(runId, { status: 'ended', endedAt: clock.isoNow() })
+    const leading = records.of(BIDS).find({ sessionId: runId, status: 'winning' })
+    if (leading && winnerOf(run)) records.of(BIDS).update(leading.id, { status: 'won' })
+    return run
+  })
+}

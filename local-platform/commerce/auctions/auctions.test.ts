@@ -1,0 +1,166 @@
+import { describe, expect, it } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+import type { TestPage } from '../../live/TestPage'
+import { PAYMENTS } from '../payments/payments'
+import { BIDS } from './auctionRecords'
+
+const live = startLiveTest()
+const MINUTE_MS = 60_000
+const WINNER = { name: 'Gus Green', email: 'gus@example.com' }
+
+/** A running auction that starts at $100 in steps of $10, with two guests. */
+async function runAuction(terms: object = {}) {
+  const hana = await live.host().enter()
+  const [gus, eve] = [await live.page('Gus').enter(), await live.page('Eve').enter()]
+  const element = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' }, ...terms } }
+  const putOnStage = () => hana.ask('meeting-state:element-add', { element })
+  const shownTo = async (page: TestPage) => (await page.ask('meeting-state:stage-sync')).elements[0].data
+  const session = async (page = hana) => (await shownTo(page))._auctionSession
+  await putOnStage()
+  const sessionId: string = (await session()).id
+  const ask = (page: TestPage, name: string, payload: object = {}) =>
+    page.ask(`auction:${name}`, { sessionId, ...payload })
+  const standing = async (page: TestPage) => (await ask(page, 'standing')).standing
+  const bid = (page: TestPage, amount: unknown) => page.ask('meeting-state:auction-bid', { amount })
+  expect((await bid(gus, 100)).reason).toBe('not_active')
+  await ask(hana, 'start')
+  return { hana, gus, eve, putOnStage, shownTo, session, ask, standing, bid }
+}
+
+const press = (page: string, choice: string) =>
+  fetch(`${page}/${choice}`, { method: 'POST', redirect: 'manual' })
+
+describe('bidding', () => {
+  it('takes bids in order, to the cent, and tells who came second the new minimum', async () => {
+    const { gus, eve, bid, session } = await runAuction({ starting_price: 0.1, bid_increment: 0.2 })
+    for (const junk of [0, -1, 1e9, 'much', null]) expect((await bid(gus, junk)).reason).toBe('invalid')
+    const answers = await Promise.all([bid(gus, 0.1), bid(eve, 0.1)])
+    expect(answers.filter(({ accepted }) => !accepted)).toMatchObject([{ reason: 'outbid', amount: 0.3 }])
+    const [first, second] = answers[0].accepted ? [gus, eve] : [eve, gus]
+    expect((await bid(first, 5)).reason).toBe('already_leading')
+    expect(await bid(second, 0.3)).toMatchObject({ accepted: true, amount: 0.3 })
+    expect(await session(gus)).toMatchObject({ current_price: 0.3, total_bids: 2, unique_bidders: 2 })
+  })
+
+  it('lets a late bid move the end, then ends by itself', async () => {
+    const { gus, eve, bid, session, standing } = await runAuction({ duration: 2, extension_time: 45 })
+    await bid(gus, 100)
+    await live.moveClock(1.5 * MINUTE_MS)
+    await bid(eve, 110)
+    const { ends_at, original_end_time } = await session()
+    expect(Date.parse(ends_at) - Date.parse(original_end_time)).toBe(45_000)
+    await live.moveClock(2.1 * MINUTE_MS)
+    expect((await session()).status).toBe('active')
+    await live.moveClock(3 * MINUTE_MS)
+    await gus.next(
+      'meeting-state:element-runtime-changed',
+      ({ data }) => data._auctionSession.status === 'ended',
+    )
+    expect((await bid(gus, 500)).reason).toBe('ended')
+    expect([(await standing(gus)).hasWon, (await standing(eve)).hasWon]).toEqual([false, true])
+  })
+
+  it('sells nothing under the reserve, which guests never get', async () => {
+    const { hana, gus, bid, ask, standing } = await runAuction({ reserve_price: 731.25 })
+    await bid(gus, 700)
+    await ask(hana, 'end')
+    expect((await standing(gus)).hasWon).toBe(false)
+    expect((await ask(gus, 'request-payment', WINNER)).reason).toBe('not_allowed')
+    expect(JSON.stringify(gus.heard)).not.toContain('731.25')
+  })
+
+  it('tells guests nothing of sealed bids until the end, and gives a tie to the earlier one', async () => {
+    const terms = { auction_type: 'silent', reserve_price: 200, duration: 1 }
+    const { hana, gus, eve, bid, ask, shownTo, session, standing, putOnStage } = await runAuction(terms)
+    const told = (await eve.all('meeting-state:element-runtime-changed')).length
+    await bid(gus, 543.21)
+    expect(await eve.all('meeting-state:element-runtime-changed')).toHaveLength(told)
+    expect((await bid(eve, 100)).accepted).toBe(true)
+    await putOnStage()
+    const known = JSON.stringify([await shownTo(eve), await standing(eve), eve.heard])
+    expect(known).not.toMatch(/543\.21|reserve_met/)
+    await bid(eve, 543.21)
+    await ask(hana, 'end')
+    expect(await session(eve)).toMatchObject({ current_price: 543.21, total_bids: 3, time_extensions: 0 })
+    expect((await standing(gus)).hasWon).toBe(true)
+  })
+
+  it('leaves start, end and bidders to those who run the room, and holds bidders to their terms', async () => {
+    const { hana, gus, eve, bid, ask, standing, session } = await runAuction({ buy_now_price: 900 })
+    const userId = (await standing(gus)).own.user_id
+    for (const name of ['start', 'end', 'set-bidder', 'remind', 'refund'])
+      expect((await ask(eve, name, { userId })).reason).toBe('not_allowed')
+    await hana.ask('meeting-state:element-runtime', { elementId: 'lot', data: { _auctionSession: {} } })
+    expect([(await session()).status, (await standing(eve)).bidders]).toEqual(['active', undefined])
+
+    const cases = [
+      [{ status: 'blocked' }, 100, 'blocked'],
+      [{ status: 'active', role_id: 'observer' }, 100, 'blocked'],
+      [{ role_id: 'bidder', max_bid_amount: 500 }, 501, 'max_amount'],
+      [{ bid_limit: 1 }, 500, undefined],
+      [{ max_bid_amount: 0 }, 600, 'bid_limit'],
+    ] as const
+    for (const [terms, amount, reason] of cases) {
+      await ask(hana, 'set-bidder', { userId, terms })
+      expect((await bid(gus, amount)).reason).toBe(reason)
+      expect((await ask(gus, 'buy-now', { amount: 900 })).ok).toBe(false)
+    }
+  })
+})
+
+describe('buying and paying', () => {
+  async function soldToGus() {
+    const auction = await runAuction({ buy_now_price: 118.5 })
+    await auction.ask(auction.gus, 'buy-now', { amount: 118.5 })
+    const request = async (): Promise<string> =>
+      (await auction.ask(auction.gus, 'request-payment', { ...WINNER, amount: 1 })).checkoutUrl
+    const payment = async () => (await auction.standing(auction.hana)).payment
+    return { ...auction, request, payment }
+  }
+
+  it('sells to one of two who press at once, and only at the price that they saw', async () => {
+    const { gus, eve, ask, session } = await runAuction({ buy_now_price: 400 })
+    expect((await ask(gus, 'buy-now', { amount: 1 })).ok).toBe(false)
+    const answers = await Promise.all([gus, eve].map((page) => ask(page, 'buy-now', { amount: 400 })))
+    expect(answers.filter(({ ok }) => ok)).toMatchObject([{ standing: { hasWon: true } }])
+    expect(await session(eve)).toMatchObject({ status: 'ended', current_price: 400, total_bids: 1 })
+    expect(live.platform.records.of(BIDS).list()).toMatchObject([{ status: 'won', amountMinor: 40_000 }])
+  })
+
+  it('keeps one bill over the winning amount through a failed payment and a return to the stage', async () => {
+    const { hana, eve, ask, request, payment, standing, putOnStage } = await soldToGus()
+    const page = await request()
+    expect(await request()).toBe(page)
+    await press(page, 'fail')
+    await hana.ask('meeting-state:element-remove', { elementId: 'lot' })
+    await putOnStage()
+    expect(await payment()).toMatchObject({ status: 'pending', amount: 118.5 })
+    await ask(hana, 'remind')
+    const { body: outbox } = await live.platform.call('GET', '/local/outbox')
+    expect(JSON.stringify(outbox)).toContain('Amount due: $118.50')
+
+    await press(await request(), 'pay')
+    expect((await payment()).status).toBe('completed')
+    expect(await request()).toBeUndefined()
+    expect((await standing(eve)).payment).toBeUndefined()
+    expect(await hana.all('checkout:host-notice')).toMatchObject([{ product: 'Print', total: 118.5 }])
+  })
+
+  it('reads "refunded" only when the money has gone back, and pays it back once', async () => {
+    const { hana, ask, request, payment } = await soldToGus()
+    const page = await request()
+    expect((await ask(hana, 'refund')).reason).toBe('not_paid')
+    await press(page, 'pay')
+    for (const [outcome, reason] of [['failed', 'refund_failed'], ['lost'], ['pending']]) {
+      await live.fault({ switch: 'payments.refund', outcome, waitMs: MINUTE_MS, times: 1 })
+      expect((await ask(hana, 'refund')).reason).toBe(reason)
+      expect((await payment()).status).toBe('completed')
+    }
+    await ask(hana, 'refund')
+    await live.moveClock(2 * MINUTE_MS)
+    expect((await payment()).status).toBe('refunded')
+    await ask(hana, 'refund')
+    const { refunds } = live.platform.records.of(PAYMENTS).find({}, { descending: true })!
+    expect(refunds).toMatchObject([{ status: 'failed' }, { status: 'succeeded', amountMinor: 11_850 }])
+  })
+})

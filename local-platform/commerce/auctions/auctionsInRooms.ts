@@ -1,0 +1,49 @@
+import { auctionSessionIn, bidderIdOf, type MeetingParticipant } from '@/elements/records/auction/bidding'
+import type { Stored } from '../../ground/storage/records'
+import { liveOf } from '../../live/live'
+import type { Place } from '../../live/rooms/place'
+import { changeElementData } from '../../live/stage/elementHandlers'
+import type { Platform } from '../../platform'
+import { type Run, RUNS } from './auctionRecords'
+import { auctionSlotsOf, closeRun } from './auctionRuns'
+
+export const participantOf = ({ person, email }: Place): MeetingParticipant => ({
+  id: person.participantId,
+  name: person.name,
+  accountUserId: person.accountUserId,
+  email,
+})
+
+/** Shows a run on every stage that holds its auction. */
+export function publishRun(platform: Platform, run: Stored<Run>): void {
+  const room = liveOf(platform).rooms.byId(run.roomId)
+  for (const [scope, stage] of Object.entries(room?.state?.stages ?? {})) {
+    const element = stage.elements.find(({ id, data }) => id === run.elementId && auctionSessionIn(data))
+    if (room && element) changeElementData(room, { scope, stage }, element, auctionSlotsOf(platform, run))
+  }
+}
+
+/** Has those who run the room, and one bidder, ask for their standing again. */
+export function tellOfStanding(platform: Platform, roomId: string, bidderId?: string): void {
+  const room = liveOf(platform).rooms.byId(roomId)
+  room?.tell('auction:standing-changed', {}, { to: 'managers' })
+  for (const place of room?.places.values() ?? [])
+    if (bidderIdOf(participantOf(place)) === bidderId) room?.tellOne(place, 'auction:standing-changed', {})
+}
+
+/** A run as it is now: one whose time is up is ended first. */
+export function currentRun(platform: Platform, runId: string): Stored<Run> | null {
+  const run = platform.records.of(RUNS).get(runId)
+  if (run?.status !== 'active' || Date.parse(run.endsAt ?? '') > platform.clock.now()) return run
+  const ended = closeRun(platform, runId)
+  publishRun(platform, ended)
+  return ended
+}
+
+/** Ends a run at its time, however often bids move that. */
+export function endOnTime(platform: Platform, { id, endsAt }: Stored<Run>): void {
+  platform.clock.after(Date.parse(endsAt ?? '') - platform.clock.now(), () => {
+    const run = currentRun(platform, id)
+    if (run?.status === 'active') endOnTime(platform, run)
+  })
+}

@@ -1,0 +1,124 @@
+import type { AuctionBidResult, AuctionParticipant, BidRefusal } from '@protocol/room/auctions'
+import { HIGHEST_AUCTION_AMOUNT } from '@/elements/records/auction/auction'
+import {
+  centsOf,
+  checkBidEligibility,
+  isAuctionOver,
+  isBuyNowOffered,
+  minimumBidCents,
+  USUAL_BIDDER_TERMS,
+} from '@/elements/records/auction/bidding'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import {
+  type Bid,
+  type Bidder,
+  BIDDERS,
+  BIDS,
+  dollarsOf,
+  isReserveMet,
+  type Run,
+  RUNS,
+} from './auctionRecords'
+import { closeRun, isoOf } from './auctionRuns'
+
+/** Who bids: their row, and whether they run the room. */
+export type Bidding = AuctionParticipant & { isHost: boolean }
+
+const refuse = (reason: BidRefusal, amount?: number): AuctionBidResult => ({
+  accepted: false,
+  reason,
+  amount,
+})
+
+/** The record of a bidder, made when it is first needed. */
+export function ensureAuctionParticipant(
+  { records }: Platform,
+  { id: sessionId, ownerId, roomId }: Stored<Run>,
+  { user_id: userId, user_name: userName, user_email: userEmail }: AuctionParticipant,
+): Stored<Bidder> {
+  const bidders = records.of(BIDDERS)
+  const fresh = {
+    ownerId,
+    roomId,
+    userName,
+    userEmail,
+    terms: USUAL_BIDDER_TERMS,
+    totalBids: 0,
+    highestMinor: 0,
+  }
+  return bidders.find({ sessionId, userId }) ?? bidders.create({ ...fresh, sessionId, userId })
+}
+
+/** A late open bid moves the end. A sealed one does not: that would tell of it. */
+function extensionOf({ terms, endsAt, timeExtensions }: Run, nowMs: number): Partial<Run> {
+  const endMs = Date.parse(endsAt ?? '')
+  const addedMs = Math.min(3_600, terms.extension_time) * 1_000
+  const isLate = endMs - nowMs < terms.extension_threshold * 1_000
+  const extendsRun = terms.extend_on_bid && terms.auction_type === 'english' && isLate && addedMs > 0
+  return extendsRun ? { endsAt: isoOf(endMs + addedMs), timeExtensions: timeExtensions + 1 } : {}
+}
+
+/** Books a bid. Of two equal sealed bids the earlier one leads. */
+function book(platform: Platform, run: Stored<Run>, who: Bidding, bid: Pick<Bid, 'amountMinor' | 'bidType'>) {
+  const { records } = platform
+  const { id: sessionId, ownerId, roomId } = run
+  const bidder = ensureAuctionParticipant(platform, run, who)
+  const { userId, userName, paddle = run.uniqueBidders + 1 } = bidder
+  const bids = records.of(BIDS)
+  const leads = bid.bidType === 'buy_now' || bid.amountMinor > run.highestMinor
+  const overtaken = leads && bids.find({ sessionId, status: 'winning' })
+  if (overtaken) bids.update(overtaken.id, { status: 'outbid' })
+  const bidNumber = run.totalBids + 1
+  const status = leads ? 'winning' : 'outbid'
+  bids.create({ ...bid, ownerId, roomId, sessionId, userId, userName, paddle, bidNumber, status })
+  records.of(BIDDERS).update(bidder.id, {
+    paddle,
+    totalBids: bidder.totalBids + 1,
+    highestMinor: Math.max(bidder.highestMinor, bid.amountMinor),
+  })
+  return records.of(RUNS).update(sessionId, {
+    totalBids: bidNumber,
+    uniqueBidders: Math.max(run.uniqueBidders, paddle),
+    ...(leads && { highestMinor: bid.amountMinor, highestBidder: userId, highestBidderName: userName }),
+    ...(bid.bidType === 'bid' && extensionOf(run, platform.clock.now())),
+  })
+}
+
+function refusalOf(run: Run, who: Bidding, amount: number): AuctionBidResult | null {
+  if (run.status !== 'active') return refuse(isAuctionOver(run) ? 'ended' : 'not_active')
+  if (!(amount > 0 && amount <= HIGHEST_AUCTION_AMOUNT)) return refuse('invalid')
+  const eligibility = checkBidEligibility(who, who.total_bids, amount)
+  return eligibility.allowed ? null : refuse(eligibility.reason, eligibility.amount)
+}
+
+/** Decides one bid against the price that stands, in one transaction. */
+export function decideBid(platform: Platform, runId: string, who: Bidding, amount: number): AuctionBidResult {
+  return platform.records.together(() => {
+    const run = platform.records.of(RUNS).need(runId)
+    const refusal = refusalOf(run, who, amount)
+    if (refusal) return refusal
+    const isOpen = run.terms.auction_type === 'english'
+    if (isOpen && run.highestBidder === who.user_id) return refuse('already_leading')
+    const [amountMinor, minimum] = [centsOf(amount), minimumBidCents(run.terms, run.highestMinor)]
+    if (amountMinor < minimum) return refuse('outbid', dollarsOf(minimum))
+    book(platform, run, who, { amountMinor, bidType: 'bid' })
+    return { accepted: true, amount: dollarsOf(amountMinor) }
+  })
+}
+
+/** Sells to the first who asks at the auction's own price, and ends the run. Answers whether this person got it. */
+export function decidePurchase(platform: Platform, runId: string, who: Bidding, amount: number): boolean {
+  const runs = platform.records.of(RUNS)
+  return platform.records.together(() => {
+    const run = runs.need(runId)
+    const amountMinor = centsOf(run.terms.buy_now_price ?? 0)
+    const isOffered = isBuyNowOffered(run.terms, run.highestMinor) && centsOf(amount) === amountMinor
+    if (!isOffered || refusalOf(run, who, amount)) return false
+    const sold = book(platform, run, who, { amountMinor, bidType: 'buy_now' })
+    // The host has offered this price, so no reserve stands against it.
+    if (!isReserveMet(sold)) runs.update(runId, { terms: { ...sold.terms, reserve_price: null } })
+    closeRun(platform, runId)
+    return true
+  })
+}

@@ -1,0 +1,54 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { type Any, TestPage } from '../../live/TestPage'
+import { startTestPlatform } from '../../startTestPlatform'
+
+const BIDDERS = 50
+const BIDS = 200
+const BURST_MS = 1_000
+
+/** What a page knows of the leading bid, and since when. */
+function follow(page: TestPage) {
+  const known = { leader: '', atMs: 0 }
+  page.socket.on('meeting-state:element-runtime-changed', ({ data }: Any) => {
+    Object.assign(known, { leader: JSON.stringify(data._auctionBids[0]), atMs: performance.now() })
+  })
+  return known
+}
+
+/** Says how soon all pages agree on the leader after a burst of rising bids. All of them share this process. */
+export async function measureAuction(): Promise<string> {
+  const platform = await startTestPlatform()
+  const host = new TestPage(platform, 'Hana', { token: await platform.signIn() })
+  const bidders = Array.from({ length: BIDDERS }, (_, at) => new TestPage(platform, `Bidder ${at + 1}`))
+  const pages = [host, ...bidders]
+  try {
+    for (const page of pages) await page.enter()
+    await host.ask('meeting-state:element-add', {
+      element: { id: 'lot', type: 'auction', data: { item: {} } },
+    })
+    const { data } = await host.next('meeting-state:element-added')
+    await host.ask('auction:start', { sessionId: data._auctionSession.id })
+
+    const followers = pages.map(follow)
+    const firstMs = performance.now()
+    const answers = await Promise.all(
+      Array.from({ length: BIDS }, async (_, at) => {
+        await wait((at * BURST_MS) / (BIDS - 1))
+        return bidders[at % BIDDERS]?.ask('meeting-state:auction-bid', { amount: 100 + at * 10 })
+      }),
+    )
+    await Promise.all(pages.map((page) => page.all('meeting-state:element-runtime-changed')))
+    const leaders = new Set(followers.map(({ leader }) => leader)).size
+    // Counted from when the last bid was due, so that a busy process cannot hide its delay.
+    const lateMs = Math.max(...followers.map(({ atMs }) => atMs)) - firstMs - BURST_MS
+    const accepted = answers.filter((answer) => answer.accepted).length
+    return [
+      `Auction: ${BIDS} bids from ${BIDDERS} people in one second, ${accepted} of them accepted`,
+      `  leaders on the ${pages.length} pages: ${leaders}`,
+      `  on the last page ${Math.round(lateMs)} ms after the last bid (aim: 200)`,
+    ].join('\n')
+  } finally {
+    for (const page of pages) page.close()
+    await platform.stop()
+  }
+}

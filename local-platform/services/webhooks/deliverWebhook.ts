@@ -1,0 +1,30 @@
+import { parseUrl } from '@/lib/links/parseUrl'
+import type { Platform } from '../../platform'
+
+const TIMEOUT_MS = 10_000
+const LOOPBACK = /^(?:localhost|127\.0\.0\.1|\[::1\])$/
+
+/**
+ * Posts a record to a host's address, and answers whether it was taken. Nothing leaves the machine: a receiver on it
+ * gets the request, what is meant for any other is kept in the outbox.
+ */
+export async function deliverWebhook({ origin, outbox }: Platform, address: string, payload: object) {
+  const url = parseUrl(address)
+  if (!url || !/^https?:$/.test(url.protocol)) return false
+  const body = JSON.stringify(payload, null, 2)
+  if (!LOOPBACK.test(url.hostname)) {
+    // The rest of such an address is often its secret.
+    outbox.send({ channel: 'webhook', to: url.host, subject: 'Webhook', text: body })
+    return true
+  }
+  if (url.port === parseUrl(origin)?.port) return false
+  const answer = await fetch(url, {
+    method: 'POST',
+    body,
+    headers: { 'content-type': 'application/json' },
+    redirect: 'error',
+    signal: AbortSignal.timeout(TIMEOUT_MS),
+  }).catch(() => null)
+  await answer?.body?.cancel()
+  return answer?.ok === true
+}

@@ -1,0 +1,289 @@
+import {
+  CircleCheck,
+  Coins,
+  CreditCard,
+  DollarSign,
+  Eye,
+  MousePointerClick,
+  Percent,
+  ReceiptText,
+  ShoppingBag,
+} from 'lucide-react'
+import { Alert } from '@/components/ui/Alert'
+import { text, useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { formatMoney } from '@/lib/money'
+import {
+  Bar,
+  CARD,
+  CommerceStatCard,
+  type CommerceTabProps,
+  formatRate,
+  formatRevenue,
+  Nothing,
+  PayPalNote,
+  PurchaseRow,
+  Section,
+} from './commerceParts'
+import type { CommerceOffer, CommerceSummary } from './commerceSummary'
+
+const FUNNEL = [
+  { key: 'views', short: text('Viewed'), label: text('Viewed Offer'), Icon: Eye },
+  { key: 'clicks', short: text('Clicked'), label: text('Clicked CTA'), Icon: MousePointerClick },
+  { key: 'checkouts', short: text('Checkout'), label: text('Opened Checkout'), Icon: CreditCard },
+  { key: 'purchases', short: text('Purchased'), label: text('Completed Purchase'), Icon: CircleCheck },
+] as const
+
+const MEDALS = ['bg-yellow-400', 'bg-slate-300']
+const PLACE = 'grid size-6 shrink-0 place-items-center rounded-full text-xs font-semibold'
+
+/** The steps with their counts, and each as a share of those who viewed. */
+function funnelSteps({ summary: { funnel }, hasData }: CommerceTabProps) {
+  const shareOf = (count: number) => (funnel.views > 0 ? (count / funnel.views) * 100 : 0)
+  return FUNNEL.map((step, at) => ({
+    ...step,
+    count: funnel[step.key],
+    percent: at === 0 && hasData ? 100 : shareOf(funnel[step.key]),
+  }))
+}
+
+function QuickFunnelRow({
+  short,
+  count,
+  percent,
+  Icon,
+}: Omit<ReturnType<typeof funnelSteps>[number], 'key'>) {
+  const t = useTranslation()
+  return (
+    <div role="img" aria-label={`${t(short)}: ${count}`} className="flex items-center gap-2 text-xs">
+      <Icon aria-hidden className="size-3.5 text-muted-foreground" />
+      <span className="w-18 truncate text-muted-foreground">{t(short)}</span>
+      <Bar percent={percent} />
+      <span className="min-w-6 text-right font-medium tabular-nums">{count}</span>
+    </div>
+  )
+}
+
+export function CommerceOverviewTab({ summary, hasData }: CommerceTabProps) {
+  const t = useTranslation()
+  const figure = (value: string) => (hasData ? value : '--')
+  const money = (amount: number) => figure(formatRevenue(t, summary, amount))
+  return (
+    <>
+      <dl className="grid grid-cols-2 gap-2">
+        <CommerceStatCard
+          icon={DollarSign}
+          label={t('Revenue')}
+          value={money(summary.totalRevenue)}
+          trend={summary.revenueGrowth}
+        />
+        <CommerceStatCard
+          icon={ShoppingBag}
+          label={t('Purchases')}
+          value={figure(`${summary.totalPurchases}`)}
+        />
+        <CommerceStatCard
+          icon={ReceiptText}
+          label={t('Avg Order')}
+          value={money(summary.averageOrderValue)}
+        />
+        <CommerceStatCard
+          icon={Percent}
+          label={t('Conv Rate')}
+          value={figure(`${summary.conversionRate}%`)}
+        />
+      </dl>
+      <PayPalNote summary={summary} />
+      <Section title={t('Quick Funnel')}>
+        {funnelSteps({ summary, hasData }).map(({ key, ...step }) => (
+          <QuickFunnelRow key={key} {...step} />
+        ))}
+      </Section>
+      <Section title={t('Recent Purchases')}>
+        {summary.recentPurchases.slice(0, 3).map((purchase) => (
+          <PurchaseRow key={purchase.id} purchase={purchase} />
+        ))}
+        {summary.recentPurchases.length === 0 && (
+          <Nothing
+            hasData={hasData}
+            yet={[
+              text('No purchases yet'),
+              text('Verified purchases will appear here as checkout events arrive.'),
+            ]}
+            unavailable={[
+              text('Purchases unavailable'),
+              text('Connect verified commerce data before purchase activity appears here.'),
+            ]}
+          />
+        )}
+      </Section>
+    </>
+  )
+}
+
+export function CommerceFunnelTab({ summary, hasData }: CommerceTabProps) {
+  const t = useTranslation()
+  const steps = funnelSteps({ summary, hasData })
+  const count = summary.funnel.checkouts - summary.funnel.purchases
+  return (
+    <Section title={t('Conversion Funnel')} subtitle={t('Track drop-off at each stage')}>
+      {steps.map(({ key, label, percent, ...step }, at) => (
+        <div key={key} className={CARD}>
+          <p className="mb-2 flex justify-between text-sm font-medium">
+            {t(label)}
+            <span className="tabular-nums">{hasData ? step.count : '--'}</span>
+          </p>
+          <Bar percent={percent} at={at} />
+          <p className="mt-1.5 flex justify-between gap-2 text-xs text-muted-foreground">
+            {hasData
+              ? t('{percent}% of viewers', { percent: formatRate(percent) })
+              : t('Waiting for verified data')}
+            {hasData && at > 0 && (
+              <span>
+                {t('-{percent}% drop-off', { percent: formatRate((steps[at - 1]?.percent ?? 0) - percent) })}
+              </span>
+            )}
+          </p>
+        </div>
+      ))}
+      {count > 0 ? (
+        <Alert severity="info" title={t('Insight')}>
+          {count === 1
+            ? t('1 person abandoned checkout. Review the hosted checkout flow or follow-up sequence.')
+            : t('{count} people abandoned checkout. Review the hosted checkout flow or follow-up sequence.', {
+                count,
+              })}
+        </Alert>
+      ) : (
+        <Nothing
+          hasData={hasData}
+          yet={[
+            text('No checkout drop-off yet'),
+            text('Drop-off insights will appear after checkout events are reported.'),
+          ]}
+          unavailable={[
+            text('Funnel unavailable'),
+            text('Connect verified commerce data before funnel insights are calculated.'),
+          ]}
+        />
+      )}
+    </Section>
+  )
+}
+
+function OfferCard({
+  offer,
+  place,
+  summary,
+}: {
+  offer: CommerceOffer
+  place: number
+  summary: CommerceSummary
+}) {
+  const t = useTranslation()
+  const { ctaName, revenue, clicks = 0, purchases } = offer
+  const figures = [
+    [t('Clicks'), clicks],
+    [t('Sales'), purchases],
+    [t('AOV'), purchases > 0 ? formatRevenue(t, summary, revenue / purchases) : '--'],
+  ] as const
+  return (
+    <div className={cn(CARD, 'flex flex-col gap-2.5 text-sm tabular-nums')}>
+      <p className="flex items-center gap-2 font-medium">
+        <span className={cn(PLACE, 'bg-muted')}>{place}</span>
+        <span className="flex-1 truncate">{ctaName || t('Untitled offer')}</span>
+        <span className="text-success">{formatRevenue(t, summary, revenue)}</span>
+      </p>
+      <dl className="grid grid-cols-3 gap-2">
+        {figures.map(([label, value]) => (
+          <div key={label}>
+            <dt className="text-xs text-muted-foreground">{label}</dt>
+            <dd className="font-medium">{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <p className="flex gap-4 border-t pt-2 text-xs text-muted-foreground">
+        <span>{`${t('CTR:')} ${formatRate(offer.clickThroughRate)}%`}</span>
+        <span>{`${t('Conv:')} ${formatRate(offer.conversionRate)}%`}</span>
+      </p>
+    </div>
+  )
+}
+
+export function CommerceOffersTab({ summary, hasData }: CommerceTabProps) {
+  const t = useTranslation()
+  return (
+    <Section title={t('Offer Performance')} subtitle={t('Ranked by revenue')}>
+      <PayPalNote summary={summary} />
+      {summary.ctaPerformance.map((offer, at) => (
+        <OfferCard key={offer.ctaName} offer={offer} place={at + 1} summary={summary} />
+      ))}
+      {summary.ctaPerformance.length === 0 && (
+        <Nothing
+          hasData={hasData}
+          yet={[
+            text('No offers tracked yet'),
+            text('Offer rankings will appear after viewers interact with commerce CTAs.'),
+          ]}
+          unavailable={[
+            text('Offer data unavailable'),
+            text('Connect verified commerce data before offer performance is ranked.'),
+          ]}
+        />
+      )}
+    </Section>
+  )
+}
+
+export function CommerceBuyersTab({ summary: { topBuyers, recentPurchases }, hasData }: CommerceTabProps) {
+  const t = useTranslation()
+  return (
+    <>
+      <Section title={t('Top Buyers')}>
+        {topBuyers.map(({ id, userName, purchaseCount: count, totalSpent, tokensEarned }, at) => (
+          <div key={id} className="flex items-center gap-2.5 text-sm">
+            <span className={cn(PLACE, 'text-slate-950', MEDALS[at] ?? 'bg-amber-600')}>{at + 1}</span>
+            <div className="min-w-0 flex-1">
+              <p className="truncate font-medium">{userName || t('Unknown buyer')}</p>
+              <p className="text-xs text-muted-foreground">
+                {count === 1 ? t('1 purchase') : t('{count} purchases', { count })}
+              </p>
+            </div>
+            <div className="tabular-nums">
+              <p className="font-semibold">{formatMoney(totalSpent)}</p>
+              <p className="flex items-center justify-end gap-1 text-xs text-muted-foreground">
+                <Coins aria-label={t('Tokens earned')} className="size-3" />
+                {tokensEarned}
+              </p>
+            </div>
+          </div>
+        ))}
+        {topBuyers.length === 0 && (
+          <Nothing
+            hasData={hasData}
+            yet={[text('No buyers yet'), text('Buyer rankings will appear after verified purchases arrive.')]}
+            unavailable={[
+              text('Buyer data unavailable'),
+              text('Connect verified commerce data before buyer rankings appear.'),
+            ]}
+          />
+        )}
+      </Section>
+      <Section title={t('Purchase History')}>
+        {recentPurchases.map((purchase) => (
+          <PurchaseRow key={purchase.id} purchase={purchase} hasSentence />
+        ))}
+        {recentPurchases.length === 0 && (
+          <Nothing
+            hasData={hasData}
+            yet={[text('No purchase history yet'), text('Verified purchases will appear here in order.')]}
+            unavailable={[
+              text('Purchase history unavailable'),
+              text('Connect verified commerce data before purchase history appears.'),
+            ]}
+          />
+        )}
+      </Section>
+    </>
+  )
+}

@@ -1,0 +1,111 @@
+import { Coins, ShoppingBag, TriangleAlert, X } from 'lucide-react'
+import { useState } from 'react'
+import { Badge } from '@/components/ui/Badge'
+import { Button } from '@/components/ui/Button'
+import { type Translate, useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { formatMoney } from '@/lib/money'
+
+const SHOWN_FAILURES = 2
+const LEAVE_MS = 200
+
+/** What the host is told of a purchase, a tip, or an action after a purchase that could not run. */
+export interface PurchaseNotification {
+  id: string
+  /** "tip", "automation_unavailable"; any other is a purchase. */
+  type?: string
+  customer?: string
+  product?: string
+  total?: number
+  currency?: string
+  /** These two for a tip. */
+  amount?: number
+  message?: string
+  failures?: readonly { type: string; label?: string; message: string; vars?: Record<string, string> }[]
+}
+
+function describe(t: Translate, { type, customer = '', product = '', message }: PurchaseNotification) {
+  if (type === 'automation_unavailable') {
+    const sentence = customer
+      ? t('Post-purchase automation for {customer} needs attention.', { customer })
+      : t('Post-purchase automation for this buyer needs attention.')
+    return { Icon: TriangleAlert, title: t('Automation needs setup'), sentence }
+  }
+  if (type === 'tip') {
+    const sentence = message ? t('A viewer sent a tip: “{message}”', { message }) : t('A viewer sent a tip')
+    return { Icon: Coins, title: t('New Tip!'), sentence }
+  }
+  return {
+    Icon: ShoppingBag,
+    title: t('New Purchase!'),
+    sentence: t('{customer} just bought {product}', { customer, product }),
+  }
+}
+
+function describeAmount(t: Translate, purchase: PurchaseNotification): string {
+  const isTip = purchase.type === 'tip'
+  const sum = (isTip ? purchase.amount : purchase.total) ?? NaN
+  if (!Number.isFinite(sum)) return t('Configuration required')
+  const amount = formatMoney(sum, purchase.currency)
+  return isTip ? t('Tip: {amount}', { amount }) : t('Total: {amount}', { amount })
+}
+
+/** One such notice. It stays until the host closes it. */
+export function PurchaseNotice({
+  purchase,
+  onDismiss,
+}: {
+  purchase: PurchaseNotification
+  onDismiss: () => void
+}) {
+  const t = useTranslation()
+  const [isLeaving, setLeaving] = useState(false)
+  const { Icon, title, sentence } = describe(t, purchase)
+  const isWarning = purchase.type === 'automation_unavailable'
+  const failures = purchase.failures ?? []
+  const count = failures.length
+  const unavailable = count === 1 ? t('1 action unavailable') : t('{count} actions unavailable', { count })
+  function leave() {
+    setLeaving(true)
+    setTimeout(onDismiss, LEAVE_MS)
+  }
+  return (
+    <div
+      role="status"
+      data-studio-top-notice=""
+      inert={isLeaving}
+      className={cn(
+        'pointer-events-auto flex min-h-25 max-w-md min-w-80 shrink-0 gap-3 rounded-2xl border bg-popover bg-linear-to-br p-3 text-popover-foreground shadow-float',
+        'duration-200 inert:translate-x-8 inert:opacity-0 motion-safe:transition starting:translate-x-5 starting:-translate-y-5 starting:opacity-0',
+        isWarning
+          ? 'border-warning/40 from-amber-500/20 to-orange-500/10'
+          : 'border-success/40 from-success/20',
+      )}
+    >
+      <span
+        className={cn(
+          'grid size-10 shrink-0 place-items-center rounded-xl',
+          isWarning ? 'bg-warning/20 text-warning' : 'bg-success/20 text-success',
+        )}
+      >
+        <Icon aria-hidden className="size-5" />
+      </span>
+      <div className="flex min-w-0 flex-1 flex-col gap-0.5 text-sm wrap-anywhere">
+        <p className="font-semibold">{title}</p>
+        <p className="line-clamp-3">{sentence}</p>
+        {failures.slice(0, SHOWN_FAILURES).map(({ type, label, message, vars }, at) => (
+          <p key={at} className="text-xs text-muted-foreground">
+            {t('{action}: {reason}', { action: label ? t(label) : type, reason: t(message, vars) })}
+          </p>
+        ))}
+        <p className="mt-auto flex items-center gap-2 pt-1 font-semibold tabular-nums">
+          <span>{describeAmount(t, purchase)}</span>
+          <Badge variant={isWarning ? 'warning' : 'success'}>{isWarning ? unavailable : t('Paid')}</Badge>
+        </p>
+      </div>
+      <Button variant="ghost" size="icon" aria-label={t('Dismiss')} className="-mt-1 -mr-1" onClick={leave}>
+        <X aria-hidden />
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,137 @@
+import { Crown, Play, RotateCcw, Square } from 'lucide-react'
+import { useState } from 'react'
+import type { AuctionStanding } from '@protocol/room/auctions'
+import { useAction } from '@/components/actions/useAction'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { text, type Translate, useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import type { ElementStage } from '../../layer/ElementStage'
+import { Step } from '../checkout/panel/stepParts'
+import type { AuctionDesk } from './AuctionDesk'
+import { type AuctionFacts, isLeading } from './auctionFacts'
+import { AuctionFigures, AuctionItemSummary } from './auctionParts'
+import { formatAuctionMoney } from './auctionWords'
+import { BidForm } from './BidForm'
+import { AuctionPaymentStatusPanel } from './payment/AuctionPaymentStatusPanel'
+
+interface AuctionCardProps {
+  facts: AuctionFacts
+  stage: ElementStage
+  desk: AuctionDesk
+  standing: AuctionStanding | null
+  onInitiatePayment: () => void
+}
+
+/** Where this person stands, in one sentence; `isGood` when they lead or have won. */
+function describeStanding(t: Translate, facts: AuctionFacts, standing: AuctionStanding | null) {
+  const ownBid = standing?.own.highest_bid ?? 0
+  if (standing?.hasWon) return { isGood: true, words: t('You won this auction!') }
+  if (standing?.winnerName) return { isGood: true, words: t('Sold to {name}', { name: standing.winnerName }) }
+  if (facts.isEnded && !facts.isSold) return { words: t('The item was not sold.') }
+  if (facts.isEnded) return { words: t('The item is sold.') }
+  if (!facts.isActive) return { words: t('Bidding opens when the host starts the auction.') }
+  if (ownBid === 0) return null
+  if (facts.isSealed)
+    return { words: t('Your sealed bid is {amount}.', { amount: formatAuctionMoney(ownBid) }) }
+  return isLeading(facts, standing)
+    ? { isGood: true, words: t('You are the highest bidder') }
+    : { words: t('You have been outbid') }
+}
+
+function LatestBids({ facts, ownPaddle }: { facts: AuctionFacts; ownPaddle?: number }) {
+  const t = useTranslation()
+  if (facts.latestBids.length === 0 || facts.isEnded) return null
+  return (
+    <ol aria-label={t('Latest bids')} className="flex flex-col gap-1.5 px-4 text-sm tabular-nums">
+      {facts.latestBids.map(({ bid_number, paddle, amount }, at) => (
+        <li key={bid_number} className={cn('flex justify-between', at > 0 && 'text-muted-foreground')}>
+          <span>{paddle === ownPaddle ? t('You') : t('Bidder {number}', { number: paddle })}</span>
+          <span className="font-medium">{formatAuctionMoney(amount)}</span>
+        </li>
+      ))}
+    </ol>
+  )
+}
+
+/** Start, resume and end, for those who run the room. */
+function HostControls({ facts, desk }: Pick<AuctionCardProps, 'facts' | 'desk'>) {
+  const t = useTranslation()
+  const { session, status, isActive, isEnded, isSold } = facts
+  async function startAuction() {
+    const question = {
+      title: text('Start this auction again?'),
+      description: text('The last winner and their payment will no longer be shown here.'),
+      confirmLabel: text('Start again'),
+    }
+    if (isSold && !(await confirmDialog(question))) return
+    if (!(await desk.ask('auction:start', {})).ok) throw new Error(text('The auction could not be started.'))
+  }
+  async function endAuction() {
+    if (!(await desk.ask('auction:end', {})).ok) throw new Error(text('The auction could not be ended.'))
+  }
+  const { run, isBusy, error } = useAction(isActive ? endAuction : startAuction, { showsErrorInPlace: true })
+  if (!session)
+    return <p className="text-center text-sm text-muted-foreground">{t('Go live to start the auction.')}</p>
+  const Icon = isActive ? Square : isEnded ? RotateCcw : Play
+  const start = status === 'paused' ? t('Resume auction') : t('Start auction')
+  return (
+    <>
+      {error && <Alert>{error}</Alert>}
+      <Button variant={isEnded ? 'ghost' : 'default'} disabled={isBusy} onClick={() => void run()}>
+        <Icon aria-hidden />
+        {isActive ? t('End auction') : isEnded ? t('Start again') : start}
+      </Button>
+    </>
+  )
+}
+
+/** The auction itself: the item, its figures, and what this person can do now. */
+export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }: AuctionCardProps) {
+  const t = useTranslation()
+  const [hasPurchaseFailed, setPurchaseFailed] = useState(false)
+  const { bid } = stage.actions
+  const isHost = stage.view === 'host'
+  const own = describeStanding(t, facts, standing)
+  const footer = (
+    <>
+      {hasPurchaseFailed && !standing?.hasWon && (
+        <Alert onDismiss={() => setPurchaseFailed(false)}>{t('Failed to complete purchase')}</Alert>
+      )}
+      {own && (facts.isActive || facts.isEnded || !isHost) && (
+        <p
+          role="status"
+          className={cn(
+            'flex items-center justify-center gap-2 text-center text-sm font-medium wrap-anywhere',
+            own.isGood ? 'text-success' : 'text-muted-foreground',
+          )}
+        >
+          {own.isGood && <Crown aria-hidden className="size-4 shrink-0" />}
+          {own.words}
+        </p>
+      )}
+      {facts.isActive && bid && (
+        <BidForm
+          {...{ facts, desk, standing, isHost }}
+          onPlaceBid={bid}
+          onPurchaseFailed={() => setPurchaseFailed(true)}
+        />
+      )}
+      {isHost && <HostControls facts={facts} desk={desk} />}
+    </>
+  )
+  return (
+    <Step footer={footer}>
+      <AuctionItemSummary item={facts.auction.item} />
+      <AuctionFigures facts={facts} showsBidders={facts.auction.branding.showParticipantCount} />
+      <LatestBids facts={facts} ownPaddle={standing?.own.paddle} />
+      {standing?.winnerName && (
+        <AuctionPaymentStatusPanel
+          {...{ desk, standing, isHost }}
+          onInitiatePayment={standing.hasWon ? onInitiatePayment : undefined}
+        />
+      )}
+    </Step>
+  )
+}

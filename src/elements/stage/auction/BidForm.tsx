@@ -1,0 +1,118 @@
+import { Check, Gavel, Zap } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { AuctionBidResult, AuctionStanding } from '@protocol/room/auctions'
+import { useAction } from '@/components/actions/useAction'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
+import {
+  bidStepCents,
+  centsOf,
+  checkBidEligibility,
+  hasAuctionPermission,
+  isBuyNowOffered,
+  USUAL_BIDDER_TERMS,
+} from '../../records/auction/bidding'
+import { AmountField } from '../../selling/AmountField'
+import type { AuctionDesk } from './AuctionDesk'
+import { type AuctionFacts, isLeading } from './auctionFacts'
+import { formatAuctionMoney, formatBidError } from './auctionWords'
+
+const SUCCESS_MS = 2_000
+
+interface BidFormProps {
+  facts: AuctionFacts
+  desk: AuctionDesk
+  standing: AuctionStanding | null
+  isHost: boolean
+  onPlaceBid: (amount: number) => Promise<AuctionBidResult>
+  /** The form goes when the auction ends, so the card words a purchase that came second. */
+  onPurchaseFailed: () => void
+}
+
+/** The bid field with its button, and "Buy now". One bid or purchase is under way at a time. */
+export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseFailed }: BidFormProps) {
+  const t = useTranslation()
+  const { auction, minimum, isSealed, highestCents } = facts
+  /** Until something is typed, the field follows the minimum. */
+  const [typed, setTyped] = useState<number | null>(null)
+  const [refusal, setRefusal] = useState<AuctionBidResult | null>(null)
+  const [placed, setPlaced] = useState<AuctionBidResult | null>(null)
+  useEffect(() => {
+    const timer = placed ? setTimeout(() => setPlaced(null), SUCCESS_MS) : undefined
+    return () => clearTimeout(timer)
+  }, [placed])
+
+  const amount = typed ?? minimum
+  const bidder = { ...USUAL_BIDDER_TERMS, ...standing?.own, isHost }
+  const leads = isLeading(facts, standing)
+
+  /** What the page can tell without asking; the room decides again. */
+  function checkBid(): AuctionBidResult | null {
+    const eligibility = checkBidEligibility(bidder, standing?.own.total_bids ?? 0, amount)
+    if (!eligibility.allowed) return { accepted: false, ...eligibility }
+    if (centsOf(amount) < centsOf(minimum)) return { accepted: false, reason: 'minimum', amount: minimum }
+    return leads ? { accepted: false, reason: 'already_leading' } : null
+  }
+
+  async function placeAuctionBid() {
+    const result = checkBid() ?? (await onPlaceBid(amount))
+    desk.noteBid(result)
+    if (!result.accepted) return setRefusal(result)
+    const cents = centsOf(result.amount || amount)
+    setTyped(isSealed ? (cents + bidStepCents(auction, cents)) / 100 : null)
+    setPlaced(result)
+  }
+
+  async function buyAuctionNow() {
+    const { ok } = await desk.ask('auction:buy-now', { amount: auction.buy_now_price ?? 0 })
+    if (!ok) onPurchaseFailed()
+  }
+
+  const { run, isBusy } = useAction((work: () => Promise<void>) => {
+    setRefusal(null)
+    return work()
+  })
+
+  if (!hasAuctionPermission(bidder, 'can_place_bid'))
+    return (
+      <p className="text-center text-sm text-muted-foreground">{t('You do not have permission to bid')}</p>
+    )
+  return (
+    <form
+      noValidate
+      className="flex flex-col gap-2.5"
+      onSubmit={(event) => {
+        event.preventDefault()
+        void run(placeAuctionBid)
+      }}
+    >
+      {refusal && <Alert>{formatBidError(t, refusal)}</Alert>}
+      <div className="flex items-end gap-2">
+        <AmountField
+          label={t('Your bid')}
+          className="flex-1"
+          currency="USD"
+          value={amount}
+          onChange={(value) => setTyped(value ?? 0)}
+        />
+        <Button
+          type="submit"
+          variant={isHost ? 'outline' : 'default'}
+          className="min-w-32"
+          aria-busy={isBusy}
+          aria-disabled={isBusy}
+        >
+          {placed ? <Check aria-hidden /> : <Gavel aria-hidden />}
+          {placed ? t('Bid placed') : t('Place bid')}
+        </Button>
+      </div>
+      {isBuyNowOffered(auction, highestCents) && (
+        <Button type="button" variant="outline" disabled={isBusy} onClick={() => void run(buyAuctionNow)}>
+          <Zap aria-hidden />
+          {t('Buy now for {amount}', { amount: formatAuctionMoney(auction.buy_now_price) })}
+        </Button>
+      )}
+    </form>
+  )
+}

@@ -1,0 +1,39 @@
+import { numberOf } from '@protocol/fields'
+import type { AuctionBidResult } from '@protocol/room/auctions'
+import { getIntlLocale } from '@/lib/language/activeLocale'
+import { text, type Translate } from '@/lib/language/translate'
+
+/** Dollars without needless zeros: "$1,250", "$12.5". */
+export const formatAuctionMoney = (amount: unknown): string =>
+  numberOf(amount).toLocaleString(getIntlLocale('en-US'), {
+    style: 'currency',
+    currency: 'USD',
+    minimumFractionDigits: 0,
+    maximumFractionDigits: 2,
+  })
+
+/** "1:02:05", or "1:05" under an hour. */
+export function formatAuctionCountdown(seconds: number): string {
+  const twoDigits = (count: number) => String(count).padStart(2, '0')
+  const [hours, minutes] = [Math.floor(seconds / 3_600), Math.floor(seconds / 60) % 60]
+  return `${hours > 0 ? `${hours}:${twoDigits(minutes)}` : minutes}:${twoDigits(seconds % 60)}`
+}
+
+const REFUSALS = new Map([
+  ['minimum', text('Minimum bid is {amount}')],
+  ['outbid', text('Someone bid first. The minimum is now {amount}.')],
+  ['blocked', text('You do not have permission to place bids')],
+  ['bid_limit', text('You have reached your bid limit ({limit})')],
+  ['max_amount', text('Bid exceeds your maximum allowed amount ({amount})')],
+  ['already_leading', text('You are already the highest bidder')],
+  ['not_active', text('This auction is not running.')],
+  ['ended', text('This auction has ended.')],
+  ['invalid', text('This amount is too high.')],
+])
+
+/** Why a bid does not stand. Without a reason from the room nobody knows whether it does. */
+export const formatBidError = (t: Translate, { reason = '', amount = 0 }: AuctionBidResult): string =>
+  t(REFUSALS.get(reason) ?? text('Failed to place bid. Please try again.'), {
+    amount: formatAuctionMoney(amount),
+    limit: amount,
+  })

@@ -1,0 +1,50 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { dismissedElements } from '../../layer/dismissals'
+import { loadLeadCaptureRecord } from '../../records/lead-form/leadCapture'
+import LeadCaptureStageForm from './LeadCaptureStageForm'
+
+const opened = vi.hoisted(() => vi.fn(() => true))
+vi.mock('@/lib/platform/openLinks', () => ({ openLinkInNewWindow: opened }))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  opened.mockClear()
+  dismissedElements.set([])
+})
+afterEach(() => vi.useRealTimers())
+
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+
+function fillAndSend(submitBehavior: object, submitLead: () => Promise<void>) {
+  const element = { id: 'form', type: 'lead_capture', data: { ...loadLeadCaptureRecord({ submitBehavior }) } }
+  const stage = { view: 'attendee', isPlaybackAuthority: false, actions: { submitLead } } as const
+  const shown = render(<LeadCaptureStageForm element={element} isStaged={false} stage={stage} />)
+  fireEvent.change(screen.getByLabelText('Email Address'), { target: { value: 'gus@example.com' } })
+  fireEvent.submit(screen.getByRole('button', { name: 'Get Access' }))
+  return shown
+}
+
+it('redirects after its delay, and closes half a second later', async () => {
+  fillAndSend({ redirectUrl: 'example.com/next', redirectDelay: 1, closeFormOnSubmit: true }, async () => {})
+  await pass(0)
+  screen.getByText('Redirecting in 1 second...')
+  await pass(1_000)
+  expect([opened.mock.calls, dismissedElements.get()]).toEqual([[['https://example.com/next']], []])
+  await pass(500)
+  expect(dismissedElements.get()).toEqual(['form'])
+})
+
+it('does nothing more when it was closed while its request ran', async () => {
+  const slowly = () => new Promise<void>((done) => setTimeout(done, 100))
+  fillAndSend({ redirectUrl: 'example.com', downloadTrigger: true }, slowly).unmount()
+  await pass(5_000)
+  expect(opened).not.toHaveBeenCalled()
+})
+
+it('keeps the answers when they were not stored', async () => {
+  fillAndSend({}, () => Promise.reject(new Error('offline')))
+  await pass(0)
+  screen.getByText('Submission failed. Please try again.')
+  expect(screen.getByLabelText<HTMLInputElement>('Email Address').value).toBe('gus@example.com')
+})

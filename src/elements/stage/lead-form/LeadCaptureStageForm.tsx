@@ -1,0 +1,101 @@
+import { X } from 'lucide-react'
+import { type CSSProperties, useMemo, useState } from 'react'
+import type { AnyRecord } from '@protocol/fields'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { normalizeHexColor, readableOn } from '@/lib/look/hexColors'
+import { openLinkInNewWindow } from '@/lib/platform/openLinks'
+import { safeLink } from '@/lib/safety/safeLink'
+import { dismissElement } from '../../layer/dismissals'
+import type { ElementRendererProps } from '../../layer/ElementStage'
+import { StageInsets } from '../../layer/StageInsets'
+import { type LeadCapturePayload, readLeadCapture } from '../../records/lead-form/leadCapture'
+import { panelTheme } from '../panelTheme'
+import { LeadForm } from './LeadForm'
+import { LeadThanks } from './LeadThanks'
+
+const widthOf = (size: string) => (size === 'small' ? 'max-w-88' : size === 'large' ? 'max-w-xl' : 'max-w-md')
+
+function themeOf({ branding, display }: LeadCapturePayload) {
+  const backgroundColor = normalizeHexColor(branding.backgroundColor, '#1f2937')
+  const primary = normalizeHexColor(branding.primaryColor, '#8b5cf6')
+  const { name, style } = panelTheme({ backgroundColor, primaryColor: branding.buttonColor || primary })
+  const own = { '--lead-headline': readableOn(backgroundColor, primary), borderRadius: display.cornerRadius }
+  return { name, style: { ...style, ...own } as CSSProperties }
+}
+
+/** A classic lead form over the dimmed stage. */
+export default function LeadCaptureStageForm({ element, isStaged, stage, onClose }: ElementRendererProps) {
+  const t = useTranslation()
+  const form = useMemo(() => readLeadCapture(element.data), [element.data])
+  const [isSent, setSent] = useState(false)
+  const { submitLead } = stage.actions
+  const send =
+    submitLead && !isStaged
+      ? (answers: AnyRecord, consentGiven: boolean) => submitLead(element, answers, consentGiven)
+      : undefined
+
+  function thank() {
+    setSent(true)
+    if (form.submitBehavior.downloadTrigger) openLinkInNewWindow(safeLink(form.formConfig.downloadUrl))
+  }
+  // Only the cross of a host takes the form from the room: a stray click or a timer must not.
+  const hide = () => (stage.view === 'attendee' ? dismissElement(element.id) : setSent(false))
+
+  const theme = themeOf(form)
+  const [picture, logo] = [safeLink(form.branding.imageUrl), safeLink(form.branding.logoUrl)]
+  return (
+    <>
+      <div
+        aria-hidden
+        className={cn(
+          'absolute inset-0 bg-black/55 backdrop-blur-sm',
+          stage.view === 'attendee' && 'pointer-events-auto',
+        )}
+        onClick={onClose}
+      />
+      <StageInsets className="max-sm:p-2">
+        <section
+          aria-label={form.formConfig.headline || t('Get Access')}
+          style={theme.style}
+          className={cn(
+            theme.name,
+            widthOf(form.display.size),
+            'pointer-events-auto relative flex max-h-full w-full flex-col place-self-center overflow-hidden border bg-background text-foreground shadow-float motion-safe:animate-rise',
+          )}
+        >
+          {onClose && (
+            <Button
+              variant="ghost"
+              size="icon"
+              aria-label={t('Close')}
+              className="absolute top-3 right-3 z-1 rounded-full bg-background/70"
+              onClick={onClose}
+            >
+              <X aria-hidden />
+            </Button>
+          )}
+          <div className="overflow-y-auto overscroll-contain">
+            {picture && (
+              <img
+                src={picture}
+                alt={t('Featured')}
+                style={{ height: form.display.imageHeight }}
+                className="w-full object-cover"
+              />
+            )}
+            <div className="p-6 max-sm:p-5">
+              {logo && <img src={logo} alt="" className="mx-auto mb-4 h-9 max-w-40 object-contain" />}
+              {isSent ? (
+                <LeadThanks form={form} onClose={hide} />
+              ) : (
+                <LeadForm form={form} send={send} onSent={thank} />
+              )}
+            </div>
+          </div>
+        </section>
+      </StageInsets>
+    </>
+  )
+}
