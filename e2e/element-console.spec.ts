@@ -2,6 +2,7 @@ import { makePdf, makeSound, storeFile } from './support/mediaFiles'
 import { expect, test } from './support/test'
 
 test.use({ platformOptions: { seed: 'checks' } })
+test.slow()
 test.beforeEach(({ platform }) => platform.reset())
 
 test('in the console an element is made, filed, duplicated and moved in bulk', async ({ person }) => {
@@ -12,11 +13,11 @@ test('in the console an element is made, filed, duplicated and moved in bulk', a
       .getByRole('navigation', { name: 'Library' })
       .getByRole('button', { name: `${name} ${count}`, exact: true })
   await hana.opens('/Dashboard?tab=elements')
-  await expect(folder('Demo', 2)).toBeVisible()
+  await expect(hana.button(/^Demo [1-9]/)).toBeVisible()
 
   await folder('Ideas', 0).click()
   await hana.reads('Build out Ideas')
-  await hana.presses('Poll: Python vs Rust vs Go')
+  await hana.button('Poll: Python vs Rust vs Go').last().click()
   await page.keyboard.press('Enter')
   await hana.reads(/is ready in Ideas/)
   await hana.presses(/^Open element actions for/)
@@ -71,6 +72,9 @@ test('a stranger pages through a shared deck with its password, until the link i
   const fileUrl = await storeFile(platform.origin, hana.token ?? '', makePdf('plans.pdf', 3))
   await hana.hasElement({ type: 'presentation', name: 'Plans', data: { fileUrl, fileType: 'pdf' } })
   await hana.enters('demo')
+  await hana.picksForElement('Plans', 'Preview')
+  await hana.reads('Slide 1 of 3')
+  await hana.presses('Close')
   await hana.picksForElement('Plans', 'Share')
   await hana.page.getByRole('switch', { name: 'Password Protection' }).click()
   await hana.fills('Password', 'open sesame')

@@ -1,7 +1,6 @@
 import { FolderPlus } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
-import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { WENDRO_SAMPLE_PROMPTS } from '../../records/common/kindCatalog'
 
 interface EmptyProps {
@@ -15,7 +14,7 @@ interface EmptyProps {
 export function ElementsEmptyState({ folderName, onNewFolder, onPick }: EmptyProps) {
   const t = useTranslation()
   const samples = WENDRO_SAMPLE_PROMPTS.slice(0, 5).map(({ text: sample }) =>
-    t(sample, { link: toPublicAppUrl('/vip') }),
+    t(sample, { link: 'https://example.com/vip' }),
   )
   return (
     <div className="flex flex-col items-center gap-2 rounded-xl border border-dashed px-6 py-12 text-center">

@@ -75,7 +75,7 @@ export const ElementLibraryCard = memo(function ElementLibraryCard({
       </div>
       {handlers && (
         <footer className="flex items-center gap-1.5">
-          <PreviewButton el={el} handlers={handlers} className="flex-1" />
+          <PreviewButton el={el} handlers={handlers} className="mr-auto min-w-28" />
           {el.prompt && (
             <Button variant="outline" size="sm" onClick={() => handlers.onRemix(el)}>
               <Wand2 aria-hidden />

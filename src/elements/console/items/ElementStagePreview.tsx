@@ -53,7 +53,7 @@ export function ElementStagePreview({
           className={cn(
             CHIP,
             'shrink-0',
-            category === 'sell' ? 'bg-brand-green/20 text-success' : 'bg-brand-purple/35 text-highlight',
+            category === 'sell' ? 'bg-brand-green/20 text-success' : 'bg-brand-purple/45 text-white/85',
           )}
         >
           {t(ELEMENT_CATEGORY_ACTION_LABEL[category])}

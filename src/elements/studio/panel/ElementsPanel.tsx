@@ -26,7 +26,7 @@ export function PanelTool({
   return (
     <Tooltip>
       <TooltipTrigger asChild>
-        <Button variant="outline" size="icon" aria-label={label} onClick={onClick}>
+        <Button variant="outline" size="icon" className="w-8" aria-label={label} onClick={onClick}>
           <Icon aria-hidden />
         </Button>
       </TooltipTrigger>
@@ -41,8 +41,8 @@ function PanelHeader({ children }: { children?: ReactNode }) {
   const open = (name: 'create' | 'assets' | 'marketplace') => () =>
     library.store.mayChange() && dialog.set({ name, folderId: view.get().selectedId })
   return (
-    <div className="flex gap-1.5 pb-3">
-      <Button className="min-w-0 flex-1 px-2" onClick={open('create')}>
+    <div className="flex gap-1 pb-3">
+      <Button className="min-w-0 flex-1 gap-1.5 px-2" onClick={open('create')}>
         <Plus aria-hidden />
         <span className="truncate">{t('New element')}</span>
       </Button>
