@@ -1,4 +1,4 @@
-import { formatMoney, toMajorUnits, toMinorUnits } from '@/lib/money'
+import { currencyFormat, toMajorUnits, toMinorUnits } from '@/lib/minorUnits'
 import { text } from '@/lib/language/text'
 import type { CheckoutDiscountCode, CheckoutPayload, CheckoutProduct } from './checkout'
 import type { CheckoutQuote, PriceLines } from './commerce'
@@ -83,7 +83,7 @@ export function priceLinesOf(price: CartPrice): PriceLines {
 }
 
 const labelOf = ({ type, value }: CheckoutDiscountCode, currency: string) =>
-  type === 'fixed' ? formatMoney(value, currency, 'en-US') : `${value}%`
+  type === 'fixed' ? currencyFormat(currency, 'en-US').format(value) : `${value}%`
 
 /** What the buyer is shown of a priced cart. */
 export const quoteOf = (
