@@ -5,6 +5,9 @@ import { expect, test } from './support/test'
 
 test.beforeEach(({ platform }) => platform.reset())
 
+/** The platform starts a whole browser and loads the Studio in it, which is slow beside other meetings. */
+const CAPTURE_START_MS = 90_000
+
 /** Runs in a page: plays a file as a viewer's browser would, and says what is in it. */
 async function lookInto(bytes: Uint8Array<ArrayBuffer>) {
   const video = Object.assign(document.createElement('video'), { muted: true })
@@ -28,27 +31,30 @@ async function lookInto(bytes: Uint8Array<ArrayBuffer>) {
   }
 }
 
+/** 0 while the capture starts and there is no clock yet. */
 async function recordedSecondsOn(page: Page): Promise<number> {
-  const clock = await page.getByRole('timer', { name: 'Recording duration' }).textContent()
-  return Number(clock?.split(':')[1])
+  const [clock = ''] = await page.getByRole('timer', { name: 'Recording duration' }).allTextContents()
+  return clock.split(':').reduce((sum, part) => sum * 60 + Number(part), 0)
 }
 
 test('a meeting of two is recorded around a pause, and a stop whose answer is lost stops once', async ({
   person,
   platform,
 }) => {
-  test.setTimeout(120_000)
+  test.setTimeout(180_000)
   const hana = await person('Hana', { signedIn: true })
   const gus = await person('Gus')
   await hana.enters()
   await gus.enters()
   await hana.sees('Gus')
   const hasRecorded = (seconds: number) =>
-    expect.poll(() => recordedSecondsOn(hana.page), { timeout: 40_000 }).toBeGreaterThanOrEqual(seconds)
+    expect
+      .poll(() => recordedSecondsOn(hana.page), { timeout: CAPTURE_START_MS })
+      .toBeGreaterThanOrEqual(seconds)
 
   await hana.presses('Start recording')
+  await gus.reads('This session is being recorded.', { timeout: CAPTURE_START_MS })
   await hasRecorded(3)
-  await gus.reads('This session is being recorded.')
   await expect(gus.page.locator('[data-tile-root]'), 'the recorder has no tile').toHaveCount(2)
 
   await hana.presses('Pause recording')
@@ -65,7 +71,7 @@ test('a meeting of two is recorded around a pause, and a stop whose answer is lo
   await expect(hana.page.getByTestId('recording-status')).toContainText('Recording stopped.')
 
   const library = () =>
-    platform.call<{ recordings: object[] }>('GET', '/api/recording/user/list', undefined, hana.token)
+    platform.call<{ recordings: { id: string }[] }>('GET', '/api/recording/user/list', undefined, hana.token)
   await expect.poll(async () => (await library()).recordings).toMatchObject([{ status: 'completed' }])
   const folder = join(platform.dataFolder, 'files')
   const [name = ''] = readdirSync(folder).filter((file) => file.endsWith('.mp4'))
@@ -76,4 +82,19 @@ test('a meeting of two is recorded around a pause, and a stop whose answer is lo
   expect(Math.abs(file.seconds - seconds), 'the pause is left out').toBeLessThan(4)
   expect(file.faces, 'the two stand side by side, and nobody else').toEqual([true, true])
   expect(file.loudest).toBeGreaterThan(0.01)
+
+  // What the capturing browser wrote can be cut between its key frames.
+  const clips = <Answer>(method: string, body?: object) =>
+    platform.call<Answer>(method, '/api/entities/repurposed-clip', body, hana.token)
+  const clipAddress = async () => (await clips<{ fileUrl: string | null }[]>('GET'))[0]?.fileUrl ?? ''
+  await clips('POST', {
+    recordingId: (await library()).recordings[0]?.id,
+    startTimeSeconds: 1.4,
+    endTimeSeconds: 5.4,
+  })
+  await expect.poll(clipAddress, { timeout: 30_000 }).not.toBe('')
+  const cut = await (await fetch(await clipAddress())).arrayBuffer()
+  const clip = await gus.page.evaluate(lookInto, new Uint8Array(cut))
+  expect(clip).toMatchObject({ seconds: expect.closeTo(4, 0), faces: [true, true] })
+  expect(clip.loudest).toBeGreaterThan(0.01)
 })

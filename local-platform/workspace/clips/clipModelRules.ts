@@ -32,23 +32,27 @@ function shorten(text: string, longest: number): string {
 
 function readSpokenLines(prompt: string) {
   return prompt.split('\n').flatMap((line) => {
-    const [, at, speaker = '', said = ''] = /^\[(\d+)s\] (?:([^:]{1,60}): )?(.+)/.exec(line) ?? []
+    const [, at, said = ''] = /^\[(\d+)s\] (?:[^:]{1,60}: )?(.+)/.exec(line) ?? []
     if (!at || said.length < 12) return []
     const worth = SIGNALS.filter((signal) => signal.test(said)).length + Math.min(said.length, 120) / 120
-    return { at: Number(at), speaker, said, worth }
+    return { at: Number(at), said, worth }
   })
 }
 
 /** The lines that say most, each far enough from the others to begin a clip of its own. */
 function findMoments(prompt: string) {
-  const chosen: ReturnType<typeof readSpokenLines> = []
-  for (const line of readSpokenLines(prompt).toSorted((one, other) => other.worth - one.worth)) {
+  const lines = readSpokenLines(prompt)
+  const chosen: typeof lines = []
+  for (const line of lines.toSorted((one, other) => other.worth - one.worth)) {
     if (chosen.length < MOMENT_COUNT && chosen.every(({ at }) => Math.abs(at - line.at) >= MOMENT_SECONDS))
       chosen.push(line)
   }
-  const clips = chosen.map(({ at, speaker, said }, place) => ({
+  const clips = chosen.map(({ at, said }, place) => ({
     title: shorten(said.replace(/\.$/, ''), LONGEST_TITLE),
-    description: `${speaker || 'A speaker'} on ${new Intl.ListFormat('en').format(tagsOf(said, 3)) || 'this'}.`,
+    description: shorten(
+      lines.find((next) => next.at > at && next.at < at + MOMENT_SECONDS)?.said ?? said,
+      149,
+    ),
     start_time: at,
     end_time: at + MOMENT_SECONDS,
     transcript_quote: said,

@@ -13,7 +13,7 @@ const DEVICES = ['desktop', 'mobile', 'mobile', 'desktop', 'tablet', 'mobile'] a
 const COMPLETIONS = [100, 100, 64, 100, 22, 85, 100, 41, 73]
 
 const SAMPLES = [
-  { title: 'Launching on March 12', start: 45, end: 60, platform: 'instagram', tags: ['launch'], views: 0 },
+  { title: 'Launching on March 12', start: 50, end: 60, platform: 'instagram', tags: ['launch'], views: 0 },
   {
     title: 'Why annual plans won',
     start: 30,

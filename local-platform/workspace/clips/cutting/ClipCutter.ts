@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { text } from '@/lib/language/text'
 import { runApart } from '../../../ground/apart/runApart'
 import type { Platform } from '../../../platform'
 import { RECORDINGS } from '../../recordings/recordingRecords'
@@ -10,8 +11,10 @@ import type { cutMedia } from './cutMedia'
 
 const CUT_JOB = { module: new URL('cutMedia.ts', import.meta.url), name: 'cutMedia', timeLimitMs: 120_000 }
 
-export const RECORDING_IS_GONE = 'The recording of this clip has been deleted, so it cannot be cut again.'
-const CUT_FAILED = 'The clip could not be cut from its recording.'
+export const RECORDING_IS_GONE = text(
+  'The recording of this clip has been deleted, so it cannot be cut again.',
+)
+const CUT_FAILED = text('The clip could not be cut from its recording.')
 
 type Outcome = Pick<Clip, 'status' | 'fileKey' | 'errorMessage'>
 

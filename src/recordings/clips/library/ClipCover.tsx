@@ -15,9 +15,11 @@ const STATUS_MARKS = {
 }
 
 const CORNER_MARK = 'pointer-events-none absolute border-white/10 bg-black/75 text-white'
+/** Past the lead-in before the first words. */
+const COVER_FRAME_SECONDS = 2
 const FILL = 'absolute inset-0 size-full object-cover'
 
-/** A clip's picture with its state, length and format. Without a thumbnail it shows the clip's first frame. */
+/** A clip's picture with its state, length and format. Without a thumbnail it shows a frame of the clip. */
 export function ClipCover({ clip, onPlay }: { clip: RepurposedClip; onPlay?: () => void }) {
   const t = useTranslation()
   const { status, thumbnail_url: thumbnail, file_url: file, duration_seconds: seconds, platform } = clip
@@ -33,7 +35,7 @@ export function ClipCover({ clip, onPlay }: { clip: RepurposedClip; onPlay?: () 
           muted
           playsInline
           preload="metadata"
-          src={`${file}#t=0.001`}
+          src={`${file}#t=${Math.min(COVER_FRAME_SECONDS, seconds / 2)}`}
           className={FILL}
         />
       )}
