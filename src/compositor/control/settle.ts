@@ -24,7 +24,7 @@ const loadOf = (element: Element) =>
 
 /** Each of these answers whether there was anything to wait for. */
 async function awaitPictures(): Promise<boolean> {
-  const images = [...document.images].filter(({ complete }) => !complete)
+  const images = [...document.querySelectorAll('img')].filter(({ complete }) => !complete)
   const frames = [...document.querySelectorAll('iframe')].filter((frame) => !settledFrames.has(frame))
   for (const frame of frames) settledFrames.add(frame)
   const loading = [...images, ...frames]

@@ -67,7 +67,7 @@ export interface SpinWheelModel {
   eligibility: WheelEligibility
   display: WheelDisplay
   branding: WheelBranding
-  /** Built-in texts are translated; the host's own are not. */
+  /** Whether these are built in, and not the host's own. */
   usesDefaultTitle: boolean
   usesDefaultSubtitle: boolean
   usesDefaultSegments: boolean

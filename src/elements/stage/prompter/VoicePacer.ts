@@ -72,6 +72,7 @@ export class VoicePacer {
       failures: 0,
     }
     this.#listening = listening
+    this.state.patch({ status: 'listening' })
     Object.assign(recognizer, { continuous: true, interimResults: true, lang: language || 'en-US' })
     recognizer.onstart = () => this.state.patch({ status: listening.smoothedWpm ? 'tracking' : 'listening' })
     recognizer.onresult = ({ results }) =>

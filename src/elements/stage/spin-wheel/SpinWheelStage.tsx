@@ -2,7 +2,7 @@ import { Megaphone, RotateCw, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useImperativeHandle, type CSSProperties } from 'react'
 import { textOf } from '@protocol/fields'
 import { playArrivalChime } from '@/entry/waiting-room/host/playArrivalChime'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { inkFor, normalizeHexColor } from '@/lib/look/hexColors'
 import { useGoogleFonts } from '@/lib/look/webFonts'
@@ -67,7 +67,7 @@ function Outcome({ winner, isSpinning, isAnnounced, wheel, message }: Wheel & { 
   return (
     <div role="status" className="spin-wheel-outcome" data-result={isAnnounced ? 'announced' : 'held'}>
       <p className="spin-wheel-note">{isAnnounced ? t(message) : t('Waiting for the host to confirm')}</p>
-      <p className="spin-wheel-winner">{wheel.usesDefaultSegments ? t(winner.label) : winner.label}</p>
+      <p className="spin-wheel-winner">{winner.label}</p>
       {isAnnounced && wheel.outcomeMode === 'rewards' && winner.description && (
         <p className="spin-wheel-subtitle">{winner.description}</p>
       )}
@@ -128,7 +128,7 @@ export default function SpinWheelStage(props: ElementRendererProps) {
               {wheel.usesDefaultSubtitle ? t('Randomly select a winner or reward live.') : wheel.subtitle}
             </p>
           </header>
-          <Outcome {...state} message={textOf(element.data.winnerMessage) || 'Winner selected'} />
+          <Outcome {...state} message={textOf(element.data.winnerMessage) || text('Winner selected')} />
           {spin && <HostButtons {...state} />}
         </div>
         {onClose && (

@@ -8,7 +8,7 @@ import { resolveCssColor } from './resolveCssColor'
 
 const RADIUS = 100
 /** The room that a label has between the hub and the rim. */
-const LABEL_LENGTH = 70
+const LABEL_LENGTH = 68
 const LETTER_WIDTH_EM = 0.58
 const NARROWEST_LABELLED_DEG = 6
 
@@ -46,7 +46,7 @@ function Slice({ segment, from, to, hasLabel, isDimmed }: SliceProps) {
       <path d={slicePath(from, to)} fill={fill} />
       {hasLabel && to - from >= NARROWEST_LABELLED_DEG && (
         <text
-          x={RADIUS - 8}
+          x={RADIUS - 12}
           fontSize={size}
           fill={inkFor(normalizeHexColor(fill, '#000000'))}
           transform={`rotate(${(from + to) / 2 - 90})`}
