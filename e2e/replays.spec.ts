@@ -11,7 +11,7 @@ const seesItPlay = (visitor: Visitor) =>
     .toBeGreaterThan(0)
 
 async function findEvent({ platform }: Visitor, title: string) {
-  const token = await platform.signIn()
+  const { token } = await platform.signIn()
   const path = '/api/entities/scheduled-meeting'
   const [event] = await platform.call<{ id: string; replayRecordingId: string }[]>(
     'GET',

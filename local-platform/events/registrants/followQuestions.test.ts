@@ -21,7 +21,7 @@ it('files a question under the webinar that its room holds, and notes who asked'
     })
 
   await ask('Is this on?')
-  const [{ roomId }] = await asHost('GET', 'webinar-question')
+  const [{ roomId }] = await asHost('GET', `webinar-question?asker_email=${email}`)
   test.platform.records.of(entityKind('scheduled-meeting')).update(id, { heldInRoomId: roomId })
   await ask('Why?')
   expect(await asHost('GET', `webinar-question?folder_id=${id}&asker_email=${email}`)).toMatchObject([

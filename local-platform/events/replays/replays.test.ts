@@ -46,7 +46,7 @@ it('gives a registrant an address that ends with their seat', async () => {
     `/entities/webinar-registration?webinar_id=${event.id}&email=remy@example.com`,
   )
   expect(remy.status).toBe('replay_viewer')
-  await asHost('DELETE', `/rooms/webinars/${event.id}/registrants/${remy.id}`)
+  await asHost('DELETE', `/rooms/webinars/${event.id}/registrants/${remy.email}`)
   expect(await play(recording)).toBe(404)
 })
 

@@ -40,7 +40,7 @@ export function MeetingHistoryCard({ session, index, isOpening, onClick }: Meeti
           <MeetingFacts session={session} />
         </span>
         <MeetingBadges session={session} />
-        <span className="empty:hidden @3xl:w-38">
+        <span className="empty:hidden @3xl:w-40">
           <ParticipantAvatars session={session} />
         </span>
       </span>

@@ -146,7 +146,7 @@ export function ParticipantAvatars({ session }: OfSession) {
   const t = useTranslation()
   const people = participantsOf(session)
   return (
-    <span className="isolate flex items-center -space-x-1 empty:hidden">
+    <span className="isolate flex items-center -space-x-0.5 empty:hidden">
       {people.slice(0, MOST_AVATARS).map((person, place) => (
         <ParticipantAvatar key={place} name={participantNameOf(person, t)} place={place} />
       ))}
