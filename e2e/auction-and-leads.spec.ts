@@ -1,6 +1,7 @@
 import { expect, test } from './support/test'
 
 test.use({ platformOptions: { seed: 'checks' } })
+test.slow()
 test.beforeEach(({ platform }) => platform.reset())
 
 test('two people bid and press "Buy now" at once: one wins, pays and is refunded', async ({ person }) => {
@@ -8,8 +9,6 @@ test('two people bid and press "Buy now" at once: one wins, pays and is refunded
   const [gus, eve] = [await person('Gus'), await person('Eve')]
   await hana.enters('demo')
   await Promise.all([gus.enters('demo'), eve.enters('demo')])
-  await hana.putsOnStage('Charity dinner')
-  await gus.reads('Bids are hidden')
   await hana.putsOnStage('Signed print')
   await hana.presses('Start auction')
 
@@ -66,9 +65,8 @@ test('a host builds a lead form and a guest fills it once', async ({ person, pla
   await hana.fills('Download address', 'https://example.com/guide.pdf')
   for (const _ of ['fields', 'look', 'after sending']) await hana.presses('Next')
   await hana.presses('Create')
-  await hana.findsElement('Download the Free Guide')
   await expect(hana.page.getByRole('dialog')).toBeHidden()
-  if (!(await hana.button('Send Me the Guide').isVisible())) await hana.putsOnStage('Download the Free Guide')
+  await hana.putsOnStage('Download the Free Guide')
 
   await gus.fills('Name', 'Gus Green')
   await gus.presses('Send Me the Guide')

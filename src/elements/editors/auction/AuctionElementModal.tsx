@@ -71,7 +71,7 @@ export default function AuctionElementModal(props: ElementEditorProps) {
       canProceed={isFilledBefore(step + 1)}
       canAccessStep={isFilledBefore}
       preview={
-        <div className="relative h-104 w-full">
+        <div className="relative size-full min-h-104">
           <AuctionStage {...previewProps('auction', payload)} />
         </div>
       }

@@ -83,7 +83,7 @@ export default function LeadCaptureElementModal(props: ElementEditorProps) {
       steps={translateLabels(t, STEPS)}
       canProceed={!imageUpload.isUploading}
       preview={
-        <div className="relative h-120 w-full">
+        <div className="relative size-full min-h-120">
           <LeadCaptureStageForm {...previewProps('lead_capture', draft)} />
         </div>
       }

@@ -11,7 +11,7 @@ import type { ElementStage } from '../../layer/ElementStage'
 import { Step } from '../checkout/panel/stepParts'
 import type { AuctionDesk } from './AuctionDesk'
 import { type AuctionFacts, isLeading } from './auctionFacts'
-import { AuctionFigures, AuctionItemSummary } from './auctionParts'
+import { AuctionFigures, AuctionItemSummary, onFirstClick } from './auctionParts'
 import { formatAuctionMoney } from './auctionWords'
 import { BidForm } from './BidForm'
 import { AuctionPaymentStatusPanel } from './payment/AuctionPaymentStatusPanel'
@@ -79,7 +79,7 @@ function HostControls({ facts, desk }: Pick<AuctionCardProps, 'facts' | 'desk'>)
   return (
     <>
       {error && <Alert>{error}</Alert>}
-      <Button variant={isEnded ? 'ghost' : 'default'} disabled={isBusy} onClick={() => void run()}>
+      <Button variant={isEnded ? 'ghost' : 'default'} disabled={isBusy} onClick={onFirstClick(run)}>
         <Icon aria-hidden />
         {isActive ? t('End auction') : isEnded ? t('Start again') : start}
       </Button>

@@ -16,6 +16,7 @@ import {
 import { AmountField } from '../../selling/AmountField'
 import type { AuctionDesk } from './AuctionDesk'
 import { type AuctionFacts, isLeading } from './auctionFacts'
+import { onFirstClick } from './auctionParts'
 import { formatAuctionMoney, formatBidError } from './auctionWords'
 
 const SUCCESS_MS = 2_000
@@ -108,7 +109,12 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
         </Button>
       </div>
       {isBuyNowOffered(auction, highestCents) && (
-        <Button type="button" variant="outline" disabled={isBusy} onClick={() => void run(buyAuctionNow)}>
+        <Button
+          type="button"
+          variant="outline"
+          disabled={isBusy}
+          onClick={onFirstClick(() => run(buyAuctionNow))}
+        >
           <Zap aria-hidden />
           {t('Buy now for {amount}', { amount: formatAuctionMoney(auction.buy_now_price) })}
         </Button>
