@@ -18,7 +18,7 @@ import {
 } from './itemParts'
 
 /** The grid in which cards and the tiles of bundles stand. */
-export const CARD_GRID = 'grid grid-cols-[repeat(auto-fill,minmax(min(16.5rem,100%),1fr))] gap-4'
+export const CARD_GRID = 'grid grid-cols-[repeat(auto-fill,minmax(min(15.5rem,100%),1fr))] gap-4'
 
 interface CardProps {
   el: ElementViewItem

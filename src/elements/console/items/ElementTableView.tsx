@@ -18,8 +18,8 @@ import {
 import { DragHandle, SortableList, type DragHandleProps } from './SortableList'
 
 const ROW =
-  'grid grid-cols-[2rem_minmax(0,1fr)_auto] items-center pr-2 pl-4 md:grid-cols-[36px_minmax(0,1fr)_140px_88px_224px]'
-const WIDE_ONLY = 'max-md:hidden'
+  'grid grid-cols-[2rem_minmax(0,1fr)_auto] items-center pr-2 pl-4 @3xl:grid-cols-[36px_minmax(0,1fr)_140px_88px_224px]'
+const WIDE_ONLY = '@max-3xl:hidden'
 
 interface RowProps extends ItemProps {
   isSelected: boolean
@@ -70,7 +70,11 @@ function ElementTableRow({ el, handlers, isSelected, onToggleSelected, handle }:
           </Button>
         )}
         <FavoriteButton el={el} onToggle={handlers.onToggleFav} />
-        <PreviewButton el={el} handlers={handlers} className="max-sm:gap-0 max-sm:text-[0px] sm:min-w-28" />
+        <PreviewButton
+          el={el}
+          handlers={handlers}
+          className="@max-xl:gap-0 @max-xl:text-[0px] @xl:min-w-28"
+        />
         <ElementActionsMenu el={el} handlers={handlers} />
       </div>
     </div>
@@ -93,7 +97,7 @@ export function ElementTableView({ elements, handlers, selectedIds, onSelect, on
   const toggle = (id: string) =>
     onSelect(new Set(selectedIds.has(id) ? selected.filter((other) => other !== id) : [...selected, id]))
   return (
-    <div className="overflow-clip rounded-xl border bg-card">
+    <div className="@container overflow-clip rounded-xl border bg-card">
       <div className={cn(ROW, 'h-10 text-xs font-medium text-muted-foreground')}>
         <Checkbox
           aria-label={t('Select all visible elements')}
