@@ -4,6 +4,7 @@ import {
   normalizeAttributionSettings,
 } from '@/public/model/landing/attributionSettings'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { entityKind } from '../../workspace/entities/entityRules'
 
 let platform: TestPlatform
 let token: string
@@ -100,6 +101,35 @@ it('counts clicks and registrations once, and only for active links', async () =
   expect(await call('GET', '/leads')).toContainEqual(
     expect.objectContaining({ webinarTitle: 'Clinic', formData: { name: 'Gus', email: 'ivy@x.org' } }),
   )
+})
+
+it('credits a paid order to the link of its buyer, less what is refunded', async () => {
+  const { id, session, manage, register } = await startCampaign()
+  const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })
+  await register('buyer@x.org', ada.token)
+  const product = (await call('POST', '/commerce/products', { name: 'Course', price: 49.5 })).data
+  const data = {
+    products: [{ id: 'line', product_id: product._id, name: 'Course', price: 49.5 }],
+    paymentMethods: [{ type: 'stripe', enabled: true }],
+  }
+  const element = platform.records
+    .of(entityKind('element'))
+    .create({ ownerId: session.ownerId, type: 'checkout', data })
+  const { body } = await visit('/commerce/public/create-checkout-session', {
+    elementId: element.id,
+    eventId: session.roomId,
+    items: [{ id: 'line', quantity: 1 }],
+    customer: { name: 'Gus', email: 'Buyer@x.org' },
+  })
+  const purchases = () => call('GET', `/entities/event-attribution?event_id=${id}&conversion_type=purchase`)
+  expect(await purchases()).toEqual([])
+  await fetch(`${body.data.checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
+  expect(await purchases()).toMatchObject([{ linkId: ada.linkId, saleAmount: 49.5 }])
+  await call('POST', `/commerce/orders/${body.data.orderId}/refunds`, {
+    amountMinor: 950,
+    seenRefundedMinor: 0,
+  })
+  expect(await purchases()).toMatchObject([{ saleAmount: 40 }])
 })
 
 it('counts the seats of a campaign itself, and gives none beyond them', async () => {

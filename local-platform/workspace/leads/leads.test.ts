@@ -17,13 +17,19 @@ it('stores one lead for each address, from people in the room, for the host alon
 
   expect(await signUp('no address')).toBe(400)
   expect(await signUp('out@example.com', { admissionGrant: '' })).toBeGreaterThanOrEqual(400)
+  await test.platform.call('POST', '/local/clock', { body: { aheadMs: 9 * 60_000 } })
   expect([await signUp('gus@example.com'), await signUp(' GUS@example.com')]).toEqual([200, 200])
 
   const { body: leads } = await test.platform.call('GET', '/api/leads?limit=1', {
     token: hana.settings.token,
   })
   expect(leads).toMatchObject([
-    { leadCaptureName: 'Guide', participantName: 'Gus', formData: { email: 'gus@example.com' } },
+    {
+      leadCaptureName: 'Guide',
+      participantName: 'Gus',
+      engagementScore: 14,
+      formData: { email: 'gus@example.com' },
+    },
   ])
   expect((await test.platform.call('GET', `/api/leads/${leads[0].id}`)).status).toBe(401)
 })

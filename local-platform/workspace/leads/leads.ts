@@ -29,6 +29,10 @@ export interface Lead {
   consentGiven: boolean
   webhookUrl?: string
   webhookSent?: boolean
+  /** In seconds. */
+  timeInSession?: number
+  questionsAsked?: number
+  engagementScore?: number
   /** The address, else the person: each signs up once with one form in one session. */
   signer: string
 }

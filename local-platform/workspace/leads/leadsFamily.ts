@@ -11,6 +11,7 @@ import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Family, Platform } from '../../platform'
 import { LEADS, storeLead, type Lead } from './leads'
+import { scoreFormLeads } from './leadScore'
 import { listRegistrationLeads } from './registrationLeads'
 import { seedLeads } from './seedLeads'
 
@@ -65,6 +66,7 @@ export const leadsFamily: Family = {
     }
 
     signUpRoutes(api, platform)
+    scoreFormLeads(platform)
     api.get('/leads', (request) => {
       const caller = platform.callers.need(request)
       const limit = Math.min(

@@ -27,7 +27,7 @@ const WIZARD = {
   description: text(
     'Build this campaign step by step. Pick a starting point, shape the event landing page, and launch with confidence.',
   ),
-  size: 'flex h-208 max-w-5xl flex-col overflow-hidden',
+  size: 'flex h-216 max-w-5xl flex-col overflow-hidden',
 }
 
 const FRAMES = {

@@ -62,6 +62,7 @@ export function campaignToFormState(campaign?: Campaign | null) {
     replay_available_until: localTimeOf(record.replay_available_until),
     capacity_total: String(numberOf(record.capacity_total) || ''),
     seats_threshold_warning: String(numberOf(record.seats_threshold_warning, DEFAULT_SEATS_THRESHOLD)),
+    show_limited_seats: record.show_limited_seats !== false,
     linked_meeting_id: linkedSessionId(record),
     brand_kit_id: read('brand_kit_id'),
     landingPageSlug: read('landingPageSlug'),

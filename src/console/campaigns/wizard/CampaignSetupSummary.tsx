@@ -16,7 +16,7 @@ import { LandingLayoutPreview } from './LandingLayoutPreview'
 export const FactList = ({ facts }: { facts: readonly (readonly [label: string, value: string])[] }) => (
   <dl className="divide-y text-sm">
     {facts.map(([label, value]) => (
-      <div key={label} className="flex justify-between gap-4 py-2">
+      <div key={label} className="flex justify-between gap-4 py-1.5">
         <dt className="shrink-0 text-muted-foreground">{label}</dt>
         <dd className="text-right font-medium wrap-anywhere">{value}</dd>
       </div>
@@ -35,7 +35,7 @@ export function CampaignSetupSummary({ formData, selectedPreset, brandKit }: Cam
   const t = useTranslation()
   const layout = findLayout(formData.layout_type)
   return (
-    <aside className="flex flex-col gap-3 self-start rounded-xl border bg-card p-4 lg:sticky lg:top-0">
+    <aside className="flex flex-col gap-2.5 self-start rounded-xl border bg-card p-4 lg:sticky lg:top-0">
       <Badge variant="secondary" className="self-start">
         {selectedPreset ? t(selectedPreset.name) : t('Campaign Setup')}
       </Badge>

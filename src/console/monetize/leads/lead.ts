@@ -1,3 +1,4 @@
+import { isEmailAddress } from '@protocol/emailAddress'
 import {
   type AnyRecord,
   firstField,
@@ -29,7 +30,8 @@ function readContact(answers: AnyRecord) {
   const nameInParts = `${firstText(answers, 'first_name', 'firstName')} ${firstText(answers, 'last_name', 'lastName')}`
   return {
     name: firstText(answers, 'name', 'full_name', 'fullName') || nameInParts.trim(),
-    email: firstText(answers, 'email'),
+    // Hosts name the fields of their forms as they like.
+    email: firstText(answers, 'email') || (Object.values(answers).map(textOf).find(isEmailAddress) ?? ''),
     phone: firstText(answers, 'phone', 'phone_number'),
     company: firstText(answers, 'company', 'company_name'),
   }
