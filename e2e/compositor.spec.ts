@@ -17,6 +17,7 @@ test.use({
 })
 
 const STAGE = { viewport: { width: 1280, height: 720 } }
+const STRAY_PIXELS = 20
 const ZERO = Date.UTC(2026, 4, 4, 15)
 
 const camera = (uid: string, x: number) => ({ kind: 'camera', uid, x, y: 210, w: 900, h: 600 })
@@ -73,6 +74,13 @@ async function recordsMinute({ page, platform, token }: Person): Promise<Recordi
     on(40, deck(1)),
     on(45, deck(2)),
     on(50),
+    on(
+      57,
+      { id: 'r', type: 'qr_code', data: { url: 'https://example.com/offer', position: 'top-left' } },
+      { id: 'c', type: 'crypto_ticker', data: { coins: ['bitcoin'] } },
+      { ...poll, id: 'o', data: { question: 'What comes next?', options } },
+      { id: 'a', type: 'cta', data: { displayMode: 'vertical', position: 'right' } },
+    ),
     { at: 50, type: 'featuredComment', data: { id: 'c', user: 'Nora', message: 'Great launch!' } },
     { at: 16, type: 'reaction', data: { emoji: '❤️' } },
     { at: 16.3, type: 'reaction', data: { emoji: '😂' } },
@@ -93,7 +101,10 @@ const goesTo = (page: Page, from: number, to: number) =>
     async ([start, end]) => {
       const lastFrames = Array.from({ length: 15 }, (_, frame) => end - (15 - frame) / 30)
       const stops = [...__rr.stopsBefore(end), ...lastFrames].filter((at) => at >= start)
-      await __rr.fastForward(stops.toSorted((one, other) => one - other))
+      await __rr.fastForward(
+        stops.toSorted((one, other) => one - other),
+        { frames: 3 },
+      )
       return __rr.seek(end)
     },
     [from, to] as const,
@@ -107,6 +118,31 @@ const alphaAt = (page: Page, png: Buffer, x: number, y: number) =>
       return pen.getImageData(0, 0, 1, 1).data[3]
     },
     [[...png], x, y] as const,
+  )
+
+/** How many pixels of two pictures differ by more than the browser's smoothing of edges may. */
+const countDifferences = (page: Page, ...pictures: Buffer[]) =>
+  page.evaluate(
+    async (files) => {
+      const [one, other] = await Promise.all(
+        files.map(async (file) => {
+          const pen = new OffscreenCanvas(1280, 720).getContext('2d')!
+          pen.drawImage(
+            await createImageBitmap(await (await fetch(`data:image/png;base64,${file}`)).blob()),
+            0,
+            0,
+          )
+          return pen.getImageData(0, 0, 1280, 720).data
+        }),
+      )
+      const differs = (at: number) =>
+        Math.abs(one![at]! * one![at | 3]! - other![at]! * other![at | 3]!) > 48 * 255
+      let count = 0
+      for (let at = 0; at < one!.length; at += 4)
+        if (differs(at) || differs(at + 1) || differs(at + 2)) count++
+      return count
+    },
+    pictures.map((picture) => picture.toString('base64')),
   )
 
 const videoTime = (page: Page) =>
@@ -130,6 +166,7 @@ const MOMENTS: [t: number, check: (page: Page, hold: number) => Promise<void> | 
   [41, (page) => expect(page.getByRole('img', { name: 'Presentation page 1 of 3' })).toBeVisible()],
   [46, (page) => expect(page.getByRole('img', { name: 'Presentation page 2 of 3' })).toBeVisible()],
   [52.5, (page) => expect(page.getByText('Great launch!')).toBeVisible()],
+  [59, (page) => expect(page.locator('[data-element-kind]')).toHaveCount(4)],
 ]
 
 async function renders(page: Page, timeline: RecordingTimeline, name: string): Promise<Buffer[]> {
@@ -157,16 +194,20 @@ test('the compositor draws every moment the same way twice, and leaves holes for
   await hana.opens('/Dashboard')
   const timeline = await recordsMinute(hana)
   await hana.page.close()
+  await hana.platform.fault({ switch: 'prices', prices: { bitcoin: { usd: 64_210.5, change24h: -1.25 } } })
   for (const { page } of [first, second]) await page.addInitScript(installSteppedClock)
 
   const pictures = await renders(first.page, timeline, 'first')
-  const differing = (others: Buffer[]) =>
-    MOMENTS.filter((_, place) => !others[place]!.equals(pictures[place]!)).map(([t]) => t)
-  expect(differing(await renders(second.page, timeline, 'second')), 'on another page').toEqual([])
-  expect(differing(await renders(first.page, timeline, 'again')), 'after a second load').toEqual([])
-
-  // Only the two moments of the still stage are alike.
-  expect(new Set(pictures.map((picture) => picture.toString('base64'))).size).toBe(MOMENTS.length - 1)
+  const differing = async (others: Buffer[]) => {
+    const counts = await Promise.all(
+      others.map((other, place) => countDifferences(first.page, other, pictures[place]!)),
+    )
+    return MOMENTS.filter((_, place) => counts[place]! > STRAY_PIXELS).map(([t]) => t)
+  }
+  expect(await differing(await renders(second.page, timeline, 'second')), 'on another page').toEqual([])
+  expect(await differing(await renders(first.page, timeline, 'again')), 'after a second load').toEqual([])
+  // Each moment against the next: only the two of the still stage are alike.
+  expect(await differing(pictures.slice(1))).toEqual(MOMENTS.slice(1, -1).map(([t]) => t))
   const alphas = [320, 640, 960].map((x) => alphaAt(first.page, pictures[0]!, x, 300))
   expect(await Promise.all(alphas), 'a camera, the backdrop, a camera that is off').toEqual([0, 255, 255])
 })

@@ -12,7 +12,10 @@ vi.mock('@/stage/overlays/effects/ReactionEffectLayer', () => ({
 
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false)
-  Object.defineProperty(document, 'fonts', { configurable: true, value: { status: 'loaded' } })
+  Object.defineProperty(document, 'fonts', {
+    configurable: true,
+    value: Object.assign([], { status: 'loaded' }),
+  })
 })
 afterEach(() => {
   cleanup()

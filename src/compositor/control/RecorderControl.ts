@@ -5,7 +5,7 @@ import type { RecordingTimeline } from '../timeline/timelineIndex'
 import { videoRuntimeAt, type TimelineVideoEntry } from '../timeline/videoRuntime'
 import { alignTimelineVideos } from './alignTimelineVideos'
 import { MIN_HOLD_S, MIN_STEP_S, Playhead, TIME_TOLERANCE_S } from './Playhead'
-import { forceLayout, pdfReady, settleRender, settleWithPdfs } from './settle'
+import { forceLayout, loadFonts, pdfReady, settleRender, settleWithPdfs } from './settle'
 import { macrotaskTurn, paintFrame, stepFrame, virtualClock } from './VirtualClock'
 
 const MOST_STEPS_PER_TARGET = 10_000
@@ -32,7 +32,7 @@ export class RecorderControl {
   /** Starts afresh, with an empty stage. */
   readonly load = async (timeline: RecordingTimeline): Promise<{ events: number }> => {
     const locale = normalizeLocale(timeline.locale || getDefaultLocale())
-    await loadCatalog(locale)
+    await Promise.all([loadCatalog(locale), loadFonts()])
     this.#scene.reset(locale)
     this.#embedDurations.clear()
     this.#loaded = new Playhead(timeline, this.#scene)

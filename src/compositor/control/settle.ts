@@ -38,6 +38,10 @@ async function awaitFonts(): Promise<boolean> {
   return true
 }
 
+/** Fetches the page's faces ahead. A card measures itself as it enters, and would measure a stand-in face. */
+export const loadFonts = (): Promise<void> =>
+  atMost(LONGEST_MS.fonts, Promise.allSettled([...document.fonts].map((face) => face.load())))
+
 async function awaitPending(): Promise<boolean> {
   const isPending = () => document.querySelector('[data-render-pending]') !== null
   if (!isPending()) return false
