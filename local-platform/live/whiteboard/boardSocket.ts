@@ -68,7 +68,7 @@ export function openBoardSockets(live: Live) {
   const putOutStrangers = (roomId: unknown) => {
     for (const socket of boards.sockets.values()) {
       const { ticket } = socket.data
-      if (ticket && ticket.grant.roomId === roomId && !boardRoleOf(live, ticket)) socket.disconnect()
+      if (ticket && ticket.roomId === roomId && !boardRoleOf(live, ticket)) socket.disconnect()
     }
   }
   // A removal is announced before all of it is written down.

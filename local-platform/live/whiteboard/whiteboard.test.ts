@@ -1,6 +1,7 @@
 import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it, vi } from 'vitest'
+import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 import { BOARDS, marksOf } from './boards'
@@ -11,7 +12,7 @@ afterEach(() => sockets.splice(0).forEach((socket) => socket.disconnect()))
 
 const line = (id: string) => ({ id, kind: 'ink', color: [1, 2, 3], size: 6, points: [[1, 2]] })
 
-const ask = (page: TestPage, path: string, body: object = {}) =>
+const ask = (page: Pick<TestPage, 'grant' | 'settings'>, path: string, body: object = {}) =>
   test.platform.call('POST', `/api/agora/whiteboard/${path}`, {
     token: page.settings.token,
     headers: { 'X-Halvo-Admission': page.grant ?? '' },
@@ -67,6 +68,9 @@ it('lets a guest draw only while the board is interactive, whatever token he sti
   const asWriter = await visit(gus)
   expect(await asReader.change({ put: line('a') })).toMatchObject({ ok: false })
   expect(await asWriter.change({ put: line('b') })).toEqual({ ok: true })
+  expect(await gus.ask('meeting-state:whiteboard-session', { session: { roomUUID: 'junk' } })).toMatchObject({
+    ok: false,
+  })
   await setInteractive(false)
   expect(await asWriter.change({ remove: ['b'] })).toMatchObject({ ok: false })
   expect(marksOf(test.platform.records, uuid)).toEqual([line('b')])
@@ -96,4 +100,17 @@ it.each([
 ])('takes no change like %j', async (change) => {
   const { board } = await openBoard()
   expect(await board.change(change)).toEqual({ ok: false, reason: 'not_allowed' })
+})
+
+it('lets the recorder look, and neither draw nor start a board', async () => {
+  const browsers = fakeBrowsers()
+  const { hana, uuid, board } = await openBoard()
+  await board.change({ put: line('a') })
+  const { token } = hana.settings
+  await test.platform.call('POST', '/api/recording/start', { token, body: { meetingId: 'demo' } })
+  const recorder = { grant: browsers[0]!.readyToken, settings: test.page('Recorder').settings }
+  expect((await ask(recorder, 'create-room')).status).toBe(403)
+  const watched = await join(uuid, (await ask(recorder, 'room-token', { roomUUID: uuid })).body.token)
+  expect(watched.answer.marks).toEqual([line('a')])
+  expect(await watched.change({ put: line('b') })).toMatchObject({ reason: 'not_allowed' })
 })

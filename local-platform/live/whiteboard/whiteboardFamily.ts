@@ -3,10 +3,11 @@ import type { FastifyRequest } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
 import { forbidden, notFound } from '../../ground/refusal'
 import type { Family } from '../../platform'
-import { needGrant } from '../doors/tokenRoutes'
+import { grantIn, needGrant } from '../doors/tokenRoutes'
 import { liveOf } from '../live'
+import { roomOfRecorderPass } from '../people/joinAsRecorder'
 import { standingOf } from '../rooms/roomRecords'
-import { boardRoleOf, sealTicket } from './boardAccess'
+import { boardRoleOf, type BoardVisitor, sealTicket } from './boardAccess'
 import { BOARDS, removeBoardsOf } from './boards'
 import { openBoardSockets } from './boardSocket'
 
@@ -20,19 +21,22 @@ export const whiteboardFamily: Family = {
     openBoardSockets(live)
     platform.events.on('room.ended', ({ data }) => removeBoardsOf(platform.records, textOf(data.roomId)))
 
-    function needVisitor(request: FastifyRequest) {
+    function needVisitor(request: FastifyRequest): Omit<BoardVisitor, 'stageScope'> {
+      const recorderPass = textOf(grantIn(request))
+      const recorded = roomOfRecorderPass(live, recorderPass)
+      if (recorded) return { roomId: recorded.id, sittingId: recorded.sittingId, proof: { recorderPass } }
       const { grant } = needGrant(live, request)
       const record = live.rooms.find(grant.roomId)?.record
       if (!record) throw notFound()
-      return { grant, standing: standingOf(platform.callers.find(request), record) }
+      const standing = standingOf(platform.callers.find(request), record)
+      return { roomId: grant.roomId, sittingId: grant.sittingId, proof: { grant, standing } }
     }
 
     api.post('/agora/whiteboard/create-room', (request) => {
       const visitor = { ...needVisitor(request), stageScope: bodyOf(request).text('stageScope') }
       if (boardRoleOf(live, visitor) !== 'writer')
         throw forbidden('You may not start a whiteboard in this room.')
-      const { roomId, sittingId } = visitor.grant
-      const board = { roomId, sittingId, stageScope: visitor.stageScope }
+      const { proof: _, ...board } = visitor
       // Two hosts who open it together get the same one.
       const { id } = boards.find(board) ?? boards.create(board)
       return {
@@ -43,10 +47,10 @@ export const whiteboardFamily: Family = {
     })
 
     api.post('/agora/whiteboard/room-token', (request) => {
-      const { grant, standing } = needVisitor(request)
+      const asker = needVisitor(request)
       const board = boards.get(bodyOf(request).text('roomUUID'))
-      if (!board || board.sittingId !== grant.sittingId) throw notFound()
-      const visitor = { grant, standing, stageScope: board.stageScope }
+      if (!board || board.sittingId !== asker.sittingId) throw notFound()
+      const visitor = { ...asker, stageScope: board.stageScope }
       const allowed = boardRoleOf(live, visitor)
       if (!allowed) throw notFound()
       const role = platform.faults.switched('whiteboard.reader') ? 'reader' : allowed

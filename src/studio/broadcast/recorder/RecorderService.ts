@@ -1,6 +1,7 @@
 import { idText } from '@protocol/fields'
 import { setNotificationSoundGate } from '@/lib/platform/notificationSoundGate'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
+import { rememberAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import { service } from '../../places/service'
 import { peopleLayout } from '../../stage/shownLayout'
 import type { Studio } from '../../state/Studio'
@@ -45,7 +46,10 @@ function chooseVideos({ media, room, entry, stageInputs }: Studio, signal: Abort
 /** What the page does when the web recorder drives it. */
 function serveRecorder(studio: Studio, signal: AbortSignal): void {
   const { entry, media, room } = studio
-  setNotificationSoundGate(entry.get().recorder?.mutesNotificationSounds)
+  const { recorder } = entry.get()
+  // It passes no door, so its pass stands in where a request wants a grant, as the whiteboard's do.
+  rememberAdmissionGrant(entry.get().room.key, recorder?.uid, recorder?.readyToken)
+  setNotificationSoundGate(recorder?.mutesNotificationSounds)
   chooseVideos(studio, signal)
   let handshake: Promise<void> | undefined
   watchAll(
