@@ -128,7 +128,8 @@ export function offeredActions(
   ownRole: PermissionRole,
 ): Record<'live' | 'roles' | 'moderation', OfferedAction[]> {
   const nothing = { live: [], roles: [], moderation: [] }
-  if (row.isWebinarViewer || !hasRolePermission(ownRole, 'studio', 'manageParticipants')) return nothing
+  if (!hasRolePermission(ownRole, 'studio', 'manageParticipants')) return nothing
+  if (row.isWebinarViewer) return { ...nothing, moderation: [REMOVE, BAN] }
   if (row.isLocal || row.role === 'owner') return { ...nothing, live: attentionActions(row) }
   const live = [...mediaActions(row), ...attentionActions(row)]
   const assignsRoles = hasRolePermission(ownRole, 'studio', 'assignRoles')

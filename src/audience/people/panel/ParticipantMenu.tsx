@@ -203,6 +203,8 @@ export function ParticipantMenu(props: RowProps) {
   const { row, people } = props
   const ownRole = useLive(people.sources.role, ({ role }) => role)
   const { live, roles, moderation } = offeredActions(row, ownRole)
+  // Somebody on the Viewer sends nothing and has no place in the room: they can only be put out.
+  if (row.isWebinarViewer) return <OfferedItems {...props} offers={moderation} />
   const report = async () => {
     const reason = await askText({
       title: text('Report this person'),

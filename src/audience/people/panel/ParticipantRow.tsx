@@ -133,24 +133,22 @@ export const ParticipantRow = memo(function ParticipantRow({ row, people, handle
           </span>
         ))}
       </div>
-      {!row.isWebinarViewer && (
-        <DropdownMenu modal={false}>
-          <DropdownMenuTrigger asChild>
-            <Button
-              variant="ghost"
-              size="icon"
-              className="-ml-2 size-8 text-muted-foreground"
-              aria-label={t('Actions for {name}', { name: row.name })}
-              aria-disabled={progress ? true : undefined}
-            >
-              <EllipsisVertical aria-hidden />
-            </Button>
-          </DropdownMenuTrigger>
-          <DropdownMenuContent align="end" className="w-56">
-            <ParticipantMenu row={row} people={people} handlers={handlers} />
-          </DropdownMenuContent>
-        </DropdownMenu>
-      )}
+      <DropdownMenu modal={false}>
+        <DropdownMenuTrigger asChild>
+          <Button
+            variant="ghost"
+            size="icon"
+            className="-ml-2 size-8 text-muted-foreground"
+            aria-label={t('Actions for {name}', { name: row.name })}
+            aria-disabled={progress ? true : undefined}
+          >
+            <EllipsisVertical aria-hidden />
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="end" className="w-56">
+          <ParticipantMenu row={row} people={people} handlers={handlers} />
+        </DropdownMenuContent>
+      </DropdownMenu>
     </li>
   )
 })
