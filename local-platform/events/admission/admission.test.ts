@@ -79,6 +79,15 @@ describe('the door of a webinar', () => {
     expect(await attendee('Sam', {}, 'board-room').ask()).toMatchObject({ code: 'PRIVACY_AUTH_REQUIRED' })
   })
 
+  it('is found by the webinar alone, and tells a stranger that a room is private', async () => {
+    const lookUp = async (query: string, token?: string) =>
+      (await live.platform.call('GET', `/api/element/meeting-by-name?${query}`, { token })).body.meeting
+    const id = eventOf('Product tour')
+    expect(await lookUp(`name=${id}&webinarId=${id}`)).toMatchObject({ roomId: 'show', authRequired: false })
+    expect((await lookUp('name=board-room')).authRequired).toBe(true)
+    expect((await lookUp('name=board-room', await live.platform.signIn())).authRequired).toBe(false)
+  })
+
   it("takes no token of an earlier session in place of the room's password", async () => {
     const host = await launch(null, 'secret')
     const { accessToken } = (

@@ -1,7 +1,8 @@
 import { recordOf } from '@protocol/fields'
 import type { FastifyInstance } from 'fastify'
+import { firstText, sessionsIn } from '../../events/eventRecords'
 import { badRequest } from '../../ground/refusal'
-import { queryOf } from '../../ground/http/fields'
+import { type Fields, queryOf } from '../../ground/http/fields'
 import type { Live } from '../live'
 import { standingOf } from '../rooms/roomRecords'
 import { readGrant } from './admissionGrants'
@@ -31,16 +32,24 @@ function pickFields(room: object, names: readonly string[]) {
   return Object.fromEntries(names.map((name) => [name, readField(record, name) ?? readField(settings, name)]))
 }
 
+/** An attendee's link may name nothing but its webinar. */
+function findRoom({ platform, rooms }: Live, query: Fields) {
+  const name = query.text('name')
+  const webinar = name === query.text('webinarId') ? sessionsIn(platform).get(name) : null
+  return rooms.find(webinar ? firstText(webinar, 'room_id') : name)
+}
+
 /** Finds a room by the name in a link, and says what a page needs to know before anybody enters. */
 export function lookupRoute(api: FastifyInstance, live: Live) {
   api.get('/element/meeting-by-name', (request) => {
-    const { platform, rooms } = live
-    const found = rooms.find(queryOf(request).text('name'))
+    const { platform } = live
+    const found = findRoom(live, queryOf(request))
     // Pages read 400, and only that, as "there is no such room".
     if (!found) throw badRequest('There is no room of that name.', { code: 'ROOM_NOT_FOUND' })
     const { record, room } = found
     const { key } = room
-    const standing = standingOf(platform.callers.find(request), record)
+    const caller = platform.callers.find(request)
+    const standing = standingOf(caller, record)
     const grant = readGrant(platform, grantIn(request))
     const isOver = grant?.roomId === room.id && grant.sittingId !== room.sittingId
     return {
@@ -61,6 +70,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         role: standing === 'owner' ? 'host' : standing === 'admin' ? 'cohost' : 'guest',
         // In a session that is muted for all, as by a preset, newcomers start muted too.
         ...(room.state?.hostControls.muteAll && { muteParticipantsOnEntry: true }),
+        authRequired: Boolean(record.privacyMode) && !caller,
         requirePassword: Boolean(record.requirePassword),
         waitingRoomEnabled: room.state?.hostControls.waitingRoomEnabled ?? Boolean(record.waitingRoomEnabled),
       },

@@ -31,7 +31,7 @@ function LinkChoices({ choices }: { choices: AnyRecord[] }) {
   const t = useTranslation()
   const addressOf = (choice: AnyRecord) => {
     const query = new URLSearchParams(window.location.search)
-    query.set('pick', firstText(choice, 'pick', 'id', 'roomId'))
+    query.set('pick', firstText(choice, 'pick', 'webinarId', 'id', 'roomId'))
     return `?${query}`
   }
   return (

@@ -1,0 +1,70 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { BrowserRouter, Route, Routes } from 'react-router'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'
+import type { FoundRoom } from './ViewerGates'
+import ViewerPage from './ViewerPage'
+
+vi.mock('@/entry/event-gate/EventJoinLifecycleGate', () => ({
+  EventJoinLifecycleGate: ({ children }: { children: unknown }) => children,
+}))
+vi.mock('../waiting-room/usePublicWebinar', () => ({ usePublicWebinar: () => ({ webinar: null }) }))
+vi.mock('./ViewerGates', async (original) => ({
+  ...(await original<object>()),
+  ViewerGates: ({ roomId, address }: FoundRoom) => `At the door of ${roomId} ${address.webinarId}`,
+}))
+
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+function open(query: string, answer: (asked: URLSearchParams) => object) {
+  const lookUp = ({ path }: SentRequest) => answer(new URLSearchParams(path.split('?')[1]))
+  fakeApi({ 'GET /element/meeting-by-name': lookUp })
+  window.history.replaceState(null, '', `/Viewer?${query}`)
+  render(
+    <BrowserRouter>
+      <Routes>
+        <Route path="/Viewer" element={<ViewerPage />} />
+        <Route path="/Register" element="Registration" />
+      </Routes>
+    </BrowserRouter>,
+  )
+}
+
+const meeting = { roomId: 'show' }
+const door = '/Register?webinar_id=w1'
+
+it.each([
+  ['room=show', { door }, 'Registration'],
+  ['room=show', { meeting, door: 'https://elsewhere.example/Register?' }, 'At the door of show'],
+  ['room=show&webinarId=w2', { meeting, door }, 'At the door of show w2'],
+  ['room=show', { meeting, choose: [{ pick: 'only' }] }, 'At the door of show'],
+  ['room=show', { meeting: { ...meeting, authRequired: true } }, 'Sign in required for this private room.'],
+  ['room=show', refusal(400), 'Room not found. Double-check the link or ID.'],
+  ['room=show', refusal(403), 'Could not verify the room.'],
+])('leads %s, answered with %j, to "%s"', async (query, answer, words) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  open(query, () => answer)
+  expect(await screen.findByText(words)).toBeTruthy()
+})
+
+it('follows a name to its webinar once, and keeps the registration', async () => {
+  const forward = { roomId: 'show', webinarId: 'w1' }
+  open('room=tour&r=rita', (asked) => (asked.get('name') === 'show' ? { meeting, forward } : { forward }))
+  await screen.findByText('At the door of show w1')
+  expect(new URLSearchParams(window.location.search).get('r')).toBe('rita')
+})
+
+it('lets a person choose where a name means several sessions', async () => {
+  const choose = ['Morning', 'Evening'].map((title) => ({
+    title,
+    roomId: 'show',
+    webinarId: title.toLowerCase(),
+  }))
+  open('room=tour', (asked) => (asked.has('pick') ? { meeting: { roomId: asked.get('pick') } } : { choose }))
+  fireEvent.click(await screen.findByRole('link', { name: 'Evening' }))
+  expect(await screen.findByText('At the door of evening')).toBeTruthy()
+})
