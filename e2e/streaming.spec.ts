@@ -28,6 +28,7 @@ test('a host saves a destination, picks it before a quick live stream, goes live
   await expect(hana.page.getByRole('listitem').filter({ hasText: 'X Live' })).toContainText(
     'sends nothing to outside servers',
   )
+  await hana.doesNotRead('4500 kbps')
   await hana.presses('Configure streams')
   await hana.page.getByRole('tab', { name: 'Facebook' }).click()
   await hana.fills('Stream Key', 'hush-typed')

@@ -112,14 +112,17 @@ function StreamFigures({
     [t('FPS'), fps],
   ]
   return (
-    <dl className="grid grid-cols-3 gap-2">
-      {figures.map(([name, value]) => (
-        <div key={name}>
-          <dt className="text-xs text-muted-foreground">{name}</dt>
-          <dd className="text-sm font-medium tabular-nums">{value}</dd>
-        </div>
-      ))}
-    </dl>
+    <>
+      <dl className="grid grid-cols-3 gap-2">
+        {figures.map(([name, value]) => (
+          <div key={name}>
+            <dt className="text-xs text-muted-foreground">{name}</dt>
+            <dd className="text-sm font-medium tabular-nums">{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <p className="text-xs text-muted-foreground">{t('Bitrate and FPS are targets, not measurements.')}</p>
+    </>
   )
 }
 
@@ -151,7 +154,8 @@ export function StreamCard(props: StreamCardProps) {
         <StreamMenu {...props} />
       </div>
       {stream.notice && <p className="text-xs text-warning">{t(stream.notice)}</p>}
-      {isStreamActive(stream) && stream.stats && <StreamFigures {...stream.stats} />}
+      {/* Where the server has something to say about what it sends, planned figures would contradict it. */}
+      {!stream.notice && isStreamActive(stream) && stream.stats && <StreamFigures {...stream.stats} />}
       {areSettingsOpen && (
         <StreamOutputSettings
           config={stream.config ?? {}}
