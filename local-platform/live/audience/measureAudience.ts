@@ -40,6 +40,8 @@ export async function measureAudience(): Promise<string> {
     (_, index) => new TestPage(platform, `Attendee ${index}`),
   )
   try {
+    // This platform serves no pages, so a capturing browser would find no Studio to open.
+    await platform.call('POST', '/local/faults', { body: [{ switch: 'broadcast.withheld' }] })
     await host.enter()
     await host.ask('meeting-state:session-update', { webinarStarted: true })
     const waiting = attendees.values()

@@ -42,7 +42,7 @@ class Broadcasts {
 
   /** Somebody would like to watch the room as a stream. Where none can be made, the address stays null. */
   ask(room: LiveRoom): void {
-    if (room.state) void this.feed(this.open(room))
+    if (room.state && !this.#platform.faults.switched('broadcast.withheld')) void this.feed(this.open(room))
   }
 
   addressOf = ({ secret }: Broadcast): string =>
