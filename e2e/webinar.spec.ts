@@ -94,6 +94,15 @@ test('registered people wait, watch by channel and by stream, take part, outlast
     for (const somebody of [rita, sam, hana]) await somebody.reads('2 total votes')
   })
 
+  await test.step('a recorded stream has the poll in its picture, and draws it again only on request', async () => {
+    await hana.presses('Start recording')
+    await sam.doesNotRead('Tea or coffee?')
+    await sam.presses('Take part')
+    await sam.reads('2 total votes')
+    await hana.presses('Stop recording')
+    await expect(sam.button('Show video')).toHaveCount(0)
+  })
+
   await test.step('both lose their network, and are back without doing anything', async () => {
     await platform.fault({
       switch: 'media.cut',
@@ -112,7 +121,13 @@ test('registered people wait, watch by channel and by stream, take part, outlast
     await expect(sam.text('Back again')).toBeVisible({ timeout: AFTER_AN_OUTAGE_MS })
   })
 
+  await test.step('the host bans one of them', async () => {
+    await hana.actsOn('Sam', 'Ban')
+    await sam.isOnExitPage('banned')
+    await expect(hana.rowOf('Sam')).toHaveCount(0)
+  })
+
   await hana.presses('Webinar is live')
   await hana.presses('End webinar')
-  for (const attendee of [rita, sam]) await attendee.isOnExitPage('webinar-ended')
+  await rita.isOnExitPage('webinar-ended')
 })

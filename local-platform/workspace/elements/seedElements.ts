@@ -18,7 +18,7 @@ const SHOW: readonly Sample[] = [
   [
     'talking_point',
     'Welcome',
-    designed('studio', 'lower', { text: 'Welcome! Tell us in the chat where you are joining from.' }),
+    designed('studio', 'lower', { headline: 'Welcome! Tell us in the chat where you are joining from.' }),
   ],
   [
     'poll',
@@ -55,7 +55,7 @@ const STARTERS: readonly Sample[] = [
   [
     'talking_point',
     'Questions welcome',
-    designed('editorial', 'lower', { text: 'Questions are welcome at any time.' }),
+    designed('editorial', 'lower', { headline: 'Questions are welcome at any time.' }),
   ],
   [
     'timer',

@@ -3,10 +3,13 @@ import { Suspense, useState } from 'react'
 import type { QuestionDraft } from '@/audience/questions/audience/submitAudienceQuestion'
 import { Button } from '@/components/ui/Button'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
+import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { createLive } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
+import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { readViewerAdmissionToken } from '../identity/viewerCredentials'
 import { ViewerChatPanel } from './chat/ViewerChatPanel'
 import { useVisit } from './useVisit'
@@ -44,13 +47,21 @@ export function SidePanel({ panel, onPanel }: PanelChoice) {
   const t = useTranslation()
   const { attendee, state } = useVisit()
   const hasGrant = useLive(state, ({ mediaToken }) => mediaToken !== null)
+  // Under the stage, the chat makes room for something to answer.
+  const hasCards = useMeetingState(({ activeElements }) =>
+    activeElements.some(({ type }) => isAnsweredKind(type)),
+  )
+  const makesRoom = hasCards && panel === 'chat'
   const [typedQuestion] = useState(() => createLive<Partial<QuestionDraft>>({}))
 
   return (
     <aside
       hidden={panel === null}
       aria-label={t('Chat and questions')}
-      className="flex w-[min(22.5rem,45%)] shrink-0 flex-col overflow-hidden rounded-2xl border bg-card max-md:portrait:h-[56%] max-md:portrait:w-full max-md:portrait:rounded-b-none max-md:portrait:border-x-0 max-md:portrait:border-b-0 md:mr-3 md:mb-3"
+      className={cn(
+        'flex w-[min(22.5rem,45%)] shrink-0 flex-col overflow-hidden rounded-2xl border bg-card max-md:portrait:w-full max-md:portrait:rounded-b-none max-md:portrait:border-x-0 max-md:portrait:border-b-0 md:mr-3 md:mb-3',
+        makesRoom ? 'max-md:portrait:h-[32%]' : 'max-md:portrait:h-[56%]',
+      )}
     >
       <Tabs
         value={panel ?? 'chat'}

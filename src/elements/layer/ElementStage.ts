@@ -70,6 +70,8 @@ export interface ElementStage {
   isPlaybackAuthority: boolean
   /** The stage of a past session: the compositor sets its videos to each moment. */
   isTimeline?: boolean
+  /** The tiles are too small to hold readable cards, which then use the whole stage. */
+  hasSmallTiles?: boolean
   /** The key that the room stamps as `_presenterKey` on what this page presents. */
   presenterKey?: string
   /** Missing in previews. */

@@ -41,7 +41,7 @@ export default function DesignedLayer({ entries, stage }: DesignedLayerProps) {
       view={CARD_VIEWS[stage.view]}
       actions={cardActions({ entries, stage })}
       awaitServerSpin={stage.view === 'host'}
-      frameSelector={TILE_SELECTOR}
+      frameSelector={stage.hasSmallTiles ? undefined : TILE_SELECTOR}
       frameScope="[data-element-layer]"
       memoryKey={answerMemoryKey(stage)}
     />

@@ -1,5 +1,6 @@
 import { useEffect, useMemo } from 'react'
 import { ElementLayer } from '@/elements/layer/ElementLayer'
+import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
 import { useLive } from '@/lib/live/useLive'
 import { useStudio, useStudioRole } from '../state/useStudio'
 import { stageElementsOf } from './StageElements'
@@ -28,6 +29,11 @@ export default function ElementsOnStage() {
     [studio, socket, view, isPlaybackAuthority, presenterKey, branding],
   )
   useEffect(() => elements.dropPreviews, [elements, stageScope, controlsStage])
-  const shown = useLive(elements)
+  const all = useLive(elements)
+  const isOnlyStreamed = useLive(studio.room, ({ recording }) => !recording.isRecording) && isRecorder
+  const shown = useMemo(
+    () => (isOnlyStreamed ? all.filter(({ element }) => !isAnsweredKind(element.type)) : all),
+    [all, isOnlyStreamed],
+  )
   return stage && <ElementLayer elements={shown} stage={stage} />
 }

@@ -1,33 +1,39 @@
-import { Suspense, useMemo } from 'react'
+import { QA_STAGE_ELEMENT_TYPE } from '@protocol/room/questions'
+import type { StageElement } from '@protocol/room/records'
+import { Suspense, useMemo, useState } from 'react'
 import { StageQuestionCard } from '@/audience/questions/stage/StageQuestionCard'
 import { toStageQuestion } from '@/audience/questions/stage/stageQuestion'
 import { OnceLoaded } from '@/components/parts/OnceLoaded'
 import { ElementLayer } from '@/elements/layer/ElementLayer'
 import type { ElementStage } from '@/elements/layer/ElementStage'
+import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
+import { useLive } from '@/lib/live/useLive'
+import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { getTokenUserId } from '@/lib/session/tokenStore'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { useVisit } from '../useVisit'
 import { viewerElementActions } from '../widgets/elementRequests'
-import { QA_STAGE_ELEMENT_TYPE } from '@protocol/room/questions'
+import { TakePart } from './TakePart'
 
 const LiveOverlayCards = lazyExtra(() => import('@/stage/overlays/stream/LiveOverlayCards'))
 
 const ViewerAuctionView = lazyExtra(() => import('../auction/ViewerAuctionView'))
 
-/** The stream's picture shows every element already. These are drawn over it, for attendees do something with them. */
-const ANSWERED_KINDS = ['poll', 'cta', 'product_showcase', 'spin_wheel', 'lead_capture', 'checkout']
+const UPRIGHT_PHONE = '(max-width: 767px) and (orientation: portrait)'
 
 function useAttendeeStage(onOpenChat: () => void): ElementStage {
   const { attendee, room } = useVisit()
   const participantId = useMeetingState((state) => state.participantId ?? '')
   const branding = useMeetingState((state) => state.liveBrandKit)
+  const hasSmallTiles = useMediaQuery(UPRIGHT_PHONE)
   return useMemo(() => {
     const { roomId, meetingId, webinarId, name, email } = attendee
     return {
       view: 'attendee',
       isPlaybackAuthority: false,
+      hasSmallTiles,
       branding,
       room: { key: roomId, recordId: meetingId || null, eventId: webinarId || null },
       person: { participantId, userId: getTokenUserId() || null, name, email },
@@ -39,7 +45,19 @@ function useAttendeeStage(onOpenChat: () => void): ElementStage {
         },
       },
     }
-  }, [attendee, room, participantId, branding, onOpenChat])
+  }, [attendee, room, participantId, branding, hasSmallTiles, onOpenChat])
+}
+
+/** A checkout is each buyer's own, and in no picture. */
+const isAlsoRecorded = ({ type }: StageElement) => isAnsweredKind(type) && type !== 'checkout'
+
+/** While a room is recorded its stream shows the cards too. They are then drawn only on request, so never twice. */
+function useTakingPart(active: readonly StageElement[], isOverStream: boolean) {
+  const isRecorded = useLive(useVisit().room.mirror.session, (session) => session?.isRecording === true)
+  const isOffered = isOverStream && isRecorded && active.some(isAlsoRecorded)
+  const [isOpen, setOpen] = useState(false)
+  if (isOpen && !isOffered) setOpen(false)
+  return { isOffered, isOpen, setOpen, holdsBack: isOffered && !isOpen }
 }
 
 /** What the host has put on stage. Contracts for attendees belong here too. */
@@ -47,12 +65,14 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
   const { isOverStream } = props
   const stage = useAttendeeStage(props.onOpenChat)
   const active = useMeetingState(({ activeElements }) => activeElements)
+  const { isOffered, isOpen, setOpen, holdsBack } = useTakingPart(active, isOverStream)
   const elements = useMemo(
     () =>
       active
-        .filter(({ type }) => (isOverStream ? ANSWERED_KINDS.includes(type) : type !== 'auction'))
+        .filter(({ type }) => (isOverStream ? isAnsweredKind(type) : type !== 'auction'))
+        .filter((element) => !(holdsBack && isAlsoRecorded(element)))
         .map((element) => ({ element, isStaged: false })),
-    [active, isOverStream],
+    [active, isOverStream, holdsBack],
   )
   const auction = active.find(({ type }) => type === 'auction')
   const asked = elements.find(({ element }) => element.type === QA_STAGE_ELEMENT_TYPE)?.element
@@ -64,6 +84,7 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
           <LiveOverlayCards />
         </Suspense>
       )}
+      {isOffered && <TakePart isOpen={isOpen} onChange={setOpen} />}
       <ElementLayer elements={elements} stage={stage} />
       <OnceLoaded>{auction && <ViewerAuctionView element={auction} />}</OnceLoaded>
       {/* The card is fixed to the window; inside a transformed box it keeps to the stage. */}

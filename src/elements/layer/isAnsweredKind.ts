@@ -1,0 +1,7 @@
+const ANSWERED_KINDS = ['poll', 'cta', 'product_showcase', 'spin_wheel', 'lead_capture', 'checkout']
+
+/**
+ * Whether attendees do something with an element, so that the Viewer draws it itself, also over a stream. The
+ * captured picture leaves these out unless it is being recorded.
+ */
+export const isAnsweredKind = (kind: string): boolean => ANSWERED_KINDS.includes(kind)
