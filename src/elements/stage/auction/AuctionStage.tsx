@@ -50,7 +50,7 @@ function AuctionRun({ facts, stage, onClose }: ElementRendererProps & { facts: A
       className={cn(
         theme.name,
         'pointer-events-auto flex max-h-full w-full flex-col self-end justify-self-end overflow-hidden rounded-2xl border bg-background text-foreground shadow-float motion-safe:animate-rise @xl:max-w-96',
-        !isFolded && '@xl:self-center',
+        stage.view === 'preview' ? 'self-center justify-self-center' : !isFolded && '@xl:self-center',
       )}
     >
       <header className={cn('flex items-center gap-2 pt-3 pr-2 pl-4', isFolded && 'pb-3')}>
