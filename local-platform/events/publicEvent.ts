@@ -10,6 +10,8 @@ import type { Platform } from '../platform'
 import { eventPagesIn, type EventRecord, readFirst, firstText, sessionsIn } from './eventRecords'
 import { within } from '../ground/storage/conditions'
 import { entityKind } from '../workspace/entities/entityRules'
+import { isShared } from '../workspace/recordings/recordingAccess'
+import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import {
   hasWaitingRoom,
   needsRegistration,
@@ -86,15 +88,23 @@ function readReplayEnd(session: AnyRecord): AnyRecord {
 
 function pickState(record: AnyRecord): AnyRecord {
   const facts = pick(record, STATE_FIELDS)
-  // A shared replay opens for whoever has its token: one for registered people must not go out with the page.
-  return facts.replay_access === 'registration' ? { ...facts, replay_share_token: '' } : facts
+  // A shared recording opens for whoever has its token: it goes out with the page only as an open replay.
+  return facts.replay_access === 'open' || !facts.replay_share_token
+    ? facts
+    : { ...facts, replay_share_token: '' }
+}
+
+/** Whether the host has given the event's recording a link that anybody can open. */
+function hasPublicRecording(platform: Platform, session: EventRecord): boolean {
+  const recording = platform.records.of(RECORDINGS).get(firstText(session, 'replay_recording_id'))
+  return recording !== null && isShared(platform, recording) && !recording.share.requiresAuth
 }
 
 /**
- * How the replay is reached, by the host's settings. Those who come late may sign up for it where anybody could have
- * registered. A meeting without registration offers none: its recording is shared from the library.
+ * How the replay is reached, by the host's settings. Those who come late may sign up for it only where anybody could
+ * have registered and the recording is public. A meeting without registration offers none: it is shared from the library.
  */
-function readReplayAccess(session: EventRecord): AnyRecord {
+function readReplayAccess(platform: Platform, session: EventRecord): AnyRecord {
   const hasAudience = firstText(session, 'session_type') === 'webinar' || needsRegistration(session)
   if (!hasAudience || readFirst(session, 'replay_access')) return {}
   if (!readWebinarSetting(session, 'require_registration_for_replay')) return { replay_access: 'open' }
@@ -103,7 +113,8 @@ function readReplayAccess(session: EventRecord): AnyRecord {
     firstText(session, 'visibility') === 'private'
   return {
     replay_access: 'registration',
-    replay_signup: readFirst(session, 'replay_signup') ?? !isByInvitation,
+    replay_signup:
+      readFirst(session, 'replay_signup') ?? (!isByInvitation && hasPublicRecording(platform, session)),
   }
 }
 
@@ -113,7 +124,7 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
   const isRunning = isHeld(platform, session)
   const facts: AnyRecord = {
     ...readReplayEnd(session),
-    ...pickState({ ...readReplayAccess(session), ...session }),
+    ...pickState({ ...readReplayAccess(platform, session), ...session }),
     ...(isRunning && { ended_at: null }),
   }
   const stored = {

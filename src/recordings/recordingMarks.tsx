@@ -1,5 +1,5 @@
 import { recordOf } from '@protocol/fields'
-import { Calendar, Clock, Cloud, Eye, HardDrive, type LucideIcon, Users, Video } from 'lucide-react'
+import { Calendar, Clock, Cloud, Eye, HardDrive, type LucideIcon, Ticket, Users, Video } from 'lucide-react'
 import { Badge } from '@/components/ui/Badge'
 import { Spinner } from '@/components/ui/Spinner'
 import { getIntlLocale } from '@/lib/language/activeLocale'
@@ -94,6 +94,17 @@ export function AccessBadges({ recording }: OfRecording) {
       {date && (
         <Badge variant={recording.expired ? 'destructive' : 'outline'}>
           {recording.expired ? t('Expired') : t('Expires {date}', { date })}
+        </Badge>
+      )}
+      {recording.isRegistrantsReplay === true && (
+        <Badge
+          variant="secondary"
+          title={t(
+            'People who registered for the event can watch this recording, even while its link is private.',
+          )}
+        >
+          <Ticket aria-hidden />
+          {t('Replay for registrants')}
         </Badge>
       )}
     </>

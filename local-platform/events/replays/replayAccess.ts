@@ -5,10 +5,9 @@ import { firstText, sessionsIn } from '../eventRecords'
 import { findEventState } from '../publicEvent'
 import { hasSeat, registrationsIn } from '../registrations/registration'
 
-/** The recording that a registrant may watch now as the replay of their event; null when there is none. */
-export function findReplayFor(platform: Platform, registrationId: string): StoredRecording | null {
-  const registration = registrationsIn(platform).get(registrationId)
-  const session = registration && hasSeat(registration) && sessionsIn(platform).get(registration.webinarId)
+/** The recording that the registrants of an event may watch now; null when there is none. */
+export function findRegistrantsReplay(platform: Platform, eventId: string): StoredRecording | null {
+  const session = sessionsIn(platform).get(eventId)
   if (!session) return null
   const state = findEventState(platform, session.id) ?? {}
   if (state.replay_access !== 'registration') return null
@@ -16,4 +15,12 @@ export function findReplayFor(platform: Platform, registrationId: string): Store
   const recording = platform.records.of(RECORDINGS).get(firstText(session, 'replay_recording_id'))
   // Hosts can write their session's fields: the recording itself must say that it belongs to it.
   return recording?.eventId === session.id && recording.ownerId === session.ownerId ? recording : null
+}
+
+/** The same for one registrant, as long as they have their seat. */
+export function findReplayFor(platform: Platform, registrationId: string): StoredRecording | null {
+  const registration = registrationsIn(platform).get(registrationId)
+  return registration && hasSeat(registration)
+    ? findRegistrantsReplay(platform, registration.webinarId)
+    : null
 }

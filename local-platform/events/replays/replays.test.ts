@@ -19,7 +19,11 @@ async function eventNamed(title: string, changes?: object) {
     (name: string, more: object = {}) =>
       call('POST', `/auth/${path}`, { meetingId: id, firstName: name, email: `${name}@example.com`, ...more })
   const shown = async () => (await call('GET', `/auth/webinar/${id}/public`)).webinar
-  return { id, change, shown, verify: knock('verify-replay-access'), signUp: knock('post-register') }
+  const share = async (settings: object) => {
+    const { replayRecordingId } = await asHost('GET', `${EVENTS}/${id}`)
+    return (await asHost('PUT', `/recording/${replayRecordingId}/share`, settings)).recording
+  }
+  return { id, change, shown, share, verify: knock('verify-replay-access'), signUp: knock('post-register') }
 }
 
 const PASSCODE = { require_passcode: true, passcode: 'tulip' }
@@ -50,8 +54,42 @@ it('gives a registrant an address that ends with their seat', async () => {
   expect(await play(recording)).toBe(404)
 })
 
+it('lets no latecomer in while the recording is not public, and tells the host who can watch', async () => {
+  const event = await eventNamed('Studio basics', { replay_access: '' })
+  const closed = [
+    {},
+    { isPublic: true, requiresAuth: true },
+    { requiresAuth: false, expiresAt: '2020-01-01' },
+  ]
+  for (const settings of closed) {
+    expect((await event.share(settings)).isRegistrantsReplay).toBe(true)
+    await call('POST', '/auth/pre-register', {
+      meetingId: event.id,
+      firstName: 'Sam',
+      lastName: 'Late',
+      email: 'sam@example.com',
+    })
+    expect((await event.signUp('sam')).message).toMatch(/not registered/)
+  }
+  expect(await play((await event.verify('remy')).recording)).toBe(206)
+})
+
+it('keeps the link of a meeting’s shared recording off its public page', async () => {
+  const meeting = {
+    replay_access: '',
+    session_type: 'meeting',
+    access_type: 'open',
+    require_registration: false,
+  }
+  const event = await eventNamed('Studio basics', meeting)
+  const { shareToken, isRegistrantsReplay } = await event.share({ isPublic: true })
+  expect(isRegistrantsReplay).toBe(false)
+  expect(JSON.stringify(await event.shown())).not.toContain(shareToken)
+})
+
 it('takes its kind of access from the host’s settings', async () => {
   const event = await eventNamed('Studio basics', { replay_access: '' })
+  await event.share({ isPublic: true })
   expect(await event.shown()).toMatchObject({ replay_access: 'registration', replay_signup: true })
   const { recording } = await event.signUp('sam')
   expect(await play(recording)).toBe(206)

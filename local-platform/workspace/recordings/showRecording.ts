@@ -1,4 +1,5 @@
 import type { Caller } from '../../accounts/users/callers'
+import { findRegistrantsReplay } from '../../events/replays/replayAccess'
 import type { Platform } from '../../platform'
 import { videoAddressOf, type Watcher } from './files/videoAddress'
 import { standingOf } from './recordingAccess'
@@ -35,13 +36,15 @@ export function showToWatcher(platform: Platform, recording: StoredRecording, wa
 /** A recording in the library of its owner, a team admin or a co-host. Only the owner learns its link. */
 export function showRecording(platform: Platform, recording: StoredRecording, caller: Caller) {
   const standing = standingOf(platform, caller, recording)
-  const { roomId, sessionId, sessionGroupId, participants, folderId, shareToken, viewCount } = recording
+  const { id, eventId, roomId, sessionId, sessionGroupId, participants, folderId, shareToken, viewCount } =
+    recording
   return {
     ...showToWatcher(platform, recording, { caller }),
     meetingId: roomId,
     sessionId,
     sessionGroupId,
     participants,
+    isRegistrantsReplay: eventId !== null && findRegistrantsReplay(platform, eventId)?.id === id,
     ...(standing === 'owner'
       ? { folderId, shareToken, viewCount }
       : { access: 'viewer', viewerRole: standing }),

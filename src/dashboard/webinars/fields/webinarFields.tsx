@@ -173,6 +173,7 @@ export function ReplayFields(props: Props) {
     <>
       <SettingToggleRow
         label={t('Only registrants can watch the replay')}
+        hint={t('The replay opens to others only when you give the recording a public link.')}
         {...switchFor(props, 'require_registration_for_replay')}
       />
       <SettingToggleRow
