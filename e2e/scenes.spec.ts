@@ -1,13 +1,29 @@
+import type { Page } from '@playwright/test'
 import { expect, test } from './support/test'
 
 test.describe.configure({ timeout: 120_000 })
 test.use({ platformOptions: { settings: { ENABLED_FEATURES: 'SCENES OVERLAYS' } } })
 test.beforeEach(({ platform }) => platform.reset())
 
+/** The entrances that the page's stage plays from now on; they are over too soon to be waited for. */
+async function noteSceneEntrances(page: Page): Promise<Set<string>> {
+  const played = new Set<string>()
+  const browser = await page.context().newCDPSession(page)
+  browser.on('Animation.animationStarted', ({ animation: { name } }) => {
+    if (name.startsWith('scene-')) played.add(name)
+  })
+  await browser.send('Animation.enable')
+  return played
+}
+
 test('three scenes run through preview, program and a timed transition while a guest watches', async ({
   person,
 }) => {
-  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
+  const [hana, gus] = [
+    await person('Hana', { signedIn: true }),
+    await person('Gus', { reducedMotion: 'no-preference' }),
+  ]
+  const entrancesOfGus = await noteSceneEntrances(gus.page)
   await hana.enters()
   await gus.enters()
   await hana.opensProduction()
@@ -32,6 +48,8 @@ test('three scenes run through preview, program and a timed transition while a g
   await hana.reads('Choose the next scene.')
   await hana.page.getByRole('combobox', { name: 'Transition To' }).click()
   await hana.page.getByRole('option', { name: 'Questions' }).click()
+  await hana.page.getByRole('combobox', { name: 'Transition Style' }).click()
+  await hana.page.getByRole('option', { name: 'Slide' }).click()
   await hana.presses('Save Schedule')
   await expect(hana.sceneCard('Offer')).toContainText('Edit Schedule')
 
@@ -48,6 +66,7 @@ test('three scenes run through preview, program and a timed transition while a g
 
   await hana.presses('Clear scene')
   await expect(boxes).toHaveCount(0)
+  expect([...entrancesOfGus], 'the scheduled change slides in').toEqual(['scene-slide'])
 })
 
 test('an overlay goes live, stays when its tab is opened again, and follows the scene it is bound to', async ({

@@ -18,6 +18,7 @@ import type {
   StageSurface,
   WhiteboardSession,
 } from './records'
+import type { SceneTransitionStyle } from './sceneTransitions'
 
 /** Names the stage an event means; absent or empty is the main stage. */
 export interface Scoped {
@@ -207,6 +208,7 @@ export interface RoomRequests extends AuctionRoomRequests {
     activeLayout?: string
     activeSceneCanvasItems?: unknown[]
     activeSceneBackgroundUrl?: string
+    sceneTransition?: SceneTransitionStyle
   }>
   'meeting-state:stage-layout-set': Press<{ layoutId: StageLayoutId | null }>
   'meeting-state:element-add': Press<{ element: StageElement; stageScope?: string; takeOver?: boolean }>
@@ -561,7 +563,7 @@ export interface RoomNotices {
   'meeting-state:scene-changed': Pick<
     MeetingSnapshot,
     'activeSceneId' | 'activeLayout' | 'activeSceneCanvasItems' | 'activeSceneBackgroundUrl'
-  >
+  > & { sceneTransition?: SceneTransitionStyle }
   'meeting-state:stage-layout-changed': SharedStageLayout
 
   'meeting-state:element-added': StageElement & Scoped & { _replace?: boolean }

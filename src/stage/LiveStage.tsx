@@ -52,6 +52,8 @@ const selectRoom = (room: MeetingStateValue) => ({
   branding: room.liveBrandKit,
   sceneCanvasItems: room.activeSceneCanvasItems,
   sceneBackgroundUrl: room.activeSceneBackgroundUrl,
+  sceneId: room.activeSceneId,
+  sceneTransition: room.sceneTransition,
   rename: room.emitParticipantRename,
 })
 
@@ -72,6 +74,8 @@ function useStageInputs({
     branding,
     sceneCanvasItems,
     sceneBackgroundUrl,
+    sceneId,
+    sceneTransition,
     cohostIds,
     roleAssignments,
     ...marks
@@ -113,6 +117,8 @@ function useStageInputs({
     branding,
     sceneCanvasItems,
     sceneBackgroundUrl,
+    sceneId,
+    sceneTransition,
     brandHost: {
       hostAgoraUid,
       hostParticipantId,

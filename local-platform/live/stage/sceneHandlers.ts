@@ -1,3 +1,4 @@
+import { readTransitionStyle } from '@protocol/room/sceneTransitions'
 import { readActiveScene } from '@/realtime/room/records/session/activeScene'
 import { isStageLayoutId } from '@/realtime/room/records/stage/sharedStageLayout'
 import { Denied } from '../socket/denied'
@@ -12,7 +13,10 @@ export const sceneHandlers: Handlers = {
     const { state, room } = seat
     const scene = readActiveScene(needSize(payload, LARGEST_SCENE), state.sessionType)
     Object.assign(state, scene)
-    room.tell('meeting-state:scene-changed', scene)
+    room.tell('meeting-state:scene-changed', {
+      ...scene,
+      sceneTransition: readTransitionStyle(payload.sceneTransition),
+    })
     room.changed()
     return { ok: true }
   },

@@ -1,3 +1,4 @@
+import type { SceneTransitionStyle } from '@protocol/room/sceneTransitions'
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { useStageDockRef } from '@/components/stage-docks/stageDocks'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
@@ -20,6 +21,7 @@ import { SceneBackground } from './plane/SceneBackground'
 import { resolveStage, type StageFacts, type StageResolution } from './resolveStage'
 import './stage.css'
 import { useArrivalOrder } from './useArrivalOrder'
+import { useSceneEntrance } from './useSceneEntrance'
 import type { ReportVisibleVideos } from './visibleVideos'
 
 type Resolved = 'participants' | 'layout' | 'activeSpeakerId' | 'isScreenSharing' | 'isAudienceOnly'
@@ -32,6 +34,9 @@ export interface MainStageProps
   branding?: unknown
   sceneCanvasItems?: unknown
   sceneBackgroundUrl?: string
+  /** When the id changes, the new scene comes on in this style. */
+  sceneId?: string | null
+  sceneTransition?: SceneTransitionStyle
   brandHost?: HostIdentity
   settings?: { mirrorVideo?: boolean }
   /** The own camera before it is published; not shown while the settings preview has it. */
@@ -147,8 +152,10 @@ export function MainStage({ children, ...props }: MainStageProps) {
     isLivePhone: screen.isPhoneStage && !screen.isRecorderMode,
   })
   const backdropRef = useStageDockRef('backdrop')
+  const stageRef = useSceneEntrance(props.sceneId, props.sceneTransition)
   return (
     <div
+      ref={stageRef}
       data-stage-kind={resolution.stageKind}
       data-still={screen.isRecorderMode ? '' : undefined}
       className="dark absolute inset-0 isolate overflow-hidden text-white"

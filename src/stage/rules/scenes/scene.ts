@@ -1,6 +1,5 @@
 import {
   type AnyRecord,
-  choiceOf,
   firstField,
   idText,
   isRecord,
@@ -9,6 +8,7 @@ import {
   recordOf,
   textOf,
 } from '@protocol/fields'
+import { readTransitionStyle, type SceneTransitionStyle } from '@protocol/room/sceneTransitions'
 import { sceneLayoutPreset } from '@/lib/studio/sceneLayouts'
 import { resolveSceneCanvas, sceneCanvasTemplate } from './canvasTemplates'
 import { normalizeSceneCanvasItems, type SceneCanvasItem } from './sceneCanvas'
@@ -24,7 +24,7 @@ export interface SceneTransitionRule {
   trigger_type: string
   trigger_data: { duration_seconds?: number; element_id?: string }
   next_scene_id: string
-  transition_style: 'cut' | 'fade' | 'slide'
+  transition_style: SceneTransitionStyle
 }
 
 /** What is stored of a scene, in a webinar's list and in the library alike. */
@@ -72,7 +72,7 @@ export function readTransitionRule(value: unknown): SceneTransitionRule {
         ? { duration_seconds: numberOf(duration_seconds) || undefined }
         : { element_id: idText(element_id) || undefined },
     next_scene_id: idText(rule.next_scene_id),
-    transition_style: choiceOf(rule.transition_style, ['cut', 'fade', 'slide'], 'cut'),
+    transition_style: readTransitionStyle(rule.transition_style),
   }
 }
 

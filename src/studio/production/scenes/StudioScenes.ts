@@ -1,3 +1,4 @@
+import type { SceneTransitionStyle } from '@protocol/room/sceneTransitions'
 import { elementKey } from '@/elements/records/common/elementRecord'
 import { createLive } from '@/lib/live/Live'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
@@ -9,6 +10,11 @@ import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 import { overlaysOf } from '../overlays/StudioOverlays'
 import { SceneLibrary } from './SceneLibrary'
+
+interface SceneOptions {
+  clearWhenMissing?: boolean
+  transition?: SceneTransitionStyle
+}
 
 /** Puts a session's scenes on its stage. Which one is there is the room's knowledge: `activeSceneId`. */
 export class StudioScenes {
@@ -33,12 +39,12 @@ export class StudioScenes {
   readonly applyScene = (
     sceneOrId: unknown,
     record?: unknown,
-    { clearWhenMissing = false } = {},
+    { clearWhenMissing = false, transition }: SceneOptions = {},
   ): Scene | null => {
     if (!this.#studio.role.get().controlsStage) return null
     const id = normalizeSceneId(sceneOrId)
     const scene = normalizeScene(record, this.library.source.isWebinar) ?? this.library.find(id)
-    if (scene) this.#take(scene)
+    if (scene) this.#take(scene, transition)
     else if (!id || clearWhenMissing) this.#clear()
     return scene ?? null
   }
@@ -52,13 +58,13 @@ export class StudioScenes {
     return this.#studio.room.get()
   }
 
-  #send({ id, layoutId, scene_canvas, background_url }: Scene): void {
-    void this.#room.emitSceneChange(id, layoutId, scene_canvas, background_url)
+  #send({ id, layoutId, scene_canvas, background_url }: Scene, transition?: SceneTransitionStyle): void {
+    void this.#room.emitSceneChange(id, layoutId, scene_canvas, background_url, transition)
   }
 
-  #take(scene: Scene): void {
+  #take(scene: Scene, transition?: SceneTransitionStyle): void {
     if (this.previewId.get() === scene.id) this.previewId.set(null)
-    this.#send(scene)
+    this.#send(scene, transition)
     this.#showOverlaysOf(scene.id)
     void this.library.markActive(scene.id)
     if (scene.sessionKind === 'studio') void this.#showElementsOf(scene)

@@ -8,6 +8,7 @@ import type {
   StageLayoutId,
   WhiteboardSession,
 } from '@protocol/room/records'
+import type { SceneTransitionStyle } from '@protocol/room/sceneTransitions'
 import type { PressOutcome } from '../../delivery/sendPressWithDelivery'
 import type { HostTransferOutcome } from '../../delivery/transferHostWithConfirmation'
 import type { RoomChatMessage } from '../../records/chat/chatMessages'
@@ -170,6 +171,7 @@ export interface StageActions {
     layout?: string,
     canvasItems?: unknown[] | null,
     backgroundUrl?: string | null,
+    transition?: SceneTransitionStyle,
   ) => Pressed
   emitLayoutChange: (layout: string) => Pressed
   emitStageLayout: (layout: StageLayoutId | Partial<SharedStageLayout> | null) => Pressed

@@ -136,12 +136,13 @@ export function createStageActions(room: Room): StageActions {
     emitVideoRuntimeUpdate: (elementId, runtime) => runIn(elementId, { _videoRuntime: runtime }),
     emitAudioRuntimeUpdate: (elementId, runtime) => runIn(elementId, { _audioRuntime: runtime }),
     emitSpinWheelSpin: (elementId, spin) => runIn(elementId, { _spinState: spin }),
-    emitSceneChange(activeSceneId, layout, canvasItems, backgroundUrl) {
+    emitSceneChange(activeSceneId, layout, canvasItems, backgroundUrl, sceneTransition = 'cut') {
       const scene = {
         activeSceneId,
         activeLayout: layout ?? store.get().activeLayout,
         activeSceneCanvasItems: canvasItems ?? [],
         activeSceneBackgroundUrl: backgroundUrl ?? '',
+        sceneTransition,
       }
       return pressRoomControl(room, 'meeting-state:scene-change', scene, {
         key: 'press:scene',
@@ -150,6 +151,7 @@ export function createStageActions(room: Room): StageActions {
           activeLayout: () => scene.activeLayout,
           activeSceneCanvasItems: () => scene.activeSceneCanvasItems,
           activeSceneBackgroundUrl: () => scene.activeSceneBackgroundUrl,
+          sceneTransition: () => sceneTransition,
         },
       })
     },

@@ -1,6 +1,7 @@
 import { idText, recordOf } from '@protocol/fields'
 import type { RoomNotices, Scoped } from '@protocol/room/events'
 import type { AnnotationState } from '@protocol/room/records'
+import { readTransitionStyle } from '@protocol/room/sceneTransitions'
 import { readActiveScene } from '../../records/session/activeScene'
 import { normalizeWhiteboardSession } from '../../records/stage/drawingSurfaces'
 import { mergeLaserPointerState, normalizeLaserPointerState } from '../../records/stage/laserPointer'
@@ -22,7 +23,10 @@ export function followSurfaces(room: SurfaceRoom): void {
 
   socket.on('meeting-state:scene-changed', (scene) => {
     const sessionType = store.getConfirmed().snapshot.sessionType || inputs.sessionType
-    store.set(readActiveScene(scene, sessionType))
+    store.set({
+      ...readActiveScene(scene, sessionType),
+      sceneTransition: readTransitionStyle(scene.sceneTransition),
+    })
   })
   socket.on('meeting-state:stage-layout-changed', (layout) =>
     store.change('stageLayout', (held) => mergeSharedStageLayout(held, layout)),

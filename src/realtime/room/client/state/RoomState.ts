@@ -9,6 +9,7 @@ import {
   type StageElement,
   type StageSurface,
 } from '@protocol/room/records'
+import type { SceneTransitionStyle } from '@protocol/room/sceneTransitions'
 import type { RoomInputs } from '../RoomInputs'
 import type { RoomChatMessage } from '../../records/chat/chatMessages'
 import { NO_ANNOTATION, normalizeWhiteboardSession } from '../../records/stage/drawingSurfaces'
@@ -158,6 +159,8 @@ export interface RoomState extends Kept {
   screenShareAccessReady: boolean
   sharedPrompter: Record<string, unknown> | null
   prompterRequestNonce: number
+  /** How the scene on stage came on. */
+  sceneTransition: SceneTransitionStyle
   liveBrandKit: Record<string, unknown> | null
   roomCustomButton: Record<string, unknown> | null
   recording: RecordingState & { recordingStateDroppedReason?: string | null }
@@ -260,6 +263,7 @@ export const INITIAL_ROOM_STATE: RoomState = Object.freeze<RoomState>({
   screenShareAccessReady: false,
   sharedPrompter: null,
   prompterRequestNonce: 0,
+  sceneTransition: 'cut',
   liveBrandKit: null,
   roomCustomButton: null,
   isLiveStreaming: false,

@@ -56,7 +56,8 @@ export function runSceneTransitions(studio: Studio, signal: AbortSignal): void {
       if (own.signal.aborted) return
       own.abort()
       const room = studio.room.get()
-      if (playbackAuthorityIn(room) === room.participantId) applyScene(rule.next_scene_id)
+      if (playbackAuthorityIn(room) === room.participantId)
+        applyScene(rule.next_scene_id, undefined, { transition: rule.transition_style })
     }
     // Not inside the room's own notice of a change.
     awaitTrigger(studio, rule, () => queueMicrotask(moveOn), own.signal)
