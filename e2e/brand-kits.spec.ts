@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test'
 import { expect, test } from './support/test'
 
 test.beforeEach(({ platform }) => platform.reset())
@@ -19,7 +20,19 @@ test('a kit is made from a website and given to a room, and a guest sees it and 
   await expect(hana.field('Primary')).toHaveValue('#e11d48')
   await hana.fills('Name', 'Acme')
   await hana.page.getByRole('tab', { name: 'Frames' }).click()
-  await hana.fills('Border color', '#ff8800')
+  await hana.fills('Border color', 'ff8800')
+
+  await test.step('a logo that is still on its way arrives while another tab is shown', async () => {
+    const heldUpload = new Promise<Route>(
+      (hold) => void hana.page.route('**/upload/single', hold, { times: 1 }),
+    )
+    await hana.page.getByRole('tab', { name: 'Logos' }).click()
+    await hana.page.locator('input[type=file]').first().setInputFiles('public/halvo-icon-192.png')
+    const upload = await heldUpload
+    await hana.page.getByRole('tab', { name: 'Fonts' }).click()
+    await upload.continue()
+    await expect(hana.field('Logo (Dark Background) (optional)')).toHaveValue(/\.png/)
+  })
 
   await platform.fault({
     on: 'POST /entities/brand-kit',
@@ -52,4 +65,24 @@ test('a kit is made from a website and given to a room, and a guest sees it and 
   await hana.field('Name').pressSequentially('Hana Sato')
   await hana.fills('Title', 'Founder')
   await expect(gus.page.locator('.hv-lower-third')).toHaveText('Hana SatoFounder')
+})
+
+test('a kit is started from a template, made the default, copied, and the copy deleted', async ({
+  person,
+}) => {
+  const hana = await person('Hana', { signedIn: true })
+  const kit = 'Boardroom Brand Kit'
+  await hana.opens('/Dashboard?tab=brand-kit')
+  await hana.page.getByRole('tab', { name: 'Templates' }).click()
+  await hana.button('Preview').first().click()
+  await hana.presses('Use This Template')
+  await hana.picks(`Open brand kit actions for ${kit}`, 'Set as Global Default')
+  await hana.presses('Set as Default')
+  await hana.reads(`Global Default: ${kit}`)
+
+  await hana.picks(`Open brand kit actions for ${kit}`, 'Duplicate')
+  await hana.picks(`Open brand kit actions for ${kit} (Copy)`, 'Delete')
+  await hana.presses('Delete')
+  await expect(hana.page.getByRole('article', { name: kit })).toHaveCount(1)
+  await hana.reads(`Global Default: ${kit}`)
 })

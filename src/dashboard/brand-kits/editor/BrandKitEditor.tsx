@@ -41,7 +41,7 @@ function Workbench({ kit, setValue }: KitForm) {
   const identity = previewIdentity(t, useAuth().user, useQuery(ACCOUNT_QUERY).data)
   const [tabId, setTabId] = useState('colors')
   const [hoveredOverlay, setHoveredOverlay] = useState('')
-  const { Tab, Preview } = BRAND_KIT_EDITOR_TABS.find(({ id }) => id === tabId) ?? BRAND_KIT_EDITOR_TABS[0]
+  const { Preview } = BRAND_KIT_EDITOR_TABS.find(({ id }) => id === tabId) ?? BRAND_KIT_EDITOR_TABS[0]
   const { nameFault, descriptionFault } = checkBrandKit(kit)
   useGoogleFonts(Object.values(kit.fonts))
   return (
@@ -74,9 +74,12 @@ function Workbench({ kit, setValue }: KitForm) {
               </TabsTrigger>
             ))}
           </TabsList>
-          <TabsContent value={tabId}>
-            <Tab {...{ kit, setValue, hoveredOverlay }} />
-          </TabsContent>
+          {/* Tabs that are not shown stay mounted, or a look at another one would end a logo's upload. */}
+          {BRAND_KIT_EDITOR_TABS.map(({ id, Tab }) => (
+            <TabsContent key={id} value={id} forceMount hidden={id !== tabId}>
+              <Tab {...{ kit, setValue, hoveredOverlay }} />
+            </TabsContent>
+          ))}
         </Tabs>
       </div>
       <aside aria-label={t('Live Preview')} className={`${CARD} lg:sticky lg:top-24`}>

@@ -1,6 +1,6 @@
 import { numberOf, textOf } from '@protocol/fields'
 import { TriangleAlert } from 'lucide-react'
-import { useId } from 'react'
+import { useId, useState } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { Input } from '@/components/ui/Input'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
@@ -13,7 +13,7 @@ import {
 } from '@/elements/editors/shared/controls'
 import { useTranslation } from '@/lib/language/translate'
 import { type Choices, optionsOf } from '../brandChoices'
-import { paintable, valueAt } from './kitRules'
+import { normalizeHexColor, paintable, valueAt } from './kitRules'
 import type { KitForm } from './useKitForm'
 
 const BRAND_COLOR_PRESETS =
@@ -31,6 +31,13 @@ interface BrandColorFieldProps {
 export function BrandColorField({ label, value, onChange, warning, badge }: BrandColorFieldProps) {
   const t = useTranslation()
   const id = useId()
+  const [isTyping, setIsTyping] = useState(false)
+  const isWrong = !isTyping && !normalizeHexColor(value)
+  const note = isWrong ? t('Enter a color such as #6a1fbf.') : warning
+  function leave() {
+    setIsTyping(false)
+    if (paintable(value) !== value) onChange(paintable(value))
+  }
   return (
     <div className="flex min-w-0 flex-col gap-2">
       <div className="flex h-4 items-center gap-2">
@@ -68,14 +75,17 @@ export function BrandColorField({ label, value, onChange, warning, badge }: Bran
           id={id}
           value={value}
           spellCheck={false}
+          aria-invalid={isWrong}
           className="font-mono"
+          onFocus={() => setIsTyping(true)}
+          onBlur={leave}
           onChange={({ target }) => onChange(target.value)}
         />
       </div>
-      {warning && (
+      {note && (
         <p role="status" className="flex gap-1.5 text-xs text-warning">
           <TriangleAlert aria-hidden className="mt-px size-3.5 shrink-0" />
-          {warning}
+          {note}
         </p>
       )}
     </div>

@@ -102,6 +102,7 @@ export function LogosTab({ kit: { logos }, setValue }: KitForm) {
           key={key}
           label={`${t(label)} ${t('(optional)')}`}
           help={t(help)}
+          placeholder={t('Or enter logo URL')}
           value={logos[key]}
           onChange={(address) => setValue(`logos.${key}`, address)}
         />

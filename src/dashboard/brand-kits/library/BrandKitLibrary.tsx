@@ -161,7 +161,8 @@ export function BrandKitLibrary({ brandKits = [], state, onRetry, ...operations 
         }
       />
       {list.kits.length > 0 && <DefaultBanner {...list} />}
-      <Tabs value={tab} onValueChange={setTab}>
+      {/* Manual, for a template's closing preview gives the focus back to the tab that was just left. */}
+      <Tabs value={tab} onValueChange={setTab} activationMode="manual">
         <TabsList>
           <TabsTrigger value="my-kits">{t('My Brand Kits')}</TabsTrigger>
           <TabsTrigger value="templates">{t('Templates')}</TabsTrigger>

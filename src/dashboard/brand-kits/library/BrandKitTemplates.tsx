@@ -31,7 +31,7 @@ function Sample({ template: { colors, fonts } }: TemplateProps) {
       style={{ background: colors.background }}
     >
       <span
-        className="grid size-20 place-items-center rounded-full border-4 text-2xl font-semibold"
+        className="mb-10 grid size-20 place-items-center rounded-full border-4 text-2xl font-semibold"
         style={{ ...heading, background: colors.primary, borderColor: colors.accent }}
       >
         AB

@@ -22,12 +22,13 @@ export const PICTURE_RULES: FileRules = {
 interface PictureFieldProps {
   label: string
   help?: string
+  placeholder?: string
   value: string
   onChange: (address: string) => void
 }
 
 /** A small picture such as a logo, uploaded or named by its address. */
-export function PictureField({ label, help, value, onChange }: PictureFieldProps) {
+export function PictureField({ label, help, placeholder = 'https://', value, onChange }: PictureFieldProps) {
   const t = useTranslation()
   const [error, setError] = useState<RawErrorMessage>(null)
   const upload = useFileUpload({
@@ -41,7 +42,7 @@ export function PictureField({ label, help, value, onChange }: PictureFieldProps
       {(field) => (
         <div className="flex items-center gap-2">
           <span
-            className="grid size-9 shrink-0 place-items-center rounded-lg border bg-muted bg-cover bg-center text-muted-foreground"
+            className="grid size-9 shrink-0 place-items-center rounded-lg border bg-muted bg-contain bg-center bg-no-repeat text-muted-foreground"
             style={{ backgroundImage: value ? cssUrl(value) : undefined }}
           >
             {!value && <ImageIcon aria-hidden className="size-4" />}
@@ -49,7 +50,7 @@ export function PictureField({ label, help, value, onChange }: PictureFieldProps
           <Input
             {...field}
             inputMode="url"
-            placeholder="https://"
+            placeholder={placeholder}
             value={value}
             onChange={(event) => onChange(event.target.value.trim())}
           />
