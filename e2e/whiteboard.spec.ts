@@ -33,6 +33,11 @@ test('two people draw together while a third watches, through a restart, until t
   await cleo.presses('Use eraser')
   await hana.reads('Ship on Monday')
   await cleo.drawsOnBoard([0.4, 0.2], [0.4, 0.4])
+  await hana.presses('Add a text box')
+  await hana.drawsOnBoard([0.95, 0.9], [0.95, 0.9])
+  await hana.page.keyboard.type('Begun at the very edge')
+  await hana.page.keyboard.press('Escape')
+  await expect(cleo.text('Begun at the very edge')).toBeInViewport({ ratio: 0.99 })
 
   await gus.enters()
   await gus.reads('View-only')

@@ -16,7 +16,9 @@ export const whiteboardHandlers: Handlers = {
     const changes = needSize(recordOf(session), LARGEST_SESSION)
     if (!mayUseWhiteboard(state, id, scope)) throw new Denied('disabled_by_host')
     const isClosing = stage.whiteboardSession.isOpen && changes.isOpen === false
-    if (!isManager && (isClosing || 'interactive' in changes)) throw notAllowed()
+    const { roomUUID } = stage.whiteboardSession
+    const isReplacing = !!roomUUID && 'roomUUID' in changes && changes.roomUUID !== roomUUID
+    if (!isManager && (isClosing || isReplacing || 'interactive' in changes)) throw notAllowed()
     // Opening and closing say nothing of who may draw: that stays.
     stage.whiteboardSession = normalizeWhiteboardSession({ ...stage.whiteboardSession, ...changes })
     const notice = { whiteboardSession: stage.whiteboardSession, _stageScope: scope }

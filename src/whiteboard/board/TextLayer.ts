@@ -1,4 +1,4 @@
-import { BOARD_LIMITS, type BoardChange, SHEET, type TextBox } from '@protocol/whiteboard'
+import { BOARD_LIMITS, type BoardChange, type Point, SHEET, type TextBox } from '@protocol/whiteboard'
 import { cssColor, fontSizeOf, TEXT_FAMILY, TEXT_LINE_HEIGHT } from './marks'
 
 /** A length on the sheet, as a share of its width on this screen. */
@@ -35,6 +35,16 @@ function createEditor(box: TextBox, label: string): HTMLTextAreaElement {
   }
   for (const name of ['input', 'focus']) field.addEventListener(name, fitToText)
   return field
+}
+
+/** Where a box must start for all that is typed in it to be on the sheet. */
+function startWithinSheet({ at: [x, y] }: TextBox, field: HTMLElement): Point {
+  const scale = SHEET.width / (field.offsetParent?.clientWidth || SHEET.width)
+  const within = (start: number, room: number) => Math.max(0, Math.min(start, Math.floor(room)))
+  return [
+    within(x, SHEET.width - field.offsetWidth * scale),
+    within(y, SHEET.height - field.offsetHeight * scale),
+  ]
 }
 
 /** The text boxes, as text that screen readers reach, and the one that is being typed in. */
@@ -77,8 +87,12 @@ export class TextLayer {
   edit(box: TextBox): void {
     this.commit()
     const field = this.element.appendChild(createEditor(box, this.#label))
-    this.#open = { box, field }
+    const open = (this.#open = { box, field })
     this.#hideEdited()
+    field.addEventListener('input', () => {
+      open.box = { ...box, at: startWithinSheet(box, field) }
+      place(field, open.box)
+    })
     field.addEventListener('blur', () => this.commit())
     field.addEventListener('keydown', (event) => event.key === 'Escape' && this.commit())
     field.focus({ preventScroll: true })
