@@ -32,7 +32,14 @@ it.each([
 
 it('hides it wherever an element holds its settings', () => {
   const codes = { discountCodes: ['HALF'] }
-  const element = { id: 'e1', type: 'checkout', data: {}, settings: codes, config: codes }
+  const element = {
+    id: 'e1',
+    type: 'checkout',
+    ...codes,
+    data: { config: codes },
+    settings: codes,
+    config: codes,
+  }
   expect(JSON.stringify(publicElement(element))).not.toContain('HALF')
 })
 

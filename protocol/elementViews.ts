@@ -9,17 +9,17 @@ const isFields = (value: unknown): value is Fields =>
 /** By element type, what only those see who run the room. A dot leads into a block, or into each entry of a list. */
 const HIDDEN = new Map<string, readonly string[]>([
   ['checkout', ['discount_codes', 'products.download_url', 'confirmation.download_url']],
-  [
-    'lead_capture',
-    ['webhook_url', 'submit_behavior.webhook_url', 'config.webhook_url', 'form_config.webhook_url'],
-  ],
+  ['lead_capture', ['webhook_url', 'submit_behavior.webhook_url', 'form_config.webhook_url']],
   ['auction', ['reserve_price']],
   ['presentation', ['notes', 'speaker_notes', 'slides.notes', 'slides.speaker_notes']],
   ['poll', ['votes']],
 ])
 
-/** Hidden for every type: what a host asked for may name a reserve price or a code. */
-const REQUEST_TO_AI = 'wendro_prompt'
+/** Hidden for every type: who has clicked, and what a host asked the AI for, which may name a price or a code. */
+const ALWAYS_HIDDEN = ['_clicked_by', 'wendro_prompt']
+
+/** Blocks in which an element holds its settings once more: a pack's lie in `config` inside `data`. */
+const SETTINGS_BLOCKS = ['data', 'settings', 'config']
 
 /** While a silent auction runs, nobody else may learn where it stands. */
 const HIDDEN_IN_SILENCE = ['current_price', 'highest_bid', 'total_bids', 'unique_bidders', 'reserve_met'].map(
@@ -44,22 +44,23 @@ function without(value: unknown, hidden: readonly string[]): unknown {
   )
 }
 
-/** Some of an element's fields as those see them who do not run the room. */
-export function publicFields({ type, data }: StageElement, fields: Fields): Fields {
-  const hidden = HIDDEN.get(type.toLowerCase()) ?? []
-  if (hidden.length === 0 && !(REQUEST_TO_AI in fields)) return fields
-  return without(fields, [
-    REQUEST_TO_AI,
-    ...hidden,
-    ...(isSilentAuction(data) ? HIDDEN_IN_SILENCE : []),
-  ]) as Fields
+function withoutInAnyBlock(fields: Fields, hidden: readonly string[]): Fields {
+  const shown = without(fields, hidden) as Fields
+  for (const name of SETTINGS_BLOCKS) {
+    const block = shown[name]
+    if (isFields(block)) shown[name] = withoutInAnyBlock(block, hidden)
+  }
+  return shown
 }
 
-/** An element as those see it who do not run the room. Its settings may stand in more than one place. */
-export function publicElement(element: StageElement): StageElement {
-  const blocks = ['data', 'settings', 'config'].filter((name) => isFields(element[name]))
-  return {
-    ...element,
-    ...Object.fromEntries(blocks.map((name) => [name, publicFields(element, element[name] as Fields)])),
-  }
+/** Some of an element's fields as those see them who do not run the room. */
+export function publicFields({ type, data }: StageElement, fields: Fields): Fields {
+  return withoutInAnyBlock(fields, [
+    ...ALWAYS_HIDDEN,
+    ...(HIDDEN.get(type.toLowerCase()) ?? []),
+    ...(isSilentAuction(data) ? HIDDEN_IN_SILENCE : []),
+  ])
 }
+
+/** An element as those see it who do not run the room. */
+export const publicElement = (element: StageElement) => publicFields(element, element) as StageElement

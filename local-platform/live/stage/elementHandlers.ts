@@ -1,4 +1,4 @@
-import { recordOf } from '@protocol/fields'
+import { listOf, recordOf } from '@protocol/fields'
 import { isDesignerElement } from '@/elements/records/designed/liveElementDesign'
 import {
   elementMatchesIdOrType,
@@ -49,6 +49,15 @@ export function changeElementData(
   room.tell('meeting-state:element-runtime-changed', { ...marks, data }, { to: 'managers' })
   room.tell('meeting-state:element-runtime-changed', { ...marks, data: shown }, { to: 'others' })
   room.changed()
+}
+
+/** Notes that a person has pressed a link of the element; false when they had before. */
+function noteFirstClick({ id }: Seat, element: StageElement, productId = ''): boolean {
+  const click = `${id} ${productId}`
+  const clicks = listOf(element.data._clickedBy)
+  if (clicks.includes(click)) return false
+  element.data = needSize({ ...element.data, _clickedBy: [...clicks, click] }, LARGEST_ELEMENT)
+  return true
 }
 
 function readElement({ element }: { element?: unknown }): StageElement {
@@ -168,15 +177,18 @@ export const elementHandlers: Handlers = {
     const on = needStage(seat, payload)
     const element = needElement(on.stage, elementId)
     if (element.type !== 'cta') throw notThere()
+    if (!noteFirstClick(seat, element)) return
     changeElementData(seat.room, on, element, { _clickCount: Number(element.data._clickCount ?? 0) + 1 })
   },
 
   'meeting-state:product-click': ({ elementId, productId, ...payload }, seat) => {
     const on = needStage(seat, payload)
     const element = needElement(on.stage, elementId)
+    if (element.type !== 'product_showcase') throw notThere()
     const clicks = new Map(Object.entries(recordOf(element.data._clickStats)))
     const product = shortText(productId, 128)
     if (!clicks.has(product) && clicks.size >= MOST_PRODUCTS) return
+    if (!noteFirstClick(seat, element, product)) return
     clicks.set(product, Number(clicks.get(product) ?? 0) + 1)
     changeElementData(seat.room, on, element, { _clickStats: Object.fromEntries(clicks) })
   },

@@ -8,6 +8,7 @@ import type { StageElement } from '@protocol/room/records'
 export const ROOM_SLOTS: readonly string[] = [
   '_clickCount',
   '_clickStats',
+  '_clickedBy',
   '_pollRound',
   '_auctionSession',
   '_auctionBids',

@@ -56,6 +56,25 @@ it('holds one element of a type, and keeps what people did with one that is edit
   expect((await gus.snapshot()).body.snapshot.activeElements).toMatchObject([{ id: 'e2' }])
 })
 
+it('counts a person’s click once, also after an edit, and tells guests nothing of who clicked', async () => {
+  const hana = await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  const offer = { id: 'c', type: 'cta', data: {} }
+  const click = async (page: TestPage, productId: string) => {
+    page.tell('meeting-state:cta-click', { elementId: 'c' })
+    page.tell('meeting-state:product-click', { elementId: 's', productId })
+    return (await page.ask('meeting-state:stage-sync', { stageScope: '' })).elements
+  }
+  await show(hana, { id: 's', type: 'product_showcase', data: {} })
+  await show(hana, offer)
+  await click(gus, 'book')
+  await show(hana, offer)
+  await click(gus, 'book')
+  await click(gus, 'mug')
+  const [showcase, cta] = await click(nia, 'book')
+  expect([showcase.data, cta.data]).toEqual([{ _clickStats: { book: 2, mug: 1 } }, { _clickCount: 2 }])
+})
+
 it('turns a wheel once for everybody, by the room’s clock', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

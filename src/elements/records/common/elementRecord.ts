@@ -44,6 +44,7 @@ export const ELEMENT_RUNTIME_SLOTS = [
   '_auctionSession',
   '_clickStats',
   '_clickCount',
+  '_clickedBy',
   '_spinState',
   '_approvedSpinId',
   '_webProxyToken',
