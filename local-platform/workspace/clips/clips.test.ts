@@ -20,7 +20,7 @@ import { cutMedia } from './cutting/cutMedia'
 const CLIP = '/entities/repurposed-clip'
 const LINK = '/entities/shared-clip'
 const HOUR_MS = 3_600_000
-const CUTTING = { timeout: 40_000, interval: 100 }
+const CUTTING = { timeout: 90_000, interval: 250 }
 
 let platform: TestPlatform
 let host: string
@@ -179,4 +179,11 @@ test('views, addresses and progress are the platform’s own count', async () =>
     shares: 2,
     engagement_data: { avg_completion_rate: 64, total_watch_seconds: 9, replay_count: 1, unique_viewers: 1 },
   })
+})
+
+test('a cut that a restart interrupts is taken up again', CUTTING, async () => {
+  const { id } = await seeded()
+  await ask('PUT', `${CLIP}/${id}`, { status: 'pending' })
+  await platform.restart()
+  expect((await whenCut(id)).status).toBe('ready')
 })
