@@ -11,8 +11,8 @@ import { seedClips } from './seedClips'
 export const clipsFamily: Family = {
   routes(api, platform) {
     const cutter = new ClipCutter(platform)
-    api.addHook('onListen', async () => cutter.resume())
-    api.addHook('preClose', async () => cutter.close())
+    api.addHook('onReady', async () => cutter.resume())
+    api.addHook('onClose', async () => cutter.close())
     clipRoutes(api, platform, cutter)
     for (const addRoutes of [clipFileRoutes, linkRoutes, visitorRoutes, clipAnalyticsRoutes])
       addRoutes(api, platform)
