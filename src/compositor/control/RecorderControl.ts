@@ -5,7 +5,7 @@ import type { RecordingTimeline } from '../timeline/timelineIndex'
 import { videoRuntimeAt, type TimelineVideoEntry } from '../timeline/videoRuntime'
 import { alignTimelineVideos } from './alignTimelineVideos'
 import { MIN_HOLD_S, MIN_STEP_S, Playhead, TIME_TOLERANCE_S } from './Playhead'
-import { forceLayout, loadFonts, pdfReady, settleRender, settleWithPdfs } from './settle'
+import { awaitPending, forceLayout, loadFonts, pdfReady, settleRender, settleWithPdfs } from './settle'
 import { macrotaskTurn, paintFrame, stepFrame, virtualClock } from './VirtualClock'
 
 const MOST_STEPS_PER_TARGET = 10_000
@@ -40,7 +40,7 @@ export class RecorderControl {
     return { events: timeline.events.length }
   }
 
-  /** Brings the stage to a time. A quick seek is a step on the way: it moves no video and waits for nothing. */
+  /** Brings the stage to a time. A quick seek is a step on the way: it moves no video and does not come to rest. */
   readonly seek = async (t: number, { quick = false, frames = 3 } = {}): Promise<SeekResult> => {
     await this.#playhead.moveTo(t)
     stepFrame()
@@ -87,6 +87,8 @@ export class RecorderControl {
 
   async #passThrough(frames: number): Promise<SeekResult> {
     if (this.#playhead.isDirty && frames > 1) {
+      // A ticker starts to move when its prices come: that must be now, not some steps later.
+      await awaitPending()
       forceLayout()
       await paintFrame()
       this.#playhead.isDirty = false

@@ -1,11 +1,15 @@
 import { realTimeout } from '@/lib/time/realTime'
 import { videoRuntimeAt, type TimelineVideoEntry } from '../timeline/videoRuntime'
+import { atMost, paintFrame } from './VirtualClock'
 
 /** A video this close to its target is not moved. */
 const TOLERANCE_S = 0.02
 /** The very end of a file has no picture. */
 const END_MARGIN_S = 0.05
 const LONGEST_MS = { loadedmetadata: 8000, seeked: 3000, loadeddata: 3000 }
+const LONGEST_PRESENTING_MS = 1000
+/** A picture that is further than this from the target is one from before the jump. */
+const LONGEST_PICTURE_S = 0.5
 const HAVE_CURRENT_DATA = 2
 
 type MediaEvent = keyof typeof LONGEST_MS
@@ -29,6 +33,21 @@ function awaitMediaEvent(video: HTMLVideoElement, name: MediaEvent, begin?: () =
       finish(false)
     }
   })
+}
+
+/** Whether the video got to a time. "seeked" may come while the old picture still shows, so this waits for the new one. */
+async function jumpTo(video: HTMLVideoElement, target: number): Promise<boolean> {
+  let request = 0
+  const presented = new Promise<void>((resolve) => {
+    request = video.requestVideoFrameCallback(function check(_, { mediaTime }) {
+      if (Math.abs(mediaTime - target) < LONGEST_PICTURE_S) resolve()
+      else request = video.requestVideoFrameCallback(check)
+    })
+  })
+  const isThere = await awaitMediaEvent(video, 'seeked', () => (video.currentTime = target))
+  if (isThere) await atMost(LONGEST_PRESENTING_MS, presented).then(paintFrame)
+  video.cancelVideoFrameCallback(request)
+  return isThere
 }
 
 /** A file video that never plays, but is set to each moment. When it breaks, its last good picture stands in. */
@@ -72,8 +91,7 @@ export class SteppedVideo {
   async #seek(target: number): Promise<boolean> {
     const video = this.#video
     const isAtTarget = () => Math.abs(video.currentTime - target) < TOLERANCE_S
-    if (!isAtTarget() && !(await awaitMediaEvent(video, 'seeked', () => (video.currentTime = target))))
-      return false
+    if (!isAtTarget() && !(await jumpTo(video, target))) return false
     if (video.readyState < HAVE_CURRENT_DATA) await this.#awaitOnce('loadeddata')
     if (video.readyState >= HAVE_CURRENT_DATA) this.#awaited.delete('loadeddata')
     return !video.error && !video.seeking && isAtTarget()

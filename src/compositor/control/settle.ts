@@ -42,7 +42,8 @@ async function awaitFonts(): Promise<boolean> {
 export const loadFonts = (): Promise<void> =>
   atMost(LONGEST_MS.fonts, Promise.allSettled([...document.fonts].map((face) => face.load())))
 
-async function awaitPending(): Promise<boolean> {
+/** Waits for what marks itself as still loading. */
+export async function awaitPending(): Promise<boolean> {
   const isPending = () => document.querySelector('[data-render-pending]') !== null
   if (!isPending()) return false
   const deadline = realNow() + LONGEST_MS.pending
