@@ -4,6 +4,16 @@ import { expect, test } from './support/test'
 test.use({ platformOptions: { seed: 'checks' } })
 test.beforeEach(({ platform }) => platform.reset())
 
+/** Runs in a page: the lines that a video element without any player around it reads from a subtitle file. */
+async function readInPlainVideo(file: string) {
+  const video = document.createElement('video')
+  const element = video.appendChild(document.createElement('track'))
+  element.src = URL.createObjectURL(new Blob([file]))
+  element.track.mode = 'hidden'
+  await new Promise((done) => ['load', 'error'].forEach((name) => element.addEventListener(name, done)))
+  return Array.from(element.track.cues ?? [], (cue) => `${cue.startTime} ${(cue as VTTCue).text}`)
+}
+
 test('a host finds a recording, watches it by its transcript, and saves subtitles and video', async ({
   person,
 }) => {
@@ -37,6 +47,8 @@ test('a host finds a recording, watches it by its transcript, and saves subtitle
   expect(String((await saves(() => hana.presses('SRT'))).content)).toContain(
     '7\r\n00:00:30,000 --> 00:00:34,700\r\nPriya Nair: In the pricing test',
   )
+  const subtitles = String((await saves(() => hana.presses('VTT'))).content)
+  expect((await page.evaluate(readInPlainVideo, subtitles))[6]).toMatch(/^30 In the pricing test/)
   const file = await saves(() => hana.button('Download').first().click())
   expect([file.name, file.content.length > 500_000]).toEqual(['Spring launch review.webm', true])
 

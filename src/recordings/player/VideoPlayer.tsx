@@ -15,6 +15,8 @@ import { type SourceEvents, stripSignedUrlQuery, useSignedSource } from './useSi
 import './player.css'
 
 export const PLAYBACK_RATES = [0.5, 0.75, 1, 1.25, 1.5, 2]
+/** The controls stand under the picture, so subtitles can keep to its foot. */
+const AT_THE_FOOT = 'line:-2 size:90%'
 
 export interface VideoPlayerProps extends PlaybackUnavailableProps, SourceEvents {
   src?: string
@@ -30,7 +32,9 @@ function SubtitleTrack({ segments }: { segments: readonly TranscriptSegment[] })
   const t = useTranslation()
   const show = useCallback(
     (element: HTMLTrackElement) => {
-      const file = new Blob([buildWebVttSubtitles(buildSubtitleCues(segments))], { type: 'text/vtt' })
+      const file = new Blob([buildWebVttSubtitles(buildSubtitleCues(segments), AT_THE_FOOT)], {
+        type: 'text/vtt',
+      })
       const address = URL.createObjectURL(file)
       element.src = address
       element.track.mode = 'showing'

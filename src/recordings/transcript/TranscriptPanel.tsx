@@ -7,7 +7,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { saveTextFile } from '../files/downloads'
 import { SearchField } from '../SearchField'
-import { buildSrtSubtitles, buildSubtitleCues } from './subtitles'
+import { buildSrtSubtitles, buildSubtitleCues, buildWebVttSubtitles } from './subtitles'
 import { buildTranscriptText, transcriptFileName } from './transcriptFiles'
 import {
   buildTranscriptLines,
@@ -64,37 +64,25 @@ function Exports({ lines, source, chat, recordingId }: ExportsProps) {
   const t = useTranslation()
   // The cues of a long transcript are only built at the click: one line that makes a cue is enough to know here.
   const hasCues = useMemo(() => source.some((segment) => buildSubtitleCues([segment]).length > 0), [source])
-  const saveText = () =>
-    saveTextFile(buildTranscriptText(lines, chat), transcriptFileName(recordingId, 'txt'))
-  const saveSubtitles = () =>
-    saveTextFile(
-      buildSrtSubtitles(buildSubtitleCues(source)),
-      transcriptFileName(recordingId, 'srt'),
-      'application/x-subrip',
-    )
+  const offer = (ending: 'txt' | 'srt' | 'vtt', title: string, write: () => string, type?: string) => (
+    <Button
+      variant="outline"
+      className="gap-1 px-2 text-xs not-first:-ml-px not-first:rounded-l-none not-last:rounded-r-none focus-visible:z-10"
+      title={title}
+      onClick={() => saveTextFile(write(), transcriptFileName(recordingId, ending), type)}
+    >
+      {ending === 'txt' && <Download aria-hidden className="size-3.5" />}
+      {ending.toUpperCase()}
+    </Button>
+  )
+  const writeSrt = () => buildSrtSubtitles(buildSubtitleCues(source))
+  const writeVtt = () => buildWebVttSubtitles(buildSubtitleCues(source))
   return (
-    <>
-      <Button
-        variant="outline"
-        className="gap-1 px-2.5 text-xs"
-        title={t('Download as .txt')}
-        onClick={saveText}
-      >
-        <Download aria-hidden className="size-3.5" />
-        TXT
-      </Button>
-      {hasCues && (
-        <Button
-          variant="outline"
-          className="gap-1 px-2.5 text-xs"
-          title={t('Download as .srt (subtitle)')}
-          onClick={saveSubtitles}
-        >
-          <Download aria-hidden className="size-3.5" />
-          SRT
-        </Button>
-      )}
-    </>
+    <div className="flex">
+      {offer('txt', t('Download as .txt'), () => buildTranscriptText(lines, chat))}
+      {hasCues && offer('srt', t('Download as .srt (subtitle)'), writeSrt, 'application/x-subrip')}
+      {hasCues && offer('vtt', t('Download as .vtt (subtitles for web pages)'), writeVtt, 'text/vtt')}
+    </div>
   )
 }
 

@@ -115,11 +115,12 @@ const SRT_SIGNS: Record<string, string> = { '<': '‹', '>': '›', '{': '(', '}
 const replaceSigns = (text: string, signs: Record<string, string>) =>
   text.replace(/[&<>{}]/g, (sign) => signs[sign] ?? sign)
 
-/** The text of a player's subtitle track. */
-export function buildWebVttSubtitles(cues: readonly SubtitleCue[]): string {
-  const blocks = cues.map(
-    (cue) => `${timesOf(cue, '.')} line:70%,end size:90%\n${replaceSigns(cue.text, VTT_SIGNS)}\n`,
-  )
+/** The text of a video's subtitle track. By default its lines stand clear of controls that lie over the picture. */
+export function buildWebVttSubtitles(
+  cues: readonly SubtitleCue[],
+  placing = 'line:70%,end size:90%',
+): string {
+  const blocks = cues.map((cue) => `${timesOf(cue, '.')} ${placing}\n${replaceSigns(cue.text, VTT_SIGNS)}\n`)
   return `WEBVTT\n\n${blocks.join('\n')}`
 }
 

@@ -72,5 +72,5 @@ export function buildTranscriptText(lines: readonly TranscriptLine[], chat: read
   return `Transcript - ${fileDateOf()}\n\n${said.join('')}${written}`
 }
 
-export const transcriptFileName = (recordingId: string, ending: 'txt' | 'srt'): string =>
+export const transcriptFileName = (recordingId: string, ending: 'txt' | 'srt' | 'vtt'): string =>
   `transcript${recordingId && `-${recordingId.slice(-8)}`}-${fileDateOf()}.${ending}`
