@@ -7,7 +7,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { getPartialRecordingReason } from './record/playbackState'
 import { isViewOnly, type Recording } from './record/recording'
 import { formatFileSize, formatRecordingDate, formatRecordingDuration } from './record/recordingFormats'
-import { ACCESS_LEVELS } from './sharing/accessLevels'
+import { ACCESS_LEVELS, OPEN_TO_REGISTRANTS } from './sharing/accessLevels'
 
 interface OfRecording {
   recording: Recording
@@ -97,12 +97,7 @@ export function AccessBadges({ recording }: OfRecording) {
         </Badge>
       )}
       {recording.isRegistrantsReplay === true && (
-        <Badge
-          variant="secondary"
-          title={t(
-            'People who registered for the event can watch this recording, even while its link is private.',
-          )}
-        >
+        <Badge variant="secondary" title={t(OPEN_TO_REGISTRANTS)}>
           <Ticket aria-hidden />
           {t('Replay for registrants')}
         </Badge>

@@ -59,3 +59,13 @@ export function TagChips({
     </span>
   )
 }
+
+/** Stands wherever an aspect ratio is chosen: a cut copies the picture and does not crop it. */
+export function UncroppedNote() {
+  const t = useTranslation()
+  return (
+    <p className="text-xs text-muted-foreground">
+      {t('The video is not cropped: it keeps the shape of the recording.')}
+    </p>
+  )
+}

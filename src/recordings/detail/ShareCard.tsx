@@ -10,7 +10,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import type { Recording } from '../record/recording'
 import { type ShareUpdate, updateRecordingShare } from '../record/recordingRequests'
-import { ACCESS_LEVELS } from '../sharing/accessLevels'
+import { describeAccess } from '../sharing/accessLevels'
 import { RecordingSharingDialog } from '../sharing/settings/RecordingSharingDialog'
 import { saveSharing } from '../sharing/settings/saveSharing'
 import { useBriefly } from '../sharing/useBriefly'
@@ -58,7 +58,7 @@ export function ShareCard({
           <p className="text-xs text-muted-foreground">
             {recording.expired && recording.access_type !== 'private'
               ? t('This share link has expired.')
-              : t(ACCESS_LEVELS[recording.access_type].description)}
+              : t(describeAccess(recording))}
             {recording.view_count > 0 && ` · ${views}`}
           </p>
         </div>

@@ -1,4 +1,4 @@
-import { Check, Download, Ellipsis, Library, Link2, Play, RefreshCw, Share2, Trash2 } from 'lucide-react'
+import { Check, Download, Ellipsis, Library, Link2, Play, RefreshCw, Settings2, Trash2 } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
@@ -93,11 +93,17 @@ export function CardActions(props: CardProps) {
       )}
       {isWatchable && isOwn && (
         <>
-          {!disabled && <CopyLinkButton {...props} />}
           <CreateClipMenu {...QUIET} recording={recording} disabled={disabled} />
-          <Button {...QUIET} disabled={disabled} onClick={() => onOpenSharing(recording)}>
-            <Share2 aria-hidden />
-            {t('Sharing')}
+          {!disabled && <CopyLinkButton {...props} />}
+          <Button
+            {...QUIET}
+            className="px-2"
+            aria-label={t('Sharing')}
+            title={t('Sharing')}
+            disabled={disabled}
+            onClick={() => onOpenSharing(recording)}
+          >
+            <Settings2 aria-hidden />
           </Button>
         </>
       )}

@@ -1,5 +1,6 @@
 import { Globe, Lock, Users } from 'lucide-react'
 import { text } from '@/lib/language/text'
+import type { Recording } from '../record/recording'
 
 /** Who may open a recording's link, in words. */
 export const ACCESS_LEVELS = {
@@ -19,3 +20,13 @@ export const ACCESS_LEVELS = {
     description: text('Anyone with the share link can open the recording.'),
   },
 }
+
+export const OPEN_TO_REGISTRANTS = text(
+  'People who registered for the event can watch this recording, even while its link is private.',
+)
+
+/** Who can watch a recording at a level of access, its own unless another is named. */
+export const describeAccess = (recording: Recording, level = recording.access_type): string =>
+  level === 'private' && recording.isRegistrantsReplay === true
+    ? OPEN_TO_REGISTRANTS
+    : ACCESS_LEVELS[level].description

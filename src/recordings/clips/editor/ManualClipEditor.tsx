@@ -13,7 +13,7 @@ import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
 import type { RecordingFolder } from '../../folders/recordingFolders'
 import { ChoiceField, ClipDialog, FolderField } from '../clipControls'
-import { PlatformName } from '../clipMarks'
+import { PlatformName, UncroppedNote } from '../clipMarks'
 import { CLIP_PLATFORMS, type ClipDraft } from '../clipRecord'
 import {
   type ClipForm,
@@ -123,6 +123,7 @@ function ClipFields({ form, change, folders }: FormProps & { folders: readonly R
           onChange={(ratio) => change({ ratio })}
         />
       </div>
+      {form.ratio !== '16:9' && <UncroppedNote />}
       <FolderField
         label={t('Folder (Optional)')}
         placeholder={t('Select a folder...')}

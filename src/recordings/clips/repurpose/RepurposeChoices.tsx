@@ -3,7 +3,7 @@ import { Card } from '@/components/ui/Card'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatTranscriptSeconds } from '../../record/recordingFormats'
 import { TickCard, toggled } from '../clipControls'
-import { PlatformName } from '../clipMarks'
+import { PlatformName, UncroppedNote } from '../clipMarks'
 import { CLIP_PLATFORMS, type RepurposedClip, SHORT_FORM_PLATFORMS } from '../clipRecord'
 import { REPURPOSE_DURATIONS, type RepurposeChoice, repurposeRatioOf } from './repurposeDrafts'
 
@@ -69,6 +69,7 @@ export function RepurposeChoices({ clip, choice, onChange }: RepurposeChoicesPro
           </TickCard>
         ))}
       </fieldset>
+      <UncroppedNote />
       <p className="text-sm text-muted-foreground">
         {t('⚡ Will draft')} <b className="text-foreground">{durations.length * platforms.length}</b>{' '}
         {t('optimized clip plans ({durations} durations × {platforms} platforms)', {

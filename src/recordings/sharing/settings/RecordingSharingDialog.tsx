@@ -13,7 +13,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { parseDateText } from '@/lib/time/clockTexts'
 import type { AccessType, Recording } from '../../record/recording'
 import { fileDateOf } from '../../record/recordingFormats'
-import { ACCESS_LEVELS } from '../accessLevels'
+import { ACCESS_LEVELS, describeAccess } from '../accessLevels'
 import { LinkField } from '../LinkField'
 import type { SharingForm } from './saveSharing'
 import { type Sharing, useSharingForm } from './useSharingForm'
@@ -78,12 +78,12 @@ function CurrentLink({
   )
 }
 
-function AccessControl({ sharing }: { sharing: Sharing }) {
+function AccessControl({ sharing, recording }: { sharing: Sharing; recording: Recording }) {
   const t = useTranslation()
   const { form, edit } = sharing
   return (
     <Section title={t('Access Control')}>
-      <Field label={t('Who can view')} help={t(ACCESS_LEVELS[form.access_type].description)}>
+      <Field label={t('Who can view')} help={t(describeAccess(recording, form.access_type))}>
         {(field) => (
           <Select
             value={form.access_type}
@@ -201,7 +201,7 @@ function SharingFields({
           />
         )}
       </Field>
-      <AccessControl sharing={sharing} />
+      <AccessControl sharing={sharing} recording={recording} />
       <Expiration sharing={sharing} />
       <AllowDownloads sharing={sharing} />
       <DialogFooter className="mt-2">
