@@ -135,6 +135,47 @@ describe('buying', () => {
     expect((await shop.figures()).totalOrders).toBe(0)
   })
 
+  it('charges only the first of three who ordered the last pieces', async () => {
+    const shop = await openShop()
+    const stock = { ...shop.form, trackInventory: true, stockCount: 3 }
+    await shop.asHost('PUT', `/products/${shop.productId}`, stock)
+    const [first, byCard] = [await shop.order(), await shop.order()]
+    const byPayPal = await shop.order('create-paypal-order')
+    for (const { checkoutUrl } of [byPayPal, first, byCard]) await shop.press(checkoutUrl, 'pay')
+    expect(await (await fetch(byCard.checkoutUrl)).text()).toContain('Course has sold out in the meantime')
+    expect((await shop.asBuyer('capture-paypal-order', byPayPal)).body.data.status).toBe('failed')
+    const figures = await shop.figures()
+    expect(figures).toMatchObject({ totalPaidOrders: 1, totalRevenue: 64.94 })
+    expect(JSON.stringify(figures)).not.toContain(first.sessionId)
+    expect((await shop.asHost('GET', `/products/${shop.productId}`)).body.data.stockCount).toBe(1)
+  })
+
+  it('keeps the revenue of each currency apart', async () => {
+    const shop = await openShop()
+    await shop.paidOrder()
+    await shop.asHost('PUT', `/products/${shop.productId}`, { ...shop.form, currency: 'EUR' })
+    await shop.paidOrder()
+    expect((await shop.figures()).revenueByCurrency).toEqual({ USD: 64.94, EUR: 64.94 })
+  })
+
+  it("gives an order from a stranger's own shop no part in a room", async () => {
+    const shop = await openShop()
+    const token = await live.platform.signIn('other@example.com')
+    const data = { products: [{ id: 'line', name: 'Nothing', price: 1 }] }
+    const body = { type: 'checkout', name: 'Own', data }
+    const { id: elementId } = (await live.platform.call('POST', '/api/entities/element', { token, body }))
+      .body
+    const hana = await live.host().enter()
+    const eve = await live.page('Eve').enter()
+    const isTaken = async () => {
+      const { orderId } = await shop.order('create-manual-order', { elementId, discountCode: '' })
+      return (await eve.ask('checkout:bind-order', { orderId })).ok
+    }
+    expect(await isTaken()).toBe(false)
+    await hana.ask('meeting-state:element-add', { element: { ...body, id: elementId } })
+    expect(await isTaken()).toBe(true)
+  })
+
   it.each([
     ['fail', 'failed'],
     ['cancel', 'cancelled'],

@@ -7,6 +7,12 @@ export { toMajorUnits, toMinorUnits } from './minorUnits'
 export const formatMoney = (amount: number, currency = 'USD', locale = getIntlLocale('en-US')): string =>
   currencyFormat(currency, locale).format(amount)
 
+/** Amounts that cannot be added up, each in its own currency: "$19.99 + €120.00". Empty for none. */
+export const formatMoneyByCurrency = (amounts: Readonly<Record<string, number>> = {}): string =>
+  Object.entries(amounts)
+    .map(([currency, amount]) => formatMoney(amount, currency))
+    .join(' + ')
+
 /** An amount in minor units as money text. */
 export const formatMinorAmount = (minor: number, currency = 'USD', locale?: string): string =>
   formatMoney(toMajorUnits(minor, currency), currency, locale)

@@ -1,4 +1,4 @@
-import { type Caller, isRoomScoped } from '../../accounts/users/callers'
+import type { Caller } from '../../accounts/users/callers'
 import { badRequest, forbidden } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -27,8 +27,8 @@ export function needPaymentAccount(platform: Platform, ownerId: string): string 
 }
 
 /** Whether somebody manages what the workspace sells: its owner, and admins of all rooms. */
-export const managesSelling = (caller: Caller): boolean =>
-  caller.role === 'owner' || (caller.role === 'admin' && !isRoomScoped(caller))
+export const managesSelling = ({ role, member }: Pick<Caller, 'role' | 'member'>): boolean =>
+  role === 'owner' || (role === 'admin' && member?.allRooms === true)
 
 export function needSeller(caller: Caller): Caller {
   if (!managesSelling(caller)) throw forbidden('Your workspace role may not do this.')

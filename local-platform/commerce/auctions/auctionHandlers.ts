@@ -8,11 +8,13 @@ import {
   mergeAuctionParticipants,
   newBidderRow,
 } from '@/elements/records/auction/bidding'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
 import type { Stored } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
 import { runsRoom } from '../../live/rooms/roles'
 import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
+import { managesSelling } from '../account/paymentAccount'
 import { currentBill, refundBill, remindWinner, requestPayment, showBill } from './auctionBills'
 import { BIDDERS, type Run, RUNS, showBidder, winnerOf } from './auctionRecords'
 import { closeRun, openRun, startOf, termsOf } from './auctionRuns'
@@ -42,8 +44,14 @@ const bidderRows = ({ live, room }: Seat, run: Stored<Run>) =>
     [...room.places.values()].map(participantOf),
   )
 
-/** Money leaves the workspace only by its own people, never by a guest who was made co-host. */
-const mayRefund = ({ state, place }: Seat) => runsRoom(state, place) && place.standing !== null
+/** Running a room is not enough to pay money back: that is for those who may also refund an order. */
+function mayRefund({ live, state, place }: Seat): boolean {
+  if (!runsRoom(state, place) || place.standing === null) return false
+  if (place.standing === 'owner') return true
+  const userId = place.person.accountUserId ?? ''
+  const member = live.platform.records.of(TEAM_MEMBERS).find({ userId, status: 'active' })
+  return member !== null && managesSelling({ role: member.role, member })
+}
 
 function standingOf(seat: Seat, run: Stored<Run>): AuctionStanding {
   const { platform } = seat.live

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
 import { PAYMENTS } from '../payments/payments'
@@ -144,6 +145,18 @@ describe('buying and paying', () => {
     expect(await request()).toBeUndefined()
     expect((await standing(eve)).payment).toBeUndefined()
     expect(await hana.all('checkout:host-notice')).toMatchObject([{ product: 'Print', total: 118.5 }])
+  })
+
+  it('lets a colleague who only runs the room see the payment, but not refund it', async () => {
+    const { ask, request, standing } = await soldToGus()
+    await press(await request(), 'pay')
+    const members = live.platform.records.of(TEAM_MEMBERS)
+    const { id } = members.update(members.find({ email: 'cole@example.com' })!.id, { allRooms: true })
+    const cole = await live.page('Cole', { token: await live.platform.signIn('cole@example.com') }).enter()
+    expect(await standing(cole)).toMatchObject({ mayRefund: false, payment: { status: 'completed' } })
+    expect((await ask(cole, 'refund')).ok).toBe(false)
+    members.update(id, { role: 'admin' })
+    expect((await ask(cole, 'refund')).standing.payment.status).toBe('refunded')
   })
 
   it('reads "refunded" only when the money has gone back, and pays it back once', async () => {

@@ -43,9 +43,11 @@ async function seedAuctions({ records, files }: Platform, { hostId: ownerId, isF
 export const auctionsFamily: Family = {
   routes(_api, platform) {
     const { records, clock, events } = platform
-    bookPaymentsOf(platform, 'auction', ({ subjectId }, outcome) => {
-      if (outcome === 'paid')
-        records.of(BILLS).update(subjectId, { status: 'completed', paidAt: clock.isoNow() })
+    bookPaymentsOf(platform, 'auction', {
+      book({ subjectId }, outcome) {
+        if (outcome === 'paid')
+          records.of(BILLS).update(subjectId, { status: 'completed', paidAt: clock.isoNow() })
+      },
     })
     events.on('payment.settled', ({ data }) => {
       if (data.purpose === 'auction' && data.outcome === 'paid')

@@ -46,7 +46,8 @@ export const checkoutHandlers: Handlers = {
   'checkout:bind-order': ({ orderId }, { live: { platform }, room, id }) => {
     const orders = platform.records.of(ORDERS)
     const order = orders.get(shortText(orderId, 64))
-    if (!order || (order.roomId ?? room.id) !== room.id || (order.buyerId ?? id) !== id) throw notThere()
+    const isOfRoom = order?.roomId ? order.roomId === room.id : order?.ownerId === room.ownerId
+    if (!order || !isOfRoom || (order.buyerId ?? id) !== id) throw notThere()
     moveBuyer(platform, orders.update(order.id, { roomId: room.id, buyerId: id }))
   },
 

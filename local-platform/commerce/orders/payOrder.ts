@@ -1,7 +1,7 @@
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { bookPaymentsOf } from '../payments/payments'
-import { PRODUCTS } from '../products/products'
+import { findShortage, PRODUCTS } from '../products/products'
 import { sendOrderLetter } from './orderLetters'
 import { type Order, ORDERS } from './orders'
 
@@ -38,9 +38,16 @@ export function markOrderPaid(platform: Platform, order: Stored<Order>): Stored<
 /** Lets orders follow what happens on their payment pages. */
 export function followOrderPayments(platform: Platform): void {
   const orders = platform.records.of(ORDERS)
-  bookPaymentsOf(platform, 'order', ({ subjectId }, outcome) => {
-    if (outcome === 'paid') bookAsPaid(platform, orders.need(subjectId))
-    else orders.update(subjectId, { status: outcome })
+  bookPaymentsOf(platform, 'order', {
+    book({ subjectId }, outcome) {
+      if (outcome === 'paid') bookAsPaid(platform, orders.need(subjectId))
+      else orders.update(subjectId, { status: outcome })
+    },
+    // An open order reserves nothing, or anybody could empty a shop without paying: who pays first gets the last piece.
+    objectTo({ subjectId }) {
+      const short = findShortage(platform, orders.need(subjectId).lines)
+      return short && `${short.name} has sold out in the meantime`
+    },
   })
   platform.events.on('payment.settled', ({ data: { purpose, subjectId, outcome } }) => {
     if (purpose === 'order' && outcome === 'paid') tellPaid(platform, orders.need(String(subjectId)))

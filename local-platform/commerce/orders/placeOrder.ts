@@ -17,6 +17,7 @@ import { normalizeEmail } from '../../ground/http/fields'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import { badRequest, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
+import { liveOf } from '../../live/live'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { needPaymentAccount } from '../account/paymentAccount'
@@ -93,6 +94,18 @@ export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor }: Order)
 export const nextOrderNumber = ({ records }: Platform, ownerId: string): string =>
   String(FIRST_ORDER_NUMBER + records.of(ORDERS).count({ ownerId }))
 
+/**
+ * The room that an order names, if it is the seller's or has that checkout on stage. A paid order announces itself
+ * there and opens its breakouts, so one from a stranger's own shop must not count.
+ */
+function roomOfSale(platform: Platform, ownerId: string, { eventId, elementId }: AnyRecord) {
+  const room = findRoomRecord(platform, idText(eventId))
+  if (!room || room.ownerId === ownerId) return room?.id
+  const stages = Object.values(liveOf(platform).rooms.byId(room.id)?.state?.stages ?? {})
+  const isOnStage = stages.some(({ elements }) => elements.some(({ id }) => id === idText(elementId)))
+  return isOnStage ? room.id : undefined
+}
+
 function storeOrder(platform: Platform, road: Road, sent: AnyRecord, requestDigest?: string): Stored<Order> {
   const cart = readCart(platform, sent)
   const { ownerId, checkout, lines } = cart
@@ -124,7 +137,7 @@ function storeOrder(platform: Platform, road: Road, sent: AnyRecord, requestDige
       downloadUrl: type === 'digital' ? webAddress(line.download_url) : '',
     })),
     promises: promisesOf(platform, cart),
-    roomId: findRoomRecord(platform, idText(sent.eventId))?.id,
+    roomId: roomOfSale(platform, ownerId, sent),
     refundedMinor: 0,
     refunds: [],
     told: [],

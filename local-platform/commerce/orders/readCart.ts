@@ -11,7 +11,7 @@ import { toMinorUnits } from '@/lib/minorUnits'
 import { badRequest, notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
-import { HIGHEST_PRICE, PRODUCTS } from '../products/products'
+import { findShortage, HIGHEST_PRICE, PRODUCTS } from '../products/products'
 
 /** A buyer's cart with the prices that hold now. */
 export interface PricedRequest {
@@ -34,12 +34,6 @@ function currentLine({ records }: Platform, ownerId: string, line: CheckoutProdu
   if (!line.productId) return line
   const product = records.of(PRODUCTS).find({ id: line.productId, ownerId })
   if (!product?.isActive) throw refuse(text('{name} is no longer on sale.'), { name: line.name })
-  const { name, trackInventory, stockCount: count } = product
-  if (trackInventory && count !== null && count < line.quantity)
-    throw refuse(count > 0 ? text('Only {count} left of {name}.') : text('{name} is sold out.'), {
-      name,
-      count,
-    })
   return {
     ...fillFromCatalogue(line, { ...product, _id: product.id }),
     download_url: product.downloadUrl || line.download_url,
@@ -66,6 +60,9 @@ export function readCart(platform: Platform, sent: AnyRecord): PricedRequest {
   const { ownerId } = element
   const checkout = readCheckout({ name: element.name, ...recordOf(element.data) })
   const lines = readLines(checkout, sent.items).map((line) => currentLine(platform, ownerId, line))
+  const short = findShortage(platform, lines)
+  if (short)
+    throw refuse(short.count > 0 ? text('Only {count} left of {name}.') : text('{name} is sold out.'), short)
   if (new Set(lines.map(({ currency }) => currency)).size > 1)
     throw refuse(text('Products in different currencies cannot be bought together.'))
   const priced = priceCart(checkout, {

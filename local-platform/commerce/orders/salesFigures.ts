@@ -1,8 +1,7 @@
-import { type CommerceAnalytics, isOrderPaid } from '@/elements/records/selling/commerce'
+import { type CommerceAnalytics, isOrderPaid, type RecentOrder } from '@/elements/records/selling/commerce'
 import { toMajorUnits } from '@/lib/minorUnits'
 import type { Stored } from '../../ground/storage/records'
-import type { Platform } from '../../platform'
-import { type Order, showOrder } from './orders'
+import type { Order } from './orders'
 
 const RECENT_ORDERS = 10
 const TOP_PRODUCTS = 5
@@ -15,10 +14,14 @@ class Sum {
     this.#minor.set(currency, (this.#minor.get(currency) ?? 0) + minor)
   }
 
-  get major(): number {
-    return toCents(
-      [...this.#minor].reduce((sum, [currency, minor]) => sum + toMajorUnits(minor, currency), 0),
+  get byCurrency(): Record<string, number> {
+    return Object.fromEntries(
+      [...this.#minor].map(([currency, minor]) => [currency, toMajorUnits(minor, currency)]),
     )
+  }
+
+  get major(): number {
+    return toCents(Object.values(this.byCurrency).reduce((sum, amount) => sum + amount, 0))
   }
 }
 
@@ -34,8 +37,25 @@ function sharesOf({ lines, subtotalMinor, totalMinor, refundedMinor }: Order): n
   return shares.map((share, at) => (at === shares.length - 1 ? share + odd : share))
 }
 
+/** Co-hosts read these too, so they hold neither the buyer's answers nor the session that stands for the buyer. */
+function recentOrderOf(order: Stored<Order>): RecentOrder {
+  const { id, orderNumber, status, paymentStatus, currency, customerName, customerEmail, createdAt } = order
+  const total = toMajorUnits(order.totalMinor, currency)
+  return {
+    _id: id,
+    orderNumber,
+    status,
+    paymentStatus,
+    total,
+    currency,
+    customerName,
+    customerEmail,
+    createdAt,
+  }
+}
+
 /** The figures of some orders, newest first. Revenue is what was paid less what went back. */
-export function salesFigures(platform: Platform, orders: readonly Stored<Order>[]): CommerceAnalytics {
+export function salesFigures(orders: readonly Stored<Order>[]): CommerceAnalytics {
   const paid = orders.filter(isOrderPaid)
   const revenue = new Sum()
   const products = new Map<string, { revenue: Sum; sold: number }>()
@@ -51,11 +71,12 @@ export function salesFigures(platform: Platform, orders: readonly Stored<Order>[
   }
   return {
     totalRevenue: revenue.major,
+    revenueByCurrency: revenue.byCurrency,
     totalOrders: orders.length,
     totalPaidOrders: paid.length,
     averageOrderValue: toCents(revenue.major / (paid.length || 1)),
     paypalBalanceUnconfirmed: paid.some((order) => order.isBalanceUnconfirmed),
-    recentOrders: orders.slice(0, RECENT_ORDERS).map((order) => showOrder(platform, order)),
+    recentOrders: orders.slice(0, RECENT_ORDERS).map(recentOrderOf),
     topProducts: [...products]
       .map(([_id, product]) => ({ _id, revenue: product.revenue.major, sold: product.sold }))
       .toSorted((one, other) => other.revenue - one.revenue)

@@ -23,8 +23,9 @@ const ENDED: Record<Exclude<Payment['status'], 'open' | 'approved'>, { title: st
 }
 
 function sendPage(reply: FastifyReply, payment: Stored<Payment>, session: string) {
-  const { provider, status, payee, lines, amountMinor, currency } = payment
+  const { provider, status, payee, lines, amountMinor, currency, objection } = payment
   const service = SERVICES[provider]
+  if (objection) return sendOutsidePage(reply, { service, title: objection, text: 'Nothing was charged.' })
   if (status !== 'open' && status !== 'approved') return sendOutsidePage(reply, { service, ...ENDED[status] })
   const money = (minor: number) => formatInEnglish(minor, currency)
   const action = (label: string, choice: string) => ({

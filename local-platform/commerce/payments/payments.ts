@@ -37,6 +37,8 @@ export interface Payment extends Omit<PaymentRequest, 'ownerId'> {
   /** PayPal's pass "approved" (by the buyer, not taken yet) and may rest at "held" (taken, not cleared). */
   status: 'open' | 'approved' | 'held' | PaymentOutcome
   refunds: readonly PaymentRefund[]
+  /** Why the seller would not take the money. */
+  objection?: string
 }
 
 export const PAYMENTS = recordKind<Payment>('payment', [])
@@ -69,7 +71,11 @@ export function needPayment(platform: Platform, sessionId: string): Stored<Payme
 export const paymentUrlOf = (platform: Platform, { provider, id }: Stored<Payment>): string =>
   `${platform.origin}/api/outside/pay/${sessionIdOf(platform, provider, id)}`
 
-type Bookkeeper = (payment: Stored<Payment>, outcome: PaymentOutcome) => void
+interface Bookkeeper {
+  book: (payment: Stored<Payment>, outcome: PaymentOutcome) => void
+  /** Asked just before money is taken; a sentence lets the payment fail instead. */
+  objectTo?: (payment: Stored<Payment>) => string | undefined
+}
 
 const bookkeepers = new WeakMap<Platform, Map<string, Bookkeeper>>()
 
@@ -77,8 +83,8 @@ const bookkeepers = new WeakMap<Platform, Map<string, Bookkeeper>>()
  * Says how the records of a purpose follow their payments. `book` runs once for each payment, in the transaction that
  * ends it; mails and notices wait for the event "payment.settled".
  */
-export function bookPaymentsOf(platform: Platform, purpose: string, book: Bookkeeper): void {
-  bookkeepers.set(platform, (bookkeepers.get(platform) ?? new Map<string, Bookkeeper>()).set(purpose, book))
+export function bookPaymentsOf(platform: Platform, purpose: string, keeper: Bookkeeper): void {
+  bookkeepers.set(platform, (bookkeepers.get(platform) ?? new Map<string, Bookkeeper>()).set(purpose, keeper))
 }
 
 export const isSettled = ({ status }: Payment): boolean => ['paid', 'failed', 'cancelled'].includes(status)
@@ -87,15 +93,18 @@ export const isSettled = ({ status }: Payment): boolean => ['paid', 'failed', 'c
 export function settlePayment(
   platform: Platform,
   paymentId: string,
-  outcome: PaymentOutcome,
+  wanted: PaymentOutcome,
 ): Stored<Payment> {
   const { records, events } = platform
   const before = records.of(PAYMENTS).need(paymentId)
   if (isSettled(before)) return before
   const { ownerId, purpose, subjectId } = before
+  const keeper = bookkeepers.get(platform)?.get(purpose)
+  const objection = wanted === 'paid' ? keeper?.objectTo?.(before) : undefined
+  const outcome = objection ? 'failed' : wanted
   const payment = records.together(() => {
-    const settled = records.of(PAYMENTS).update(paymentId, { status: outcome })
-    bookkeepers.get(platform)?.get(purpose)?.(settled, outcome)
+    const settled = records.of(PAYMENTS).update(paymentId, { status: outcome, objection })
+    keeper?.book(settled, outcome)
     return settled
   })
   events.announce('payment.settled', ownerId ?? '', { paymentId, purpose, subjectId, outcome })

@@ -29,6 +29,22 @@ export const PRODUCTS = recordKind<Product>('product', [])
 /** The most that one product, or one order, may cost. */
 export const HIGHEST_PRICE = 999_999.99
 
+/** The first product of which some lines together want more than is in stock, with what is left of it. */
+export function findShortage(
+  { records }: Platform,
+  lines: readonly { productId?: string; quantity: number }[],
+) {
+  const wanted = new Map<string, number>()
+  for (const { productId, quantity } of lines)
+    if (productId) wanted.set(productId, (wanted.get(productId) ?? 0) + quantity)
+  for (const [id, quantity] of wanted) {
+    const product = records.of(PRODUCTS).get(id)
+    if (product?.trackInventory && product.stockCount !== null && product.stockCount < quantity)
+      return { name: product.name, count: product.stockCount }
+  }
+  return undefined
+}
+
 function readForm(sent: AnyRecord): ProductForm {
   const words = (field: string, longest: number) => cutText(trimmedTextOf(sent[field]), longest)
   const currency = choiceOf(sent.currency, CURRENCIES, 'USD')

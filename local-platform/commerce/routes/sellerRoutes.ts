@@ -96,6 +96,6 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/commerce/analytics', (request) => ({
     success: true,
-    data: salesFigures(platform, orders.list(scopeOf(request), { descending: true })),
+    data: salesFigures(orders.list(scopeOf(request), { descending: true })),
   }))
 }

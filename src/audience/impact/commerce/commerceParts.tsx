@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { formatMoney } from '@/lib/money'
+import { formatMoney, formatMoneyByCurrency } from '@/lib/money'
 import type { CommercePurchase, CommerceSummary } from './commerceSummary'
 
 /** What each tab is given. Without verified data the summary is the empty one. */
@@ -18,11 +18,18 @@ export const CARD = 'rounded-xl border bg-card p-3'
 export const formatRate = (percent = 0): string =>
   percent.toLocaleString(getIntlLocale('en-US'), { maximumFractionDigits: 1 })
 
-/** An amount of revenue, marked as an upper bound while refunds may be missing. */
-export const formatRevenue = (t: Translate, summary: CommerceSummary, amount: number): string =>
-  summary.paypalBalanceUnconfirmed
-    ? t('Up to {amount}', { amount: formatMoney(amount) })
-    : formatMoney(amount)
+/** Marks revenue as an upper bound while refunds may be missing. */
+const bounded = (t: Translate, summary: CommerceSummary, amount: string) =>
+  summary.paypalBalanceUnconfirmed ? t('Up to {amount}', { amount }) : amount
+
+/** An average or a share of the revenue. Over several currencies there is none. */
+export function formatRevenue(t: Translate, summary: CommerceSummary, amount: number): string {
+  const [currency, another] = Object.keys(summary.revenueByCurrency)
+  return another ? '--' : bounded(t, summary, formatMoney(amount, currency))
+}
+
+export const formatTotalRevenue = (t: Translate, summary: CommerceSummary): string =>
+  bounded(t, summary, formatMoneyByCurrency(summary.revenueByCurrency) || formatMoney(summary.totalRevenue))
 
 export function formatTimeAgo(t: Translate, time: string | undefined, nowMs = Date.now()): string {
   const thenMs = Date.parse(time ?? '')

@@ -31,6 +31,7 @@ export interface CommerceBuyer {
 /** The sales of one room. */
 export interface CommerceSummary {
   totalRevenue: number
+  revenueByCurrency: Readonly<Record<string, number>>
   /** Refunds made in PayPal may be missing, so revenue is an upper bound. */
   paypalBalanceUnconfirmed: boolean
   totalPurchases: number
@@ -50,6 +51,12 @@ export function normalizeCommerceSummary(input?: unknown): CommerceSummary {
   const rows = <Row>(list: unknown) => (Array.isArray(list) ? (list as Row[]) : [])
   return {
     totalRevenue: numberOf(given.totalRevenue),
+    revenueByCurrency: Object.fromEntries(
+      Object.entries(recordOf(given.revenueByCurrency)).map(([currency, amount]) => [
+        currency,
+        numberOf(amount),
+      ]),
+    ),
     paypalBalanceUnconfirmed: given.paypalBalanceUnconfirmed === true,
     totalPurchases: numberOf(given.totalPurchases),
     averageOrderValue: numberOf(given.averageOrderValue),

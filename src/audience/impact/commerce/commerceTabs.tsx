@@ -20,6 +20,7 @@ import {
   type CommerceTabProps,
   formatRate,
   formatRevenue,
+  formatTotalRevenue,
   Nothing,
   PayPalNote,
   PurchaseRow,
@@ -67,14 +68,13 @@ function QuickFunnelRow({
 export function CommerceOverviewTab({ summary, hasData }: CommerceTabProps) {
   const t = useTranslation()
   const figure = (value: string) => (hasData ? value : '--')
-  const money = (amount: number) => figure(formatRevenue(t, summary, amount))
   return (
     <>
       <dl className="grid grid-cols-2 gap-2">
         <CommerceStatCard
           icon={DollarSign}
           label={t('Revenue')}
-          value={money(summary.totalRevenue)}
+          value={figure(formatTotalRevenue(t, summary))}
           trend={summary.revenueGrowth}
         />
         <CommerceStatCard
@@ -85,7 +85,7 @@ export function CommerceOverviewTab({ summary, hasData }: CommerceTabProps) {
         <CommerceStatCard
           icon={ReceiptText}
           label={t('Avg Order')}
-          value={money(summary.averageOrderValue)}
+          value={figure(formatRevenue(t, summary, summary.averageOrderValue))}
         />
         <CommerceStatCard
           icon={Percent}

@@ -11,7 +11,7 @@ import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import { formatMoney } from '@/lib/money'
+import { formatMoney, formatMoneyByCurrency } from '@/lib/money'
 import { RefundDialog } from '../refunds/RefundDialog'
 import { OrderCard } from './OrderCard'
 import { OrderDetails } from './OrderDetails'
@@ -26,7 +26,7 @@ const ALL = 'all'
 function Figures({ figures }: { figures: CommerceAnalytics | null }) {
   const t = useTranslation()
   const count = (value = 0) => value.toLocaleString(getIntlLocale('en-US'))
-  const amount = formatMoney(figures?.totalRevenue ?? 0)
+  const amount = formatMoneyByCurrency(figures?.revenueByCurrency) || formatMoney(figures?.totalRevenue ?? 0)
   const revenue = figures?.paypalBalanceUnconfirmed
     ? { value: t('Up to {amount}', { amount }), note: t('Check PayPal for refunds made there.') }
     : { value: amount }

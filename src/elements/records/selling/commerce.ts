@@ -113,12 +113,14 @@ export interface CommerceOrder extends Partial<PriceLines> {
 
 export interface CommerceAnalytics {
   totalRevenue: number
+  /** What `totalRevenue` adds up, unconverted. */
+  revenueByCurrency?: Readonly<Record<string, number>>
   totalOrders: number
   totalPaidOrders: number
   averageOrderValue: number
   /** Refunds made in PayPal itself may be missing: the revenue is an upper bound. */
   paypalBalanceUnconfirmed: boolean
-  recentOrders: readonly CommerceOrder[]
+  recentOrders: readonly RecentOrder[]
   /** `_id` is the product's name. */
   topProducts: readonly { _id: string; revenue: number; sold: number }[]
 }
@@ -178,6 +180,20 @@ export interface PublicOrder {
   downloadUrl?: string
   paypalCaptureId?: string
 }
+
+/** What the sales figures tell of an order. */
+export type RecentOrder = Pick<
+  CommerceOrder,
+  | '_id'
+  | 'orderNumber'
+  | 'status'
+  | 'paymentStatus'
+  | 'total'
+  | 'currency'
+  | 'customerName'
+  | 'customerEmail'
+  | 'createdAt'
+>
 
 export interface StripeConnectStatus {
   connected?: boolean
