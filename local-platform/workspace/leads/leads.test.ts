@@ -32,6 +32,13 @@ it('stores one lead for each address, from people in the room, for the host alon
     },
   ])
   expect((await test.platform.call('GET', `/api/leads/${leads[0].id}`)).status).toBe(401)
+  // Another account, and colleagues who work in other rooms.
+  for (const name of ['other', 'cole', 'rosa']) {
+    const token = await test.platform.signIn(`${name}@example.com`)
+    const ask = (method: string, path = '') => test.platform.call(method, `/api/leads${path}`, { token })
+    expect(JSON.stringify((await ask('GET')).body)).not.toContain(leads[0].id)
+    for (const method of ['GET', 'DELETE']) expect((await ask(method, `/${leads[0].id}`)).status).toBe(404)
+  }
 })
 
 it('holds a classic form to its own rules, and posts each lead once to a webhook that guests never get', async () => {

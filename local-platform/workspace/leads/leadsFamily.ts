@@ -1,9 +1,10 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { notFound, tooManyTries } from '../../ground/refusal'
-import { isId } from '../../ground/storage/ids'
+import { type Match, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { needViewer } from '../../live/audience/seats'
 import { needGrant } from '../../live/doors/tokenRoutes'
@@ -20,6 +21,12 @@ const LONGEST_LIST = 5_000
 type NamedRequest = FastifyRequest<{ Params: { name: string } }>
 
 const showLead = ({ signer: _signer, ownerId: _owner, ...lead }: Stored<Lead>) => lead
+
+/** A colleague with some rooms gets the leads of those, as with registrations. */
+const leadsInReach = (caller: Caller): Match<Stored<Lead>> => ({
+  ownerId: caller.accountId,
+  ...(isRoomScoped(caller) && { roomId: oneOf(caller.member?.roomIds ?? []) }),
+})
 
 /** How people in a room sign up: in the Studio by their grant, in the Viewer by their seat. */
 function signUpRoutes(api: FastifyInstance, platform: Platform) {
@@ -59,9 +66,8 @@ export const leadsFamily: Family = {
   routes(api, platform) {
     const leads = platform.records.of(LEADS)
     const needOwn = (request: NamedRequest) => {
-      const { accountId } = platform.callers.need(request)
-      const lead = isId(request.params.name) ? leads.get(request.params.name) : null
-      if (!lead || lead.ownerId !== accountId) throw notFound()
+      const lead = leads.find({ ...leadsInReach(platform.callers.need(request)), id: request.params.name })
+      if (!lead) throw notFound()
       return lead
     }
 
@@ -73,7 +79,7 @@ export const leadsFamily: Family = {
         LONGEST_LIST,
         Math.max(1, Math.floor(queryOf(request).number('limit') ?? LONGEST_LIST)),
       )
-      const fromForms = leads.list({ ownerId: caller.accountId }, { descending: true, limit }).map(showLead)
+      const fromForms = leads.list(leadsInReach(caller), { descending: true, limit }).map(showLead)
       return [...fromForms, ...listRegistrationLeads(platform, caller, limit)]
         .toSorted((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt))
         .slice(0, limit)

@@ -67,7 +67,7 @@ function LeadDetails({ lead, originOf, retry }: LeadDetailsProps) {
   const figures = engagement && [
     [t('Score'), Math.round(lead.score)],
     [t('Time'), `${Math.floor(engagement.seconds / 60)}m`],
-    [t('Reactions'), engagement.reactions],
+    [t('Reactions'), engagement.reactions ?? '—'],
     [t('Questions'), engagement.questions],
   ]
   return (

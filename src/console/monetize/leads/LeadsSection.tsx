@@ -93,6 +93,13 @@ export default function LeadsSection() {
       {data && (
         <>
           <LeadFilters leads={data} view={view} set={(changes) => setView({ ...view, ...changes })} />
+          {data.length > 0 && (
+            <p className="text-xs text-muted-foreground">
+              {t(
+                'The score is a rule of thumb: up to 70 points for staying 45 minutes, and 15 for each of the first two questions.',
+              )}
+            </p>
+          )}
           <Card className="overflow-hidden">
             {shown.length === 0 && (
               <EmptyState

@@ -47,6 +47,6 @@ it('exports what strangers typed as text, and figures only of those who took par
   expect(replay).toContain('"Clinic (replay sign-up)"')
   expect(absent).toBe('"2027-01-03 10:00","","","","","","","","","","Clinic",""')
   expect(warm).toBe(
-    `"2027-01-02 10:00","'=cmd()","","+1 212 555 0147","Roth, ""Sons""","65","vip;eu","150","0","0","Guide","Demo"`,
+    `"2027-01-02 10:00","'=cmd()","","+1 212 555 0147","Roth, ""Sons""","65","vip;eu","150","","0","Guide","Demo"`,
   )
 })

@@ -59,7 +59,7 @@ export function readLead(record: AnyRecord) {
     engagement: tookPart
       ? {
           seconds: numberOf(field('timeInSession')),
-          reactions: numberOf(field('reactionsCount')),
+          reactions: numberOrNull(field('reactionsCount')),
           questions: numberOf(field('questionsAsked')),
         }
       : null,
