@@ -87,6 +87,9 @@ test('a product goes from the catalogue to a guest, and half of its price goes b
   await second.getByRole('button', { name: 'Pay', exact: true }).click()
   await expect(second.getByText('Payment received')).toBeVisible()
   await gus.reads('Your order has been confirmed.')
+  await hana.reads('New Purchase!')
+  await gus.presses('Close checkout')
+  await gus.presses('Open checkout')
   await expect(download).toHaveAttribute('href', DOWNLOAD)
 
   const office = await person('Hana at her desk', { signedIn: true })

@@ -1,5 +1,9 @@
+import { ShoppingBag } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
 import type { ElementRendererProps, ElementStage } from '../../layer/ElementStage'
+import { StageInsets } from '../../layer/StageInsets'
 import { readCheckout } from '../../records/selling/checkout'
 import type { CheckoutOffer } from './Cart'
 import { Checkout } from './Checkout'
@@ -36,8 +40,27 @@ function OpenCheckout({ element, stage, onClose }: ElementRendererProps) {
   return <CheckoutPanel checkout={checkout} onClose={onClose} />
 }
 
+/** A guest's cross leaves a button behind: the offer still stands, and a paid order's downloads are in the panel. */
+function GuestCheckout(props: ElementRendererProps) {
+  const t = useTranslation()
+  const [isOpen, setOpen] = useState(true)
+  if (isOpen) return <OpenCheckout {...props} onClose={() => setOpen(false)} />
+  return (
+    <StageInsets>
+      <Button
+        className="pointer-events-auto self-end justify-self-end rounded-full shadow-float motion-safe:animate-rise"
+        onClick={() => setOpen(true)}
+      >
+        <ShoppingBag aria-hidden />
+        {t('Open checkout')}
+      </Button>
+    </StageInsets>
+  )
+}
+
 /** A checkout on stage. Who only watches a room, and so cannot order in it, sees none. */
 export default function CheckoutStage(props: ElementRendererProps) {
   const { view, actions } = props.stage
-  return view === 'preview' || actions.bindOrder ? <OpenCheckout {...props} /> : null
+  if (view !== 'preview' && !actions.bindOrder) return null
+  return view === 'attendee' ? <GuestCheckout {...props} /> : <OpenCheckout {...props} />
 }
