@@ -157,7 +157,7 @@ export function ViewerChatPanel({ messages, onSend, disabled, ...row }: ViewerCh
         {count === 0 ? (
           <EmptyState
             icon={MessagesSquare}
-            className="my-auto"
+            className="my-auto py-0"
             title={disabled ? t('Chat is currently disabled by the host.') : t('No messages yet. Say hello!')}
           />
         ) : (

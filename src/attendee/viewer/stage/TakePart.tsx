@@ -11,7 +11,7 @@ export function TakePart({ isOpen, onChange }: { isOpen: boolean; onChange: (isO
       {isOpen && <div className="absolute inset-0 z-30 bg-black/80 backdrop-blur-xl" />}
       <Button
         variant={isOpen ? 'outline' : 'default'}
-        className="absolute top-2 left-1/2 z-50 -translate-x-1/2 rounded-full shadow-lg md:top-4"
+        className="absolute top-2 right-2 z-50 rounded-full shadow-lg md:top-4 md:right-1/2 md:translate-x-1/2"
         onClick={() => onChange(!isOpen)}
       >
         <Icon aria-hidden />
