@@ -3,8 +3,10 @@ import { OnceLoaded } from '@/components/parts/OnceLoaded'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { STAGE_DOCKS, useStageDockRef, type StageDock } from '@/components/stage-docks/stageDocks'
 import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
 import { listStageElementsWithPreview } from '../records/common/liveElementList'
 import { isDesignerElement } from '../records/designed/liveElementDesign'
+import { ControlShelf } from './ControlShelf'
 import { dismissedElements, dismissElement, forgetDismissalsExcept } from './dismissals'
 import { DESIGNED_LAYER, rendererOf, type ElementPlace } from './elementRenderers'
 import type { ElementStage, ShownElement } from './ElementStage'
@@ -14,12 +16,13 @@ import { useWithLeaving, type DrawnElement } from './useWithLeaving'
 const BOX = 'pointer-events-none absolute inset-0'
 
 /** Above the tiles' own marks and the share's controls, and under drawings, hands and reactions. */
-const LEVELS: Record<ElementPlace | 'cards' | 'docks', number> = {
+const LEVELS: Record<ElementPlace | 'cards' | 'docks' | 'controls', number> = {
   content: 36,
   overlay: 44,
   cards: 45,
   panel: 46,
   docks: 47,
+  controls: 48,
 }
 
 interface ElementLayerProps {
@@ -66,8 +69,10 @@ function DesignedElements({ elements, stage }: ElementLayerProps) {
   const [wasNeeded, setNeeded] = useState(false)
   if (!wasNeeded && entries.length > 0) setNeeded(true)
   if (!wasNeeded) return null
+  const hasDeckBar =
+    stage.view !== 'recorder' && elements.some(({ element }) => element.type === 'presentation')
   return (
-    <div className={BOX} style={{ zIndex: LEVELS.cards }}>
+    <div className={cn(BOX, hasDeckBar && '[--hve-deck-bar:4rem]')} style={{ zIndex: LEVELS.cards }}>
       <PartBoundary id="live-cards">
         <OnceLoaded>
           {' '}
@@ -98,23 +103,25 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   )
   return (
     <div data-element-layer="" className={BOX}>
-      {/* A change of order would reload frames and players, so the page keeps one of its own. */}
-      {classic
-        .toSorted((one, other) => one.element.type.localeCompare(other.element.type))
-        .map((shown) => (
-          <ClassicElement key={shown.element.id} {...shown} stage={stage} />
-        ))}
-      <DesignedElements elements={elements} stage={stage} />
-      <div className="absolute inset-x-2 top-2 z-55 flex flex-col items-start gap-1.5">
-        {elements
-          .filter(({ element, isStaged }) => isStaged && element.type !== 'prompter')
-          .map(({ element }) => (
-            <StagedElementNotice key={element.id} element={element} onGoLive={stage.actions.goLive} />
+      <ControlShelf level={LEVELS.controls}>
+        {/* A change of order would reload frames and players, so the page keeps one of its own. */}
+        {classic
+          .toSorted((one, other) => one.element.type.localeCompare(other.element.type))
+          .map((shown) => (
+            <ClassicElement key={shown.element.id} {...shown} stage={stage} />
           ))}
-      </div>
-      {STAGE_DOCKS.map((name) => (
-        <Dock key={name} name={name} />
-      ))}
+        <DesignedElements elements={elements} stage={stage} />
+        <div className="absolute inset-x-2 top-2 z-55 flex flex-col items-start gap-1.5">
+          {elements
+            .filter(({ element, isStaged }) => isStaged && element.type !== 'prompter')
+            .map(({ element }) => (
+              <StagedElementNotice key={element.id} element={element} onGoLive={stage.actions.goLive} />
+            ))}
+        </div>
+        {STAGE_DOCKS.map((name) => (
+          <Dock key={name} name={name} />
+        ))}
+      </ControlShelf>
     </div>
   )
 }

@@ -114,7 +114,9 @@ function OverlayPlace({ embedded, children }: { embedded: boolean; children: Rea
   if (embedded) return place('absolute bottom-3')
   if (!dock) return place('fixed bottom-24 z-40')
   return createPortal(
-    place('absolute bottom-[calc(var(--studio-canvas-bottom-inset,0px)+min(5rem,12%))]'),
+    place(
+      'absolute bottom-[calc(var(--hv-control-shelf,var(--studio-canvas-bottom-inset,0px))+min(5rem,12%))]',
+    ),
     dock,
   )
 }

@@ -92,7 +92,7 @@ export function FileStageViewer({ image, isHost = true, isBare = false, onClose 
   const close = isHost ? onClose : undefined
 
   return (
-    <div className="pointer-events-auto absolute inset-0 flex animate-fade-in items-center justify-center bg-black/95">
+    <div className="pointer-events-auto absolute inset-0 flex animate-fade-in items-center justify-center bg-black/95 pb-(--hv-control-shelf)">
       {close && <div role="presentation" className="absolute inset-0" onClick={close} />}
       <figure className="pointer-events-none relative flex size-[90%] flex-col items-center gap-3">
         <div key={address} className="relative min-h-0 w-full flex-1 *:pointer-events-auto">

@@ -133,7 +133,10 @@ function ShownDeck({ deck, ...props }: PresentationStageRendererProps & { deck: 
   )
 
   return (
-    <div ref={boxRef} className="pointer-events-auto absolute inset-0 animate-fade-in bg-stage">
+    <div
+      ref={boxRef}
+      className="pointer-events-auto absolute inset-0 animate-fade-in bg-stage not-[:fullscreen]:pb-(--hv-control-shelf)"
+    >
       {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- its keys are shortcuts for the bar's buttons */}
       <div
         ref={sizeRef}

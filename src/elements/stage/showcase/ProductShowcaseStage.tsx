@@ -7,6 +7,7 @@ import { useElementSize } from '@/lib/look/useElementSize'
 import { useGoogleFonts } from '@/lib/look/webFonts'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
 import { openLinkInNewWindow } from '@/lib/platform/openLinks'
+import { OnControlShelf } from '../../layer/ControlShelf'
 import type { ElementRendererProps } from '../../layer/ElementStage'
 import { normalizeProductShowcase, type ShowcaseLayout } from '../../records/showcase/productShowcase'
 import {
@@ -97,9 +98,11 @@ export default function ProductShowcaseStage({ element, isStaged, stage, onClose
       className={cn(
         'absolute inset-0 p-2 [container:showcase/size] sm:p-4',
         backdrop && 'pointer-events-auto',
-        isHost && 'pb-17 sm:pb-17',
       )}
-      style={{ background: backdrop ?? undefined }}
+      style={{
+        background: backdrop ?? undefined,
+        paddingBottom: isHost ? 'calc(var(--hv-control-shelf, 0px) + 0.5rem)' : undefined,
+      }}
     >
       <div ref={measureRoom} className={cn('flex size-full', showcasePlacementAlignment(placement))}>
         <div
@@ -122,7 +125,11 @@ export default function ProductShowcaseStage({ element, isStaged, stage, onClose
           </div>
         </div>
       </div>
-      {isHost && leave && <ProductShowcaseControlBar showcase={showcase} view={view} onClose={leave} />}
+      {isHost && leave && (
+        <OnControlShelf>
+          <ProductShowcaseControlBar showcase={showcase} view={view} onClose={leave} />
+        </OnControlShelf>
+      )}
       {isHost && view.showStats && <ClickStats showcase={showcase} />}
       {!isHost && leave && (
         <RoundButton

@@ -59,12 +59,7 @@ export function ProductShowcaseControlBar({ showcase: { mode, products }, view, 
   const { activeIndex, autoPlay, showPricing, showStats } = view
   const hasSeveral = products.length > 1
   return (
-    <div
-      className={cn(
-        GLASS,
-        'absolute bottom-3 left-1/2 flex -translate-x-1/2 items-center gap-0.5 rounded-full p-1 motion-safe:animate-rise',
-      )}
-    >
+    <div className={cn(GLASS, 'flex items-center gap-0.5 rounded-full p-1 motion-safe:animate-rise')}>
       {hasSeveral && mode !== 'grid' && (
         <>
           <RoundButton icon={ChevronLeft} label={t('Previous product')} onClick={() => view.step(-1)} />

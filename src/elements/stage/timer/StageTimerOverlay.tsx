@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { OnControlShelf } from '@/elements/layer/ControlShelf'
 import type { ElementRendererProps } from '@/elements/layer/ElementStage'
 import { StageInsets } from '@/elements/layer/StageInsets'
 import { readTimer, readTimerPosition, type TimerPayload } from '@/elements/records/timer/timer'
@@ -72,17 +73,19 @@ export default function StageTimerOverlay({ element, isStaged, stage }: ElementR
     <StageInsets>
       <TimerFace timer={timer} run={run} value={value} position={position} />
       {isHost && (
-        <TimerHostControls
-          timer={timer}
-          status={run.status}
-          displayTime={formatTimerValue(value, timer)}
-          onStart={start}
-          onPause={() => write(pauseTimer(timer, run, serverSeconds()))}
-          onReset={() => write({ status: 'idle', wasReset: true })}
-          onHide={hide}
-          currentPosition={position}
-          onPositionChange={patch && ((_timerPosition) => void patch(element, { ...data, _timerPosition }))}
-        />
+        <OnControlShelf>
+          <TimerHostControls
+            timer={timer}
+            status={run.status}
+            displayTime={formatTimerValue(value, timer)}
+            onStart={start}
+            onPause={() => write(pauseTimer(timer, run, serverSeconds()))}
+            onReset={() => write({ status: 'idle', wasReset: true })}
+            onHide={hide}
+            currentPosition={position}
+            onPositionChange={patch && ((_timerPosition) => void patch(element, { ...data, _timerPosition }))}
+          />
+        </OnControlShelf>
       )}
     </StageInsets>
   )

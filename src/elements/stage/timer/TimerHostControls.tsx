@@ -100,7 +100,7 @@ export function TimerHostControls(props: TimerHostControlsProps) {
   return (
     <section
       aria-label={t('Timer controls')}
-      className="dark pointer-events-auto z-[51] w-96 max-w-full self-end justify-self-center overflow-hidden rounded-xl border bg-popover/95 text-popover-foreground shadow-float backdrop-blur motion-safe:animate-rise"
+      className="dark pointer-events-auto w-96 max-w-full overflow-hidden rounded-xl border bg-popover/95 text-popover-foreground shadow-float backdrop-blur motion-safe:animate-rise"
     >
       <button
         type="button"

@@ -4,6 +4,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
+import { OnControlShelf } from '../../layer/ControlShelf'
 import { isBackgroundVideo, readVideo, readVideoRuntime, type VideoPayload } from '../../records/media/video'
 import { BarButton, MediaFailurePanel, TapToHearButton } from '../playback/barControls'
 import { SharedVideo, type SharedVideoInputs } from './SharedVideo'
@@ -13,8 +14,8 @@ import { TimelineSurface, VideoSurface } from './videoSurfaces'
 const CORNERS = {
   top_left: 'top-4 left-4',
   top_right: 'top-4 right-4',
-  bottom_left: 'bottom-4 left-4',
-  bottom_right: 'right-4 bottom-4',
+  bottom_left: 'bottom-[calc(1rem+var(--hv-control-shelf,0px))] left-4',
+  bottom_right: 'right-4 bottom-[calc(1rem+var(--hv-control-shelf,0px))]',
 } as const
 
 export interface SyncedStageVideoProps extends Omit<SharedVideoInputs, 'video' | 'runtime'> {
@@ -158,9 +159,11 @@ function PlayingVideo({
         )}
       </VideoFrame>
       {hasControls && isHost && (
-        <div className="hv-video-bar-place" {...cornerOf(video)}>
-          <HostControls shared={shared} video={video} onStop={props.onStop} />
-        </div>
+        <OnControlShelf>
+          <div className="hv-video-bar-place" {...cornerOf(video)}>
+            <HostControls shared={shared} video={video} onStop={props.onStop} />
+          </div>
+        </OnControlShelf>
       )}
     </>
   )

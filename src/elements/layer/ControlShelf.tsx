@@ -1,0 +1,43 @@
+import { createContext, use, useCallback, useState, type CSSProperties, type ReactNode } from 'react'
+import { createPortal } from 'react-dom'
+import { useElementSize } from '@/lib/look/useElementSize'
+import { STAGE_VARIABLES } from '@/stage/chrome'
+
+const ShelfContext = createContext<HTMLElement | null>(null)
+
+/**
+ * Keeps one place at the foot of the stage for the host's controls of all elements, so that none covers another.
+ * What is drawn in `children` learns from `--hv-control-shelf` and the stage's bottom inset how much to leave free.
+ */
+export function ControlShelf({ level, children }: { level: number; children: ReactNode }) {
+  const [shelf, setShelf] = useState<HTMLElement | null>(null)
+  const [{ height }, measure] = useElementSize()
+  const offer = useCallback(
+    (element: HTMLElement | null) => {
+      setShelf(element)
+      measure(element)
+    },
+    [measure],
+  )
+  const taken = `calc(${height}px + var(${STAGE_VARIABLES.canvasBottom}, 0px))`
+  const insets = { '--hv-control-shelf': taken, [STAGE_VARIABLES.bottom]: taken } as CSSProperties
+  return (
+    <ShelfContext value={shelf}>
+      <div className="contents" style={height > 0 ? insets : undefined}>
+        {children}
+      </div>
+      <div
+        ref={offer}
+        data-control-shelf=""
+        style={{ zIndex: level, bottom: `var(${STAGE_VARIABLES.canvasBottom}, 0px)` }}
+        className="@container absolute inset-x-3 flex flex-wrap items-end justify-center gap-2 not-empty:pb-3"
+      />
+    </ShelfContext>
+  )
+}
+
+/** Puts a host's controls on the stage's shelf. A preview has none, and draws them where they stand. */
+export function OnControlShelf({ children }: { children: ReactNode }) {
+  const shelf = use(ShelfContext)
+  return shelf ? createPortal(children, shelf) : children
+}
