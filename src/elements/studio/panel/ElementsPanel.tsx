@@ -13,7 +13,7 @@ import './elementsPanel.css'
 import { FolderList } from './FolderList'
 import { InYourRoomList, type RoomButtonProps } from './InYourRoomList'
 
-/** A small button beside "New element". */
+/** A small button under "New element". */
 export function PanelTool({
   icon: Icon,
   label,
@@ -26,7 +26,13 @@ export function PanelTool({
   return (
     <Tooltip>
       <TooltipTrigger asChild>
-        <Button variant="outline" size="icon" className="w-8" aria-label={label} onClick={onClick}>
+        <Button
+          variant="outline"
+          size="icon"
+          className="h-8 flex-1 pointer-coarse:h-11"
+          aria-label={label}
+          onClick={onClick}
+        >
           <Icon aria-hidden />
         </Button>
       </TooltipTrigger>
@@ -41,10 +47,10 @@ function PanelHeader({ children }: { children?: ReactNode }) {
   const open = (name: 'create' | 'assets' | 'marketplace') => () =>
     library.store.mayChange() && dialog.set({ name, folderId: view.get().selectedId })
   return (
-    <div className="flex gap-1 pb-3">
-      <Button className="min-w-0 flex-1 gap-1.5 px-2" onClick={open('create')}>
+    <div className="flex flex-wrap gap-1.5 pb-3">
+      <Button className="w-full" onClick={open('create')}>
         <Plus aria-hidden />
-        <span className="truncate">{t('New element')}</span>
+        {t('New element')}
       </Button>
       <PanelTool
         icon={FolderPlus}
