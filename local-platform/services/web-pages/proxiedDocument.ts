@@ -9,6 +9,16 @@ export const PROXIED_HEADERS = {
   'Cache-Control': 'no-store',
 }
 
+const SHOWN_TYPE =
+  /^(?:text\/(?:html|plain|xml)|(?:image|audio|video)\/[\w.+-]+|application\/(?:pdf|json|xml|xhtml\+xml))\s*(?:;[^,]*)?$/i
+
+/**
+ * The type under which a site's answer is served. The sandbox binds documents only: a foreign script or style sheet
+ * would count as our own, so whatever is no document or medium becomes plain text.
+ */
+export const proxiedType = (type = 'text/html'): string =>
+  SHOWN_TYPE.test(type) ? type : /^text\/html/i.test(type) ? 'text/html' : 'text/plain; charset=utf-8'
+
 /** Keeps links within the site inside the proxy, since the site refuses frames. Other links open a window. */
 const FOLLOW_LINKS = `<script>addEventListener('click', (event) => {
   const link = event.target.closest && event.target.closest('a[href]')

@@ -32,9 +32,10 @@ it('tells public addresses from all others', () => {
 it('reaches nothing private: not by address, not by name, not by redirect', async () => {
   const pt = await hostsToken()
   const { port } = new URL(test.platform.origin)
-  const targets = ['127.0.0.1', '2130706433', '[::ffff:127.0.0.1]', 'localhost'].map(
-    (host) => `https://${host}:${port}/`,
-  )
+  const targets =
+    '127.0.0.1 127.1 0 2130706433 0x7f.1 0177.0.0.1 １２７。0。0。1 %31%32%37.0.0.1 [::] [::127.0.0.1] [::ffff:127.0.0.1] localhost shop.example.com@localhost'
+      .split(' ')
+      .map((host) => `https://${host}:${port}/`)
   const detours = targets.map((_, index) => `${SHOP}${index}`)
   for (const [index, location] of targets.entries())
     await site(`${SHOP}${index}`, { status: 302, headers: { location } })
@@ -69,6 +70,16 @@ it('serves a page without an origin, and with none of its own headers', async ()
   expect(busy.body).toContain('{"type":"halvo-web-proxy-error","status":429,"retryAfter":7}')
   for (const answer of [page, busy])
     expect(answer.headers.get('content-security-policy')).toMatch(/^sandbox (?!.*same-origin)/)
+})
+
+it('never serves a foreign script or style sheet as one of ours', async () => {
+  const pt = await hostsToken()
+  for (const [index, type] of ['text/javascript', 'text/css', 'text/plain;a=b, text/javascript'].entries()) {
+    await site(`${SHOP}${index}`, { headers: { 'content-type': type }, body: 'steal()' })
+    expect((await ask('page', `${SHOP}${index}`, pt)).headers.get('content-type')).toBe(
+      'text/plain; charset=utf-8',
+    )
+  }
 })
 
 it('gives up on a page that is too large once unpacked', async () => {

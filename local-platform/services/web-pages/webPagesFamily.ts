@@ -4,7 +4,7 @@ import { TryLimit } from '../../ground/http/tryLimit'
 import { badRequest, notSignedIn, Refusal, tooManyTries } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
 import { type OpenedPage, openPage, readPage } from './openPage'
-import { failureDocument, PROXIED_HEADERS, proxiedDocument } from './proxiedDocument'
+import { failureDocument, PROXIED_HEADERS, proxiedDocument, proxiedType } from './proxiedDocument'
 import { type ProxyPass, readProxyToken, signProxyToken, siteOf } from './proxyTokens'
 import { UnsafeTarget } from './publicAddresses'
 
@@ -41,7 +41,7 @@ async function sendPage(reply: FastifyReply, page: OpenedPage, isInteractive: bo
     // A 401 or 403 of the site must not read as a refusal of our token.
     throw new Refusal(page.status === 429 ? 429 : 502, 'The site refused the page.', { retryAfterSeconds })
   }
-  const type = page.headers['content-type'] ?? 'text/html'
+  const type = proxiedType(page.headers['content-type'])
   const content = await readPage(page)
   return reply
     .type(type)
