@@ -14,7 +14,7 @@ export const anyOf = (phrases: string, flags = 'i'): RegExp =>
 
 /** Begins in upper case, unless the first word has a spelling of its own, as "iOS" has. */
 export const capitalize = (words: string): string =>
-  words.replace(/^\p{Ll}(?!\p{Lu})/u, (first) => first.toUpperCase())
+  words.replace(/^[¿¡]?\p{Ll}(?!\p{Lu})/u, (first) => first.toUpperCase())
 
 const EDGE_MARKS = /^[\s,:;.–—-]+|[\s,:;.–—-]+$/g
 const FIRST_JOINTS = /^(?:(?:for|about|on|of|with|that|says?|saying|to|called|named|an?|the|our|my)\s+)+/i

@@ -87,7 +87,7 @@ export function writeCta(request: string): Written {
 }
 
 const POINT_LEAD_IN =
-  /^(?:(?:talking point|lower third|reminder|recordatorio|lembrete|announce(?:ment)?|mention|(?:remind|tell) (?:everyone|everybody|viewers|people|them|me|the audience)|say)\b[\s:,-]*(?:(?:that says|saying|that|to|about|for|with)\b[\s:]*)?)+/i
+  /^(?:(?:talking point|lower third|reminder|recordatorio|lembrete|announce(?:ment)?|mention|(?:remind|tell) (?:everyone|everybody|viewers|people|them|me|the audience)|say|(?:[^:]{1,30} )?on (?:the )?(?:screen|stage)(?=:))\b[\s:,-]*(?:(?:that says|saying|that|to|about|for|with)\b[\s:]*)?)+/i
 const SHOWN_FOR = /,? (?:hide after|(?:show(?:n)? )?for) \d+ ?(?:seconds|secs?|s)$/i
 
 /** A line over the stage: what the host wants said, without the order to say it. */

@@ -71,7 +71,7 @@ const optionsIn = (list: string) =>
         ? new RegExp(`,? and |${BETWEEN_OPTIONS.source}`, 'i')
         : BETWEEN_OPTIONS,
     )
-    .map((option) => capitalize(tidy(option.replaceAll(/[?()"“”]/g, ''))))
+    .map((option) => capitalize(tidy(option.replaceAll(/[¿?()"“”]/g, ''))))
     .filter(Boolean)
 
 /** The alternatives of a question such as "Do you prefer tea or coffee?". The first one ends the question's opening. */
@@ -107,11 +107,11 @@ function writeChoice(words: string) {
   const question = /^(?:with ?)?(?:options|choices)?$/i.test(asked) ? PLAIN_QUESTION : asQuestion(asked)
   const listed = optionsIn(list)
   if (listed.length > 1) return { question, options: listed }
-  const options = /\b(?:or|vs|versus|ou)\b|,.*,/i.test(asked) ? alternativesIn(question) : []
+  const options = /\b(?:or|vs|versus|ou)\b|^¿.* o |,.*,/i.test(asked) ? alternativesIn(question) : []
   if (options.length < 2)
     return { question, options: NEUTRAL_OPTIONS.find(([fits]) => fits.test(question))?.[1] ?? ['Yes', 'No'] }
   return {
-    question: ASKS.test(question) || / or /.test(question) ? question : PLAIN_QUESTION,
+    question: ASKS.test(question) || / (?:or|ou|o) /.test(question) ? question : PLAIN_QUESTION,
     options,
   }
 }

@@ -44,6 +44,13 @@ test('an element that arrives after its dialog was closed goes on stage, and the
   expect(workspace.dialog.get()).not.toBeNull()
 })
 
+test('a checkout without a price opens in its editor, and is not given away on stage', async () => {
+  const { workspace, generate } = open('checkout')
+  expect(await generate()).toBe(true)
+  expect(workspace.stage.activateElement).not.toHaveBeenCalled()
+  expect(workspace.dialog.get()).toMatchObject({ name: 'edit', element: { id: 'e1' }, autoLaunch: true })
+})
+
 test.each([
   ['cta', '', 'Choose a folder first'],
   ['contract', 'f1', 'Open the contract library'],

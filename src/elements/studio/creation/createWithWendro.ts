@@ -6,6 +6,7 @@ import { showToast } from '@/lib/toasts/toast'
 import { isReported } from '../../editors/router/reportedErrors'
 import type { StoredBrandKit } from '../../editors/wizard/useBrandKits'
 import { promptElementLibrarySignIn } from '../../library/libraryFailures'
+import { readCheckout } from '../../records/selling/checkout'
 import { generateWendroElement } from '../../wendro/generation/generateWendroElement'
 import { isWendroInputError, wendroInputError, type WendroChoice } from '../../wendro/wendroRequest'
 import { revealElement, type ElementWorkspace } from '../ElementWorkspace'
@@ -35,6 +36,11 @@ function reportFailure(error: unknown): void {
   )
 }
 
+/** Whether a checkout would give something away that the host never called free. */
+const lacksPrice = (data: unknown, prompt: string) =>
+  !/\b(?:free|gr[aá]tis|gratuit[oa])\b/i.test(prompt) &&
+  readCheckout(data).products.some(({ price }) => price <= 0)
+
 interface WendroOrder extends WendroChoice {
   prompt: string
   intent: WendroIntent | null
@@ -44,7 +50,8 @@ interface WendroOrder extends WendroChoice {
 
 /**
  * Has Wendro make an element, stores it and puts it on stage; answers whether that worked. It goes on when the
- * dialog is closed meanwhile, and then leaves alone whatever has been opened since.
+ * dialog is closed meanwhile, and then leaves alone whatever has been opened since. A checkout without a price
+ * goes to its editor first.
  */
 export async function createWithWendro(
   workspace: ElementWorkspace,
@@ -79,14 +86,18 @@ export async function createWithWendro(
       folder_id: folderId,
       data: { ...data, ...origin },
     })
-    stage.activateElement(element)
+    const isReady = type !== 'checkout' || !lacksPrice(data, request.prompt)
+    if (isReady) stage.activateElement(element)
     revealElement(workspace, element)
     showToast({
       title: translate('{name} created', { name: element.name || translate('Element') }),
-      description: translate('Added to the meeting and saved.'),
+      description: isReady
+        ? translate('Added to the meeting and saved.')
+        : translate('Set a price before it goes on stage.'),
       duration: 4_000,
     })
-    if (dialog.get() === opening) dialog.set(null)
+    if (dialog.get() === opening)
+      dialog.set(isReady ? null : { name: 'edit', element: { ...element, type }, autoLaunch: true })
     return true
   } catch (error) {
     reportFailure(error)

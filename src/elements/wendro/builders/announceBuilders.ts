@@ -5,16 +5,9 @@ import { buildTickerPayload, readTicker, TICKER_COINS } from '../../records/cryp
 import { normalizeCtaConfig, readCta } from '../../records/cta/cta'
 import { normalizeQrCodeConfig } from '../../records/qrCode'
 import { readTalkingPoint } from '../../records/talkingPoint'
-import { readTimer } from '../../records/timer/timer'
 import { normalizeWebOverlayConfig } from '../../records/webOverlay'
 import { hostLabel } from '../reading/requestLinks'
-import {
-  parseWendroDuration,
-  splitWendroList,
-  squeezeSpaces,
-  withoutCommand,
-  wordsOf,
-} from '../reading/requestWords'
+import { splitWendroList, withoutCommand, wordsOf } from '../reading/requestWords'
 import { resolveWendroBrandColors, WENDRO_DEFAULT_PALETTE } from './brandColors'
 import { LONGEST_NAME } from './elementName'
 
@@ -34,20 +27,6 @@ export function buildWendroTalkingPoint(data: AnyRecord, name = 'Talking point')
     background: firstFilled(data.backgroundColor, data.background_color, TALKING_POINT_BACKGROUND),
     color: firstFilled(data.textColor, data.text_color),
     auto_hide_ms: numberOf(data.autoHide ?? data.auto_hide) * 1000,
-  })
-}
-
-const LONGEST_TIMER_LABEL = 48
-
-export function buildWendroTimer(request: string, name: string) {
-  const label = squeezeSpaces(withoutCommand(request).replaceAll(/\b(?:timer|countdown)\b:?/gi, ''))
-  return readTimer({
-    name,
-    timer_type: /\bcount\s*up\b|stopwatch/i.test(request) ? 'countup' : 'countdown_duration',
-    durationSeconds: parseWendroDuration(request) || undefined,
-    labelText: cutText(label || 'Countdown', LONGEST_TIMER_LABEL),
-    position: 'bottom_right',
-    theme: { backgroundColor: WENDRO_DEFAULT_PALETTE.primary, borderColor: WENDRO_DEFAULT_PALETTE.accent },
   })
 }
 

@@ -11,7 +11,6 @@ import {
   buildWendroQrCode,
   buildWendroTalkingPoint,
   buildWendroTicker,
-  buildWendroTimer,
   buildWendroWebOverlay,
   wendroQrName,
 } from './announceBuilders'
@@ -26,6 +25,7 @@ import {
   buildWendroProduct,
   buildWendroShowcase,
 } from './sellBuilders'
+import { buildWendroTimer } from './timerBuilder'
 
 interface BuildOptions {
   sourceAsset?: AnyRecord | null

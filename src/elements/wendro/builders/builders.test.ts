@@ -21,6 +21,8 @@ test.each([
   ['30-second break', 30],
   ['twenty-five minutes', 1_500],
   ['half an hour', 1_800],
+  ['an hour and a half', 5_400],
+  ['30 segundos', 30],
   ['back in 10', 600],
   ['countdown', 0],
 ])('"%s" lasts %i seconds', (request, seconds) => expect(parseWendroDuration(request)).toBe(seconds))
@@ -45,6 +47,7 @@ test.each<[ElementKind, string, object]>([
     'Discount wheel with 10%, 20%, free shipping',
     {
       useCase: 'discount',
+      title: 'Discount Wheel',
       entries: [],
       rewards: [{ label: 'With 10%', code: 'WITH10' }, { code: '20' }, { code: 'FREESHIPPING' }],
     },

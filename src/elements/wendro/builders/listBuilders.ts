@@ -14,19 +14,39 @@ const itemsOf = (request: string) =>
 const SCORES = [420, 318, 289, 210, 144]
 const ABOUT_THE_BOARD = /leaderboard|\btop\d*\b|points|score/i
 
-/** A board to fill in: the request's names in its order, with sample scores. */
-export function buildWendroLeaderboard(request: string, name: string) {
-  const named = itemsOf(request.replace(/^[^,:\n]*board (?:for|with|of) (?=[^,]*,)/i, ''))
-    .filter((item) => !ABOUT_THE_BOARD.test(item))
-    .slice(0, SCORES.length)
-  const entries = (named.length > 0 ? named : PLACEHOLDER_NAMES.slice(0, 3)).map((person, place) => ({
-    name: person.replace(/^@/, ''),
+/** An element's title on stage: its name up to where the list of items begins. */
+const titleOf = (name: string) => name.replace(/(?::| (?:For|With|Between|Among|Of) (?=[^,]*,)).*/, '')
+
+const NAME_AND_SCORE = /^(.+?)[\s:=-]+(\d+)(?: ?(?:points?|pts))?$/i
+
+/** The request's names with their scores, best first; none unless each has one. */
+function scoredEntries(items: readonly string[]) {
+  const entries = items.flatMap((item) => {
+    const [, name, score] = NAME_AND_SCORE.exec(item) ?? []
+    return name && !ABOUT_THE_BOARD.test(name) ? { name, score: Number(score), change: 0 } : []
+  })
+  return entries.length === items.length ? entries.toSorted((one, other) => other.score - one.score) : []
+}
+
+/** The request's names in its order, with sample scores to fill in. */
+function sampleEntries(items: readonly string[]) {
+  const named = items.filter((item) => !ABOUT_THE_BOARD.test(item)).slice(0, SCORES.length)
+  return (named.length > 0 ? named : PLACEHOLDER_NAMES.slice(0, 3)).map((name, place) => ({
+    name,
     score: SCORES[place],
     change: place === 0 ? 12 : 0,
   }))
+}
+
+/** A board of the people that the request names. */
+export function buildWendroLeaderboard(request: string, name: string) {
+  const list = request.replace(/^[^,:\n]*board (?:for|with|of) (?=[^,]*,)/i, '')
+  const items = itemsOf(list).map((item) => item.replace(/^@/, ''))
+  const scored = scoredEntries(items)
+  const entries = scored.length > 0 ? scored : sampleEntries(items)
   return readLeaderboard({
     name,
-    title: name,
+    title: titleOf(name),
     manual_entries: entries,
     positions_count: Math.max(3, entries.length),
     display_format: 'compact',
@@ -90,7 +110,7 @@ export function buildWendroSpinWheel(request: string, name: string, kit: unknown
     ...usual,
     ...texts,
     name,
-    title: name || usual.title,
+    title: titleOf(name) || usual.title,
     useCase: /discount/i.test(request) ? 'discount' : 'giveaway',
     outcomeMode,
     entries: spinsRewards ? [] : segments,

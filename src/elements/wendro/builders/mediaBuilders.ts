@@ -1,5 +1,6 @@
 import { numberOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { parseEmbeddedVideoUrl } from '@/lib/links/embeddedVideo'
 import { assetKindText } from '../../records/common/elementFromFile'
 import { readAudio } from '../../records/media/audio'
 import { extensionOf, isPdfUrl } from '../../records/media/files'
@@ -129,6 +130,7 @@ export function buildWendroMedia(kind: MediaKind, link: string, file: unknown, r
     throw wendroInputError(
       text('Choose a source link that matches this media type, or choose an account file.'),
     )
-  const name = assetFileName(file) || nameFromUrl(link, unnamed)
+  // The address of an embedded video ends in "watch" or in a number.
+  const name = assetFileName(file) || (parseEmbeddedVideoUrl(link) ? unnamed : nameFromUrl(link, unnamed))
   return { name, data: build({ name, link, file, request }) }
 }

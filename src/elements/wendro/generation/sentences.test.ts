@@ -100,6 +100,22 @@ test.each<[string, string, object]>([
     { url: 'https://example.com/pricing' },
   ],
   ['Set a 30-second break timer', 'timer', { durationSeconds: 30, labelText: '30-second break' }],
+  ['Give us a 90 sec timer for the pitch', 'timer', { durationSeconds: 90, labelText: 'Pitch' }],
+  ['Temporizador de 10 minutos', 'timer', { durationSeconds: 600, labelText: 'Countdown' }],
+  [
+    'Leaderboard: Ben 95, Anna 120 points',
+    'leaderboard',
+    {
+      title: 'Leaderboard',
+      manual_entries: [
+        { name: 'Anna', score: 120 },
+        { name: 'Ben', score: 95 },
+      ],
+    },
+  ],
+  ['Encuesta: ¿café o té?', 'poll', poll('¿Café o té?', 'Café', 'Té')],
+  ['Put my name on screen: Dr. Jane Smith', 'talking_point', { text: 'Dr. Jane Smith' }],
+  ['Follow us on Instagram @acme', 'cta', { headline: { text: 'Follow Us On Instagram @acme' } }],
   ['ten minutes until doors close', 'timer', { durationSeconds: 600 }],
   ['Auction countdown, 2 min', 'timer', { durationSeconds: 120 }],
   ['Show bitcoin and ethereum prices', 'crypto_ticker', { coins: ['bitcoin', 'ethereum'] }],
@@ -185,6 +201,13 @@ test.each<[string, string, object]>([
   expect(await generateWendroElement({ prompt })).toMatchObject({ type, data })
 })
 
+test('a countdown to a time of day ends when the clock next shows it', async () => {
+  const { data } = await generateWendroElement({ prompt: 'Countdown to 3:30 pm' })
+  const target = new Date(Number(data.targetTimestamp) * 1000)
+  expect(data).toMatchObject({ timer_type: 'countdown_datetime', labelText: 'Until 3:30 pm' })
+  expect([target.getHours(), target.getMinutes(), target > new Date()]).toEqual([15, 30, true])
+})
+
 test('the examples of the composer give their kind, or ask for their file', async () => {
   const faults = []
   for (const { type, intent, examples, inputMode } of WENDRO_TYPE_CATALOG.filter(
@@ -202,7 +225,17 @@ test('the examples of the composer give their kind, or ask for their file', asyn
 test('no request keeps the rules busy', async () => {
   const started = performance.now()
   for (const unit of ['a', ' ', ', ', 'a.', '$1 ', 'the ', '\n', 'poll ', 'red ', '1', 'email, '])
-    for (const type of [null, 'cta', 'poll', 'lead_capture', 'auction', 'checkout', 'talking_point'])
+    for (const type of [
+      null,
+      'cta',
+      'poll',
+      'lead_capture',
+      'auction',
+      'checkout',
+      'talking_point',
+      'timer',
+      'leaderboard',
+    ])
       await generateWendroElement({ prompt: `x ${unit.repeat(5_000)}!`, type })
   expect(performance.now() - started).toBeLessThan(10_000)
 })

@@ -3,11 +3,11 @@ import { firstField, isRecord } from '@protocol/fields'
 /** A text with single spaces, and none around it. */
 export const squeezeSpaces = (words: string): string => words.replaceAll(/\s+/g, ' ').trim()
 
-/** Every word begins in upper case; the rest of it stays as it is. */
+/** Every word begins in upper case; the rest of it stays as it is, and so does a handle. */
 export const titleCaseWords = (words: string): string =>
   squeezeSpaces(words)
     .split(' ')
-    .map((word) => word.replace(/[\p{L}\d_]/u, (first) => first.toUpperCase()))
+    .map((word) => word.replace(/[\p{L}\d_@]/u, (first) => first.toUpperCase()))
     .join(' ')
 
 /** The words of a model's field, which may be a text, a number or a record around one. */
@@ -26,7 +26,7 @@ export const splitWendroList = (words: string): string[] =>
     .filter(Boolean)
 
 const COMMAND =
-  /^\s*(?:(?:please|can you|could you|let['’]?s|i (?:want|need)(?: to)?|i['’]d like(?: to)?) )*(?:(?:add|create|make|build|start|set(?: up)?|run|launch|put(?: up)?|show|display|give me|do|open) )?(?:an?|the|our|my) /i
+  /^\s*(?:(?:please|can you|could you|let['’]?s|i (?:want|need)(?: to)?|i['’]d like(?: to)?) )*(?:(?:add|create|make|build|start|set(?: up)?|run|launch|put(?: up)?|show|display|give (?:me|us)|do|open) )?(?:an?|the|our|my) /i
 
 /** A request without the order that opens it: "5 minute timer" for "Please set a 5 minute timer". */
 export const withoutCommand = (request: string): string => request.replace(COMMAND, '')
@@ -59,13 +59,17 @@ const SPELLED_LENGTH = new RegExp(
 const withDigits = (words: string) =>
   words
     .replace(/\bhalf an hour\b/, '30 minutes')
+    .replace(/\bhours? and a half\b/, 'hour 30 minutes')
+    .replace(/\bminutes? and a half\b/, 'minute 30 seconds')
+    .replace(/\ba minute\b/, '1 minute')
     .replace(/\ban hour\b/, '1 hour')
     .replaceAll(SPELLED_LENGTH, (_, first: string, second?: string) =>
       String((SPELLED.get(first) ?? 0) + (SPELLED.get(second ?? '') ?? 0)),
     )
 
 const CLOCK = /\b(?:(\d{1,2}):)?(\d{1,2}):(\d{2})\b/
-const LENGTHS = /(\d{1,9}(?:\.\d{1,9})?)[ -]?(hours?|hrs?|h|minutes?|mins?|m|seconds?|secs?|s)\b/g
+const LENGTHS =
+  /(\d{1,9}(?:\.\d{1,9})?)[ -]?(hours?|horas?|hrs?|h|minut[eo]s?|mins?|m|seconds?|segundos?|secs?|s)\b/g
 const secondsIn = (unit = '') => (unit.startsWith('h') ? 3600 : unit.startsWith('m') ? 60 : 1)
 
 /** The seconds of all lengths that a text names with their unit; 0 when it names none. */
