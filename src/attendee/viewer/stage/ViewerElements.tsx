@@ -7,6 +7,7 @@ import { OnceLoaded } from '@/components/parts/OnceLoaded'
 import { ElementLayer } from '@/elements/layer/ElementLayer'
 import type { ElementStage } from '@/elements/layer/ElementStage'
 import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
+import { PostPurchaseLayer } from '@/elements/stage/checkout/after-purchase/PostPurchaseLayer'
 import { useLive } from '@/lib/live/useLive'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
@@ -86,6 +87,9 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
       )}
       {isOffered && <TakePart isOpen={isOpen} onChange={setOpen} />}
       <ElementLayer elements={elements} stage={stage} />
+      <OnceLoaded>
+        <PostPurchaseLayer />
+      </OnceLoaded>
       <OnceLoaded>{auction && <ViewerAuctionView element={auction} />}</OnceLoaded>
       {/* The card is fixed to the window; inside a transformed box it keeps to the stage. */}
       <div className="pointer-events-none absolute inset-0 z-48 transform-gpu *:pointer-events-auto">

@@ -126,11 +126,12 @@ it('runs the actions once, after the payment, also when panel and tab have close
   })
   await Promise.all([checkout.submitCheckoutPayment(), checkout.submitCheckoutPayment()])
   close()
+  // The return page cuts the tab off before it has taken the money.
+  tab.closed = true
   await vi.advanceTimersByTimeAsync(7_000)
   expect(room.notifyHost).not.toHaveBeenCalled()
 
   paymentStatus = 'paid'
-  tab.closed = true
   await vi.advanceTimersByTimeAsync(60_000)
   expect(asked('checkout-session')).toMatchObject([{ expectedTotal: 10 }])
   expect(asked('payment-status')).toHaveLength(4)

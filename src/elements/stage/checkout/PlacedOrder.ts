@@ -63,7 +63,7 @@ function progressOf(order: PublicOrder): OrderProgress {
 export class PlacedOrder {
   readonly state = createLiveRecord({
     progress: { at: 'pending' } as OrderProgress,
-    /** The payment page was closed, and the server has said since that nothing is paid. */
+    /** The payment page was closed, and the server has twice said since that nothing is paid. */
     isAbandoned: false,
     isFollowed: false,
   })
@@ -110,15 +110,19 @@ export class PlacedOrder {
     this.#following.end()
   }
 
-  /** Asks about the payment, from now on, while the panel or the payment page is open. */
+  /**
+   * Asks about the payment, from now on, while the panel is open or the buyer was sent to a payment page. That page
+   * also reads as closed once it has moved on to the return page, which may still be taking the money.
+   */
   follow(): void {
     const watcher = this.#watcher
     if (!watcher || !this.isOpen || !this.sessionId) return
     const signal = this.#following.begin()
     const startedMs = Date.now()
-    const nextTurn = (wasPageOpen: boolean) => {
-      const delayMs =
-        this.isOpen && (wasPageOpen || watcher.isWatched()) ? paymentPollMs(Date.now() - startedMs) : null
+    let wasClosed = false
+    const nextTurn = () => {
+      const isAwaited = this.isOpen && (watcher.handOff() !== null || watcher.isWatched())
+      const delayMs = isAwaited ? paymentPollMs(Date.now() - startedMs) : null
       this.state.patch({ isFollowed: delayMs !== null })
       if (delayMs === null) this.#following.end()
       return delayMs
@@ -128,18 +132,18 @@ export class PlacedOrder {
       signal,
       ask: async () => {
         // Read before the question: a buyer may pay and close the page while it is under way.
-        const page = watcher.handOff()
-        const isClosed = page?.tab?.closed === true
+        const isClosed = watcher.handOff()?.tab?.closed === true
         const { data } = await commerceApi.getPublicPaymentStatus(this.id, this.sessionId)
-        return { data, isClosed, isPageOpen: page !== null && !isClosed }
+        return { data, isClosed }
       },
-      onAnswer: ({ data, isClosed, isPageOpen }) => {
+      onAnswer: ({ data, isClosed }) => {
         const progress = data ? progressOf(data) : this.state.get().progress
-        this.state.patch({ progress, isAbandoned: isClosed })
+        this.state.patch({ progress, isAbandoned: isClosed && wasClosed })
+        wasClosed = isClosed
         if (!this.isOpen) watcher.onEnd(progress.at === 'paid' ? progress.order : null)
-        return nextTurn(isPageOpen)
+        return nextTurn()
       },
-      onFailure: () => nextTurn(watcher.handOff() !== null),
+      onFailure: nextTurn,
     })
     // Buyers come back to this tab when they are done with the other.
     window.addEventListener('focus', askNow, { signal })
