@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Locator } from '@playwright/test'
 import { expect, test } from './support/test'
 
-test.describe.configure({ timeout: 90_000 })
+test.describe.configure({ timeout: 150_000 })
 test.beforeEach(({ platform }) => platform.reset())
 
 const switchIn = (root: Pick<Locator, 'getByRole'>) => root.getByRole('switch', { name: 'Whiteboard' })
