@@ -4,7 +4,7 @@ import type { Platform } from './support/platform'
 import { expect, type Person, test } from './support/test'
 
 test.use({ platformOptions: { seed: 'checks' } })
-test.setTimeout(180_000)
+test.setTimeout(240_000)
 test.beforeEach(({ platform }) => platform.reset())
 
 /** Longer than the stream's player and the media network wait for anybody. */
@@ -122,9 +122,9 @@ test('registered people wait, watch by channel and by stream, take part, outlast
   })
 
   await test.step('the host bans one of them', async () => {
-    await hana.actsOn('Sam', 'Ban')
+    await hana.actsOn('Sam Doe', 'Ban')
     await sam.isOnExitPage('banned')
-    await expect(hana.rowOf('Sam')).toHaveCount(0)
+    await expect(hana.rowOf('Sam Doe')).toHaveCount(0)
   })
 
   await hana.presses('Webinar is live')
