@@ -260,7 +260,7 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
           {current > 0 && (
             <Button type="button" variant="outline" onClick={() => onOpen(current - 1)}>
               <ChevronLeft aria-hidden />
-              {t('Back')}
+              <span className="max-sm:sr-only">{t('Back')}</span>
             </Button>
           )}
           <div className="flex min-h-11 min-w-0 flex-1 items-center justify-center-safe overflow-x-auto [scrollbar-width:none]">

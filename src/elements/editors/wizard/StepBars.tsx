@@ -73,6 +73,7 @@ export function BottomStepBar({ steps, current, isReachable, onOpen }: StepBarPr
   return steps.map(({ id, label, description }, index) => (
     <button
       key={id}
+      ref={index === current ? revealStep : undefined}
       type="button"
       data-testid={`element-wizard-bottom-step-${id}`}
       title={description ?? label}
@@ -103,4 +104,10 @@ export function BottomStepBar({ steps, current, isReachable, onOpen }: StepBarPr
       )}
     </button>
   ))
+}
+
+/** A phone has room for a few steps only. */
+function revealStep(step: HTMLElement | null): void {
+  const bar = step?.parentElement
+  if (bar) bar.scrollLeft += step.getBoundingClientRect().right - bar.getBoundingClientRect().right
 }
