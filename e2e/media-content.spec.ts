@@ -3,6 +3,7 @@ import type { Person } from './support/test'
 import { expect, test } from './support/test'
 
 test.beforeEach(({ platform }) => platform.reset())
+test.slow()
 
 const editorOf = ({ page }: Person) => page.getByRole('dialog').last()
 const videoOf = ({ page }: Person) => page.locator('[data-stage-video] video')
@@ -15,7 +16,8 @@ const stateOf = (media: ReturnType<typeof videoOf>) => () =>
 async function uploads(person: Person, kind: string, file: TestFile) {
   await person.startsElement(kind)
   await editorOf(person).locator('input[type=file]').setInputFiles(file)
-  await expect(person.button('Replace')).toBeVisible()
+  // The first PDF also loads and starts the code that reads it.
+  await expect(person.button('Replace')).toBeVisible({ timeout: 30_000 })
 }
 
 async function saves(person: Person, button = 'Create') {
@@ -23,7 +25,9 @@ async function saves(person: Person, button = 'Create') {
   await expect(person.page.getByRole('dialog')).toHaveCount(0)
 }
 
-test('a deck is uploaded and presented, and a late guest follows it', async ({ person }) => {
+test('a deck is uploaded and presented, a late guest follows it, and takes it over as co-host', async ({
+  person,
+}) => {
   const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
   await hana.enters()
   await uploads(hana, 'Slides', makePdf('Review.final.pdf', 40))
@@ -46,8 +50,14 @@ test('a deck is uploaded and presented, and a late guest follows it', async ({ p
   await expect(slideOf(gus, 4, 40)).toBeVisible()
   await hana.page.keyboard.press('End')
   await expect(slideOf(gus, 40, 40)).toBeVisible()
-  await hana.page.keyboard.press('Escape')
-  await expect(slideOf(gus, 40, 40)).toHaveCount(0)
+
+  await hana.actsOn('Gus', 'Make co-host')
+  await gus.presses(/Take over|Carry on presenting/)
+  await gus.presses(/^Previous/)
+  await expect(slideOf(hana, 39, 40)).toBeVisible()
+  await expect(hana.button('Next (→)')).toHaveCount(0)
+  await gus.page.keyboard.press('Escape')
+  await expect(slideOf(hana, 39, 40)).toHaveCount(0)
 })
 
 test('a video is uploaded, trimmed and played in step with a late guest', async ({ person }) => {
@@ -80,7 +90,7 @@ test('a video is uploaded, trimmed and played in step with a late guest', async 
 test('a sound starts at its offset, and a late guest hears it from where it is', async ({ person }) => {
   const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
   await hana.enters()
-  await uploads(hana, 'Audio', makeSound('Tune.wav', 60))
+  await uploads(hana, 'Audio', makeSound('Tune.wav', 180))
   await hana.presses('Next')
   await saves(hana)
   await hana.editsElement('Tune')

@@ -2,6 +2,7 @@ import { scanQrCode } from './support/scanQrCode'
 import { expect, type Person, test } from './support/test'
 
 test.beforeEach(({ platform }) => platform.reset())
+test.slow()
 
 const onStage = ({ page }: Person, kind: string) => page.locator(`[data-element-kind="${kind}"]`)
 
@@ -183,12 +184,21 @@ test('a classic talking point and call to action reach a late guest, with their 
     for (let step = 0; step < 4; step++) await hana.presses('Next')
     await hana.fills('Background picture', `${hana.platform.origin}/halvo-desktop-icon.png`)
     await hana.page.getByRole('group', { name: /^Text block position/ }).press('Shift+ArrowLeft')
-    await expect(hana.page.getByRole('group', { name: /left 40%, top 50%/ })).toBeVisible()
+    const block = hana.page.getByRole('group', { name: /left 40%, top 50%/ })
+    await block.hover()
+    await hana.page.mouse.down()
+    await hana.page.mouse.move(1439, 899)
+    await hana.page.mouse.up()
+    await expect(hana.page.getByRole('group', { name: /left 100%/ })).toBeVisible()
+    await hana.fills('Or describe a picture', 'A gift box')
+    await hana.presses('Generate')
+    await expect(hana.field('Picture beside the text')).toHaveValue(/./)
     await hana.presses('Next')
     await hana.presses(/^Card/)
   })
   // A centred card is as high as its document says.
   await expect.poll(async () => (await frame.boundingBox())?.height).toBeGreaterThan(300)
+  await expect(frame.contentFrame().locator('img').last()).toHaveJSProperty('naturalWidth', 1280)
   await edits(hana, 'Questions at the end', async () => {
     await hana.presses('Next')
     await hana.page.getByRole('switch', { name: 'Auto-hide' }).click()
