@@ -15,6 +15,15 @@ test('in the console an element is made, filed, duplicated and moved in bulk', a
   await hana.opens('/Dashboard?tab=elements')
   await expect(hana.button(/^Demo [1-9]/)).toBeVisible()
 
+  await folder('Weekly show', 4).hover()
+  await hana.button('Drag to reorder folder Weekly show').hover()
+  const grip = await hana.button('Drag to reorder folder Weekly show').boundingBox()
+  await page.mouse.down()
+  await page.mouse.move((grip?.x ?? 0) + 10, (grip?.y ?? 0) + 65, { steps: 20 })
+  await expect(page.getByText(/You have moved the item from position 2\s+to position 3/)).toBeAttached()
+  await page.mouse.up()
+  await expect(page.getByRole('navigation', { name: 'Library' })).toContainText(/Spring launch.*Weekly show/)
+
   await folder('Ideas', 0).click()
   await hana.reads('Build out Ideas')
   await hana.button('Poll: Python vs Rust vs Go').last().click()

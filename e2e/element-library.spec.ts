@@ -1,12 +1,12 @@
 import { expect, test } from './support/test'
 
 test.use({ platformOptions: { seed: 'checks' } })
+test.slow()
 test.beforeEach(({ platform }) => platform.reset())
 
 test('a host makes a poll, previews it, shows it, corrects it while it is live and reads its results', async ({
   person,
 }) => {
-  test.slow()
   const hana = await person('Hana', { signedIn: true })
   const gus = await person('Gus')
   await hana.enters('demo')
@@ -84,4 +84,38 @@ test('a host keeps the library in order, and is told what could not be stored', 
   await hana.presses('Delete element')
   await expect(hana.elementCard('Hello')).toHaveCount(0)
   await hana.doesNotRead('Tell us in the chat')
+})
+
+test('the store opens for all and closes for one; the host’s controls cover neither each other nor a card', async ({
+  person,
+}) => {
+  const hana = await person('Hana', { signedIn: true })
+  const gus = await person('Gus')
+  const { page } = hana
+  await hana.hasElement({
+    type: 'product_showcase',
+    name: 'Shop',
+    data: { products: [{ name: 'Notebook' }] },
+  })
+  await hana.enters('demo')
+  await gus.enters('demo')
+
+  await hana.findsElement('Shop')
+  await hana.presses('Store')
+  await gus.reads('Notebook')
+  await gus.presses('Store')
+  await gus.doesNotRead('Notebook')
+
+  await hana.putsOnStage('Coffee break')
+  await hana.putsOnStage('Welcome')
+  await expect(page.getByRole('region', { name: 'Timer controls' })).toBeVisible()
+  await expect(async () => {
+    const card = await page.locator('.hve-wrap').boundingBox()
+    const shelf = await page.locator('[data-control-shelf]').boundingBox()
+    expect(card && shelf && card.y + card.height <= shelf.y).toBe(true)
+  }).toPass()
+  // A press waits until nothing lies over its button.
+  await hana.presses(/^(Start|Pause)$/)
+  await hana.presses('Close showcase')
+  await expect(gus.button('Store')).toHaveCount(0)
 })

@@ -74,7 +74,7 @@ test('designed cards go on stage, guests answer them, and all pages agree, also 
     await somebody.isInside()
   }
   await allAgree()
-  expect(await platform.call('GET', '/api/leads?limit=1', undefined, hana.token)).toMatchObject([
+  expect(await platform.call('GET', '/api/leads', undefined, hana.token)).toMatchObject([
     { formData: { email: 'nia@example.com' } },
     { formData: { email: 'gus@example.com' } },
   ])

@@ -39,6 +39,9 @@ export function DragHandle({
   )
 }
 
+/** A short list low on the page would otherwise scroll away from under the row that is dragged. */
+const SCROLL_AT_THE_EDGE = { startFromPercentage: 0.05, maxScrollAtPercentage: 0.01 }
+
 interface SortableListProps<Item> {
   id: string
   items: readonly Item[]
@@ -52,6 +55,7 @@ interface SortableListProps<Item> {
 export function SortableList<Item>({ id, items, keyOf, onReorder, children }: SortableListProps<Item>) {
   return (
     <DragDropContext
+      autoScrollerOptions={SCROLL_AT_THE_EDGE}
       onDragEnd={({ source, destination }) => {
         if (destination && destination.index !== source.index)
           onReorder?.(withMoved(items, source.index, destination.index))
