@@ -15,6 +15,12 @@ test('in the console an element is made, filed, duplicated and moved in bulk', a
   await hana.opens('/Dashboard?tab=elements')
   await expect(hana.button(/^Demo [1-9]/)).toBeVisible()
 
+  // A drop ends with its transition, and light browsers have none.
+  await page.evaluate(() => {
+    const sheet = new CSSStyleSheet()
+    sheet.replaceSync('[data-rfd-draggable-id] { transition-duration: 50ms !important }')
+    document.adoptedStyleSheets = [...document.adoptedStyleSheets, sheet]
+  })
   await folder('Weekly show', 4).hover()
   await hana.button('Drag to reorder folder Weekly show').hover()
   const grip = await hana.button('Drag to reorder folder Weekly show').boundingBox()
@@ -42,6 +48,7 @@ test('in the console an element is made, filed, duplicated and moved in bulk', a
 
   await page.reload()
   await expect(folder('Ideas', 0)).toBeVisible()
+  await expect(page.getByRole('navigation', { name: 'Library' })).toContainText(/Spring launch.*Weekly show/)
   await hana.presses('Edit Next topic')
   await page.getByRole('dialog').getByLabel('Question').fill('What comes next?')
   await hana.presses(/^Save/)
