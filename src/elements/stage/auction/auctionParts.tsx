@@ -21,8 +21,9 @@ const AUCTION_STATUS_LABELS: Partial<Record<string, string>> = {
 /** The card changes under the pointer: the second half of a double click must not end or buy anything. */
 export const onFirstClick =
   (act: () => unknown) =>
-  ({ detail }: { detail: number }) =>
-    void (detail < 2 && act())
+  ({ detail }: { detail: number }) => {
+    if (detail < 2) act()
+  }
 
 export function AuctionStatusPill({ facts: { status, isActive, isEnded } }: { facts: AuctionFacts }) {
   const t = useTranslation()
