@@ -13,6 +13,14 @@ it.each([
   ],
   ['checkout', { confirmation: { text: 'Thanks', downloadUrl: LINK } }, { confirmation: { text: 'Thanks' } }],
   [
+    'checkout',
+    {
+      confirmation: { redirectUrl: LINK },
+      automationConfig: { actions: [{ config: { videoUrl: LINK } }], onboardingMessage: { actionUrl: LINK } },
+    },
+    { confirmation: {}, automationConfig: {} },
+  ],
+  [
     'lead_capture',
     { downloadUrl: LINK, submitBehavior: { redirectDelay: 2, webhookUrl: 'https://hooks.example.com' } },
     { downloadUrl: LINK, submitBehavior: { redirectDelay: 2 } },

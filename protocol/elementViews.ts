@@ -6,9 +6,18 @@ type Fields = Record<string, unknown>
 const isFields = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** What a checkout gives for the money. Buyers get it with their paid order. */
+const FOR_BUYERS = [
+  'products.download_url',
+  'confirmation.download_url',
+  'confirmation.redirect_url',
+  'automation_config.actions',
+  'automation_config.onboarding_message',
+]
+
 /** By element type, what only those see who run the room. A dot leads into a block, or into each entry of a list. */
 const HIDDEN = new Map<string, readonly string[]>([
-  ['checkout', ['discount_codes', 'products.download_url', 'confirmation.download_url']],
+  ['checkout', ['discount_codes', ...FOR_BUYERS]],
   ['lead_capture', ['webhook_url', 'submit_behavior.webhook_url', 'form_config.webhook_url']],
   ['auction', ['reserve_price']],
   ['presentation', ['notes', 'speaker_notes', 'slides.notes', 'slides.speaker_notes']],

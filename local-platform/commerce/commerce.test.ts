@@ -77,8 +77,13 @@ async function mails(): Promise<{ to: string; subject: string; html: string }[]>
 const subjects = async () => (await mails()).map(({ subject }) => subject)
 
 describe('buying', () => {
-  it('prices from the catalogue, orders and charges once, and gives the download only when paid', async () => {
-    const shop = await openShop()
+  it('prices from the catalogue, orders and charges once, and gives what was bought only when paid', async () => {
+    const automationConfig = {
+      actions: [{ type: 'play_video', config: { videoUrl: `${DOWNLOAD}.mp4` } }],
+      onboardingMessage: { actionUrl: `${DOWNLOAD}/start` },
+    }
+    const confirmation = { redirectUrl: `${DOWNLOAD}/members` }
+    const shop = await openShop({ automationEnabled: true, automationConfig, confirmation })
     expect((await shop.asBuyer('quote', shop.cart)).body.data).toMatchObject({
       subtotal: 66.66,
       discountAmount: 6.67,
@@ -99,6 +104,8 @@ describe('buying', () => {
     expect((await shop.status(first)).body.data).toMatchObject({
       paymentStatus: 'paid',
       items: [{ download_url: DOWNLOAD }],
+      automations: automationConfig,
+      ...confirmation,
     })
     expect((await shop.status({ ...first, sessionId: `${first.sessionId}x` })).status).toBe(404)
     expect(await shop.figures()).toMatchObject({

@@ -1,5 +1,5 @@
 import { type CartPrice, priceLinesOf } from '@/elements/records/selling/cartPrice'
-import type { PostPurchaseAction } from '@/elements/records/selling/checkout'
+import type { OnboardingMessage, PostPurchaseAction } from '@/elements/records/selling/checkout'
 import {
   type CommerceOrder,
   isOrderPaid,
@@ -32,8 +32,10 @@ export interface Promises {
   sellerName: string
   supportEmail: string
   downloadUrl: string
+  redirectUrl?: string
   sendsReceipt: boolean
   actions: readonly PostPurchaseAction[]
+  onboardingMessage?: OnboardingMessage | null
 }
 
 /** The latest request for a refund. */
@@ -149,7 +151,7 @@ export function showOrder(platform: Platform, order: Stored<Order>): CommerceOrd
 /** An order as its buyer sees it. */
 export function showPublicOrder(order: Stored<Order>): PublicOrder {
   const { id, orderNumber, status, paymentStatus, currency, promises } = order
-  const oncePaid = (address: string) => (isOrderPaid(order) && address) || undefined
+  const oncePaid = <Gift>(gift: Gift) => (isOrderPaid(order) && gift) || undefined
   return {
     orderId: id,
     orderNumber,
@@ -166,6 +168,8 @@ export function showPublicOrder(order: Stored<Order>): PublicOrder {
       download_url: oncePaid(downloadUrl),
     })),
     downloadUrl: oncePaid(promises.downloadUrl),
+    redirectUrl: oncePaid(promises.redirectUrl),
+    automations: oncePaid({ actions: promises.actions, onboardingMessage: promises.onboardingMessage }),
     paypalCaptureId: captureIdOf(order),
   }
 }

@@ -74,8 +74,10 @@ function promisesOf({ records }: Platform, { ownerId, checkout }: PricedRequest)
     sellerName: branding.companyName || (records.of(USERS).get(ownerId)?.name ?? ''),
     supportEmail: isUsableEmail(branding.supportEmail) ? branding.supportEmail.trim() : '',
     downloadUrl: webAddress(confirmation.downloadUrl),
+    redirectUrl: confirmation.redirectUrl,
     sendsReceipt: confirmation.emailReceiptEnabled,
     actions: automationEnabled ? actionsToRun(automationConfig) : [],
+    onboardingMessage: automationEnabled ? automationConfig.onboardingMessage : null,
   }
 }
 

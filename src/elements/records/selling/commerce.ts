@@ -1,5 +1,7 @@
 /** The records of selling as the API answers them. Amounts are major units, unless their name ends in `Minor`. */
 
+import type { CheckoutAutomationConfig } from './checkout'
+
 export const PRODUCT_TYPES = ['digital', 'physical', 'service', 'event'] as const
 export const CURRENCIES = ['USD', 'EUR', 'GBP', 'CAD', 'AUD'] as const
 
@@ -177,7 +179,10 @@ export interface PublicOrder {
   customer_name: string
   customer_email: string
   items: readonly OrderedItem[]
+  /** These three only once it is paid: the checkout on a guest's stage lacks them. */
   downloadUrl?: string
+  redirectUrl?: string
+  automations?: Pick<CheckoutAutomationConfig, 'actions' | 'onboardingMessage'>
   paypalCaptureId?: string
 }
 

@@ -245,7 +245,8 @@ export class Checkout {
     // The first word may have been lost with the room's connection.
     this.#room.bindOrder?.(paid.orderId)
     if (!this.#isOpen) toastPaidOrder(paid)
-    startPostPurchase(paid, sessionId, automationEnabled ? automationConfig : null, this.#room)
+    const automations = automationEnabled ? { ...automationConfig, ...paid.automations } : null
+    startPostPurchase(paid, sessionId, automations, this.#room)
   }
 
   #showFailure(error: unknown): void {

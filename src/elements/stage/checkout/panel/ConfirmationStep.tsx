@@ -144,7 +144,8 @@ export function ConfirmationStep(props: ConfirmationStepProps) {
   const { handOff, error } = useLive(checkout.state)
   const { confirmation, pricing } = useLive(checkout.cart.state, ({ offer }) => offer).checkout
   const { icon: Icon, look, heading, message } = lookOf(progress, confirmation)
-  const redirect = progress.at === 'paid' && sanitizeRedirectUrl(confirmation.redirectUrl)
+  const redirect =
+    progress.at === 'paid' && sanitizeRedirectUrl(progress.order.redirectUrl ?? confirmation.redirectUrl)
   const { bill } = order
   return (
     <Step footer={<WaysOn {...props} />}>
