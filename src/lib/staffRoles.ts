@@ -11,9 +11,14 @@ export function normalizeAdminRole(value: unknown): string {
   return role === 'superadmin' ? 'super_admin' : role
 }
 
+const hasStaffRole = (user: AnyUser, role: string) =>
+  !!user?.isAdmin && normalizeAdminRole(user.adminRole || user.admin_role) === role
+
 /** Whether the user is platform staff with every right. */
-export const isSuperAdmin = (user: AnyUser): boolean =>
-  !!user?.isAdmin && normalizeAdminRole(user.adminRole || user.admin_role) === 'super_admin'
+export const isSuperAdmin = (user: AnyUser): boolean => hasStaffRole(user, 'super_admin')
+
+/** Whether the user is platform staff who may only look. */
+export const isViewerAdmin = (user: AnyUser): boolean => hasStaffRole(user, 'viewer')
 
 /** Whether the user is platform staff of any kind. */
 export const isPlatformAdmin = (user: AnyUser): boolean =>

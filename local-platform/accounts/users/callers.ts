@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import type { Records, Stored } from '../../ground/storage/records'
-import { forbidden, notSignedIn } from '../../ground/refusal'
+import { notSignedIn } from '../../ground/refusal'
 import type { SignIn, SignIns } from './signIns'
 import { type TeamMember, type TeamRole, type User, USERS, TEAM_MEMBERS } from './users'
 
@@ -36,15 +36,6 @@ export class Callers {
     const signIn = this.#signIns.find(tokenOf(request))
     const user = signIn && this.#records.of(USERS).get(signIn.userId)
     return user ? this.describe(user, signIn) : null
-  }
-
-  /** Staff of the platform; `write` refuses those who may only look. */
-  needStaff(request: FastifyRequest, right: 'read' | 'write' = 'read'): Caller {
-    const caller = this.need(request)
-    if (!caller.user.adminRole) throw forbidden()
-    if (right === 'write' && caller.user.adminRole === 'viewer')
-      throw forbidden('Your role can only view this.')
-    return caller
   }
 
   describe(user: Stored<User>, signIn: Stored<SignIn>): Caller {

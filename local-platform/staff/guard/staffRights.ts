@@ -1,0 +1,33 @@
+import type { FastifyRequest } from 'fastify'
+import type { Caller } from '../../accounts/users/callers'
+import type { User } from '../../accounts/users/users'
+import { forbidden } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+
+/** "read" is every staff member's, "write" an admin's too, "super" a super admin's alone. */
+export type StaffRight = 'read' | 'write' | 'super'
+
+export const STAFF_ROLES = ['viewer', 'admin', 'super_admin'] as const
+
+const ROLES_WITH: Record<StaffRight, readonly string[]> = {
+  read: STAFF_ROLES,
+  write: ['admin', 'super_admin'],
+  super: ['super_admin'],
+}
+
+/** Whether the user's staff role holds a right. Customers and unknown roles hold none. */
+export const hasStaffRight = (user: Pick<User, 'adminRole'>, right: StaffRight): boolean =>
+  ROLES_WITH[right].includes(user.adminRole ?? '')
+
+/** The staff member who sends a request. A missing right is a 403: a 401 would sign their page out. */
+export function needStaff(
+  { callers }: Pick<Platform, 'callers'>,
+  request: FastifyRequest,
+  right: StaffRight,
+): Caller {
+  const caller = callers.need(request)
+  if (hasStaffRight(caller.user, right)) return caller
+  if (!hasStaffRight(caller.user, 'read'))
+    throw forbidden('Your account does not have platform admin access.')
+  throw forbidden(right === 'super' ? 'Only super admins can do this.' : 'Your role can only view this.')
+}
