@@ -29,7 +29,11 @@ export const EVENT_NAMES = [
   'order.paid',
   'order.refunded',
   'account.created',
+  /** An account (`ownerId`, `data.email`) is about to go with all that it owns: its records can still be read. */
+  'account.deleting',
   'account.deleted',
+  /** What `data.userId` may do in the workspace, or in one of its rooms, has changed. */
+  'access.changed',
   'sign-in.started',
   'sign-in.ended',
   'record.created',

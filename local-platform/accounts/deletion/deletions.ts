@@ -24,6 +24,7 @@ export function openDeletions(platform: Platform) {
     const deletion = deletions.get(deletionId)
     if (!deletion || deletion.isCompleted) return
     const { userId } = deletion
+    events.announce('account.deleting', userId, { email: records.of(USERS).get(userId)?.email ?? '' })
     files.removeOwnedBy(userId)
     records.together(() => {
       const memberships = records.of(TEAM_MEMBERS)

@@ -24,9 +24,11 @@ export function findRoomRecord({ records }: Pick<Platform, 'records'>, name: str
 export const roomKeyOf = (room: Stored<Room>) => room.roomPermalink || room.id
 
 export function standingOf(caller: Caller | null, room: Stored<Room>): Standing {
-  if (!caller || caller.accountId !== room.ownerId) return null
-  if (!caller.member) return 'owner'
-  return mayActInRoom(caller, room.id) ? 'admin' : null
+  if (!caller) return null
+  const isOfWorkspace = caller.accountId === room.ownerId
+  if (isOfWorkspace && !caller.member) return 'owner'
+  if (room.coHostIds?.includes(caller.user.id)) return 'admin'
+  return isOfWorkspace && mayActInRoom(caller, room.id) ? 'admin' : null
 }
 
 /** Who a session token belongs to; sockets send it in their payloads. */

@@ -16,6 +16,8 @@ const TEXTS = { companyName: 120, ownerName: 120, phone: 40, locale: 20 }
 interface WorkspaceDetails extends Partial<Record<keyof typeof TEXTS, string>> {
   contactEmail?: string
   timezone?: string
+  /** The zone holds for everybody's new sessions. */
+  timezoneShared?: boolean
 }
 
 const WORKSPACES = recordKind<WorkspaceDetails>('workspace', [])
@@ -34,6 +36,7 @@ export function showAccount({ records }: Platform, { accountId, role }: Caller) 
     phone: details.phone ?? '',
     timezone: details.timezone ?? 'UTC',
     timezoneExplicit: details.timezone !== undefined,
+    timezoneShared: details.timezoneShared === true,
     locale: details.locale || owner.locale || null,
     partnerProfile: owner.partnerProfile ?? null,
   }
@@ -52,6 +55,7 @@ function readChanges(body: Fields, signInAddress: string): WorkspaceDetails {
     changes.timezone = resolveTimeZoneName(body.text('timezone'))
     if (!changes.timezone) throw badRequest('Choose a time zone from the list.')
   }
+  if ('timezoneShared' in body.all) changes.timezoneShared = body.flag('timezoneShared')
   return changes
 }
 

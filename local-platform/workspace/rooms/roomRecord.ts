@@ -49,6 +49,10 @@ export interface Room
   passwordHash?: string | null
   autoAdmitRegistered?: boolean
   createdBy?: string
+  /** Accounts that help to run this room without a place in the team. */
+  coHostIds?: string[]
+  /** Addresses that become such co-hosts when their owner opens the room signed in. */
+  coHostInvites?: string[]
   /** The last change by a person; the record's own time also moves with each session. */
   editedAt?: string
   lastLaunchedAt?: string

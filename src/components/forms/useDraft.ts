@@ -1,0 +1,33 @@
+import { useState } from 'react'
+
+/** The values of a form that edits a record. */
+export interface Draft<Values> {
+  /** The record's values with the edits laid over them. */
+  readonly values: Values
+  /** The edits that differ from the record: what a save has to send. */
+  readonly changes: Partial<Values>
+  readonly isChanged: boolean
+  readonly edit: (changes: Partial<Values>) => void
+  /** After a save: the sent fields follow the record again, unless they were edited further meanwhile. */
+  readonly settle: (sent: Partial<Values>) => void
+  readonly discard: () => void
+}
+
+function differing<Values extends object>(edits: Partial<Values>, from: Partial<Values>): Partial<Values> {
+  const entries = Object.entries(edits).filter(([field, value]) => value !== from[field as keyof Values])
+  return Object.fromEntries(entries) as Partial<Values>
+}
+
+/** Edits over a record that may change at any time: only untouched fields follow it. Values are compared with `===`. */
+export function useDraft<Values extends object>(saved: Values): Draft<Values> {
+  const [edits, setEdits] = useState<Partial<Values>>({})
+  const changes = differing(edits, saved)
+  return {
+    values: { ...saved, ...edits },
+    changes,
+    isChanged: Object.keys(changes).length > 0,
+    edit: (more) => setEdits((before) => ({ ...before, ...more })),
+    settle: (sent) => setEdits((before) => differing(before, sent)),
+    discard: () => setEdits({}),
+  }
+}
