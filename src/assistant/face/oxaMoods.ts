@@ -1,0 +1,43 @@
+import { text } from '@/lib/language/text'
+
+/** The word for each mood of the assistant in a room. */
+export const OXA_STATUS_WORDS = {
+  idle: text('Taking notes'),
+  listening: text('Listening'),
+  thinking: text('Thinking'),
+  working: text('Working on it'),
+  waiting: text('Waiting for a go-ahead'),
+  done: text('Done'),
+  partial: text('Partly done'),
+  error: text("That didn't work"),
+  paused: text('Paused'),
+} as const
+
+export type OxaMood = keyof typeof OXA_STATUS_WORDS
+
+/** The moods in which she shows what she is doing. */
+export const OXA_BUSY_MOODS: readonly OxaMood[] = [
+  'thinking',
+  'working',
+  'waiting',
+  'done',
+  'partial',
+  'error',
+]
+
+/** What the face reads of the assistant's live state. */
+export type OxaMoodState = { mood?: string; paused?: boolean; deaf?: boolean } | null | undefined
+
+const isMood = (mood: string): mood is OxaMood => Object.hasOwn(OXA_STATUS_WORDS, mood)
+
+/** Her mood in a state; a pause goes before everything, and an unknown mood is "idle". */
+export function oxaMood(state: OxaMoodState): OxaMood {
+  if (state?.paused) return 'paused'
+  return state?.mood && isMood(state.mood) ? state.mood : 'idle'
+}
+
+/** What she is doing in a word, still to be translated. */
+export function oxaStatusWord(state: OxaMoodState): string {
+  const mood = oxaMood(state)
+  return state?.deaf && mood === 'idle' ? text('Reading chat') : OXA_STATUS_WORDS[mood]
+}
