@@ -1,0 +1,19 @@
+const LONGEST_NAME_BYTES = 180
+/** Controls, line separators, marks that turn the text around, and what file systems keep for themselves. */
+const UNSAFE = /[\p{Cc}\u2028\u2029\u202a-\u202e\u2066-\u2069"<>:*?|\\/]/gu
+const DEVICE_NAME = /^(con|prn|aux|nul|(com|lpt)[1-9])(\.|$)/i
+
+/** A download name for a contract's PDF that every system takes: "Lease SIGNED.pdf". */
+export function contractPdfFileName(title: string | null | undefined, suffix = ''): string {
+  const plain = (title ?? '')
+    .normalize('NFC')
+    .replace(UNSAFE, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .replace(/\.pdf$/i, '')
+    .replace(/^[. ]+/, '')
+  // `encodeInto` stops before the first character that does not fit whole.
+  const { read } = new TextEncoder().encodeInto(plain, new Uint8Array(LONGEST_NAME_BYTES))
+  const name = plain.slice(0, read).replace(/[. ]+$/, '') || 'Contract'
+  return `${[DEVICE_NAME.test(name) && 'Contract', name, suffix].filter(Boolean).join(' ')}.pdf`
+}
