@@ -33,6 +33,14 @@ export const passing =
 /** Whatever came, unchecked. */
 export const passedOn = <T>(): Reader<T> => passing<T>(() => true)
 
+/** A value that the reader accepts, with all that it holds besides. */
+export const asReceived =
+  <T>(reader: Reader<unknown>): Reader<T> =>
+  (value) => {
+    reader(value)
+    return value as T
+  }
+
 export const anyText = (longest = Infinity) =>
   passing<string>((value) => typeof value === 'string' && value.length <= longest)
 

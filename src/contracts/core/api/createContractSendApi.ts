@@ -1,0 +1,10 @@
+import { createContractSendClient } from '../client/createContractSendClient'
+import { type ContractsSession, createContractManagerTransport, guardContractsApi } from './managerTransport'
+
+/** What a signed-in host needs to send contracts by e-mail. A new token or user needs a new object. */
+export function createContractSendApi(session: ContractsSession) {
+  const { current, transport } = createContractManagerTransport({ ...session, sending: true })
+  return Object.freeze(guardContractsApi(createContractSendClient({ fetchImpl: transport }), current))
+}
+
+export type ContractSendApi = ReturnType<typeof createContractSendApi>
