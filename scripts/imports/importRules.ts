@@ -20,6 +20,7 @@ const LEAVES = [
   'src/elements/records',
   'src/elements/wendro/reading',
   'src/public/model',
+  'src/contracts/core/document',
 ]
 
 /** From the ground up; a layer imports its own and those before it. Folders of `src` that no layer names are features. */
