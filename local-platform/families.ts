@@ -1,5 +1,9 @@
 import { accountFamily } from './workspace/account/accountFamily'
 import { accountsFamily } from './accounts/users/accountsFamily'
+import { analyticsFamily } from './workspace/analytics/analyticsFamily'
+import { coHostsFamily } from './workspace/cohosts/coHostsFamily'
+import { membersFamily } from './workspace/members/membersFamily'
+import { teamFamily } from './workspace/team/teamFamily'
 import { announcementsFamily } from './staff/announcements/announcementsFamily'
 import { auctionsFamily } from './commerce/auctions/auctionsFamily'
 import { backgroundsFamily } from './workspace/backgrounds/backgroundsFamily'
@@ -7,6 +11,7 @@ import { brandingFamily } from './partners/branding/brandingFamily'
 import { clipsFamily } from './workspace/clips/clipsFamily'
 import { campaignsFamily } from './events/campaigns/campaignsFamily'
 import { commerceFamily } from './commerce/commerceFamily'
+import { connectionsFamily } from './services/connections/connectionsFamily'
 import { dialInFamily } from './services/dial-in/dialInFamily'
 import { elementsFamily } from './workspace/elements/elementsFamily'
 import { engagementFamily } from './workspace/engagement/engagementFamily'
@@ -32,14 +37,18 @@ import { pricesFamily } from './services/prices/pricesFamily'
 import { webPagesFamily } from './services/web-pages/webPagesFamily'
 import { recordingsFamily } from './workspace/recordings/recordingsFamily'
 import { referralsFamily } from './partners/referrals/referralsFamily'
+import { rewardsFamily } from './partners/rewards/rewardsFamily'
 import { roomsFamily } from './workspace/rooms/roomsFamily'
 import { registrantsFamily } from './events/registrants/registrantsFamily'
 import { speakersFamily } from './events/speakers/speakersFamily'
 import { scheduleFamily } from './events/schedule/scheduleFamily'
+import { supportFamily } from './workspace/support/supportFamily'
+import { staffFamily } from './staff/staffFamily'
 import { streamingFamily } from './services/streaming/streamingFamily'
 import { secondFactorFamily } from './accounts/second-factor/secondFactorFamily'
 import { signUpFamily } from './accounts/sign-up/signUpFamily'
 import { admissionFamily } from './events/admission/admissionFamily'
+import { translationFamily } from './services/translation/translationFamily'
 import { whiteboardFamily } from './live/whiteboard/whiteboardFamily'
 import { scenesFamily } from './workspace/scenes/scenesFamily'
 import { brandKitsFamily } from './workspace/brand-kits/brandKitsFamily'
@@ -58,10 +67,12 @@ export const FAMILIES: readonly Family[] = [
   brandKitsFamily,
   scenesFamily,
   notificationsFamily,
+  supportFamily,
   invitesFamily,
   oauthFamily,
   brandingFamily,
   referralsFamily,
+  rewardsFamily,
   liveFamily,
   eventsFamily,
   scheduleFamily,
@@ -79,15 +90,22 @@ export const FAMILIES: readonly Family[] = [
   whiteboardFamily,
   filesFamily,
   integrationsFamily,
+  translationFamily,
   backgroundsFamily,
   elementsFamily,
   engagementFamily,
   leadsFamily,
+  connectionsFamily,
   phoneAppsFamily,
   dialInFamily,
   webPagesFamily,
   pricesFamily,
   commerceFamily,
   auctionsFamily,
+  teamFamily,
+  coHostsFamily,
+  membersFamily,
+  analyticsFamily,
+  staffFamily,
   entitiesFamily,
 ]

@@ -10,7 +10,9 @@ export async function runFromCommandLine(
   places: Pick<LocalPlatformOptions, 'dataFolder' | 'distFolder' | 'pages'>,
 ) {
   const { env } = process
-  const { values } = parseArgs({ options: { fresh: { type: 'boolean' }, seed: { type: 'string' } } })
+  const { values } = parseArgs({
+    options: { fresh: { type: 'boolean' }, seed: { type: 'string' }, staff: { type: 'string' } },
+  })
   if (values.seed !== undefined && values.seed !== 'checks') {
     throw new StartProblem('The only other seed is "checks": npm start -- --fresh --seed checks')
   }
@@ -23,6 +25,7 @@ export async function runFromCommandLine(
     humanCheck: readHumanCheck(env.HALVO_HUMAN_CHECK),
     fresh: values.fresh,
     seed: values.seed,
+    staffEmail: values.staff,
     onMessage: (line) => console.log(line),
   })
   // Handlers and timers catch their own failures. What still slips through must not end everybody's meeting.

@@ -10,6 +10,7 @@ import {
 import { controlRoutes } from './ground/controls/controlRoutes'
 import { createApp } from './createApp'
 import { type DemoHost, type DemoHostSettings, prepareDemoHost, seedAgain } from './demoHost'
+import { appointSuperAdmin } from './staff/appointSuperAdmin'
 import type { HumanCheckMood } from './accounts/human-check/moods'
 import { openGround } from './openGround'
 import type { Platform } from './platform'
@@ -31,6 +32,8 @@ export interface LocalPlatformOptions {
   /** Forgets all data first. */
   fresh?: boolean
   demoHost?: DemoHostSettings
+  /** The account that becomes a super admin of the platform. */
+  staffEmail?: string
   /** Settings of the pages, on top of those that follow from the address. */
   settings?: BuildSettings
   /** How the human check of the account doors behaves; off unless asked for. */
@@ -92,6 +95,7 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     await listen(server, options.port ?? 3000)
     ground.setOrigin(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
     const demoHost = await prepareDemoHost(platform, options.demoHost ?? {}, options.seed === 'checks')
+    if (options.staffEmail) appointSuperAdmin(platform, options.staffEmail)
     letIn()
     return {
       origin: platform.origin,

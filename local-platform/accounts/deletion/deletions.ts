@@ -58,6 +58,8 @@ export function openDeletions(platform: Platform) {
       clock.after(DELETION_TAKES_MS, () => complete(deletion.id))
       return statusOf(deletion)
     },
+    /** For staff, whose list must no longer show the account when their request is answered. */
+    completeNow: (userId: string) => complete(deletions.find({ userId })?.id ?? ''),
     of: (userId: string) => statusOf(deletions.find({ userId })),
     byStatusToken: (statusToken: string) => statusOf(deletions.find({ statusToken })),
   }

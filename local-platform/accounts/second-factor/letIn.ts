@@ -1,5 +1,6 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { answerSignIn, type Entry } from '../users/answerSignIn'
+import { refuseClosedAccount } from '../users/closedAccounts'
 import type { User } from '../users/users'
 import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
@@ -14,6 +15,7 @@ export function letIn(
   reply: FastifyReply,
   { user, ...entry }: Entry & { user: Stored<User> },
 ) {
+  refuseClosedAccount(user)
   const { redirectTo } = entry
   const onTheWay = redirectTo ? { redirectTo } : {}
   const factors = factorsOf(platform, user.id)

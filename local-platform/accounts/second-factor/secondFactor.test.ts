@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
@@ -203,8 +202,16 @@ describe('a lost phone', () => {
 
     expect((await post('recovery/confirm', { token: confirmToken })).body.recovery.state).toBe('waiting')
     expect((await complete()).body.code).toBe('MFA_RECOVERY_UNAVAILABLE')
+    const token = await platform.signIn('stella@example.com')
+    const recoveries = async () => {
+      const { items } = (await platform.call('GET', '/api/admin/platform/mfa-help', { token })).body.data
+      return items.filter(({ isRecovery }: { isRecovery: boolean }) => isRecovery)
+    }
+    expect(await recoveries()).toEqual([])
     await moveClock(26 * 3_600_000)
-    await sleep(50)
+    expect(await stateOf(requestToken)).toBe('waiting')
+    const [{ id }] = await recoveries()
+    await platform.call('POST', `/api/admin/platform/mfa-help/${id}/clear`, { token, body: {} })
     expect(await stateOf(requestToken)).toBe('approved')
     const stranger = { requestToken, challenge: await challengeOf('bea') }
     expect((await post('recovery/complete', stranger)).status).toBe(409)

@@ -4,11 +4,13 @@ import type { Family, Platform } from '../../platform'
 import { factorRoutes } from './factorRoutes'
 import { hideAppKey, saveFactor } from './factors'
 import { recoveryRoutes } from './recovery/recoveryRoutes'
+import { settingsRoutes } from './settingsRoutes'
 
 export const secondFactorFamily: Family = {
   routes(api, platform) {
     factorRoutes(api, platform)
     recoveryRoutes(api, platform)
+    settingsRoutes(api, platform)
   },
   seed(platform, { hostId, isForChecks }) {
     if (isForChecks) seedPeople(platform, hostId)

@@ -1,6 +1,8 @@
 import type { Family, Platform } from '../../platform'
 import { deletionRoutes } from '../deletion/deletionRoutes'
 import { openDeletions } from '../deletion/deletions'
+import { forgetPerson } from '../deletion/forgetPerson'
+import { photoRoute } from './photoRoute'
 import { profileRoutes } from './profileRoutes'
 import { seedPerson } from './seedPerson'
 import { signInRoutes } from './signInRoutes'
@@ -11,6 +13,8 @@ export const accountsFamily: Family = {
     const deletions = openDeletions(platform)
     signInRoutes(api, platform, deletions)
     profileRoutes(api, platform)
+    photoRoute(api, platform)
+    forgetPerson(platform)
     deletionRoutes(api, platform, deletions)
   },
   seed(platform, { hostId, isForChecks }) {

@@ -1,7 +1,9 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { joinTeam } from '../invites/joinTeam'
+import { forbidden } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
+import { refuseClosedAccount } from './closedAccounts'
 import { setSessionCookie, clearSessionCookie } from './sessionCookie'
 import { profileOf, type User } from './users'
 
@@ -24,6 +26,9 @@ export function answerSignIn(
   { user, method, isRemembered, invitationId, redirectTo }: Entry & { user: Stored<User> },
 ) {
   const { signIns, callers } = platform
+  if (user.isSuspendedByClient)
+    throw forbidden('Your account is suspended. Please contact your administrator.')
+  refuseClosedAccount(user)
   if (invitationId) joinTeam(platform, invitationId, user)
   const userAgent = request.headers['user-agent'] ?? ''
   const { token, signIn } = signIns.start(user, { method, isRemembered, userAgent, ip: request.ip })

@@ -4,6 +4,7 @@ import type { EventBus } from '../../ground/events'
 import { isDiskFull } from '../../ground/storage/database'
 import { type Records, type RecordsOf, type Stored, recordKind } from '../../ground/storage/records'
 import type { Tokens } from './tokens'
+import { type User, USERS } from './users'
 
 export interface SignIn {
   userId: string
@@ -36,6 +37,7 @@ const LAST_SEEN_STEP_MS = 60_000
 /** Every sign-in is a record, and its token lives exactly as long as the record does. */
 export class SignIns {
   readonly #records: RecordsOf<SignIn>
+  readonly #users: RecordsOf<User>
   readonly #tokens: Tokens
   readonly #clock: Clock
   readonly #events: EventBus
@@ -52,6 +54,7 @@ export class SignIns {
     events: EventBus
   }) {
     this.#records = records.of(SIGN_INS)
+    this.#users = records.of(USERS)
     this.#tokens = tokens
     this.#clock = clock
     this.#events = events
@@ -70,6 +73,7 @@ export class SignIns {
       endedAt: null,
       endReason: null,
     })
+    this.#users.update(user.id, { lastActiveAt: signIn.lastSeenAt })
     this.#events.announce('sign-in.started', user.id, { signInId: signIn.id, method: how.method })
     return { token: this.#tokens.sign({ userId: user.id, sessionId: signIn.id }), signIn }
   }
@@ -78,13 +82,15 @@ export class SignIns {
   find(token: string): Stored<SignIn> | null {
     const signIn = this.findAny(token)
     if (!signIn || signIn.endedAt || Date.parse(signIn.expiresAt) <= this.#clock.now()) return null
-    if (this.#clock.now() - Date.parse(signIn.lastSeenAt) >= LAST_SEEN_STEP_MS) this.#noteUse(signIn.id)
+    if (this.#clock.now() - Date.parse(signIn.lastSeenAt) >= LAST_SEEN_STEP_MS) this.#noteUse(signIn)
     return signIn
   }
 
-  #noteUse(id: string) {
+  #noteUse({ id, userId }: Stored<SignIn>) {
+    const now = this.#clock.isoNow()
     try {
-      this.#records.update(id, { lastSeenAt: this.#clock.isoNow() })
+      this.#records.update(id, { lastSeenAt: now })
+      if (this.#users.get(userId)) this.#users.update(userId, { lastActiveAt: now })
     } catch (error) {
       // A full disk stops saving; it must not keep people from reading what they have.
       if (!isDiskFull(error)) throw error

@@ -9,15 +9,28 @@ export interface User {
   ownsWorkspace: boolean
   /** Staff of the platform: "admin", "super_admin" or "viewer". */
   adminRole?: string | null
+  /** Staff have closed the account; only staff open it again. */
+  staffBlock?: 'disabled' | 'paused'
+  /** Labels by which staff find the account. Its owner never sees them. */
+  staffTags?: string[]
+  /** Made for tests: left out of the staff's lists and figures. */
+  isSynthetic?: true
+  lastActiveAt?: string
   /** From then on nobody gets in without a second factor; absent once it is set up, or when nobody asks for it. */
   secondFactorDueAt?: string
+  /** The client that made this account and looks after it. */
+  clientId?: string
+  isSuspendedByClient?: boolean
+  /** False switches the assistant off for this user, or only her recaps. */
+  oxa?: boolean
+  oxaRecaps?: boolean
   phone?: string
   locale?: string
   devicePreferences?: AnyRecord
   [field: string]: unknown
 }
 
-export const USERS = recordKind<User>('user', ['email'])
+export const USERS = recordKind<User>('user', ['email', 'name', 'lastActiveAt', 'staffBlock', 'isSynthetic'])
 
 export type TeamRole = 'owner' | 'admin' | 'cohost'
 
@@ -51,17 +64,29 @@ export const EDITABLE_PROFILE_FIELDS = [
   'studioSettings',
 ] as const
 
+const UNSHOWN_FIELDS = new Set([
+  'passwordHash',
+  'ownsWorkspace',
+  'ownerId',
+  'secondFactorDueAt',
+  'staffTags',
+  'isSynthetic',
+  'lastActiveAt',
+])
+
 /** The user as pages get it. */
 export function profileOf(
   user: Stored<User>,
   accountId: string,
   member: Stored<TeamMember> | null,
 ): AnyRecord {
-  const { passwordHash: _, ownsWorkspace: __, ownerId: ___, adminRole, secondFactorDueAt, ...profile } = user
+  const { adminRole, secondFactorDueAt } = user
   return {
-    ...profile,
+    ...Object.fromEntries(Object.entries(user).filter(([field]) => !UNSHOWN_FIELDS.has(field))),
     accountId,
     teamMemberId: member?.id ?? null,
+    oxa: user.oxa !== false,
+    oxaRecaps: user.oxa !== false && user.oxaRecaps !== false,
     isAdmin: Boolean(adminRole),
     adminRole: adminRole ?? null,
     role: adminRole || 'user',

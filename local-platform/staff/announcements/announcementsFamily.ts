@@ -1,5 +1,5 @@
 import type { Family } from '../../platform'
-import { recordKind } from '../../ground/storage/records'
+import { recordKind, type Stored } from '../../ground/storage/records'
 
 export interface Announcement {
   message: string
@@ -15,6 +15,18 @@ export interface Announcement {
 
 export const ANNOUNCEMENTS = recordKind<Announcement>('announcement', ['isActive'])
 
+/** An announcement as the bar gets it. */
+export const showAnnouncement = (one: Stored<Announcement>) => ({
+  id: one.id,
+  message: one.message,
+  link_url: one.linkUrl,
+  link_label: one.linkLabel,
+  variant: one.variant,
+  dismissible: one.dismissible,
+  starts_at: one.startsAt,
+  expires_at: one.expiresAt,
+})
+
 /** Messages of the platform's staff to everybody who is signed in. */
 export const announcementsFamily: Family = {
   routes(api, { callers, records, clock }) {
@@ -25,16 +37,7 @@ export const announcementsFamily: Family = {
         .of(ANNOUNCEMENTS)
         .list({ isActive: true })
         .filter(({ expiresAt }) => expiresAt === null || Date.parse(expiresAt) > clock.now())
-        .map((one) => ({
-          id: one.id,
-          message: one.message,
-          link_url: one.linkUrl,
-          link_label: one.linkLabel,
-          variant: one.variant,
-          dismissible: one.dismissible,
-          starts_at: one.startsAt,
-          expires_at: one.expiresAt,
-        }))
+        .map(showAnnouncement)
     })
   },
   seed({ records }, { isForChecks }) {

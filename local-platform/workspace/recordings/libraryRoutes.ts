@@ -1,12 +1,12 @@
-import { type AnyRecord, cutText, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
+import { cutText } from '@protocol/fields'
+import { TICKET_LENGTHS } from '@protocol/support'
 import type { FastifyInstance } from 'fastify'
-import { USERS } from '../../accounts/users/users'
+import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
 import { containing, type Match, noneOf, oneOf, within } from '../../ground/storage/conditions'
-import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { notify } from '../notifications/notificationsFamily'
+import { openTicket } from '../support/tickets'
 import { changeRecording, removeRecording } from './changeRecording'
 import {
   listParts,
@@ -21,10 +21,7 @@ import { showRecording, showWithTracks } from './showRecording'
 const LONGEST_NAME = 200
 const LARGEST_PAGE = 100
 const RECENT_MS = 180_000
-const MOST_ATTACHMENTS = 10
-
-/** What people reported as wrong with a recording; staff look into it. */
-const RECORDING_ISSUES = recordKind<AnyRecord>('recording-issue', ['recordingId'])
+const LONGEST_REPORT = 2000
 
 function narrow(reach: Match<StoredRecording>, query: Fields): Match<StoredRecording> {
   const folderId = query.text('folderId')
@@ -48,49 +45,39 @@ function readStats({ records, clock }: Platform, reach: Match<StoredRecording>) 
   }
 }
 
-function readIssue(body: Fields) {
-  const short = (value: unknown, longest = 200) => cutText(textOf(value), longest)
+/** The page of somebody's library that a query asks for, newest first. */
+export function pageOfRecordings(platform: Platform, caller: Caller, query: Fields) {
+  const recordings = platform.records.of(RECORDINGS)
+  const reach = recordingsInReach(platform, caller)
+  const match = narrow(reach, query)
+  const total = recordings.count(match)
+  const asked = query.number('limit')
+  const limit = Math.max(1, asked === null ? total : Math.min(LARGEST_PAGE, Math.floor(asked)))
+  const totalPages = Math.max(1, Math.ceil(total / limit))
+  const page = Math.min(totalPages, Math.max(1, Math.floor(query.number('page') ?? 1)))
   return {
-    issueType: short(body.all.issueType),
-    description: short(body.all.description, 2000),
-    attachments: listOf(body.all.attachments)
-      .slice(0, MOST_ATTACHMENTS)
-      .map(recordOf)
-      .map(({ url, fileName, fileType, fileSize }) => ({
-        url: short(url, 2000),
-        fileName: short(fileName),
-        fileType: short(fileType),
-        fileSize: numberOf(fileSize),
-      })),
+    recordings: recordings.list(match, {
+      orderBy: 'startedAt',
+      descending: true,
+      limit,
+      skip: (page - 1) * limit,
+    }),
+    pagination: { page, limit, total, totalPages },
+    stats: query.text('includeStats') === '1' ? readStats(platform, reach) : null,
   }
 }
 
 /** The list of recordings, and what is done with one of them. */
 export function libraryRoutes(api: FastifyInstance, platform: Platform) {
-  const { records, callers } = platform
-  const recordings = records.of(RECORDINGS)
+  const { callers } = platform
 
   api.get('/recording/user/list', (request) => {
     const caller = callers.need(request)
-    const query = queryOf(request)
-    const reach = recordingsInReach(platform, caller)
-    const match = narrow(reach, query)
-    const total = recordings.count(match)
-    const asked = query.number('limit')
-    const limit = Math.max(1, asked === null ? total : Math.min(LARGEST_PAGE, Math.floor(asked)))
-    const totalPages = Math.max(1, Math.ceil(total / limit))
-    const page = Math.min(totalPages, Math.max(1, Math.floor(query.number('page') ?? 1)))
-    const listed = recordings.list(match, {
-      orderBy: 'startedAt',
-      descending: true,
-      limit,
-      skip: (page - 1) * limit,
-    })
+    const { recordings, ...page } = pageOfRecordings(platform, caller, queryOf(request))
     return {
       success: true,
-      recordings: listed.map((recording) => showRecording(platform, recording, caller)),
-      pagination: { page, limit, total, totalPages },
-      stats: query.text('includeStats') === '1' ? readStats(platform, reach) : null,
+      recordings: recordings.map((one) => showRecording(platform, one, caller)),
+      ...page,
     }
   })
 
@@ -134,16 +121,14 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/recording/:id/report-issue', (request: RecordingRequest) => {
     const { recording, caller } = needRecording(platform, request)
-    const { id: recordingId, ownerId, name } = recording
-    const issues = records.of(RECORDING_ISSUES)
-    const isFirst = issues.count({ recordingId }) === 0
-    issues.create({ ...readIssue(bodyOf(request)), recordingId, ownerId, reportedBy: caller.user.id })
-    for (const staff of isFirst ? records.of(USERS).list({ adminRole: noneOf([null]) }) : [])
-      notify(platform, staff.id, {
-        type: 'recording_issue',
-        title: 'A recording issue was reported',
-        message: name,
-      })
+    const body = bodyOf(request)
+    openTicket(platform, caller.user, {
+      category: 'technical',
+      subject: cutText(`Recording issue: ${recording.name}`, TICKET_LENGTHS.subject.max),
+      description: `${cutText(body.text('description'), LONGEST_REPORT)}\n\nRecording ${recording.id}`,
+      surface: 'recording',
+      attachments: body.all.attachments,
+    })
     return { success: true, autoRecovered: false }
   })
 }

@@ -168,6 +168,13 @@ export async function requestFile(path: string, request: JsonRequest = {}): Prom
   throw refusalOf(response, parseJson(await body.text()), path, request)
 }
 
+/** An answer whose body is read while it arrives, for as long as it takes. Fails as `requestJson` does. */
+export async function requestStream(path: string, request: JsonRequest = {}): Promise<Response> {
+  const { response } = await exchange(path, { timeoutMs: null, ...request }, async () => null)
+  if (response.ok && !isWebPage(response)) return response
+  throw refusalOf(response, parseJson(await response.text()), path, request)
+}
+
 /** An answer whatever its status. `body` is null when it is no JSON record. */
 export interface Reply {
   status: number

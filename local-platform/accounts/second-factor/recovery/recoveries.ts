@@ -5,7 +5,9 @@ import { digestOf, newSecret } from '../../../ground/oneTimeSecrets'
 import type { Platform } from '../../../platform'
 import { type Stored, recordKind } from '../../../ground/storage/records'
 import { challengesIn, closeChallenges } from '../challenges'
+import { factorsOf } from '../factors'
 import { forgetDevices } from '../rememberedDevices'
+import { HELP_REQUESTS } from './helpRequests'
 
 /** Somebody's wish to replace a lost phone. */
 export interface Recovery {
@@ -31,8 +33,6 @@ export const RECOVERIES = recordKind<Recovery>('mfa-recovery', [
 const HOUR_MS = 3_600_000
 const CONFIRM_WITHIN_MS = 24 * HOUR_MS
 const WAIT_MS = 24 * HOUR_MS
-/** Support looks at it after the waiting period. */
-const REVIEW_MS = HOUR_MS
 const FINISH_WITHIN_MS = 7 * 24 * HOUR_MS
 
 const recoveriesIn = ({ records }: Pick<Platform, 'records'>) => records.of(RECOVERIES)
@@ -45,20 +45,16 @@ const unavailable = () =>
   new Refusal(409, 'This request can no longer be used.', { code: 'MFA_RECOVERY_UNAVAILABLE' })
 
 export function openRecoveries(platform: Platform) {
-  const { clock, faults, outbox, records } = platform
+  const { clock, outbox, records } = platform
   const recoveries = recoveriesIn(platform)
 
-  const review = (id: string) => {
-    const recovery = recoveries.get(id)
-    if (recovery?.state !== 'waiting') return
-    const state = faults.switched('recovery.denied') ? 'denied' : 'approved'
-    recoveries.update(id, { state, expiresAt: clock.now() + FINISH_WITHIN_MS })
-    outbox.send(reviewLetter(records.of(USERS).need(recovery.userId).email, state))
+  function askStaff({ id, userId }: Stored<Recovery>, heldUntil: number) {
+    const { email } = records.of(USERS).need(userId)
+    const phone = factorsOf(platform, userId)?.phone ?? ''
+    records
+      .of(HELP_REQUESTS)
+      .create({ ownerId: userId, email, phone, status: 'open', recoveryId: id, heldUntil })
   }
-  const reviewLater = ({ id, waitUntil }: Stored<Recovery>) =>
-    clock.after((waitUntil ?? 0) + REVIEW_MS - clock.now(), () => review(id))
-  // A restart must not leave anybody waiting for ever.
-  for (const recovery of recoveries.list({ state: 'waiting' })) reviewLater(recovery)
 
   return {
     request(user: Stored<User>) {
@@ -105,13 +101,14 @@ export function openRecoveries(platform: Platform) {
       if (recovery.state === 'waiting') return recovery
       if (recovery.state !== 'requested') throw unavailable()
       const waitUntil = clock.now() + WAIT_MS
-      const waiting = recoveries.update(recovery.id, {
-        state: 'waiting',
-        waitUntil,
-        expiresAt: waitUntil + FINISH_WITHIN_MS,
+      return records.together(() => {
+        askStaff(recovery, waitUntil)
+        return recoveries.update(recovery.id, {
+          state: 'waiting',
+          waitUntil,
+          expiresAt: waitUntil + FINISH_WITHIN_MS,
+        })
       })
-      reviewLater(waiting)
-      return waiting
     },
 
     cancel(token: string) {
@@ -119,6 +116,7 @@ export function openRecoveries(platform: Platform) {
       if (!recovery) throw linkExpired()
       if (!isOpen(recovery, clock.now())) throw unavailable()
       recoveries.update(recovery.id, { state: 'cancelled' })
+      records.of(HELP_REQUESTS).removeWhere({ recoveryId: recovery.id, status: 'open' })
       closeChallenges(platform, { recoveryId: recovery.id })
     },
 
@@ -130,6 +128,15 @@ export function openRecoveries(platform: Platform) {
       return recovery
     },
   }
+}
+
+/** The staff's word on a recovery whose waiting period is over; the person learns it by mail. */
+export function decideRecovery(platform: Platform, recoveryId: string, state: 'approved' | 'denied') {
+  const { clock, outbox, records } = platform
+  const recovery = recoveriesIn(platform).get(recoveryId)
+  if (recovery?.state !== 'waiting') throw unavailable()
+  recoveriesIn(platform).update(recoveryId, { state, expiresAt: clock.now() + FINISH_WITHIN_MS })
+  outbox.send(reviewLetter(records.of(USERS).need(recovery.userId).email, state))
 }
 
 /** The new phone is proven: the old one counts no more, nor do browsers that skipped it. */

@@ -7,16 +7,7 @@ import type { Platform } from '../../../platform'
 import { askForPhone, needChallenge } from '../challenges'
 import { openRecoveries } from './recoveries'
 import { rateLimited } from '../texts'
-import { recordKind } from '../../../ground/storage/records'
-
-/** Kept for support, who call back and clear the person's codes. */
-interface HelpRequest {
-  email: string
-  phone: string
-  status: 'open' | 'resolved' | 'dismissed'
-}
-
-const HELP_REQUESTS = recordKind<HelpRequest>('mfa-help', ['status'])
+import { HELP_REQUESTS } from './helpRequests'
 
 const HOUR_MS = 3_600_000
 

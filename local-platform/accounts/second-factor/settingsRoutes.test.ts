@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readSixDigits } from '../../testMailbox'
+import { codeOfStep, fromBase32, stepAt } from './totp'
+
+let platform: TestPlatform
+beforeAll(async () => void (platform = await startTestPlatform()), 30_000)
+afterAll(() => platform.stop())
+
+it('changes a second factor only after the present one is proved, and never removes the last', async () => {
+  const token = await platform.signIn()
+  const post = async (path: string, body: object) =>
+    (await platform.call('POST', `/api/auth/mfa/settings/${path}`, { token, body })).body
+  const [phone, otherPhone] = ['+12015550188', '+12015550199']
+
+  let { challenge } = await post('start', { action: 'set_sms' })
+  await post('sms/send', { challenge, phone })
+  const added = await post('sms/confirm', { challenge, code: await readSixDigits(platform, phone) })
+  expect(added).toMatchObject({ replaced: false, methods: { sms: { active: true, phoneLast4: '0188' } } })
+  expect(await post('start', { action: 'remove_sms' })).toMatchObject({ code: 'MFA_LAST_METHOD' })
+
+  ;({ challenge } = await post('start', { action: 'set_sms' }))
+  expect(await post('sms/send', { challenge, phone: otherPhone })).toMatchObject({
+    code: 'MFA_CHALLENGE_EXPIRED',
+  })
+  await post('send', { challenge })
+  const code = await readSixDigits(platform, phone)
+  expect(await post('verify', { challenge, method: 'totp', code })).toMatchObject({
+    code: 'MFA_CODE_INVALID',
+  })
+  expect(await post('verify', { challenge, method: 'sms', code })).toMatchObject({ stage: 'setup_sms' })
+  expect(await post('sms/confirm', { challenge, code })).toMatchObject({ code: 'MFA_CODE_INVALID' })
+
+  ;({ challenge } = await post('start', { action: 'set_totp' }))
+  await post('send', { challenge })
+  const { setupKey } = await post('verify', {
+    challenge,
+    method: 'sms',
+    code: await readSixDigits(platform, phone),
+  })
+  const step = stepAt(Date.now())
+  const appCode = (ahead: number) => codeOfStep(fromBase32(setupKey), step + ahead)
+  await post('totp/confirm', { challenge, code: appCode(0) })
+
+  ;({ challenge } = await post('start', { action: 'remove_sms' }))
+  const verify = (ahead: number) => post('verify', { challenge, method: 'totp', code: appCode(ahead) })
+  expect(await verify(0)).toMatchObject({ code: 'MFA_CODE_INVALID' })
+  expect(await verify(1)).toMatchObject({
+    stage: 'done',
+    methods: { sms: { active: false }, totp: { active: true } },
+  })
+}, 30_000)

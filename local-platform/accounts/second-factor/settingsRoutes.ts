@@ -1,0 +1,226 @@
+import { timingSafeEqual } from 'node:crypto'
+import { choiceOf } from '@protocol/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { bodyOf } from '../../ground/http/fields'
+import { TryLimit } from '../../ground/http/tryLimit'
+import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
+import { badRequest, forbidden, Refusal } from '../../ground/refusal'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { USERS } from '../users/users'
+import { closeChallenges } from './challenges'
+import { type Factors, factorsOf, hideAppKey, revealAppKey, saveFactor } from './factors'
+import { lastFour, readPhone } from './phoneNumbers'
+import { forgetDevices } from './rememberedDevices'
+import { rateLimited } from './texts'
+import { findStep, newSetupKey, setupUri } from './totp'
+
+const ACTIONS = ['set_sms', 'set_totp', 'remove_sms', 'remove_totp'] as const
+
+/** A change of somebody's second factor that is under way. It belongs to the sign-in that began it. */
+interface FactorChange {
+  userId: string
+  signInId: string
+  secretDigest: string
+  action: (typeof ACTIONS)[number]
+  stage: 'verify' | 'setup_sms' | 'setup_totp'
+  /** The last text: where it went, and its code, hidden. */
+  text?: { phone: string; code: string }
+  /** The key for the new app, hidden. */
+  appKey?: string
+  expiresAt: number
+}
+
+type Change = Stored<FactorChange>
+
+const CHANGES = recordKind<FactorChange>('mfa-change', ['secretDigest'])
+
+const PATH = '/auth/mfa/settings'
+const TEXT_CODE = 'settings-code'
+const QUARTER_HOUR_MS = 15 * 60_000
+
+function showMethods(platform: Platform, userId: string) {
+  const { phone, appKey } = factorsOf(platform, userId) ?? {}
+  return {
+    sms: { active: Boolean(phone), phoneLast4: lastFour(phone ?? '') },
+    totp: { active: Boolean(appKey) },
+  }
+}
+
+/** The changes of all users: each step checks its stage, and wrong codes and texts are counted for the person. */
+class FactorChanges {
+  readonly #platform: Platform
+  readonly #tries: TryLimit
+  readonly #texts: TryLimit
+
+  constructor(platform: Platform) {
+    this.#platform = platform
+    this.#tries = new TryLimit(platform.clock.now, { allowed: 8, windowMs: QUARTER_HOUR_MS })
+    this.#texts = new TryLimit(platform.clock.now, { allowed: 5, windowMs: QUARTER_HOUR_MS })
+    platform.events.on('platform.reset', () => [this.#tries, this.#texts].forEach((limit) => limit.clear()))
+  }
+
+  get #changes() {
+    return this.#platform.records.of(CHANGES)
+  }
+
+  start(request: FastifyRequest) {
+    const { user, signIn } = this.#platform.callers.need(request)
+    if (user.adminRole) throw forbidden('The sign-in methods of staff are managed for them.')
+    const action = choiceOf(bodyOf(request).text('action'), ACTIONS, null)
+    if (!action) throw badRequest('Choose what to change.')
+    const { sms, totp } = showMethods(this.#platform, user.id)
+    if (action.startsWith('remove') && !(sms.active && totp.active))
+      throw new Refusal(409, 'Add another method before you remove this one.', { code: 'MFA_LAST_METHOD' })
+    const challenge = newSecret()
+    this.#changes.removeWhere({ ownerId: user.id })
+    const change = this.#changes.create({
+      ownerId: user.id,
+      userId: user.id,
+      signInId: signIn.id,
+      secretDigest: digestOf(challenge),
+      action,
+      stage: 'verify',
+      expiresAt: this.#platform.clock.now() + QUARTER_HOUR_MS,
+    })
+    const verifyMethods = [...(totp.active ? ['totp'] : []), ...(sms.active ? ['sms'] : [])]
+    const next = verifyMethods.length > 0 ? { stage: 'verify' } : this.#beginSetup(change)
+    return { challenge, action, verifyMethods, phoneLast4: sms.phoneLast4, ...next }
+  }
+
+  sendToKnownPhone(request: FastifyRequest) {
+    const change = this.#need(request, 'verify')
+    return this.#sendCode(change, factorsOf(this.#platform, change.userId)?.phone)
+  }
+
+  verify(request: FastifyRequest) {
+    const change = this.#need(request, 'verify')
+    const factors = factorsOf(this.#platform, change.userId)
+    if (bodyOf(request).text('method') === 'sms') this.#needTextedCode(request, change)
+    else {
+      const lastAppStep = this.#needAppCode(request, change, factors?.appKey, factors?.lastAppStep)
+      saveFactor(this.#platform, change.userId, { lastAppStep })
+    }
+    if (change.action.startsWith('set')) return this.#beginSetup(change)
+    return this.#finish(change, change.action === 'remove_sms' ? { phone: null } : { appKey: null })
+  }
+
+  sendToNewPhone(request: FastifyRequest) {
+    return this.#sendCode(this.#need(request, 'setup_sms'), readPhone(bodyOf(request).text('phone')))
+  }
+
+  confirmPhone(request: FastifyRequest) {
+    const change = this.#need(request, 'setup_sms')
+    return this.#finish(change, { phone: this.#needTextedCode(request, change) })
+  }
+
+  confirmApp(request: FastifyRequest) {
+    const change = this.#need(request, 'setup_totp')
+    const { appKey } = change
+    return this.#finish(change, { appKey, lastAppStep: this.#needAppCode(request, change, appKey) })
+  }
+
+  cancel(request: FastifyRequest) {
+    const ownerId = this.#platform.callers.need(request).user.id
+    this.#changes.removeWhere({ ownerId, secretDigest: digestOf(bodyOf(request).text('challenge')) })
+    return {}
+  }
+
+  #need(request: FastifyRequest, stage: Change['stage']): Change {
+    const signInId = this.#platform.callers.need(request).signIn.id
+    const secretDigest = digestOf(bodyOf(request).text('challenge'))
+    const change = this.#changes.find({ secretDigest, signInId, stage })
+    if (change && change.expiresAt > this.#platform.clock.now()) return change
+    throw badRequest('This change has expired. Please start again.', { code: 'MFA_CHALLENGE_EXPIRED' })
+  }
+
+  #beginSetup({ id, action, userId }: Change) {
+    // The code that proved the old phone must not confirm a new one.
+    if (action === 'set_sms')
+      return { stage: this.#changes.update(id, { stage: 'setup_sms', text: undefined }).stage }
+    const setupKey = newSetupKey()
+    this.#changes.update(id, { stage: 'setup_totp', appKey: hideAppKey(this.#platform, setupKey) })
+    const { email } = this.#platform.records.of(USERS).need(userId)
+    return { stage: 'setup_totp', setupKey, setupUri: setupUri(setupKey, email) }
+  }
+
+  #sendCode({ id, userId }: Change, phone: string | null | undefined) {
+    if (!phone) throw badRequest('We cannot send texts to this number.', { code: 'MFA_PHONE_REJECTED' })
+    const waitSeconds = Math.max(this.#texts.waitSeconds(userId), this.#texts.waitSeconds(phone))
+    if (waitSeconds > 0) throw rateLimited(waitSeconds)
+    for (const key of [userId, phone]) this.#texts.failed(key)
+    const code = newSixDigits()
+    this.#changes.update(id, { text: { phone, code: this.#platform.seals.hide(TEXT_CODE, code) } })
+    const text = `${code} is your Halvo Studio code. Never share it.`
+    this.#platform.outbox.send({ channel: 'sms', to: phone, text })
+    return { phoneLast4: lastFour(phone) }
+  }
+
+  /** Answers the phone that the code has proved. */
+  #needTextedCode(request: FastifyRequest, change: Change): string {
+    return this.#needCode(request, change, (given) => {
+      const expected = change.text && this.#platform.seals.reveal(TEXT_CODE, change.text.code)
+      return expected && timingSafeEqual(Buffer.from(given), Buffer.from(expected))
+        ? change.text?.phone
+        : null
+    })
+  }
+
+  /** Answers the code's time step, which must not count again. */
+  #needAppCode(request: FastifyRequest, change: Change, appKey?: string | null, lastStep?: number): number {
+    return this.#needCode(request, change, (given) =>
+      appKey
+        ? findStep(revealAppKey(this.#platform, appKey), given, this.#platform.clock.now(), lastStep)
+        : null,
+    )
+  }
+
+  #needCode<Proof>(
+    request: FastifyRequest,
+    { userId }: Change,
+    prove: (code: string) => Proof | null | undefined,
+  ) {
+    const waitSeconds = this.#tries.waitSeconds(userId)
+    if (waitSeconds > 0) throw rateLimited(waitSeconds)
+    const code = bodyOf(request).text('code')
+    const proof = /^\d{6}$/.test(code) ? prove(code) : null
+    if (proof !== null && proof !== undefined) return proof
+    this.#tries.failed(userId)
+    throw badRequest('That code is not right. Please check it and try again.', { code: 'MFA_CODE_INVALID' })
+  }
+
+  #finish({ id, userId, action }: Change, factor: Partial<Factors>) {
+    const platform = this.#platform
+    const { sms, totp } = showMethods(platform, userId)
+    platform.records.together(() => {
+      saveFactor(platform, userId, factor)
+      this.#changes.remove(id)
+      closeChallenges(platform, { userId })
+      forgetDevices(platform, userId)
+    })
+    const replaced = (action === 'set_sms' && sms.active) || (action === 'set_totp' && totp.active)
+    return { stage: 'done', action, replaced, methods: showMethods(platform, userId) }
+  }
+}
+
+/** Lets a signed-in person add, replace and remove second factors, after proving one that they have. */
+export function settingsRoutes(api: FastifyInstance, platform: Platform) {
+  const changes = new FactorChanges(platform)
+  const steps = {
+    start: 'start',
+    send: 'sendToKnownPhone',
+    verify: 'verify',
+    'sms/send': 'sendToNewPhone',
+    'sms/confirm': 'confirmPhone',
+    'totp/confirm': 'confirmApp',
+    cancel: 'cancel',
+  } as const
+  for (const [path, step] of Object.entries(steps))
+    api.post(`${PATH}/${path}`, (request) => ({ success: true, ...changes[step](request) }))
+
+  api.get(PATH, (request) => {
+    const { id, email, adminRole } = platform.callers.need(request).user
+    const methods = showMethods(platform, id)
+    return { success: true, enabled: true, smsAvailable: true, readOnly: Boolean(adminRole), email, methods }
+  })
+}

@@ -1,0 +1,55 @@
+import { numberOf } from '@protocol/fields'
+import type { FeatureUsage } from '@protocol/staff'
+import { DAY_MS } from '@/lib/time/wallClock'
+import { sessionsIn } from '../../events/eventRecords'
+import { type Condition, within } from '../../ground/storage/conditions'
+import type { RecordKind, Stored } from '../../ground/storage/records'
+import { liveOf } from '../../live/live'
+import { RUNS } from '../../live/recap/runs'
+import type { Platform } from '../../platform'
+import { STREAMING_DESTINATIONS } from '../../services/streaming/destinations'
+import { CLIPS } from '../../workspace/clips/clipRecords'
+import { LEADS } from '../../workspace/leads/leads'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
+
+/** The start of the platform's day, which is that of UTC. */
+export const startOfToday = ({ clock }: Platform): string => `${clock.isoNow().slice(0, 10)}T00:00:00.000Z`
+
+/** The rooms in which a session runs. */
+export const listLiveRooms = (platform: Platform) =>
+  liveOf(platform)
+    .rooms.all()
+    .filter(({ state }) => state)
+
+/** How much the matching accounts hold. */
+export function countHoldings(platform: Platform, ownerId: string | Condition) {
+  const { records } = platform
+  return {
+    rooms: records.of(ROOMS).count({ ownerId }),
+    scheduledSessions: sessionsIn(platform).count({ ownerId }),
+    recordings: records.of(RECORDINGS).count({ ownerId }),
+    leads: records.of(LEADS).count({ ownerId }),
+    integrations: records.of(STREAMING_DESTINATIONS).count({ ownerId }),
+  }
+}
+
+/** What an account has used in the last 30 days; features that it has not used are left out. */
+export function readFeatureUsage(platform: Platform, ownerId: string): FeatureUsage[] {
+  const createdAt = within({ from: new Date(platform.clock.now() - 30 * DAY_MS).toISOString() })
+  const today = startOfToday(platform)
+
+  function usageOf<T extends object>(feature: string, kind: RecordKind<T>, amountOf = (_: Stored<T>) => 1) {
+    const uses = platform.records.of(kind).list({ ownerId, createdAt } as object)
+    const total = (some: Stored<T>[]) => Math.ceil(some.reduce((sum, use) => sum + amountOf(use), 0))
+    const daily_count = total(uses.filter((use) => use.createdAt >= today))
+    return { feature, daily_count, monthly_count: total(uses), events: uses.length }
+  }
+
+  return [
+    usageOf('live_minutes', RUNS, ({ startedAt, endedAt }) => (endedAt - startedAt) / 60_000),
+    usageOf('recording_minutes', RECORDINGS, ({ file }) => numberOf(file?.duration) / 60),
+    usageOf('clips', CLIPS),
+    usageOf('leads', LEADS),
+  ].filter(({ events }) => events > 0)
+}

@@ -1,0 +1,93 @@
+import { USERS } from '../../accounts/users/users'
+import type { Platform } from '../../platform'
+import { readStats } from '../overview/readStats'
+import { countIssuedRewards } from '../overview/rewardFigures'
+import { countHoldings } from '../overview/usage'
+import { namedLike } from '../users/findUsers'
+import { showUserRow } from '../users/staffUsers'
+
+/** One thing that Pellix can look up. No language model is asked here: the words of a question choose the tools. */
+export interface PellixTool {
+  name: string
+  /** The tool's input when a question asks for it; null when it does not. */
+  inputFor: (question: string) => Record<string, string> | null
+  /** What it found, as Markdown. */
+  run: (platform: Platform, input: Record<string, string>) => string
+}
+
+const MOST_USERS = 8
+const MB = 2 ** 20
+
+/** Names come from customers: none of their signs may act as Markdown. */
+const cell = (value: string | number) =>
+  String(value)
+    .replace(/\s+/g, ' ')
+    .replace(/[\\`*_[\]<>|!#~&]/g, '\\$&')
+
+/** A Markdown table whose first row is its head. */
+export function markdownTable(head: readonly string[], ...rows: (readonly (string | number)[])[]): string {
+  return [head, head.map(() => '---'), ...rows].map((row) => `| ${row.map(cell).join(' | ')} |`).join('\n')
+}
+
+const whenAsked = (words: RegExp) => (question: string) => (words.test(question) ? {} : null)
+
+function readSoughtUser(question: string) {
+  const address = /[\w.+-]{1,64}@[\w-]+(\.[\w-]+)*/.exec(question)?.[0]
+  const [, name] =
+    /\b(?:find|look up|who is|search for)\s+(?:the )?(?:(?:user|customer|account)s? )?(?:named |called )?([^?.!,\n]{2,60})/i.exec(
+      question,
+    ) ?? []
+  const search = (address ?? name)?.trim()
+  return search ? { search } : null
+}
+
+function describeUsers(platform: Platform, { search = '' }: Record<string, string>): string {
+  const users = platform.records.of(USERS)
+  const total = users.count(namedLike(search))
+  if (total === 0) return `No account matches “${cell(search)}”.`
+  const rows = users.list(namedLike(search), { limit: MOST_USERS }).map((user) => {
+    const { name, email, status, lastLogin } = showUserRow(user)
+    return [name, email, status, countHoldings(platform, user.id).rooms, lastLogin?.slice(0, 10) ?? 'never']
+  })
+  const found = total === 1 ? 'One account matches' : `${total} accounts match`
+  return `${found} “${cell(search)}”.\n\n${markdownTable(['Name', 'Email', 'Status', 'Rooms', 'Last active'], ...rows)}`
+}
+
+function describeHealth(platform: Platform): string {
+  const { users, studio } = readStats(platform)
+  const figures = markdownTable(
+    ['Figure', 'Now'],
+    ['Running for', `${Math.round(process.uptime() / 60)} min`],
+    ['Memory', `${Math.round(process.memoryUsage.rss() / MB)} MB`],
+    ['Live rooms', studio.liveRooms],
+    ['Failed recordings', studio.failedRecordings],
+    ['Users', users.total],
+    ['Active today', users.activeToday],
+  )
+  return `This is how the platform stands.\n\n${figures}`
+}
+
+function describeCosts(platform: Platform): string {
+  const { today, month } = countIssuedRewards(platform)
+  return `Digital rewards issued: **${today}** today and **${month}** this month. No outside service sends this platform a bill, so I know of no other costs.`
+}
+
+function describeDeploys(): string {
+  const startedAt = new Date(performance.timeOrigin).toUTCString()
+  return `The running release was started on **${startedAt}**. This platform keeps no history of earlier deploys.`
+}
+
+export const PELLIX_TOOLS: readonly PellixTool[] = [
+  { name: 'find_user', inputFor: readSoughtUser, run: describeUsers },
+  {
+    name: 'system_health',
+    inputFor: whenAsked(/\b(health\w*|status|uptime|memory|fail\w*|live|how many|users)\b/i),
+    run: describeHealth,
+  },
+  { name: 'costs', inputFor: whenAsked(/\b(costs?|spen[dt]\w*|rewards?|bills?)\b/i), run: describeCosts },
+  {
+    name: 'recent_deploys',
+    inputFor: whenAsked(/\b(deploy\w*|releas\w*|chang\w*|version|main)\b/i),
+    run: describeDeploys,
+  },
+]

@@ -1,0 +1,99 @@
+import { choiceOf, cutText } from '@protocol/fields'
+import { openDeletions } from '../../accounts/deletion/deletions'
+import { closeChallenges } from '../../accounts/second-factor/challenges'
+import { USERS } from '../../accounts/users/users'
+import { normalizeEmail } from '../../ground/http/fields'
+import { badRequest, forbidden, notFound } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { STAFF_ROLES } from '../guard/staffRights'
+import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
+import { aboutUser, listValidSessions, needRightOver, needUser } from './staffUsers'
+import { sendPasswordReset } from './userRoutes'
+
+const ACCESS_MODES = {
+  disable: { staffBlock: 'disabled', done: 'Disabled the account' },
+  pause: { staffBlock: 'paused', done: 'Paused the account' },
+  enable: { staffBlock: undefined, done: 'Enabled the account' },
+} as const
+const LONGEST_REASON = 500
+const ACCESS_UPDATE = 'platform.user.access.update'
+const FORCE_LOGOUT = 'platform.user.force_logout'
+
+/** Nobody closes their own account or drops their own role here, so one super admin is always left. */
+function needOtherUser(platform: Platform, call: StaffCall) {
+  const user = needRightOver(call, needUser(platform, call))
+  if (user.id === call.staff.user.id) throw forbidden('You cannot do this to your own account.')
+  return user
+}
+
+function signOutEverywhere(platform: Platform, userId: string) {
+  platform.signIns.endAllOf(userId, 'revoked')
+  closeChallenges(platform, { userId })
+}
+
+function sessionRoutes(routes: StaffRoutes, platform: Platform) {
+  routes.read('/users/:userId/sessions', (call) => ({
+    sessions: listValidSessions(platform, needUser(platform, call).id),
+  }))
+
+  routes.change('DELETE', '/users/:userId/sessions/:sessionId', { action: FORCE_LOGOUT }, (call) => {
+    const user = needRightOver(call, needUser(platform, call))
+    const session = platform.signIns.listOf(user.id).find(({ id }) => id === call.param('sessionId'))
+    if (!session) throw notFound('This session has already ended.')
+    platform.signIns.end(session.id, 'revoked')
+    return { audit: aboutUser(user, 'Revoked one session') }
+  })
+
+  routes.change('POST', '/users/:userId/force-logout', { action: FORCE_LOGOUT }, (call) => {
+    const user = needRightOver(call, needUser(platform, call))
+    signOutEverywhere(platform, user.id)
+    return { audit: aboutUser(user, 'Ended all sessions') }
+  })
+}
+
+/** Who can use an account, and with which rights. */
+export function accessRoutes(routes: StaffRoutes, platform: Platform) {
+  const users = platform.records.of(USERS)
+  const deletions = openDeletions(platform)
+  sessionRoutes(routes, platform)
+
+  routes.change('POST', '/users/:userId/access', { action: ACCESS_UPDATE }, (call) => {
+    const user = needOtherUser(platform, call)
+    const mode = choiceOf(call.body.text('mode'), ['disable', 'pause', 'enable'], null)
+    if (!mode) throw badRequest('Choose to disable, pause or enable the account.')
+    const { staffBlock, done } = ACCESS_MODES[mode]
+    users.update(user.id, { staffBlock })
+    if (staffBlock) signOutEverywhere(platform, user.id)
+    const reason = cutText(call.body.text('reason').trim(), LONGEST_REASON)
+    return { audit: aboutUser(user, reason ? `${done}: ${reason}` : done) }
+  })
+
+  routes.change('POST', '/users/:userId/admin-role', { action: ACCESS_UPDATE, right: 'super' }, (call) => {
+    const user = needOtherUser(platform, call)
+    const isAdmin = call.body.flag('isAdmin')
+    const adminRole = isAdmin ? choiceOf(call.body.text('adminRole'), STAFF_ROLES, null) : null
+    if (isAdmin && !adminRole) throw badRequest('There is no such staff role.')
+    users.update(user.id, { adminRole })
+    return { audit: aboutUser(user, adminRole ? `Staff role: ${adminRole}` : 'Removed the staff role') }
+  })
+
+  routes.change(
+    'POST',
+    '/users/:userId/send-password-reset',
+    { action: 'platform.user.password.reset' },
+    (call) => {
+      const user = needRightOver(call, needUser(platform, call))
+      sendPasswordReset(platform, user.email)
+      return { audit: aboutUser(user, 'Sent a password reset email') }
+    },
+  )
+
+  routes.change('POST', '/users/:userId/delete-account', { action: 'platform.user.delete' }, (call) => {
+    const user = needOtherUser(platform, call)
+    if (normalizeEmail(call.body.text('confirmation')) !== user.email)
+      throw badRequest('Type the account’s email address to confirm.')
+    deletions.start(user.id)
+    deletions.completeNow(user.id)
+    return { audit: aboutUser(user, 'Deleted the account') }
+  })
+}

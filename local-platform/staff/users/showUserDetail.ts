@@ -1,0 +1,41 @@
+import { textOf } from '@protocol/fields'
+import type { PlatformAdminUserDetail } from '@protocol/staff'
+import { SIGN_INS } from '../../accounts/users/signIns'
+import type { User } from '../../accounts/users/users'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { readRewardsOf } from '../overview/rewardFigures'
+import { countHoldings, listLiveRooms, readFeatureUsage } from '../overview/usage'
+import { listValidSessions, showUserRow, STAFF_NOTES } from './staffUsers'
+
+const MOST_LOGINS = 20
+
+/** All that staff see of one account. */
+export function showUserDetail(platform: Platform, user: Stored<User>): PlatformAdminUserDetail {
+  const { records } = platform
+  const { tokenBalance, recentTokenActivity } = readRewardsOf(platform, user.id)
+  const liveRooms = listLiveRooms(platform).filter(({ ownerId }) => ownerId === user.id).length
+  const logins = records.of(SIGN_INS).list({ userId: user.id }, { descending: true, limit: MOST_LOGINS })
+  const notes = records.of(STAFF_NOTES).list({ ownerId: user.id }, { descending: true })
+  return {
+    user: {
+      ...showUserRow(user),
+      username: textOf(user.username),
+      phone: textOf(user.phone),
+      companyName: textOf(user.companyName),
+      isAdmin: Boolean(user.adminRole),
+      counts: { ...countHoldings(platform, user.id), liveRooms, tokenBalance },
+    },
+    notes: notes.map(({ id, note, author, createdAt }) => ({ id, note, author, createdAt })),
+    loginHistory: logins.map(({ id, method, createdAt, ip, userAgent }) => ({
+      id,
+      method,
+      loginAt: createdAt,
+      ipAddress: ip,
+      userAgent,
+    })),
+    recentTokenActivity,
+    activeSessions: listValidSessions(platform, user.id),
+    featureUsage: readFeatureUsage(platform, user.id),
+  }
+}

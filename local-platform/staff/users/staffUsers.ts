@@ -1,0 +1,66 @@
+import { textOf } from '@protocol/fields'
+import type { PlatformAdminSession, PlatformAdminUserRow } from '@protocol/staff'
+import type { SignIn } from '../../accounts/users/signIns'
+import { type User, USERS } from '../../accounts/users/users'
+import { forbidden, notFound } from '../../ground/refusal'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import type { AuditNote } from '../guard/auditEntries'
+import { hasStaffRight } from '../guard/staffRights'
+import type { StaffCall } from '../guard/staffRoutes'
+
+/** An account with this tag is test data. */
+export const SYNTHETIC_TAG = 'qa'
+
+/** What staff have written down about an account; it goes with the account. */
+export const STAFF_NOTES = recordKind<{ note: string; author: { name: string; email: string } }>('staff-note')
+
+/** The user whom the path names. */
+export function needUser({ records }: Platform, { param }: StaffCall): Stored<User> {
+  const user = records.of(USERS).get(param('userId'))
+  if (!user) throw notFound('User not found')
+  return user
+}
+
+/** Only a super admin changes a colleague's account, or an admin could lock out those above them. */
+export function needRightOver({ staff }: StaffCall, user: Stored<User>): Stored<User> {
+  if (user.adminRole && user.id !== staff.user.id && !hasStaffRight(staff.user, 'super'))
+    throw forbidden('Only super admins can change a staff account.')
+  return user
+}
+
+/** The audit log's line about a user. */
+export const aboutUser = ({ email }: Pick<User, 'email'>, summary: string): AuditNote => ({
+  entityType: 'user',
+  entityLabel: email,
+  summary,
+})
+
+export const showUserRow = (user: Stored<User>): PlatformAdminUserRow => ({
+  id: user.id,
+  name: textOf(user.name),
+  email: user.email,
+  status: user.staffBlock ?? 'active',
+  isDisabled: user.staffBlock === 'disabled',
+  adminRole: user.adminRole ?? '',
+  tags: user.staffTags ?? [],
+  lastLogin: user.lastActiveAt ?? null,
+})
+
+const showSession = (signIn: Stored<SignIn>): PlatformAdminSession => ({
+  id: signIn.id,
+  method: signIn.method,
+  ip: signIn.ip,
+  user_agent: signIn.userAgent,
+  last_seen_at: signIn.lastSeenAt,
+  created_at: signIn.createdAt,
+  expires_at: signIn.expiresAt,
+})
+
+/** The sign-ins of a user that still work, newest first. */
+export const listValidSessions = ({ signIns, clock }: Platform, userId: string): PlatformAdminSession[] =>
+  signIns
+    .listOf(userId)
+    .filter(({ expiresAt }) => Date.parse(expiresAt) > clock.now())
+    .map(showSession)
+    .toReversed()

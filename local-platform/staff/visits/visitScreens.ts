@@ -1,0 +1,105 @@
+import { type AnyRecord, isRecord, textOf } from '@protocol/fields'
+import { publicFields } from '@protocol/elementViews'
+import { toSnakeCase } from '@protocol/recordKeys'
+import type { StageElement } from '@protocol/room/records'
+import type { AccountViewScreenId } from '@protocol/staff'
+import type { Caller } from '../../accounts/users/callers'
+import type { EventRecord } from '../../events/eventRecords'
+import { showSession } from '../../events/schedule/showSession'
+import { Fields } from '../../ground/http/fields'
+import type { Platform } from '../../platform'
+import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
+import { ENTITY_RULES, entityKind } from '../../workspace/entities/entityRules'
+import { pageOfRecordings } from '../../workspace/recordings/libraryRoutes'
+import { RECORDING_FOLDERS } from '../../workspace/recordings/recordingRecords'
+import { roomsInReach } from '../../workspace/rooms/roomAccess'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { roomViewFor } from '../../workspace/rooms/showRooms'
+import { showVisitedRecording } from './visitRecordings'
+
+const DOOR_FIELD = /(^|_)(password|passcode|pin|secret|token|digest|hash|stream_key|link|url|src)s?(_|$)/
+const ADDRESS = /^(https?|rtmps?|blob|data):|^\/api\//i
+
+/** Sessions and elements have free fields, so no list could name the harmless ones: secrets and addresses go, at any depth. */
+function withoutDoors(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutDoors)
+  if (!isRecord(value)) return ADDRESS.test(textOf(value)) ? '' : value
+  const kept = Object.entries(value).filter(
+    ([field, inner]) => typeof inner === 'boolean' || !DOOR_FIELD.test(toSnakeCase(field)),
+  )
+  return Object.fromEntries(kept.map(([field, inner]) => [field, withoutDoors(inner)]))
+}
+
+/** The records of an entity that the customer's own pages would get. */
+function listOwn<T extends AnyRecord = AnyRecord>(platform: Platform, customer: Caller, name: string) {
+  const rule = ENTITY_RULES.get(name)
+  if (!rule || !mayByRole(rule, customer, 'view')) return []
+  return platform.records
+    .of(entityKind(name))
+    .list(reachOf(platform, rule, customer, 'view'), { descending: true }) as unknown as T[]
+}
+
+const listSessions = (platform: Platform, customer: Caller) =>
+  withoutDoors(
+    listOwn<EventRecord>(platform, customer, 'scheduled-meeting').map((session) =>
+      showSession(platform, session),
+    ),
+  )
+
+function readRooms(platform: Platform, customer: Caller) {
+  const all = platform.records.of(ROOMS).list(roomsInReach(customer))
+  const show = roomViewFor(platform, customer)
+  return {
+    rooms: all.filter(({ isStudioRoom }) => !isStudioRoom).map(show),
+    studioRooms: all.filter(({ isStudioRoom }) => isStudioRoom).map(show),
+  }
+}
+
+function readRecordings(platform: Platform, customer: Caller, query: Fields) {
+  const { recordings, ...page } = pageOfRecordings(platform, customer, query)
+  const folders = platform.records
+    .of(RECORDING_FOLDERS)
+    .list({ ownerId: customer.user.id }, { orderBy: 'name' })
+  return {
+    ...page,
+    recordings: recordings.map((recording) => showVisitedRecording(platform, customer, recording)),
+    folders: folders.map(({ id, name, color }) => ({ id, name, color })),
+  }
+}
+
+function readElements(platform: Platform, customer: Caller) {
+  const show = ({ id, type, name, folderId, isFavorite, updatedAt, data }: AnyRecord) => {
+    const element = { id, type: textOf(type), name, folderId, isFavorite, updatedAt, data: data ?? {} }
+    return withoutDoors(publicFields(element as StageElement, element))
+  }
+  return {
+    elements: listOwn(platform, customer, 'element').map(show),
+    folders: listOwn(platform, customer, 'element-folder').map(({ id, name }) => ({ id, name })),
+  }
+}
+
+type ReadScreen = (platform: Platform, customer: Caller, query: Fields) => object
+
+/** What each screen of a visit shows: the customer's records, without anything that opens a door. */
+export const VISIT_SCREENS: Record<AccountViewScreenId, ReadScreen> = {
+  dashboard: (platform, customer) => ({
+    ...readRooms(platform, customer),
+    sessions: listSessions(platform, customer),
+    recordings: pageOfRecordings(platform, customer, new Fields({}))
+      .recordings.filter(({ ownerId }) => ownerId === customer.user.id)
+      .map(({ id, startedAt }) => ({ id, createdAt: startedAt })),
+  }),
+  rooms: readRooms,
+  recordings: readRecordings,
+  events: (platform, customer) => ({
+    sessions: listSessions(platform, customer),
+    // A landing page that belongs to a session would show that session twice.
+    events: withoutDoors(
+      listOwn(platform, customer, 'event').filter(
+        (event) => !event.linkedMeetingId && !event.isGlobalDefault,
+      ),
+    ),
+  }),
+  elements: readElements,
+  settings: () => ({}),
+}

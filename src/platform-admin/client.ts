@@ -1,0 +1,101 @@
+import type { AnyRecord } from '@protocol/fields'
+import type * as Staff from '@protocol/staff'
+import type { TicketStatus } from '@protocol/support'
+import { queryOf } from '@/lib/api/answers'
+import { type JsonRequest, requestJson, requestStream } from '@/lib/api/requestJson'
+import { text } from '@/lib/language/translate'
+
+const ROOT = '/admin/platform'
+const fallbackText = text('Platform admin request failed ({status})')
+/** Nothing of a customer's account stays in a cache, and only the staff member's token speaks for a visit. */
+const OF_VISIT = { credentials: 'omit', cache: 'no-store' } as const
+
+type Params = Readonly<Record<string, string | number | null | undefined>>
+
+/** One request to the staff API; answers what stands under `data`, else the whole answer. */
+export async function platformAdminRequest<Payload = unknown>(path: string, options: JsonRequest = {}) {
+  const answer = await requestJson(ROOT + path, { fallbackText, ...options })
+  return (answer.data ?? answer) as Payload
+}
+
+/** A POST whose answer is read while it arrives. */
+export const platformAdminStreamRequest = (path: string, body: object = {}): Promise<Response> =>
+  requestStream(ROOT + path, { method: 'POST', body, fallbackText })
+
+/** A path in which every value is one encoded segment. */
+const at = (fixed: TemplateStringsArray, ...ids: string[]) =>
+  String.raw(fixed, ...ids.map(encodeURIComponent))
+
+/** Empty values are not sent. */
+const get = <Payload>(path: string, params: Params = {}, options?: JsonRequest) =>
+  platformAdminRequest<Payload>(
+    path + queryOf(Object.fromEntries(Object.entries(params).filter(([, value]) => value !== ''))),
+    options,
+  )
+
+const send = <Payload = unknown>(method: string, path: string, body?: object, options?: JsonRequest) =>
+  platformAdminRequest<Payload>(path, { method, body, ...options })
+
+/** Everything that the staff console asks of the platform. */
+export const platformAdminApi = {
+  role: () => get<Staff.PlatformAdminRole>('/role'),
+  stats: () => get<Staff.PlatformAdminStats>('/stats'),
+  auditLog: (params: Params) => get<{ logs?: Staff.AuditLogEntry[]; total?: number }>('/audit-log', params),
+
+  users: (params: Params) => get<{ users?: Staff.PlatformAdminUserRow[]; total?: number }>('/users', params),
+  userTags: () => get<string[]>('/user-tags'),
+  createUser: (body: { name: string; email: string; sendWelcome: boolean }) =>
+    send<{ resetEmailSent?: boolean }>('POST', '/users', body),
+  user: (userId: string) => get<Staff.PlatformAdminUserDetail>(at`/users/${userId}`),
+  updateProfile: (userId: string, body: Staff.UserProfileFields) =>
+    send('PUT', at`/users/${userId}/profile`, body),
+  updateTags: (userId: string, tags: string[]) => send('PATCH', at`/users/${userId}/tags`, { tags }),
+  updateAccess: (userId: string, body: { mode: Staff.AccessMode; reason?: string }) =>
+    send('POST', at`/users/${userId}/access`, body),
+  updateAdminRole: (userId: string, body: { isAdmin: boolean; adminRole: string }) =>
+    send('POST', at`/users/${userId}/admin-role`, body),
+  sendPasswordReset: (userId: string) => send('POST', at`/users/${userId}/send-password-reset`, {}),
+  forceLogout: (userId: string) => send('POST', at`/users/${userId}/force-logout`, {}),
+  addNote: (userId: string, body: { note: string }) => send('POST', at`/users/${userId}/notes`, body),
+  deleteNote: (userId: string, noteId: string) => send('DELETE', at`/users/${userId}/notes/${noteId}`),
+  sessions: (userId: string) =>
+    get<{ sessions?: readonly Staff.PlatformAdminSession[] }>(at`/users/${userId}/sessions`),
+  revokeSession: (userId: string, sessionId: string) =>
+    send('DELETE', at`/users/${userId}/sessions/${sessionId}`),
+  deleteAccount: (userId: string, confirmation: string) =>
+    send('POST', at`/users/${userId}/delete-account`, { confirmation }),
+
+  startAccountView: (userId: string) =>
+    send<{ visitId: string }>('POST', at`/view-as/users/${userId}`, undefined, OF_VISIT),
+  accountView: (visitId: string, screen: Staff.AccountViewScreenId, params: Params, signal: AbortSignal) =>
+    get<AnyRecord>(at`/view-as/${visitId}/${screen}`, params, { ...OF_VISIT, signal }),
+  copyAccountViewRecordingLink: (visitId: string, recordingId: string) =>
+    send<AnyRecord>(
+      'POST',
+      at`/view-as/${visitId}/recordings/${recordingId}/view-only-link`,
+      undefined,
+      OF_VISIT,
+    ),
+  endAccountView: (visitId: string) => send('DELETE', at`/view-as/${visitId}`, undefined, OF_VISIT),
+
+  mfaHelpRequests: (status: Staff.MfaHelpStatus = 'open') =>
+    get<{ items?: Staff.MfaHelpRequest[] }>('/mfa-help', { status }),
+  clearMfaHelp: (requestId: string) => send('POST', at`/mfa-help/${requestId}/clear`, {}),
+  dismissMfaHelp: (requestId: string) => send('POST', at`/mfa-help/${requestId}/dismiss`, {}),
+  supportTickets: (params: Params = {}) => get<Staff.SupportTicketPage>('/support-tickets', params),
+  updateSupportTicket: (ticketId: string, body: { status: TicketStatus } | { note: string }) =>
+    send('PATCH', at`/support-tickets/${ticketId}`, body),
+
+  announcements: () => get<{ announcements?: Staff.StaffAnnouncement[] }>('/announcements'),
+  createAnnouncement: (body: Staff.AnnouncementFields) => send('POST', '/announcements', body),
+  updateAnnouncement: (id: string, body: Partial<Staff.AnnouncementFields>) =>
+    send('PUT', at`/announcements/${id}`, body),
+  deleteAnnouncement: (id: string) => send('DELETE', at`/announcements/${id}`),
+
+  chatConversations: (params: Params) =>
+    get<{ conversations?: { id: string; title: string }[] }>('/chat/conversations', params),
+  chatConversation: (id: string) =>
+    get<{ messages?: Staff.SupportChatMessage[] }>(at`/chat/conversations/${id}`),
+  streamChat: (body: { messages: { role: string; content: string }[]; conversationId: string | null }) =>
+    platformAdminStreamRequest('/chat', body),
+}

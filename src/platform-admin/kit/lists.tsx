@@ -1,0 +1,77 @@
+import { ChevronLeft, ChevronRight, type LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { formatAdminNumber } from './formats'
+import type { PagedList } from './paging'
+import { AdminEmptyState, AdminErrorState, AdminLoadingState, type AdminQuery } from './states'
+
+interface AdminListProps {
+  query: AdminQuery & { isPlaceholderData?: boolean }
+  isEmpty: boolean
+  /** Translated. */
+  words: { loading: string; failed: string; retry?: string; empty: string; emptyMessage?: string }
+  emptyIcon?: LucideIcon
+  /** The rows: a `DataTable`, or a list of one's own. */
+  children: ReactNode
+}
+
+/** A list in its states. Rows of an old page are dimmed and take no presses, so nobody opens the wrong one. */
+export function AdminList({ query, isEmpty, words, emptyIcon, children }: AdminListProps) {
+  if (query.isPending) return <AdminLoadingState label={words.loading} />
+  if (query.isError)
+    return <AdminErrorState label={words.failed} retryLabel={words.retry} onRetry={query.refetch} />
+  const isStale = query.isPlaceholderData === true
+  return (
+    <div aria-busy={isStale} inert={isStale} className={cn('transition-opacity', isStale && 'opacity-55')}>
+      {isEmpty ? (
+        <AdminEmptyState icon={emptyIcon} label={words.empty} message={words.emptyMessage} />
+      ) : (
+        children
+      )}
+    </div>
+  )
+}
+
+interface AdminPagerProps {
+  list: Pick<PagedList, 'page' | 'total' | 'isStale' | 'turnTo'> & { query: Pick<AdminQuery, 'isError'> }
+  /** Stands beside the range: the choice of a page size. */
+  children?: ReactNode
+}
+
+/** The range and the ways to the neighbouring pages. A list that is empty or has failed has none. */
+export function AdminPager({ list: { page, total, isStale, turnTo, query }, children }: AdminPagerProps) {
+  const t = useTranslation()
+  if (query.isError || total === 0) return null
+  const step = (label: string, Icon: LucideIcon, offset: number | null) => (
+    <Button
+      variant="outline"
+      size="icon"
+      aria-label={label}
+      disabled={offset === null || isStale}
+      onClick={() => turnTo(offset ?? 0)}
+    >
+      <Icon aria-hidden />
+    </Button>
+  )
+  return (
+    <div className="flex flex-wrap items-center gap-3 text-sm text-muted-foreground tabular-nums">
+      <p className="mr-auto">
+        {t('Showing {value}-{value2} of {value3}', {
+          value: formatAdminNumber(page.first),
+          value2: formatAdminNumber(page.last),
+          value3: formatAdminNumber(total),
+        })}
+      </p>
+      {children}
+      <div className="flex items-center gap-3 text-foreground">
+        {step(t('Previous page'), ChevronLeft, page.previousOffset)}
+        <p aria-live="polite">
+          {t('Page {currentPage} of {totalPages}', { currentPage: page.number, totalPages: page.count })}
+        </p>
+        {step(t('Next page'), ChevronRight, page.nextOffset)}
+      </div>
+    </div>
+  )
+}
