@@ -1,0 +1,93 @@
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { cn } from '@/lib/look/classNames'
+
+interface InlineEditableTextProps {
+  value: string | undefined
+  /** Without it the text is plain. It is never called with an empty or unchanged text. */
+  onSave?: (text: string) => void
+  label: string
+  multiline?: boolean
+  placeholder?: string
+  maxLength?: number
+  className?: string
+}
+
+function takeFocus(field: HTMLInputElement | HTMLTextAreaElement | null) {
+  field?.focus()
+  field?.select()
+}
+
+/** A text that turns into a field when it is pressed. Enter and leaving save it, Escape does not. */
+export function InlineEditableText({
+  value = '',
+  onSave,
+  label,
+  multiline = false,
+  placeholder = '',
+  maxLength = 400,
+  className,
+}: InlineEditableTextProps) {
+  const [draft, setDraft] = useState<string | null>(null)
+  const button = useRef<HTMLButtonElement>(null)
+  // Browsers report a blur when the field is taken away; that one must not save.
+  const isEditing = useRef(false)
+  const textClasses = cn('min-w-0 text-left whitespace-pre-wrap wrap-anywhere', className)
+
+  if (!onSave) return <span className={cn('block', textClasses)}>{value || placeholder}</span>
+
+  function finish(typed: string | null) {
+    if (!isEditing.current) return
+    isEditing.current = false
+    setDraft(null)
+    if (typed?.trim() && typed.trim() !== value.trim()) onSave?.(typed.trim())
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const isSave = event.key === 'Enter' && !(multiline && event.shiftKey)
+    if (event.nativeEvent.isComposing || (!isSave && event.key !== 'Escape')) return
+    event.preventDefault()
+    event.stopPropagation()
+    flushSync(() => finish(isSave ? draft : null))
+    button.current?.focus()
+  }
+
+  if (draft === null)
+    return (
+      <button
+        ref={button}
+        type="button"
+        aria-label={label}
+        aria-description={value}
+        className={cn(
+          'focus-ring -mx-1 block cursor-text rounded px-1 hover:bg-current/8',
+          textClasses,
+          !value && 'opacity-70',
+        )}
+        onClick={() => {
+          isEditing.current = true
+          setDraft(value)
+        }}
+      >
+        {value || placeholder}
+      </button>
+    )
+
+  const Field = multiline ? 'textarea' : 'input'
+  return (
+    <Field
+      ref={takeFocus}
+      rows={multiline ? 3 : undefined}
+      aria-label={label}
+      className={cn(
+        '-mx-1 block w-[calc(100%+0.5rem)] min-w-0 resize-none rounded bg-current/8 px-1 ring-1 ring-current/40 outline-none',
+        className,
+      )}
+      maxLength={maxLength}
+      value={draft}
+      onChange={({ target }) => setDraft(target.value)}
+      onKeyDown={onKeyDown}
+      onBlur={() => finish(draft)}
+    />
+  )
+}

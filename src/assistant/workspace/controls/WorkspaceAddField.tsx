@@ -1,0 +1,38 @@
+import { Plus } from 'lucide-react'
+import { type Ref, useState } from 'react'
+
+interface WorkspaceAddFieldProps {
+  /** Also the field's accessible name. */
+  placeholder: string
+  onAdd: (text: string) => void
+  maxLength?: number
+  ref?: Ref<HTMLInputElement>
+}
+
+/** One line in which Enter adds an entry. */
+export function WorkspaceAddField({ placeholder, onAdd, maxLength = 300, ref }: WorkspaceAddFieldProps) {
+  const [draft, setDraft] = useState('')
+  return (
+    <form
+      className="flex items-center gap-2 rounded-lg border border-dashed border-input px-2.5 text-muted-foreground transition-colors focus-within:border-solid focus-within:border-ring focus-within:bg-field hover:bg-field"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (!draft.trim()) return
+        onAdd(draft.trim())
+        setDraft('')
+      }}
+    >
+      <Plus aria-hidden className="size-4 shrink-0" />
+      <input
+        ref={ref}
+        className="h-9 min-w-0 flex-1 bg-transparent text-sm text-foreground outline-none placeholder:text-muted-foreground pointer-coarse:h-11 pointer-coarse:text-base"
+        aria-label={placeholder}
+        placeholder={placeholder}
+        maxLength={maxLength}
+        enterKeyHint="done"
+        value={draft}
+        onChange={({ target }) => setDraft(target.value)}
+      />
+    </form>
+  )
+}

@@ -1,0 +1,59 @@
+import mermaid, { type MermaidConfig } from 'mermaid'
+
+const [PAPER, EDGE, LINE, INK, SOFT_INK] = ['#2a1150', '#a64dff', '#67e8f9', '#f5f3ff', '#e9e4ff']
+
+/** Without colours of their own the branches of a mind map are black on black. */
+const BRANCHES = ['#3b1a6e', '#0f3440', '#4a1d5c', '#1c2f5e']
+const branchColors = Array.from({ length: 12 }, (_, place) => [
+  [`cScale${place}`, BRANCHES[place % BRANCHES.length]],
+  [`cScaleLabel${place}`, INK],
+]).flat()
+
+const OXA_DIAGRAM_RENDER_OPTIONS: MermaidConfig = {
+  startOnLoad: false,
+  securityLevel: 'strict',
+  suppressErrorRendering: true,
+  theme: 'base',
+  // The default layout is three times the download.
+  layout: 'dagre',
+  htmlLabels: false,
+  fontFamily: 'Inter, ui-sans-serif, system-ui, sans-serif',
+  flowchart: { curve: 'basis', padding: 14 },
+  sequence: { mirrorActors: false },
+  themeVariables: {
+    darkMode: true,
+    background: 'transparent',
+    fontSize: '15px',
+    primaryColor: PAPER,
+    mainBkg: PAPER,
+    primaryTextColor: INK,
+    primaryBorderColor: EDGE,
+    nodeBorder: EDGE,
+    secondaryColor: '#0f3440',
+    tertiaryColor: '#160c2b',
+    lineColor: LINE,
+    textColor: SOFT_INK,
+    clusterBkg: '#140a26',
+    edgeLabelBackground: '#0b0618',
+    actorBkg: PAPER,
+    actorBorder: EDGE,
+    actorTextColor: INK,
+    actorLineColor: '#5b4a7a',
+    signalColor: LINE,
+    signalTextColor: SOFT_INK,
+    labelBoxBkgColor: PAPER,
+    labelTextColor: INK,
+    noteBkgColor: '#fde68a',
+    noteTextColor: '#422006',
+    git0: EDGE,
+    gitBranchLabel0: '#ffffff',
+    ...Object.fromEntries(branchColors),
+  },
+}
+
+/** Sets the renderer up and gives the function that draws a text as SVG. No text can change an option. */
+export function startDiagramRenderer() {
+  const secure = [...Object.keys(OXA_DIAGRAM_RENDER_OPTIONS), 'secure', 'themeCSS', 'maxTextSize', 'maxEdges']
+  mermaid.initialize({ ...OXA_DIAGRAM_RENDER_OPTIONS, secure })
+  return async (elementId: string, text: string) => (await mermaid.render(elementId, text)).svg
+}
