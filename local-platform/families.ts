@@ -5,6 +5,7 @@ import { coHostsFamily } from './workspace/cohosts/coHostsFamily'
 import { membersFamily } from './workspace/members/membersFamily'
 import { teamFamily } from './workspace/team/teamFamily'
 import { announcementsFamily } from './staff/announcements/announcementsFamily'
+import { assistantFamily } from './assistant/assistantFamily'
 import { auctionsFamily } from './commerce/auctions/auctionsFamily'
 import { backgroundsFamily } from './workspace/backgrounds/backgroundsFamily'
 import { brandingFamily } from './partners/branding/brandingFamily'
@@ -82,6 +83,7 @@ export const FAMILIES: readonly Family[] = [
   recordingsFamily,
   clipsFamily,
   historyFamily,
+  assistantFamily,
   replaysFamily,
   admissionFamily,
   streamingFamily,

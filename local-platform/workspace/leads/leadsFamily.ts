@@ -3,7 +3,7 @@ import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { TryLimit } from '../../ground/http/tryLimit'
-import { notFound, tooManyTries } from '../../ground/refusal'
+import { notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import { type Match, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { needViewer } from '../../live/audience/seats'
@@ -11,6 +11,7 @@ import { needGrant } from '../../live/doors/tokenRoutes'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Family, Platform } from '../../platform'
+import { deliverLead, describeLeadDeliveries } from '../../services/connections/crm/leadDelivery'
 import { LEADS, storeLead, type Lead } from './leads'
 import { scoreFormLeads } from './leadScore'
 import { listRegistrationLeads } from './registrationLeads'
@@ -27,6 +28,17 @@ const leadsInReach = (caller: Caller): Match<Stored<Lead>> => ({
   ownerId: caller.accountId,
   ...(isRoomScoped(caller) && { roomId: oneOf(caller.member?.roomIds ?? []) }),
 })
+
+/** The caller's latest leads, from forms and from registrations. */
+export function listLeads(platform: Platform, caller: Caller, limit: number) {
+  const fromForms = platform.records
+    .of(LEADS)
+    .list(leadsInReach(caller), { descending: true, limit })
+    .map((lead) => ({ ...showLead(lead), ...deliveryOf(lead) }))
+  return [...fromForms, ...listRegistrationLeads(platform, caller, limit)]
+    .toSorted((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt))
+    .slice(0, limit)
+}
 
 /** How people in a room sign up: in the Studio by their grant, in the Viewer by their seat. */
 function signUpRoutes(api: FastifyInstance, platform: Platform) {
@@ -79,12 +91,17 @@ export const leadsFamily: Family = {
         LONGEST_LIST,
         Math.max(1, Math.floor(queryOf(request).number('limit') ?? LONGEST_LIST)),
       )
-      const fromForms = leads.list(leadsInReach(caller), { descending: true, limit }).map(showLead)
-      return [...fromForms, ...listRegistrationLeads(platform, caller, limit)]
-        .toSorted((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt))
-        .slice(0, limit)
+      const deliveryOf = describeLeadDeliveries(platform, caller.accountId)
+      return listLeads(platform, caller, limit)
     })
     api.get('/leads/:name', (request: NamedRequest) => showLead(needOwn(request)))
+    api.post('/leads/:name/retry-delivery', (request: NamedRequest) => {
+      const lead = needOwn(request)
+      if (!describeLeadDeliveries(platform, lead.ownerId ?? '')(lead).canRetryGhlDelivery)
+        throw new Refusal(409, 'This lead cannot be sent again now.')
+      deliverLead(platform, lead)
+      return { success: true, message: 'Delivery requested.' }
+    })
     api.delete('/leads/:name', (request: NamedRequest) => {
       leads.remove(needOwn(request).id)
       return { success: true }

@@ -1,0 +1,123 @@
+import { cutText } from '@protocol/fields'
+import { text } from '@/lib/language/text'
+import { readZonedInstant } from '@/lib/time/wallClock'
+import type { Caller } from '../../accounts/users/callers'
+import { announceSession } from '../../events/schedule/sessionRoutes'
+import { storeSession } from '../../events/schedule/storeSession'
+import { forbidden } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { mayByRole } from '../../workspace/entities/entityReach'
+import { ENTITY_RULES } from '../../workspace/entities/entityRules'
+import { needFreeName, proposePermalink } from '../../workspace/rooms/readRoomChanges'
+import { addRoom, needPermission } from '../../workspace/rooms/roomAccess'
+import { type Answer, type Deed, plain, type Question, type Skill } from './conversations'
+import { dayIn, formatMoment } from './lookUpSkills'
+
+const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
+const DEFAULT_MINUTES = 30
+const LONGEST_MINUTES = 24 * 60
+const LONGEST_TITLE = 100
+const ASK_FOR_GO_AHEAD = text('Here is what I would do. Shall I go ahead?')
+
+const nameOf = (words = '') => cutText(words.replace(/^["“'\s]+|["”'.!?\s]+$/g, ''), LONGEST_TITLE)
+
+/** In how many days "today", "tomorrow" or a weekday is; null when the words name no day. */
+function readDays(question: Question): number | null {
+  const words = question.text.toLowerCase()
+  if (/\btomorrow\b/.test(words)) return 1
+  if (/\btoday\b/.test(words)) return 0
+  const weekday = WEEKDAYS.findIndex((name) => words.includes(name))
+  return weekday < 0 ? null : (weekday - new Date(dayIn(question, 0)).getUTCDay() + 7) % 7 || 7
+}
+
+/** "at 10am" or "at 14:30" as HH:MM; null for anything that a clock does not show. */
+function readClock(words: string): string | null {
+  const [, hour, minute = '00', half] = /\bat (\d{1,2})(?::([0-5]\d))? ?([ap])?\.?m?\b/i.exec(words) ?? []
+  if (!hour || Number(hour) > (half ? 12 : 23)) return null
+  const hours = half ? (Number(hour) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hour)
+  return `${String(hours).padStart(2, '0')}:${minute}`
+}
+
+function readMinutes(words: string): number {
+  const [, count, unit = ''] = /\b(\d{1,4})[- ]?(min|hour)/i.exec(words) ?? []
+  return Math.min(LONGEST_MINUTES, Number(count) * (/hour/i.test(unit) ? 60 : 1) || DEFAULT_MINUTES)
+}
+
+function proposeMeeting(question: Question): Answer {
+  const { text: words, zone, meeting, platform } = question
+  const [days, clock] = [readDays(question), readClock(words)]
+  if (days === null || !clock)
+    return { text: text('When should it be? Try “Schedule a 30-minute call tomorrow at 10am”.') }
+  const startMs = readZonedInstant(`${dayIn(question, days)}T${clock}`, zone)
+  if (startMs <= platform.clock.now())
+    return { text: text('That time has already passed. Pick a later one?') }
+  const named = nameOf(/\b(?:called|named|about) (.+?)(?= (?:today|tomorrow|on|at)\b|$)/i.exec(words)?.[1])
+  const title =
+    named || (meeting ? `Follow-up: ${meeting.title}` : /\bcall\b/i.test(words) ? 'Call' : 'Meeting')
+  const minutes = readMinutes(words)
+  return {
+    text: ASK_FOR_GO_AHEAD,
+    proposal: {
+      deed: { kind: 'schedule', title, startMs, minutes, zone },
+      card: {
+        title: text('Schedule “{title}”'),
+        titleVars: { title },
+        lines: [
+          `${formatMoment(startMs, zone)} (${zone})`,
+          { text: text('{count} min'), vars: { count: minutes } },
+        ],
+      },
+    },
+  }
+}
+
+function proposeRoom(_question: Question, groups: { name?: string }): Answer {
+  const name = nameOf(groups.name)
+  if (!name) return { text: text('What should it be called? Try “Create a room called Weekly Standup”.') }
+  const card = { title: text('Create the room “{name}”'), titleVars: { name } }
+  return { text: ASK_FOR_GO_AHEAD, proposal: { deed: { kind: 'create-room', name }, card } }
+}
+
+/** What she offers to do. Nothing happens before the go-ahead. */
+export const ACTION_SKILLS: readonly Skill[] = [
+  {
+    words: /\b(?:create|make|add) (?:a |an? new |new )?room\b(?: (?:called|named) (?<name>.+))?/i,
+    answer: proposeRoom,
+  },
+  { words: /\b(?:schedule|book|set up) (?:an?|the)\b/i, answer: proposeMeeting },
+]
+
+/** Does a confirmed deed with the rights that the caller has now. What stands in its way is thrown as a refusal. */
+export function carryOut(platform: Platform, caller: Caller, deed: Deed): Answer {
+  const { accountId: ownerId, user } = caller
+  if (deed.kind === 'create-room') {
+    needPermission(caller, 'rooms.create')
+    const name = needFreeName(platform, ownerId, deed.name)
+    addRoom(platform, caller, { name, roomPermalink: proposePermalink(platform, name) })
+    return {
+      text: `**${plain(name)}** is ready. You'll find it in [your rooms](/Dashboard?tab=rooms).`,
+      steps: [{ text: text('Created the room') }],
+    }
+  }
+  const rule = ENTITY_RULES.get('scheduled-meeting')
+  if (!rule || !mayByRole(rule, caller, 'change')) throw forbidden('Your workspace role may not do this.')
+  const { title, startMs, minutes, zone } = deed
+  const fields = {
+    title,
+    sessionType: 'meeting',
+    scheduledStart: new Date(startMs).toISOString(),
+    durationMinutes: minutes,
+    timezone: zone,
+    hostName: user.name,
+    hostEmail: user.email,
+  }
+  announceSession(
+    platform,
+    null,
+    storeSession(platform, { ownerId, createdBy: user.id }, fields, { needsRoom: true }),
+  )
+  return {
+    text: `**${plain(title)}** is on [your schedule](/Dashboard?tab=schedule) for ${formatMoment(startMs, zone)}.`,
+    steps: [{ text: text('Scheduled the meeting') }],
+  }
+}

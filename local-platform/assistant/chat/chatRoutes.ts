@@ -1,0 +1,77 @@
+import { Readable } from 'node:stream'
+import { cutText, numberOf } from '@protocol/fields'
+import type { OxaChatStreamEvent } from '@protocol/oxa/records'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { text } from '@/lib/language/text'
+import { normalizeZoneName } from '@/lib/time/wallClock'
+import { bodyOf } from '../../ground/http/fields'
+import { badRequest } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { answered, type IdRequest, needOxaCaller } from '../oxaCallers'
+import { CONVERSATIONS, showConversation } from './conversations'
+import { decide, needConversation, takeTurn } from './turns'
+
+const LONGEST_MESSAGE = 4_000
+const MOST_LISTED = 50
+
+function answerChat(platform: Platform, request: FastifyRequest): OxaChatStreamEvent[] {
+  const caller = needOxaCaller(platform, request)
+  const body = bodyOf(request)
+  const message = cutText(body.text('message').trim(), LONGEST_MESSAGE)
+  if (!message) throw badRequest(text('Type a question first.'), { code: 'empty' })
+  const [oxaSessionId, recordingId] = [body.text('oxaSessionId'), body.text('recordingId')]
+  const { conversation, reply } = takeTurn(platform, caller, {
+    message,
+    zone: normalizeZoneName(body.text('timezone')),
+    conversationId: body.text('conversationId'),
+    subject: oxaSessionId ? { oxaSessionId } : recordingId ? { recordingId } : null,
+  })
+  const { id, about, pendingAction } = showConversation(conversation)
+  return [
+    { type: 'step', kind: 'thinking' },
+    ...(reply.steps ?? []).map(
+      (step) => ({ type: 'step', kind: 'tool', text: step.text, vars: step.vars }) as const,
+    ),
+    { type: 'done', reply, conversation: { id, about }, pendingAction },
+  ]
+}
+
+/** The conversations of the assistant's drawer. */
+export function chatRoutes(api: FastifyInstance, platform: Platform) {
+  const conversations = platform.records.of(CONVERSATIONS)
+  const needOwn = (request: IdRequest) =>
+    needConversation(platform, needOxaCaller(platform, request), request.params.id)
+
+  api.post('/oxa/chat', (request, reply) => {
+    const events = answerChat(platform, request)
+    // The switch ends the stream after so many events, as a dropped connection would.
+    const count = numberOf(platform.faults.switched('oxa.chat.cut')?.afterEvents, events.length)
+    const stream = Readable.from(events.slice(0, count).map((event) => `data: ${JSON.stringify(event)}\n\n`))
+    return reply.type('text/event-stream').header('Cache-Control', 'no-store').send(stream)
+  })
+
+  api.get('/oxa/conversations', (request) => {
+    const ownerId = needOxaCaller(platform, request).user.id
+    const listed = conversations.list(
+      { ownerId },
+      { orderBy: 'lastMessageAt', descending: true, limit: MOST_LISTED },
+    )
+    return answered(
+      listed.map(({ id, title, about, lastMessageAt }) => ({ id, title, about, lastMessageAt })),
+    )
+  })
+
+  api.get('/oxa/conversations/:id', (request: IdRequest) => answered(showConversation(needOwn(request))))
+
+  api.delete('/oxa/conversations/:id', (request: IdRequest) => {
+    conversations.remove(needOwn(request).id)
+    return answered(null)
+  })
+
+  api.post('/oxa/conversations/:id/confirm', (request: IdRequest) => {
+    const [caller, body] = [needOxaCaller(platform, request), bodyOf(request)]
+    return answered(
+      decide(platform, caller, needOwn(request), body.text('actionId'), body.text('decision') === 'confirm'),
+    )
+  })
+}

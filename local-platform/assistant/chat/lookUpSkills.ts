@@ -1,0 +1,119 @@
+import { firstField, textOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
+import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { createRecurrence, isRecurrenceFrequency } from '@/lib/time/recurrence'
+import { DAY_MS, isoToZonedLocal, readZonedInstant } from '@/lib/time/wallClock'
+import { type EventRecord, sessionsIn } from '../../events/eventRecords'
+import { readSchedule, titleOf } from '../../events/eventSettings'
+import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
+import { ENTITY_RULES } from '../../workspace/entities/entityRules'
+import { listLeads } from '../../workspace/leads/leadsFamily'
+import { recordingsInReach } from '../../workspace/recordings/recordingAccess'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { type Answer, bullets, plain, type Question, type Skill } from './conversations'
+
+const MOST_RECENT = 5
+const MOST_MEETINGS = 15
+
+/** A moment on the asker's clocks: "Tue, Mar 4, 10:00 AM". */
+export const formatMoment = (instant: number | string, timeZone: string) =>
+  dateFormatOf('en-US', {
+    weekday: 'short',
+    month: 'short',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+    timeZone,
+  }).format(new Date(instant))
+
+/** The asker's calendar day, some days from now, as YYYY-MM-DD. */
+export function dayIn({ platform, zone }: Question, days: number): string {
+  const today = isoToZonedLocal(platform.clock.now(), zone).slice(0, 10)
+  return new Date(Date.parse(today) + days * DAY_MS).toISOString().slice(0, 10)
+}
+
+function startsBetween(session: EventRecord, from: number, before: number): number[] {
+  const { startMs: start, zone: timeZone, series } = readSchedule(session)
+  const { frequency, recurrenceEndDate: lastDay, excludedDates: excludedDays } = series
+  if (start === null) return []
+  if (!series.recurringEvent || !isRecurrenceFrequency(frequency))
+    return start >= from && start < before ? [start] : []
+  const { atOrAfter } = createRecurrence({ start, timeZone, frequency, lastDay, excludedDays })
+  const starts = []
+  for (let next = atOrAfter(from); next !== null && next < before; next = atOrAfter(next + 60_000))
+    starts.push(next)
+  return starts
+}
+
+function listMeetings(question: Question): Answer {
+  const { platform, caller, zone } = question
+  const [first, days, when] = /\btomorrow\b/i.test(question.text)
+    ? ([1, 1, 'tomorrow'] as const)
+    : /\btoday\b/i.test(question.text)
+      ? ([0, 1, 'for the rest of today'] as const)
+      : ([0, 7, 'in the next seven days'] as const)
+  const midnight = (day: number) => readZonedInstant(`${dayIn(question, day)}T00:00`, zone)
+  const [from, before] = [Math.max(platform.clock.now(), midnight(first)), midnight(first + days)]
+  const rule = ENTITY_RULES.get('scheduled-meeting')
+  if (!rule || !mayByRole(rule, caller, 'view')) return { text: text('Your workspace role may not do this.') }
+  const lines = sessionsIn(platform)
+    .list({ ...reachOf(platform, rule, caller, 'view'), isClassic: null })
+    .filter(({ status }) => status !== 'draft' && status !== 'cancelled')
+    .flatMap((session) => startsBetween(session, from, before).map((start) => ({ session, start })))
+    .toSorted((one, other) => one.start - other.start)
+    .map(
+      ({ session, start }) =>
+        `[${plain(titleOf(session))}](/Dashboard?tab=schedule) · ${formatMoment(start, zone)}`,
+    )
+  const rest = lines.length > MOST_MEETINGS ? `\n\n…and ${lines.length - MOST_MEETINGS} more.` : ''
+  return {
+    steps: [{ text: text('Checking your schedule') }],
+    text:
+      lines.length > 0
+        ? `Here is what you have ${when}:\n\n${bullets(lines.slice(0, MOST_MEETINGS))}${rest}`
+        : `You have nothing scheduled ${when}.`,
+  }
+}
+
+function listRecordings({ platform, caller, zone }: Question): Answer {
+  const lines = platform.records
+    .of(RECORDINGS)
+    .list(recordingsInReach(platform, caller), { orderBy: 'startedAt', descending: true, limit: MOST_RECENT })
+    .map(
+      ({ id, name, startedAt }) =>
+        `[${plain(name)}](/Dashboard/recordings/${id}) · ${formatMoment(startedAt, zone)}`,
+    )
+  return {
+    steps: [{ text: text('Looking through your recordings') }],
+    text:
+      lines.length > 0
+        ? `Your most recent recordings:\n\n${bullets(lines)}`
+        : text("You don't have any recordings yet."),
+  }
+}
+
+function listLatestLeads({ platform, caller, zone }: Question): Answer {
+  const lines = listLeads(platform, caller, MOST_RECENT).map(({ participantName, formData, createdAt }) =>
+    [
+      `**${plain(participantName || 'Guest')}**`,
+      plain(textOf(firstField(formData, 'email'))),
+      formatMoment(createdAt, zone),
+    ]
+      .filter(Boolean)
+      .join(' · '),
+  )
+  return {
+    steps: [{ text: text('Looking up your leads') }],
+    text:
+      lines.length > 0
+        ? `Your latest leads:\n\n${bullets(lines)}\n\n[Open all leads](/Dashboard?tab=leads)`
+        : text("You don't have any leads yet."),
+  }
+}
+
+/** What she looks up in the asker's workspace, with the asker's own rights. */
+export const LOOK_UP_SKILLS: readonly Skill[] = [
+  { words: /\brecordings\b/i, answer: listRecordings },
+  { words: /\bleads?\b/i, answer: listLatestLeads },
+  { words: /\b(meetings|calendar|my schedule)\b/i, answer: listMeetings },
+]

@@ -1,0 +1,116 @@
+import { cutText } from '@protocol/fields'
+import type { OxaAbout, OxaChatMessage } from '@protocol/oxa/records'
+import { text } from '@/lib/language/text'
+import type { Caller } from '../../accounts/users/callers'
+import { Refusal } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { translateWords } from '../../services/translation/translateWords'
+import { ACTION_SKILLS, carryOut } from './actionSkills'
+import { type Answer, type Conversation, CONVERSATIONS, type Question } from './conversations'
+import { LOOK_UP_SKILLS } from './lookUpSkills'
+import { findMeetingFacts } from './meetingFacts'
+import { MEETING_SKILLS } from './meetingSkills'
+
+const MOST_MESSAGES = 200
+const LONGEST_TITLE = 80
+const GO_AHEAD_MS = 10 * 60_000
+const SKILLS = [...ACTION_SKILLS, ...LOOK_UP_SKILLS, ...MEETING_SKILLS]
+const NOT_UNDERSTOOD = text(
+  "I didn't understand that. Here I can list your meetings, recordings and leads, create a room, schedule a meeting, and answer from a meeting's notes.",
+)
+
+/** No model runs here: the first skill whose words fit answers. The prompts that pages offer are known in each language. */
+function answerQuestion(question: Question): Answer {
+  const english = translateWords(question.text, 'auto', 'en')
+  const asked = english.includes('[en]') ? question : { ...question, text: english }
+  for (const { words, answer } of SKILLS) {
+    const found = words.exec(asked.text)
+    if (found) return answer(asked, found.groups ?? {})
+  }
+  return { text: NOT_UNDERSTOOD }
+}
+
+const replyOf = ({ clock }: Platform, { text: words, steps = [] }: Answer): OxaChatMessage => ({
+  role: 'oxa',
+  text: words,
+  at: clock.isoNow(),
+  steps: steps.map((step) => ({ ...step, done: true })),
+})
+
+/** One of the caller's own conversations. */
+export function needConversation({ records }: Platform, { user }: Caller, id: string): Stored<Conversation> {
+  const conversation = records.of(CONVERSATIONS).find({ id, ownerId: user.id })
+  if (!conversation) throw new Refusal(404, "I can't find that chat.", { code: 'not_found' })
+  return conversation
+}
+
+interface Turn {
+  message: string
+  zone: string
+  /** Without one the turn starts a conversation, about `subject` when there is one. */
+  conversationId?: string
+  subject?: Omit<OxaAbout, 'name'> | null
+}
+
+/** Answers a message, and stores both in their conversation. A go-ahead that was still open is dropped. */
+export function takeTurn(
+  platform: Platform,
+  caller: Caller,
+  { message, zone, conversationId, subject }: Turn,
+) {
+  const { records, clock } = platform
+  const known = conversationId ? needConversation(platform, caller, conversationId) : null
+  if (known && known.messages.length >= MOST_MESSAGES)
+    throw new Refusal(409, text('This chat is full. Start a new one?'), { code: 'limit' })
+  const about = known ? known.about : subject
+  const meeting = about ? findMeetingFacts(platform, caller, about) : null
+  if (about && !meeting) throw new Refusal(404, text("I can't find that meeting."), { code: 'not_found' })
+
+  const answer = answerQuestion({ platform, caller, text: message, zone, meeting })
+  const reply = replyOf(platform, answer)
+  const changes = {
+    messages: [...(known?.messages ?? []), { role: 'user', text: message, at: reply.at } as const, reply],
+    pending: answer.proposal
+      ? { ...answer.proposal, id: records.nextId(), expiresAt: clock.now() + GO_AHEAD_MS }
+      : null,
+    lastMessageAt: clock.isoNow(),
+  }
+  const conversation = known
+    ? records.of(CONVERSATIONS).update(known.id, changes)
+    : records.of(CONVERSATIONS).create({
+        ...changes,
+        ownerId: caller.user.id,
+        title: cutText(message, LONGEST_TITLE),
+        about: meeting && { ...about, name: meeting.title },
+      })
+  return { conversation, reply }
+}
+
+/** Carries out or drops the action that a conversation waits on. It runs once, and not after its time. */
+export function decide(
+  platform: Platform,
+  caller: Caller,
+  conversation: Stored<Conversation>,
+  actionId: string,
+  isConfirmed: boolean,
+) {
+  const { id, pending, messages } = conversation
+  if (pending?.id !== actionId || pending.expiresAt <= platform.clock.now()) return { ok: false }
+  const conversations = platform.records.of(CONVERSATIONS)
+  conversations.update(id, { pending: null })
+  const finish = (ok: boolean, answer: Answer) => {
+    const reply = replyOf(platform, answer)
+    conversations.update(id, { messages: [...messages, reply], lastMessageAt: platform.clock.isoNow() })
+    return { ok, reply }
+  }
+  try {
+    return finish(
+      true,
+      isConfirmed ? carryOut(platform, caller, pending.deed) : { text: text('Okay, I left it.') },
+    )
+  } catch (error) {
+    if (error instanceof Refusal) return finish(false, { text: error.message })
+    throw error
+  }
+}

@@ -1,0 +1,179 @@
+import type { OxaCommand, OxaRecap, OxaRecapDigest, OxaSessionRecap } from '@protocol/oxa/records'
+import type { OxaWorkspace } from '@protocol/oxa/workspace'
+import { USERS } from '../accounts/users/users'
+import { letter } from '../ground/letters'
+import { oneOf } from '../ground/storage/conditions'
+import { recordKind, type Stored } from '../ground/storage/records'
+import type { Platform } from '../platform'
+import { writeRecap } from './writeRecap'
+
+/** One visit of the assistant to a meeting, as the live room hands it over. */
+export interface OxaVisit {
+  id: string
+  ownerId: string
+  meetingId: string
+  sessionId: string
+  roomName: string
+  startedAt: string
+  invitedByName: string
+  /** The signed-in people who were there. They and the owner may read the recap. */
+  participantUserIds: readonly string[]
+  workspace: OxaWorkspace
+  commands: readonly (OxaCommand & { askerUserId?: string | null })[]
+}
+
+interface OxaSession extends Omit<OxaVisit, 'id' | 'ownerId'> {
+  /** The id that the room gave the visit. Pages know no other. */
+  visitId: string
+  endedAt: string | null
+  recap: OxaRecap | null
+}
+
+export type StoredOxaSession = Stored<OxaSession>
+
+const OXA_SESSIONS = recordKind<OxaSession>('oxa-session', ['visitId', ['meetingId', 'startedAt']])
+
+/** Who may read which recap, so that a person's list is one search. */
+const RECAP_READERS = recordKind<{ userId: string; visitId: string }>('oxa-recap-reader', ['userId'])
+
+const AUTO_JOINS = recordKind<{ roomId: string }>('oxa-auto-join', ['roomId'])
+
+const MOST_LISTED = 100
+
+type Store = Pick<Platform, 'records'>
+
+/** Whether a user has the assistant. Everybody has, until it is switched off for them. */
+export function hasOxa({ records }: Store, userId: string): boolean {
+  const user = records.of(USERS).get(userId)
+  return user !== null && user.oxa !== false
+}
+
+/** Whether the assistant joins this room by herself. */
+export const isAutoJoinOn = ({ records }: Store, roomId: string): boolean =>
+  records.of(AUTO_JOINS).count({ roomId }) > 0
+
+export function setAutoJoin({ records }: Store, room: { id: string; ownerId: string | null }, isOn: boolean) {
+  records.together(() => {
+    records.of(AUTO_JOINS).removeWhere({ roomId: room.id })
+    if (isOn) records.of(AUTO_JOINS).create({ roomId: room.id, ownerId: room.ownerId })
+  })
+}
+
+/** Stores a visit at its start and after each change. */
+export function saveOxaSession({ records }: Store, { id: visitId, ...visit }: OxaVisit): void {
+  const sessions = records.of(OXA_SESSIONS)
+  const known = sessions.find({ visitId })
+  if (known) sessions.update(known.id, visit)
+  else sessions.create({ ...visit, visitId, endedAt: null, recap: null })
+}
+
+const readersOf = ({ ownerId, participantUserIds }: StoredOxaSession) =>
+  new Set([ownerId ?? '', ...participantUserIds])
+
+/** Ends a visit and writes its recap, once. */
+export function closeOxaSession(
+  { records }: Store,
+  visitId: string,
+  endedAt: string,
+): StoredOxaSession | null {
+  const session = records.of(OXA_SESSIONS).find({ visitId })
+  if (!session || session.endedAt) return null
+  const recap = writeRecap(session.roomName, session.workspace)
+  return records.together(() => {
+    if (recap)
+      for (const userId of readersOf(session))
+        records.of(RECAP_READERS).create({ userId, visitId, ownerId: session.ownerId })
+    return records.of(OXA_SESSIONS).update(session.id, { endedAt, recap })
+  })
+}
+
+/** The path of the page that shows a visit's recap. */
+export const recapPathOf = ({ visitId }: StoredOxaSession) =>
+  `/MeetingNotes?oxa=${encodeURIComponent(visitId)}`
+
+/** The assistant has left: her recap is written and mailed to the room's owner. */
+export function endOxaSession(platform: Platform, visitId: string): void {
+  const session = closeOxaSession(platform, visitId, platform.clock.isoNow())
+  const owner = platform.records.of(USERS).get(session?.ownerId ?? '')
+  if (!session?.recap || !owner || owner.oxaRecaps === false) return
+  const { title, summary = '', decisions = [], actionItems = [] } = session.recap
+  const listed = (heading: string, items: readonly string[]) =>
+    items.length > 0 ? [[heading, ...items.map((item) => `• ${item}`)].join('\n')] : []
+  const tasks = actionItems.map(({ text, owner: name }) => (name ? `${text} (${name})` : text))
+  platform.outbox.send(
+    letter({
+      to: owner.email,
+      subject: `Recap from Oxa: ${title}`,
+      lines: [summary, ...listed('Decisions', decisions), ...listed('Action items', tasks)],
+      links: [{ label: 'Open meeting notes', address: platform.origin + recapPathOf(session) }],
+    }),
+  )
+}
+
+/** A visit, for somebody who was in that meeting or owns its room. */
+export function findOxaSession({ records }: Store, userId: string, visitId: string): StoredOxaSession | null {
+  const session = records.of(OXA_SESSIONS).find({ visitId })
+  return session && readersOf(session).has(userId) ? session : null
+}
+
+/** The visits to a room that the user may read, newest first. */
+export const listOxaSessions = ({ records }: Store, userId: string, meetingId: string, sessionId: string) =>
+  records
+    .of(OXA_SESSIONS)
+    .list(
+      { meetingId, ...(sessionId && { sessionId }) },
+      { orderBy: 'startedAt', descending: true, limit: MOST_LISTED },
+    )
+    .filter((session) => readersOf(session).has(userId))
+
+/** The user's latest recaps in a line each, newest first. */
+export function listRecapDigests({ records }: Store, userId: string): OxaRecapDigest[] {
+  const readable = records.of(RECAP_READERS).list({ userId }, { descending: true, limit: MOST_LISTED })
+  return records
+    .of(OXA_SESSIONS)
+    .list(
+      { visitId: oneOf(readable.map(({ visitId }) => visitId)) },
+      { orderBy: 'startedAt', descending: true },
+    )
+    .map(({ visitId, meetingId, sessionId, roomName, startedAt, recap }) => ({
+      id: visitId,
+      meetingKey: `${meetingId}:${sessionId}`,
+      title: recap?.title ?? '',
+      roomName,
+      startedAt,
+      summary: recap?.summary ?? '',
+      decisions: recap?.decisions?.length ?? 0,
+      actionItems: recap?.actionItems?.length ?? 0,
+    }))
+}
+
+/** A visit as one reader gets it: of other people's private requests only who asked, and when. */
+export function showOxaSession(session: StoredOxaSession, userId: string): OxaSessionRecap {
+  const { visitId, meetingId, sessionId, roomName, startedAt, endedAt, invitedByName, workspace, recap } =
+    session
+  const commands = session.commands.map(({ askerUserId, source, askerName, at, outcome, ...words }) => {
+    const { text, steps, result, resultLine } = words
+    const isPrivate = source === 'dm' && askerUserId !== userId
+    return {
+      source,
+      askerName,
+      at,
+      outcome,
+      ...(isPrivate ? { text: '' } : { text, steps, result, resultLine }),
+    }
+  })
+  const status = endedAt ? 'ended' : 'active'
+  return {
+    id: visitId,
+    meetingId,
+    sessionId,
+    roomName,
+    startedAt,
+    endedAt,
+    status,
+    invitedByName,
+    workspace,
+    recap,
+    commands,
+  }
+}
