@@ -1,3 +1,6 @@
 /** Whether a text has the form of an e-mail address: a name, an "@", and a domain with a dot. */
 export const isEmailAddress = (text: string): boolean =>
   text.length <= 254 && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
+
+/** Exactly one address, with nothing in it that a mail header could read as a second one. */
+export const HANDOFF_EMAIL_PATTERN = /^[^\s@,;<>"']+@[^\s@,;<>"']+\.[^\s@,;<>"']+$/

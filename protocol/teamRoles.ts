@@ -79,3 +79,6 @@ export function hasTeamPermission(
   if (typeof subject === 'string' || !room || memberHasAllRooms(subject)) return true
   return getMemberRoomIds(subject).includes(room)
 }
+
+/** Socket notice to a person's open pages: their rights have changed, so what they show has to be read again. */
+export const ACCESS_CHANGED_NOTICE = 'team:access-changed'

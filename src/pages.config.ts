@@ -33,7 +33,7 @@ export const PAGES = {
   Home: lazyPage(() => import('@/console/redirects/HomeRedirect'), { pageEntry: true }),
   Landing: lazyPage(() => import('@/public/pages/greeting/LandingPage'), { pageEntry: true }),
   MeetingNotes: comingPage('MeetingNotes'),
-  Members: comingPage('Members'),
+  Members: lazyPage(() => import('@/console/members/MembersPage'), { pageEntry: true }),
   NewEvent: lazyPage(() => import('@/dashboard/events/new-event/NewEventPage'), { pageEntry: true }),
   Onboarding: lazyPage(() => import('@/console/onboarding/OnboardingPage'), { pageEntry: true }),
   Register: lazyPage(() => import('@/public/register/RegisterPage'), { pageEntry: true }),

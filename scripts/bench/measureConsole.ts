@@ -3,13 +3,13 @@ import { chromium, type Page } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { withPlatform } from './withPlatform'
 
-const PASSWORD = 'a password for the bench'
+export const PASSWORD = 'a password for the bench'
 const SECTIONS = ['Rooms', 'Sessions', 'Studio Assets', 'Dashboard']
 const ROOM_COUNT = 500
 const SETTLE_MS = 500
 const AT_REST_MS = 4_000
 
-async function signIn(page: Page, origin: string): Promise<string> {
+export async function signIn(page: Page, origin: string): Promise<string> {
   const answer = await page.request.post(`${origin}/api/auth/login`, {
     data: { email: 'host@example.com', password: PASSWORD },
   })
@@ -18,7 +18,7 @@ async function signIn(page: Page, origin: string): Promise<string> {
   return token
 }
 
-async function openHome(page: Page, origin: string) {
+export async function openHome(page: Page, origin: string) {
   await page.goto(`${origin}/Dashboard`, { waitUntil: 'commit' })
   // On a busy machine the network falls idle long before the page is whole.
   await page.getByText('Room link').waitFor()

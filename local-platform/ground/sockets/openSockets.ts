@@ -36,7 +36,8 @@ const LARGEST_PACKET_BYTES = 4_000_000
 const MOST_EVENTS = 3_000
 const MOST_CHARACTERS = 24_000_000
 
-const roomOfSignIn = (signInId: string) => `sign-in:${signInId}`
+/** The socket group of all pages of one sign-in. */
+export const roomOfSignIn = (signInId: string) => `sign-in:${signInId}`
 
 /** The one socket server, on which rooms and other families add their events. */
 export function openSockets(

@@ -4,6 +4,7 @@ import { firstText, sessionsIn } from '../../events/eventRecords'
 import { badRequest } from '../../ground/refusal'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import type { Live } from '../live'
+import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
 import { standingOf } from '../rooms/roomRecords'
 import { readGrant } from './admissionGrants'
 import { grantIn } from './tokenRoutes'
@@ -49,7 +50,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     const { record, room } = found
     const { key } = room
     const caller = platform.callers.find(request)
-    const standing = standingOf(caller, record)
+    const standing = standingOf(caller, acceptCoHostInvite(platform, caller, record))
     const grant = readGrant(platform, grantIn(request))
     const isOver = grant?.roomId === room.id && grant.sittingId !== room.sittingId
     return {

@@ -11,7 +11,7 @@ import { changeHost } from './changeHost'
 import { tellSendingPermission } from './tellSendingPermission'
 
 /** What a person's page must know anew after a change of role: their rights, and the view of the elements. */
-function settle({ live, room, state }: Seat, target: Place) {
+export function settle({ live, room, state }: Pick<Seat, 'live' | 'room' | 'state'>, target: Place) {
   applyRole(state, target)
   room.listen(target)
   sendElements(room, target)
@@ -20,7 +20,7 @@ function settle({ live, room, state }: Seat, target: Place) {
   room.changed()
 }
 
-const idsOf = ({ person: { participantId, agoraUid, accountUserId } }: Place) => ({
+export const idsOf = ({ person: { participantId, agoraUid, accountUserId } }: Place) => ({
   participantId,
   agoraUid,
   accountUserId,

@@ -19,7 +19,7 @@ export function takePlace(
   const name = known?.nameUpdatedAt
     ? known.name
     : cleanDisplayName(payload.participantName) || known?.name || 'Guest'
-  const avatar = caller?.user.avatarUrl
+  const avatar = caller?.user.logo || caller?.user.avatarUrl
   before?.stay?.()
   const place: Place = {
     person: {

@@ -8,6 +8,7 @@ import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, forbidden } from '../../ground/refusal'
 import { recordKind } from '../../ground/storage/records'
 import type { Family, Platform } from '../../platform'
+import { handoffEmailRoutes } from './handoffEmail'
 
 /** The texts of a workspace, with the most characters that each may have. */
 const TEXTS = { companyName: 120, ownerName: 120, phone: 40, locale: 20 }
@@ -78,6 +79,8 @@ function seedClinic(platform: Platform, hostId: string) {
 export const accountFamily: Family = {
   routes(api, platform) {
     const { callers, records, events } = platform
+
+    handoffEmailRoutes(api, platform)
 
     api.get('/team/account', (request) => ({
       success: true,

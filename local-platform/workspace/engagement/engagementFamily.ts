@@ -18,7 +18,7 @@ export interface Engagement {
   reactionsReceived: number
 }
 
-export const ENGAGEMENTS = recordKind<Engagement>('engagement', [['eventId', 'userId']])
+export const ENGAGEMENTS = recordKind<Engagement>('engagement', [['eventId', 'userId'], 'userId'])
 
 const COUNTS = ['speakerSeconds', 'chatMessages', 'reactionsGiven', 'reactionsReceived'] as const
 

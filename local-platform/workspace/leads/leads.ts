@@ -29,6 +29,9 @@ export interface Lead {
   consentGiven: boolean
   webhookUrl?: string
   webhookSent?: boolean
+  /** What became of the last try to send it to GoHighLevel, and when that was. */
+  ghlDeliveryStatus?: 'sent' | 'pending' | 'failed' | 'skipped' | 'not_configured'
+  ghlAskedAt?: string
   /** In seconds. */
   timeInSession?: number
   questionsAsked?: number
@@ -37,7 +40,7 @@ export interface Lead {
   signer: string
 }
 
-export const LEADS = recordKind<Lead>('lead', [['leadCaptureId', 'sessionId', 'signer']])
+export const LEADS = recordKind<Lead>('lead', [['leadCaptureId', 'sessionId', 'signer'], 'signer'])
 
 function readAnswer(value: unknown): Answer {
   if (typeof value === 'boolean' || typeof value === 'number') return value

@@ -14,7 +14,7 @@ import {
 } from './readRoomChanges'
 import { addRoom, needPermission, needRoom, removeRoom, roomsInReach } from './roomAccess'
 import { type Room, ROOMS } from './roomRecord'
-import { roomViewFor } from './showRooms'
+import { roomViewFor, showCoHostedRooms } from './showRooms'
 
 type RoomRequest = FastifyRequest<{ Params: { id: string } }>
 
@@ -45,7 +45,10 @@ function listRooms(platform: Platform, request: FastifyRequest) {
   const total = rooms.count(match)
   return {
     success: true,
-    data: rooms.list(match, { limit, skip: (page - 1) * limit }).map(roomViewFor(platform, caller)),
+    data: [
+      ...rooms.list(match, { limit, skip: (page - 1) * limit }).map(roomViewFor(platform, caller)),
+      ...(page === 1 ? showCoHostedRooms(platform, caller) : []),
+    ],
     totalOwnerRooms: caller.member ? 0 : total,
     pagination: { page, limit, total, totalPages: Math.max(1, Math.ceil(total / limit)) },
   }

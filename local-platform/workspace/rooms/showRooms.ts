@@ -1,5 +1,6 @@
 import { recordOf } from '@protocol/fields'
-import type { Caller } from '../../accounts/users/callers'
+import { hasTeamPermission } from '@protocol/teamRoles'
+import { type Caller, mayActInRoom } from '../../accounts/users/callers'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
@@ -7,6 +8,7 @@ import { roomKeyOf } from '../../live/rooms/roomRecords'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
 import type { Platform } from '../../platform'
 import { showAccount } from '../account/accountFamily'
+import { listCoHostedRooms, showCoHosts } from '../cohosts/roomCoHosts'
 import { type Room, ROOM_SWITCHES, ROOM_TEXTS } from './roomRecord'
 
 function settingsOf(room: Room) {
@@ -56,6 +58,17 @@ export function roomViewFor(platform: Platform, caller: Caller) {
     createdBy: room.createdBy ?? room.ownerId,
     createdAt: room.createdAt,
     updatedAt: room.editedAt ?? room.createdAt,
+    ...(hasTeamPermission(caller.role, 'rooms.edit') && showCoHosts(platform, room)),
     ...(caller.member && { roomAccess: { role, workspaceName: company || ownerName } }),
   })
+}
+
+/** The rooms that the caller co-hosts by invite, beside those that their place in a team gives them. */
+export function showCoHostedRooms(platform: Platform, caller: Caller) {
+  return listCoHostedRooms(platform, caller.user.id)
+    .filter(({ id, ownerId }) => ownerId !== caller.accountId || !mayActInRoom(caller, id))
+    .map((room) => {
+      const shown = roomViewFor(platform, { ...caller, accountId: room.ownerId ?? '', role: 'cohost' })(room)
+      return { ...shown, roomAccess: { role: 'moderator', workspaceName: shown.ownerName } }
+    })
 }

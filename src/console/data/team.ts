@@ -32,6 +32,8 @@ export function teamOperations({ client }: Workspace) {
     /** Changes `name`, `role` or `roomIds`; what is not named stays. */
     updateMember: (id: string, values: object) => client.send([MEMBERS], 'PATCH', pathOf(id), values),
     removeMember: (id: string) => client.send([MEMBERS], 'DELETE', pathOf(id)),
+    setClinicRole: (id: string, telehealthRole: string) =>
+      client.send([MEMBERS], 'PUT', `${pathOf(id)}/telehealth-role`, { telehealthRole }),
     /** `inviteUrl` comes when no mail was sent. */
     resendInvite: (id: string) =>
       client.send<{ inviteUrl?: string }>([MEMBERS], 'POST', `${pathOf(id)}/resend`),

@@ -38,7 +38,12 @@ const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Sc
   'monetize/orders': screen(() => import('../monetize/orders/OrdersSection')),
   'monetize/leads': screen(() => import('../monetize/leads/LeadsSection')),
   'studio-assets/event-landing': screen(() => import('../campaigns/EventCampaignsSection')),
+  analytics: screen(() => import('../analytics/AnalyticsSection')),
+  'settings/profile': screen(() => import('../settings/profile/ProfileSettings')),
+  'settings/account': screen(() => import('./AccountSection')),
+  'settings/team-users': screen(() => import('../settings/team/TeamUsersPage')),
   'settings/desktop': screen(() => import('./DesktopAppSection')),
+  support: screen(() => import('../support/tab/SupportTab')),
 }
 
 /** The screen of a place, and the row that holds it: the screen is mounted afresh when the row changes. */

@@ -49,11 +49,11 @@ export function ChoiceSelect({ value, choices, onChange, ...trigger }: ChoiceSel
 }
 
 /** One page of a list; the first again whenever `question`, which stands for search, filter and order, changes. */
-export function usePage<Row>(all: readonly Row[], question: string) {
+export function usePage<Row>(all: readonly Row[], question: string, size = PAGE_SIZE) {
   const [chosen, setChosen] = useState({ question, index: 0 })
-  const count = Math.max(1, Math.ceil(all.length / PAGE_SIZE))
+  const count = Math.max(1, Math.ceil(all.length / size))
   const index = chosen.question === question ? Math.min(chosen.index, count - 1) : 0
-  const rows = all.slice(index * PAGE_SIZE, (index + 1) * PAGE_SIZE)
+  const rows = all.slice(index * size, (index + 1) * size)
   return { rows, index, count, goTo: (next: number) => setChosen({ question, index: next }) }
 }
 

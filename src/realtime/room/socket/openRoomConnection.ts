@@ -6,7 +6,7 @@ import { socketHandshakeOptions } from './handshake'
 import type { Connection, SocketEvents } from './HandoffSocket'
 
 /** The socket server stands beside the API. */
-const roomServerOrigin = (): string => API_BASE_URL.replace(/\/api$/, '') || window.location.origin
+export const roomServerOrigin = (): string => API_BASE_URL.replace(/\/api$/, '') || window.location.origin
 
 /**
  * Makes a connection of its own to the room server, not connected yet: what `createHandoffSocket` opens. Without an

@@ -1,0 +1,59 @@
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import { USERS } from '../../accounts/users/users'
+import { standingOf } from '../rooms/roomRecords'
+import { maySend } from '../rooms/rights'
+import { runsRoom } from '../rooms/roles'
+import type { RoomState } from '../rooms/roomState'
+import { tellHostPresence } from '../waiting-room/hostPresence'
+import { changeHost } from './changeHost'
+import { idsOf, settle } from './roleHandlers'
+import { tellSendingPermission } from './tellSendingPermission'
+
+function hasStanding({ platform, rooms }: Live, room: LiveRoom, userId: string): boolean {
+  const user = platform.records.of(USERS).get(userId)
+  const [signIn] = platform.signIns.listOf(userId)
+  const record = rooms.find(room.id)?.record
+  return Boolean(user && signIn && record && standingOf(platform.callers.describe(user, signIn), record))
+}
+
+function dropRole(state: RoomState, participantId: string) {
+  state.cohostIds = state.cohostIds.filter((id) => id !== participantId)
+  delete state.roleAssignments[participantId]
+}
+
+/** They stay in the meeting, as a guest would. */
+function demote(live: Live, room: LiveRoom, state: RoomState, place: Place) {
+  const { participantId } = place.person
+  const couldSend = maySend(state, participantId)
+  place.standing = null
+  if (state.hostId === participantId)
+    changeHost(
+      room,
+      [...room.places.values()].find((other) => other !== place && runsRoom(state, other)) ?? null,
+    )
+  dropRole(state, participantId)
+  room.tell('meeting-state:cohost-changed', { ...idsOf(place), isCohost: false, screenShareBlocked: false })
+  settle({ live, room, state }, place)
+  tellSendingPermission(room, place, couldSend)
+  tellHostPresence(room)
+}
+
+/** Takes the host's controls from an account in the running rooms of a workspace that it no longer helps to run. */
+export function withdrawLostStanding(live: Live, ownerId: string, userId: string) {
+  for (const room of live.rooms.all()) {
+    const { state } = room
+    if (!state || room.ownerId !== ownerId || hasStanding(live, room, userId)) continue
+    for (const { place } of room.audience.seats.values())
+      if (place.person.accountUserId === userId) place.standing = null
+    // Also what they held on a visit that is over: it would be theirs again when they come back.
+    for (const [participantId, accountId] of Object.entries(state.identities)) {
+      if (accountId !== userId) continue
+      const place = room.placeOf(participantId)
+      if (!place) dropRole(state, participantId)
+      else if (place.standing) demote(live, room, state, place)
+    }
+    room.changed()
+  }
+}

@@ -1,0 +1,70 @@
+import { HANDOFF_EMAIL_PATTERN } from '@protocol/emailAddress'
+import { textOf } from '@protocol/fields'
+import type { FastifyInstance } from 'fastify'
+import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
+import type { Caller } from '../../accounts/users/callers'
+import { USERS } from '../../accounts/users/users'
+import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import { badRequest, forbidden, Refusal } from '../../ground/refusal'
+import { recordKind } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+
+/** What an agency says for all of its clinics; the record is the agency's. */
+export const HANDOFF_DEFAULTS = recordKind<{ email: string; isLocked: boolean }>('handoff-default')
+
+/** A clinic's own address, in place of its agency's. */
+const HANDOFF_EMAILS = recordKind<{ email: string }>('handoff-email')
+
+/** Where a clinic's requests for a specialist are mailed to, and who decides it. */
+export function handoffEmailOf({ records }: Pick<Platform, 'records'>, accountId: string) {
+  const owner = records.of(USERS).need(accountId)
+  const isOwnAgency = owner.whitelabelEnabled === true
+  const agencyId = isOwnAgency ? accountId : textOf(owner.clientId)
+  const agency = records.of(HANDOFF_DEFAULTS).find({ ownerId: agencyId })
+  const locked = !isOwnAgency && agency?.isLocked === true
+  const own = isOwnAgency || locked ? null : records.of(HANDOFF_EMAILS).find({ ownerId: accountId })
+  return {
+    applicable: isClinicTelehealthAccount(owner),
+    email: own?.email ?? agency?.email ?? '',
+    defaultEmail: agency?.email ?? '',
+    source: own ? 'custom' : 'agency',
+    isOwnAgency,
+    locked,
+  }
+}
+
+const refuse = (code: string, message: string) => new Refusal(403, message, { code })
+
+export function handoffEmailRoutes(api: FastifyInstance, platform: Platform) {
+  const { callers, records } = platform
+  const answer = ({ accountId, role }: Caller) => ({
+    success: true,
+    settings: { ...handoffEmailOf(platform, accountId), canEdit: role === 'owner' },
+  })
+
+  api.get('/telehealth/handoff-email', (request) => {
+    const caller = callers.need(request)
+    if (caller.role !== 'owner' && caller.role !== 'admin') throw forbidden()
+    return answer(caller)
+  })
+
+  api.put('/telehealth/handoff-email', (request) => {
+    const caller = callers.need(request)
+    const ownerId = caller.accountId
+    if (caller.role !== 'owner')
+      throw refuse('account_owner_required', 'Only the account owner can change this address.')
+    const { applicable, isOwnAgency, locked } = handoffEmailOf(platform, ownerId)
+    if (!applicable) throw forbidden('Only clinics have a handoff email.')
+    if (isOwnAgency) throw refuse('use_agency_default', 'This account uses the agency default.')
+    if (locked) throw refuse('handoff_email_locked', 'Your agency manages this address.')
+    const body = bodyOf(request)
+    const email = body.all.customEmail === null ? null : normalizeEmail(body.text('customEmail'))
+    if (email !== null && (email.length > 254 || !HANDOFF_EMAIL_PATTERN.test(email)))
+      throw badRequest('Enter one valid email address.', { code: 'invalid_email' })
+    records.together(() => {
+      records.of(HANDOFF_EMAILS).removeWhere({ ownerId })
+      if (email) records.of(HANDOFF_EMAILS).create({ ownerId, email })
+    })
+    return answer(caller)
+  })
+}

@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+import { entityKind } from '../entities/entityRules'
+import { ROOMS } from '../rooms/roomRecord'
+
+const test = startLiveTest()
+
+async function ask(method: string, path: string, body?: object, email?: string) {
+  return test.platform.call(method, `/api${path}`, { token: await test.platform.signIn(email), body })
+}
+const stats = async (filters: object, email?: string) =>
+  (await ask('POST', '/functions/analytics.getGlobalStats', filters, email)).body
+
+it('counts a meeting that was held, for its host, its mode and its workspace only', async () => {
+  const before = await stats({ range: '7d' })
+  await test.page('Ada', { token: await test.platform.signIn('ada@example.com') }).enter()
+  await test.page('Gus').enter()
+  await test.page('Nia').enter()
+  await ask('POST', '/agora/force-end-meeting/demo', {})
+  const after = await stats({ range: '7d' })
+  expect(after.totalAttendees).toBe(before.totalAttendees + 2)
+  expect((await stats({ range: '12m' })).totalAttendees).toBeGreaterThan(after.totalAttendees)
+  const host = after.filterOptions.hosts.find(({ label }: { label: string }) => label === 'Ada Admin').id
+  expect(await stats({ host })).toMatchObject({ totalAttendees: 2 })
+  expect(await stats({ host, mode: 'webinar' })).toMatchObject({ totalAttendees: 0 })
+  expect(await stats({}, 'other@example.com')).toMatchObject({ totalAttendees: 0, topSessions: [] })
+  expect(await stats({}, 'cole@example.com')).toMatchObject({ success: false })
+})
+
+it('counts the stored clicks of a room’s links, whatever a link says of itself', async () => {
+  const { records } = test.platform
+  const { id, ownerId } = records
+    .of(ROOMS)
+    .create({ ...records.of(ROOMS).list()[0], name: 'New', roomPermalink: 'new' })
+  const link = records
+    .of(entityKind('attribution-link'))
+    .create({ ownerId, meetingId: id, shortCode: 'abc', totalClicks: 9 })
+  await test.platform.call('POST', '/api/entities/link-click', { body: { linkId: link.id } })
+  const { body } = await ask('GET', `/rooms/cohost-attribution/${id}`)
+  expect(body.data).toMatchObject({ clicks: 1, conversions: 0, links: [{ token: 'abc', clickCount: 1 }] })
+})

@@ -1,0 +1,117 @@
+import { textOf } from '@protocol/fields'
+import { normalizeSessionTypeKey } from '@protocol/roles'
+import { toInstant } from '@/public/model/eventFields'
+import { USERS } from '../../accounts/users/users'
+import { type EventRecord, firstText, readFirst, sessionsIn } from '../../events/eventRecords'
+import { countWebinarStats } from '../../events/registrants/webinarStats'
+import { within } from '../../ground/storage/conditions'
+import { QUESTIONS } from '../../live/questions/questions'
+import type { Platform } from '../../platform'
+import { SAVED_SESSIONS, type StoredSession } from '../history/savedSessions'
+import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
+import { ROOMS } from '../rooms/roomRecord'
+
+/** A scheduled session or an unscheduled meeting, with what was measured of it. All of it counts at its start. */
+export interface Occasion {
+  title: string
+  mode: string
+  hostId: string
+  startMs: number
+  attendees: number
+  /** Attendees who asked, wrote or reacted. */
+  engaged: number
+  recordings: number
+  replayViews: number
+  landingVisits: number
+  registered: number
+  /** Time is measured for registrants only: their total, how many they were, and how many were there at even steps. */
+  watch: { seconds: number; people: number; curve: number[] }
+}
+
+const NOT_WATCHED = { seconds: 0, people: 0, curve: [] }
+
+const modeOf = (type: unknown) => normalizeSessionTypeKey(textOf(type)) || 'meeting'
+
+/** The first in the room has started it, and is no audience. */
+const countGuests = ({ participants }: StoredSession) => Math.max(0, participants.length - 1)
+
+const countReplays = (recordings: readonly StoredRecording[]) => ({
+  recordings: recordings.length,
+  replayViews: recordings.reduce((sum, { viewCount }) => sum + viewCount, 0),
+})
+
+function ofMeeting({ records }: Platform, meeting: StoredSession, recordings: StoredRecording[]): Occasion {
+  const { ownerId, roomId, startedAt, participants } = meeting
+  const starter = records.of(USERS).find({ email: participants[0]?.email ?? '' })
+  const questions = records.of(QUESTIONS).list({ roomId, sessionStartedAt: startedAt })
+  const askers = new Set(questions.map((one) => one.askerParticipantId ?? one.askerName))
+  return {
+    ...countReplays(recordings),
+    title: meeting.name,
+    mode: modeOf(records.of(ROOMS).get(roomId)?.sessionType),
+    hostId: starter?.id ?? ownerId ?? '',
+    startMs: startedAt,
+    attendees: countGuests(meeting),
+    engaged: Math.min(askers.size, countGuests(meeting)),
+    landingVisits: 0,
+    registered: 0,
+    watch: NOT_WATCHED,
+  }
+}
+
+function ofEvent(
+  platform: Platform,
+  event: EventRecord,
+  held: StoredSession[],
+  recordings: StoredRecording[],
+) {
+  const stats = countWebinarStats(platform, event)
+  const { pageVisitors, registered, attendedLive } = stats.conversionFunnel
+  const replays = countReplays(recordings)
+  const startMs = toInstant(readFirst(event, 'started_at', 'scheduled_start')) ?? Date.parse(event.createdAt)
+  const { totalWatchSeconds: seconds, retentionCurve } = stats
+  return {
+    title: firstText(event, 'title', 'name'),
+    mode: modeOf(readFirst(event, 'session_type')),
+    hostId: firstText(event, 'created_by') || (event.ownerId ?? ''),
+    // Visits and registrations of a coming event are news of today.
+    startMs: Math.min(startMs, platform.clock.now()),
+    attendees: Math.max(stats.totalAttendees, ...held.map(countGuests)),
+    engaged: Math.round((stats.engagementRate * stats.totalAttendees) / 100),
+    recordings: replays.recordings,
+    replayViews: replays.replayViews + stats.replayViews,
+    landingVisits: pageVisitors,
+    registered,
+    watch: seconds > 0 ? { seconds, people: attendedLive, curve: retentionCurve.values } : NOT_WATCHED,
+  } satisfies Occasion
+}
+
+function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string) {
+  const groups = new Map<string, Item[]>()
+  for (const item of items) groups.set(keyOf(item), [...(groups.get(keyOf(item)) ?? []), item])
+  return (key: string) => groups.get(key) ?? []
+}
+
+/** What has taken place in a workspace since a moment, and what is scheduled there. */
+export function listOccasions(platform: Platform, ownerId: string, sinceMs: number): Occasion[] {
+  const { records } = platform
+  const since = within({ from: new Date(sinceMs).toISOString() })
+  const events = sessionsIn(platform).list({ ownerId, scheduledStart: since })
+  const eventIds = new Set(events.map(({ id }) => id))
+  const meetings = records
+    .of(SAVED_SESSIONS)
+    .list({ ownerId, isSaved: true, startedAt: within({ from: sinceMs }) })
+  const keyOf = ({ eventId, sessionId }: StoredSession | StoredRecording) =>
+    eventId && eventIds.has(eventId) ? eventId : sessionId
+  const heldFor = groupBy(meetings, keyOf)
+  const recordingsOf = groupBy(
+    records.of(RECORDINGS).list({ ownerId, startedAt: since, status: 'completed' }),
+    keyOf,
+  )
+  return [
+    ...events.map((event) => ofEvent(platform, event, heldFor(event.id), recordingsOf(event.id))),
+    ...meetings
+      .filter((meeting) => keyOf(meeting) === meeting.sessionId)
+      .map((meeting) => ofMeeting(platform, meeting, recordingsOf(meeting.sessionId))),
+  ]
+}

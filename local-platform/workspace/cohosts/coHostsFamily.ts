@@ -1,0 +1,104 @@
+import { isEmailAddress } from '@protocol/emailAddress'
+import type { FastifyRequest } from 'fastify'
+import { USERS } from '../../accounts/users/users'
+import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import { letter } from '../../ground/letters'
+import { badRequest, Refusal } from '../../ground/refusal'
+import { roomKeyOf } from '../../live/rooms/roomRecords'
+import type { Family, Platform } from '../../platform'
+import { needPermission, needRoom, roomsInReach } from '../rooms/roomAccess'
+import { ROOMS } from '../rooms/roomRecord'
+import { countAttribution } from './roomAttribution'
+import { addCoHost, listCoHostedRooms, without } from './roomCoHosts'
+
+type RoomRequest = FastifyRequest<{ Params: { id: string; email?: string } }>
+
+const MOST_CO_HOSTS = 100
+
+function needManagedRoom(platform: Platform, request: FastifyRequest, roomId: string) {
+  const caller = platform.callers.need(request)
+  const room = needRoom(platform, caller, roomId)
+  needPermission(caller, 'rooms.edit')
+  return { caller, room }
+}
+
+function invite(platform: Platform, request: RoomRequest) {
+  const { records, outbox, origin, faults } = platform
+  const { caller, room } = needManagedRoom(platform, request, request.params.id)
+  const email = normalizeEmail(bodyOf(request).text('email'))
+  if (!isEmailAddress(email)) throw badRequest('Please enter a valid email address.')
+  const { coHostIds = [], coHostInvites = [] } = room
+  if (coHostIds.length + coHostInvites.length >= MOST_CO_HOSTS)
+    throw new Refusal(409, 'This room cannot have more co-hosts.')
+  const user = records.of(USERS).find({ email })
+  if (user?.id === room.ownerId) throw new Refusal(409, 'This person owns the room already.')
+  if (user) addCoHost(platform, room, user)
+  else records.of(ROOMS).update(room.id, { coHostInvites: [...without(coHostInvites, email), email] })
+  outbox.send(
+    letter({
+      to: email,
+      subject: `${caller.user.name} asks you to co-host ${room.name}`,
+      lines: [`Open the room while you are signed in as ${email}, and you can help to run it.`],
+      links: [{ label: 'Open the room', address: `${origin}/${roomKeyOf(room)}` }],
+    }),
+  )
+  const emailSent = !faults.switched('mail.captured')
+  return { success: true, data: { email, status: user ? 'co_host' : 'pending', emailSent } }
+}
+
+function summarize(platform: Platform, request: FastifyRequest) {
+  const caller = platform.callers.need(request)
+  needPermission(caller, 'analytics.view')
+  const rooms = platform.records.of(ROOMS).list(roomsInReach(caller))
+  const { clicks, conversions } = countAttribution(platform, caller.accountId, rooms)
+  return {
+    totalCoHosts: rooms.flatMap(({ coHostIds = [] }) => coHostIds).length,
+    totalPendingInvites: rooms.flatMap(({ coHostInvites = [] }) => coHostInvites).length,
+    totalClicks: clicks,
+    totalConversions: conversions,
+  }
+}
+
+/** Co-hosts of single rooms, who need no place in the team, and what their links brought. */
+export const coHostsFamily: Family = {
+  routes(api, platform) {
+    const { callers, events, records } = platform
+    const rooms = records.of(ROOMS)
+
+    api.post('/rooms/:id/cohost-invites', (request: RoomRequest) => invite(platform, request))
+
+    api.delete('/rooms/:id/cohost-invites/:email', (request: RoomRequest) => {
+      const { room } = needManagedRoom(platform, request, request.params.id)
+      const email = normalizeEmail(request.params.email ?? '')
+      rooms.update(room.id, { coHostInvites: without(room.coHostInvites, email) })
+      return { success: true }
+    })
+
+    api.post('/meeting/update-cohost', (request) => {
+      const body = bodyOf(request)
+      const { caller, room } = needManagedRoom(platform, request, body.text('meetingId'))
+      if (body.text('action') !== 'demote') throw badRequest('Co-hosts are added by an invite.')
+      const userId = body.text('targetUserId')
+      rooms.update(room.id, { coHostIds: without(room.coHostIds, userId) })
+      if (room.coHostIds?.includes(userId)) events.announce('access.changed', caller.accountId, { userId })
+      return { success: true }
+    })
+
+    api.get('/rooms/cohost-attribution-summary', (request) => ({
+      success: true,
+      data: summarize(platform, request),
+    }))
+
+    api.get('/rooms/cohost-attribution/:id', (request: RoomRequest) => {
+      const caller = callers.need(request)
+      const room = needRoom(platform, caller, request.params.id)
+      needPermission(caller, 'analytics.view')
+      return { success: true, data: countAttribution(platform, caller.accountId, [room]) }
+    })
+
+    events.on('account.deleting', ({ ownerId: userId }) => {
+      for (const { id, coHostIds } of listCoHostedRooms(platform, userId))
+        rooms.update(id, { coHostIds: without(coHostIds, userId) })
+    })
+  },
+}

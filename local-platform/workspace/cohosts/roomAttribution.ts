@@ -1,0 +1,58 @@
+import { textOf } from '@protocol/fields'
+import { creditsIn, linkClicksIn, shareLinksIn } from '../../events/campaigns/campaignRecords'
+import { eventPagesIn, sessionsIn } from '../../events/eventRecords'
+import { oneOf } from '../../ground/storage/conditions'
+import type { Stored } from '../../ground/storage/records'
+import { roomKeyOf } from '../../live/rooms/roomRecords'
+import type { Platform } from '../../platform'
+import { entityKind } from '../entities/entityRules'
+import type { Room } from '../rooms/roomRecord'
+
+/** The links that co-hosts hand out for a room or its sessions. */
+function listCoHostLinks({ records }: Platform, ownerId: string | null, meetingIds: string[]) {
+  const links = records.of(entityKind('attribution-link')).list({ ownerId, meetingId: oneOf(meetingIds) })
+  return links.map(({ id, shortCode, status }) => {
+    const clickIds = records
+      .of(entityKind('link-click'))
+      .list({ linkId: id })
+      .map((click) => click.id)
+    return {
+      id,
+      token: textOf(shortCode),
+      status: textOf(status) || 'active',
+      affiliate: false,
+      clickCount: clickIds.length,
+      conversions: records.of(entityKind('attribution')).count({ ownerId, linkClickId: oneOf(clickIds) }),
+    }
+  })
+}
+
+/** The links that partners hand out for the landing pages of those sessions. */
+function listPartnerLinks(platform: Platform, ownerId: string | null, meetingIds: string[]) {
+  const pages = eventPagesIn(platform).list({ ownerId, linkedMeetingId: oneOf(meetingIds) })
+  const links = shareLinksIn(platform).list({ eventId: oneOf(pages.map(({ id }) => id)) })
+  return links.map(({ id, eventId, linkId, token, status }) => ({
+    id,
+    token,
+    status,
+    affiliate: true,
+    clickCount: linkClicksIn(platform).count({ eventId, linkId }),
+    conversions: creditsIn(platform).count({ eventId, linkId }),
+  }))
+}
+
+/** The tracking links of some rooms of one workspace, with their stored clicks and what those led to. */
+export function countAttribution(platform: Platform, ownerId: string, rooms: readonly Stored<Room>[]) {
+  const names = rooms.flatMap((room) => [room.id, roomKeyOf(room)])
+  const sessions = sessionsIn(platform).list({ ownerId, roomId: oneOf(names) })
+  const meetingIds = [...names, ...sessions.map(({ id }) => id)]
+  const links = [
+    ...listCoHostLinks(platform, ownerId, meetingIds),
+    ...listPartnerLinks(platform, ownerId, meetingIds),
+  ]
+  return {
+    links,
+    clicks: links.reduce((sum, { clickCount }) => sum + clickCount, 0),
+    conversions: links.reduce((sum, { conversions }) => sum + conversions, 0),
+  }
+}

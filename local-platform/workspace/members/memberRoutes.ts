@@ -1,0 +1,175 @@
+import { listOf, recordOf } from '@protocol/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { openResets } from '../../accounts/password-reset/resets'
+import { SIGN_INS } from '../../accounts/users/signIns'
+import { MB, upTo } from '../../ground/http/bodyLimits'
+import { bodyOf, queryOf } from '../../ground/http/fields'
+import { letter } from '../../ground/letters'
+import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
+import { containing } from '../../ground/storage/conditions'
+import type { Stored } from '../../ground/storage/records'
+import { liveOf } from '../../live/live'
+import type { Platform } from '../../platform'
+import { ROOMS } from '../rooms/roomRecord'
+import {
+  addClientMember,
+  CLIENT_MEMBERS,
+  type ClientMember,
+  setMemberStatus,
+  showClientMember,
+} from './clientMembers'
+
+type IdRequest = FastifyRequest<{ Params: { id: string } }>
+
+const LARGEST_PAGE = 500
+/** Of one request: others wait while its rows are stored. */
+const MOST_IMPORTED = 250
+
+type Status = ClientMember['status']
+
+/** Each action: the statuses it starts from, the one it leads to, the field with its reason, and what the member is told. */
+const STATUS_CHANGES: Record<string, { from: Status[]; to: Status; reason: string; news?: string }> = {
+  flag: { from: ['active', 'flagged'], to: 'flagged', reason: 'reason' },
+  unflag: { from: ['active', 'flagged'], to: 'active', reason: 'resolutionNote' },
+  suspend: {
+    from: ['active', 'flagged', 'suspended'],
+    to: 'suspended',
+    reason: 'reason',
+    news: 'Your account has been suspended',
+  },
+  reactivate: {
+    from: ['active', 'suspended'],
+    to: 'active',
+    reason: 'notes',
+    news: 'Your account is active again',
+  },
+}
+
+function needClientId({ callers }: Platform, request: IdRequest): string {
+  const { user, role } = callers.need(request)
+  if (request.params.id !== user.id || role !== 'owner')
+    throw forbidden('Only a workspace owner can manage their members.')
+  return user.id
+}
+
+function needMember({ callers, records }: Platform, request: IdRequest): Stored<ClientMember> {
+  const { user } = callers.need(request)
+  const member = records.of(CLIENT_MEMBERS).get(request.params.id)
+  if (member?.ownerId !== user.id) throw notFound('This member does not exist.')
+  return member
+}
+
+function readPage(request: FastifyRequest) {
+  const read = (name: string, fallback: number, most: number) =>
+    Math.min(Math.max(1, Math.trunc(queryOf(request).number(name) ?? fallback)), most)
+  const [page, limit] = [read('page', 1, 1_000_000), read('limit', 20, LARGEST_PAGE)]
+  return { page, limit, skip: (page - 1) * limit, descending: true }
+}
+
+function listMembers(platform: Platform, request: IdRequest) {
+  const query = queryOf(request)
+  const [status, search] = [query.text('status') as Status, query.text('search').trim()]
+  const match = {
+    ownerId: needClientId(platform, request),
+    ...(status && { status }),
+    ...(search && { anyOf: [{ name: containing(search) }, { email: containing(search) }] }),
+  }
+  const members = platform.records.of(CLIENT_MEMBERS)
+  const { page, limit, ...listing } = readPage(request)
+  const total = members.count(match)
+  return {
+    members: members.list(match, { limit, ...listing }).map(showClientMember),
+    pagination: { total, page, limit, totalPages: Math.max(1, Math.ceil(total / limit)) },
+  }
+}
+
+/** Stores the good rows, and says of each other one why it was left out. */
+function importMembers(platform: Platform, request: IdRequest) {
+  const clientId = needClientId(platform, request)
+  const rows = listOf(bodyOf(request).all.members)
+  if (rows.length > MOST_IMPORTED) throw badRequest(`Send at most ${MOST_IMPORTED} members at a time.`)
+  const members: ReturnType<typeof showClientMember>[] = []
+  const errors: { index: number; message: string }[] = []
+  platform.records.together(() => {
+    for (const [index, row] of rows.entries()) {
+      try {
+        members.push(showClientMember(addClientMember(platform, clientId, recordOf(row))))
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error
+        errors.push({ index, message: error.message })
+      }
+    }
+  })
+  return { members, errors }
+}
+
+/** What a client does with the accounts of its members. */
+export function memberRoutes(api: FastifyInstance, platform: Platform) {
+  const { clock, outbox, records, signIns } = platform
+  const resets = openResets(platform)
+  const answer = (data: unknown) => ({ success: true, data })
+  const sendResetLink = ({ id, email }: Stored<ClientMember>) => {
+    resets.send(email, { returnTo: '', isRoleInvite: false })
+    return records.of(CLIENT_MEMBERS).update(id, { invitedAt: clock.isoNow() })
+  }
+
+  api.get('/members/client/:id', (request: IdRequest) => answer(listMembers(platform, request)))
+  api.post('/members/:id/import', upTo(MB), (request: IdRequest) => answer(importMembers(platform, request)))
+
+  api.post('/members/:id', (request: IdRequest) => {
+    const body = bodyOf(request)
+    const member = addClientMember(platform, needClientId(platform, request), body.all)
+    return answer({
+      member: showClientMember(body.flag('sendWelcomeEmail') ? sendResetLink(member) : member),
+    })
+  })
+
+  for (const [action, { from, to, reason, news }] of Object.entries(STATUS_CHANGES)) {
+    api.post(`/members/:id/${action}`, (request: IdRequest) => {
+      const member = needMember(platform, request)
+      if (!from.includes(member.status)) throw new Refusal(409, `This member is ${member.status}.`)
+      const body = bodyOf(request)
+      const changed = setMemberStatus(platform, member, to, body.text(reason))
+      if (news && body.flag('notifyMember'))
+        outbox.send(letter({ to: member.email, subject: news, lines: [changed.statusReason ?? ''] }))
+      return answer({ member: showClientMember(changed) })
+    })
+  }
+
+  api.post('/members/:id/force-logout', (request: IdRequest) => {
+    signIns.endAllOf(needMember(platform, request).userId, 'revoked')
+    return { success: true }
+  })
+
+  api.post('/members/:id/send-reset-link', (request: IdRequest) =>
+    answer({ member: showClientMember(sendResetLink(needMember(platform, request))) }),
+  )
+
+  api.get('/members/:id/login-history', (request: IdRequest) => {
+    const history = records
+      .of(SIGN_INS)
+      .list({ userId: needMember(platform, request).userId }, readPage(request))
+    return answer(
+      history.map(({ id, createdAt, ip, method, userAgent }) => ({
+        _id: id,
+        loginAt: createdAt,
+        ipAddress: ip,
+        method,
+        userAgent,
+      })),
+    )
+  })
+
+  api.get('/members/:id/room-details', (request: IdRequest) => {
+    const rooms = records.of(ROOMS).list({ ownerId: needMember(platform, request).userId })
+    const isLive = (id: string) => Boolean(liveOf(platform).rooms.byId(id)?.state)
+    return answer({
+      roomCount: rooms.length,
+      rooms: rooms.map(({ id, name, isActive = true }) => ({
+        id,
+        roomName: name,
+        status: isLive(id) ? 'live' : isActive ? 'active' : 'inactive',
+      })),
+    })
+  })
+}

@@ -1,0 +1,48 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readSixDigits } from '../../testMailbox'
+
+let platform: TestPlatform
+beforeAll(async () => void (platform = await startTestPlatform({ seed: 'checks' })), 30_000)
+afterAll(() => platform.stop())
+
+async function as(email?: string) {
+  const token = await platform.signIn(email)
+  const call = (method: string, path: string, body?: unknown) =>
+    platform.call(method, `/api${path}`, { token, body })
+  return { call, id: (await call('GET', '/auth/profile')).body.user.id as string }
+}
+
+it('makes an account that its client can shut and open again, and nobody else', async () => {
+  const [host, other] = [await as(), await as('other@example.com')]
+  const email = 'mia@example.com'
+  const made = await host.call('POST', `/members/${host.id}`, { name: 'Mia', email, sendWelcomeEmail: true })
+  const path = `/members/${made.body.data.member.memberId}`
+  const code = await readSixDigits(platform, email)
+  await host.call('POST', '/auth/recoveryWithCode', { email, code, password: PASSWORD })
+  const mia = await as(email)
+  expect((await host.call('GET', `${path}/login-history`)).body.data).toMatchObject([{ method: 'password' }])
+  expect((await other.call('POST', `${path}/suspend`)).status).toBe(404)
+  expect((await other.call('GET', `/members/client/${host.id}`)).status).toBe(403)
+
+  await host.call('POST', `${path}/suspend`)
+  expect((await mia.call('GET', '/auth/profile')).status).toBe(401)
+  expect((await host.call('POST', `${path}/flag`)).status).toBe(409)
+  await expect(platform.signIn(email)).rejects.toThrow('suspended')
+  await host.call('POST', `${path}/reactivate`)
+  await platform.signIn(email)
+}, 30_000)
+
+it('imports the good rows, names the bad ones, and lists by pages', async () => {
+  const other = await as('other@example.com')
+  const members = [
+    { name: 'Ann', email: 'ann@example.com' },
+    { name: 'Taken', email: 'HOST@example.com' },
+    { name: 'Ann', email: 'ann.two@example.com' },
+    { name: 'Broken', email: 'nowhere' },
+  ]
+  const { errors } = (await other.call('POST', `/members/${other.id}/import`, { members })).body.data
+  expect(errors.map(({ index }: { index: number }) => index)).toEqual([1, 3])
+  const { body } = await other.call('GET', `/members/client/${other.id}?search=ANN&limit=1&page=2`)
+  expect(body.data).toMatchObject({ members: [{ email: 'ann@example.com' }], pagination: { totalPages: 2 } })
+})

@@ -1,0 +1,139 @@
+import { ACCESS_CHANGED_NOTICE } from '@protocol/teamRoles'
+import { expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
+import { registrationsIn } from '../../events/registrations/registration'
+import { startLiveTest } from '../../live/startLiveTest'
+import { PASSWORD } from '../../startTestPlatform'
+import { readLinkToken } from '../../testMailbox'
+import { ROOMS } from '../rooms/roomRecord'
+
+const test = startLiveTest()
+
+async function as(email?: string) {
+  const token = await test.platform.signIn(email)
+  const call = (method: string, path: string, body?: unknown) =>
+    test.platform.call(method, `/api${path}`, { token, body })
+  const roomNames = async () =>
+    (await call('GET', '/rooms')).body.data.map(({ name }: { name: string }) => name)
+  return { token, call, roomNames }
+}
+
+const roomId = (name: string) => test.platform.records.of(ROOMS).find({ name })?.id ?? ''
+
+async function findMember(email: string) {
+  const { body } = await (await as()).call('GET', '/team/members')
+  return body.data.findLast((member: { email: string }) => member.email === email)
+}
+
+it('gives an invited person exactly their rooms, and takes them away again', async () => {
+  const host = await as()
+  const invite = { email: ' Other@Example.com', role: 'cohost', roomIds: [roomId('demo')] }
+  const { id } = (await host.call('POST', '/team/members', invite)).body.data
+  expect((await host.call('POST', '/team/members', invite)).status).toBe(409)
+  const firstLink = await readLinkToken(test.platform, 'other@example.com', '/invite/')
+  await test.moveClock(8 * 86_400_000)
+  expect(await findMember('other@example.com')).toMatchObject({ status: 'expired' })
+
+  await host.call('POST', `/team/members/${id}/resend`)
+  const link = await readLinkToken(test.platform, 'other@example.com', '/invite/')
+  const accept = (token: string) => host.call('POST', `/invite/${token}/accept`, { password: PASSWORD })
+  expect([(await accept(firstLink)).status, (await accept(link)).status]).toEqual([404, 200])
+  const other = await as('other@example.com')
+  expect(await other.roomNames()).toEqual(['demo'])
+
+  await host.call('PATCH', `/team/members/${id}`, { roomIds: [roomId('lobby')] })
+  expect(await other.roomNames()).toEqual(['lobby'])
+  await host.call('DELETE', `/team/members/${id}`)
+  expect(await other.roomNames()).toEqual([])
+  expect((await host.call('POST', '/team/members', invite)).status).toBe(200)
+})
+
+it('lets only the owner change the team, and only with rooms of the workspace', async () => {
+  const [ada, rosa, other] = [
+    await as('ada@example.com'),
+    await as('rosa@example.com'),
+    await as('other@example.com'),
+  ]
+  const path = `/team/members/${(await findMember('cole@example.com')).id}`
+  const answers = await Promise.all([
+    ada.call('GET', '/team/members'),
+    rosa.call('GET', '/team/members'),
+    ada.call('PATCH', path, { role: 'admin' }),
+    other.call('DELETE', path),
+    other.call('POST', '/team/members', { email: 'x@example.com', role: 'admin', roomIds: [roomId('demo')] }),
+    (await as()).call('PUT', `${path}/telehealth-role`, { telehealthRole: 'sales' }),
+  ])
+  expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 404, 400, 403])
+})
+
+it('takes the controls of a running room from a removed member, even while they are its host', async () => {
+  const ada = await test.page('Ada', { token: (await as('ada@example.com')).token }).enter()
+  const gus = await test.page('Gus').enter()
+  const mute = () => ada.ask('meeting-state:force-mute', { participantId: gus.participantId })
+  expect(await mute()).toMatchObject({ ok: true })
+  await (await as()).call('DELETE', `/team/members/${(await findMember('ada@example.com')).id}`)
+  expect(await ada.next('meeting-state:cohost-changed')).toMatchObject({ isCohost: false })
+  await ada.next(ACCESS_CHANGED_NOTICE)
+  expect(await mute()).toMatchObject({ reason: 'not_allowed' })
+  await ada.join()
+  expect(await mute()).toMatchObject({ reason: 'not_allowed' })
+})
+
+it('makes an account the co-host of one room at once, and an address when it opens the room', async () => {
+  const host = await as()
+  const path = `/rooms/${roomId('demo')}`
+  const invite = async (email: string) =>
+    (await host.call('POST', `${path}/cohost-invites`, { email })).body.data
+  expect(await invite('other@example.com')).toMatchObject({ status: 'co_host', emailSent: true })
+  expect(await invite('late@example.com')).toMatchObject({ status: 'pending' })
+  const users = test.platform.records.of(USERS)
+  users.update(users.find({ email: 'nora@example.com' })?.id ?? '', { email: 'late@example.com' })
+  await (
+    await as('late@example.com')
+  ).call('GET', `/element/meeting-by-name?${new URLSearchParams({ name: 'demo' })}`)
+  const { coHostPeople, coHostInviteEmails } = (await host.call('GET', path)).body.data
+  expect([coHostPeople.length, coHostInviteEmails]).toEqual([2, []])
+
+  const other = await as('other@example.com')
+  expect(await other.roomNames()).toEqual(['demo'])
+  expect((await other.call('POST', `${path}/cohost-invites`, { email: 'x@example.com' })).status).toBe(404)
+  const hana = await test.host().enter()
+  const page = await test.page('Other', { token: other.token }).enter()
+  const gus = await test.page('Gus').enter()
+  const mute = () => page.ask('meeting-state:force-mute', { participantId: gus.participantId })
+  expect(await mute()).toMatchObject({ ok: true })
+  const targetUserId = users.find({ email: 'other@example.com' })?.id
+  await host.call('POST', '/meeting/update-cohost', {
+    meetingId: roomId('demo'),
+    targetUserId,
+    action: 'demote',
+  })
+  await hana.next('meeting-state:cohost-changed')
+  expect(await mute()).toMatchObject({ reason: 'not_allowed' })
+  expect(await other.roomNames()).toEqual([])
+})
+
+it('leaves nothing of a deleted account: no running room, no team, no registration', async () => {
+  let aheadMs = 0
+  const remove = async (email?: string) => {
+    const { call } = await as(email)
+    await call('POST', '/auth/delete-account', { password: PASSWORD, confirmation: 'DELETE' })
+    await test.moveClock((aheadMs += 6_000))
+    await expect
+      .poll(async () => (await call('GET', '/auth/account-deletion-status')).body.completed)
+      .toBe(true)
+  }
+  const registrations = registrationsIn(test.platform)
+  const { id } = registrations.update(registrations.list()[0]?.id ?? '', { email: 'nora@example.com' })
+  await remove('nora@example.com')
+  expect(registrations.get(id)).toBeNull()
+
+  const ada = await as('ada@example.com')
+  await test.page('Ada', { token: ada.token }).enter()
+  const gus = await test.page('Gus').enter()
+  const ownerId = test.platform.records.of(ROOMS).need(roomId('demo')).ownerId
+  await remove()
+  expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ ok: false })
+  expect((await ada.call('GET', '/team/me')).body.data).toBeNull()
+  expect(test.platform.records.of(ROOMS).count({ ownerId })).toBe(0)
+})

@@ -1,0 +1,30 @@
+import { ACCESS_CHANGED_NOTICE } from '@protocol/teamRoles'
+import { textOf } from '@protocol/fields'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { roomOfSignIn } from '../../ground/sockets/openSockets'
+import { liveOf } from '../../live/live'
+import { withdrawLostStanding } from '../../live/people/withdrawLostStanding'
+import type { Family } from '../../platform'
+import { teamRoutes } from './teamRoutes'
+
+/** The team of a workspace, and what a change of rights does to those who are at work. */
+export const teamFamily: Family = {
+  routes(api, platform) {
+    const { events, records, signIns, sockets } = platform
+    teamRoutes(api, platform)
+
+    events.on('access.changed', ({ ownerId, data }) => {
+      const userId = textOf(data.userId)
+      withdrawLostStanding(liveOf(platform), ownerId, userId)
+      for (const { id } of signIns.listOf(userId)) sockets.to(roomOfSignIn(id)).emit(ACCESS_CHANGED_NOTICE)
+    })
+
+    events.on('account.deleting', ({ ownerId }) => {
+      const members = records.of(TEAM_MEMBERS)
+      for (const { id, userId } of members.list({ ownerId, status: 'active' })) {
+        members.update(id, { status: 'removed' })
+        events.announce('access.changed', ownerId, { userId })
+      }
+    })
+  },
+}

@@ -1,0 +1,142 @@
+import { isEmailAddress } from '@protocol/emailAddress'
+import { choiceOf, cutText, idText, listOf } from '@protocol/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
+import { invitationsIn, sendInvitation } from '../../accounts/invites/invitations'
+import { type Caller, isRoomScoped } from '../../accounts/users/callers'
+import { TEAM_MEMBERS, type TeamMember } from '../../accounts/users/users'
+import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
+import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
+import { noneOf, oneOf } from '../../ground/storage/conditions'
+import type { Stored } from '../../ground/storage/records'
+import { roomKeyOf } from '../../live/rooms/roomRecords'
+import type { Platform } from '../../platform'
+import { ROOMS } from '../rooms/roomRecord'
+import { listTeam, showTeamMember } from './showTeam'
+
+type MemberRequest = FastifyRequest<{ Params: { id: string } }>
+
+const GONE: readonly string[] = ['removed', 'cancelled']
+const LONGEST_NAME = 80
+
+const isInvitation = ({ status }: TeamMember) => status === 'pending' || status === 'expired'
+
+function needOwner({ callers }: Platform, request: FastifyRequest): Caller {
+  const caller = callers.need(request)
+  if (caller.role !== 'owner') throw forbidden('Only the workspace owner can manage the team.')
+  return caller
+}
+
+function needTeamReader({ callers }: Platform, request: FastifyRequest): Caller {
+  const caller = callers.need(request)
+  if (caller.role === 'owner' || (caller.role === 'admin' && !isRoomScoped(caller))) return caller
+  throw forbidden('Your workspace role may not see the team.')
+}
+
+function needMember(platform: Platform, request: MemberRequest) {
+  const caller = needOwner(platform, request)
+  const member = platform.records.of(TEAM_MEMBERS).get(request.params.id)
+  if (member?.ownerId !== caller.accountId) throw notFound('This team member does not exist.')
+  return { caller, member }
+}
+
+const readName = (body: Fields) => cutText(body.text('name').trim(), LONGEST_NAME)
+
+function readRole(body: Fields): TeamMember['role'] {
+  const role = choiceOf(body.text('role'), ['admin', 'cohost'], null)
+  if (!role) throw badRequest('Please select a role.')
+  return role
+}
+
+function readRooms({ records }: Platform, ownerId: string, body: Fields) {
+  const roomIds = [...new Set(listOf(body.all.roomIds).map(idText))]
+  if (roomIds.length === 0) throw badRequest('Select at least one room.')
+  if (records.of(ROOMS).count({ id: oneOf(roomIds), ownerId }) < roomIds.length)
+    throw badRequest('One of these rooms does not exist any more.')
+  return { allRooms: false, roomIds }
+}
+
+/** Stores a change of somebody's place and lets it take effect wherever they are. */
+function changeMember(platform: Platform, { id }: Stored<TeamMember>, changes: Partial<TeamMember>) {
+  const member = platform.records.of(TEAM_MEMBERS).update(id, changes)
+  if (member.userId)
+    platform.events.announce('access.changed', member.ownerId ?? '', { userId: member.userId })
+  return { success: true, data: showTeamMember(platform, member) }
+}
+
+/** Where mail is only captured, the owner has to hand the link over. */
+const isMailHeld = ({ faults }: Platform) => faults.switched('mail.captured')
+
+function invite(platform: Platform, request: FastifyRequest) {
+  const { accountId: ownerId, user } = needOwner(platform, request)
+  const body = bodyOf(request)
+  const email = normalizeEmail(body.text('email'))
+  if (!isEmailAddress(email)) throw badRequest('Please enter a valid email address.')
+  const members = platform.records.of(TEAM_MEMBERS)
+  if (email === user.email || members.find({ ownerId, email, status: noneOf(GONE) }))
+    throw new Refusal(409, 'This person is already a team member.')
+  const place = { email, name: readName(body), role: readRole(body), ...readRooms(platform, ownerId, body) }
+  const member = platform.records.together(() => {
+    const made = members.create({ ...place, ownerId, userId: null, status: 'pending' })
+    sendInvitation(platform, { memberId: made.id, inviterId: user.id })
+    return made
+  })
+  const warning = 'The invitation was saved, but no email was sent. Choose Resend Invite to get its link.'
+  return { success: true, data: showTeamMember(platform, member), ...(isMailHeld(platform) && { warning }) }
+}
+
+/** The team of a workspace: its owner invites, assigns and removes. */
+export function teamRoutes(api: FastifyInstance, platform: Platform) {
+  const { records } = platform
+
+  api.get('/team/members', (request) => ({
+    success: true,
+    data: listTeam(platform, needTeamReader(platform, request).accountId),
+  }))
+  api.post('/team/members', (request) => invite(platform, request))
+
+  api.patch('/team/members/:id', (request: MemberRequest) => {
+    const { caller, member } = needMember(platform, request)
+    const body = bodyOf(request)
+    return changeMember(platform, member, {
+      ...('name' in body.all && { name: readName(body) }),
+      ...('role' in body.all && { role: readRole(body) }),
+      ...('roomIds' in body.all && readRooms(platform, caller.accountId, body)),
+    })
+  })
+
+  api.delete('/team/members/:id', (request: MemberRequest) => {
+    const { member } = needMember(platform, request)
+    if (GONE.includes(member.status)) return { success: true }
+    invitationsIn(platform).removeWhere({ memberId: member.id })
+    return changeMember(platform, member, { status: isInvitation(member) ? 'cancelled' : 'removed' })
+  })
+
+  api.post('/team/members/:id/resend', (request: MemberRequest) => {
+    const { caller, member } = needMember(platform, request)
+    if (!isInvitation(member)) throw new Refusal(409, 'This invitation is no longer open.')
+    records.of(TEAM_MEMBERS).update(member.id, { status: 'pending' })
+    const inviteUrl = sendInvitation(platform, { memberId: member.id, inviterId: caller.user.id })
+    return { success: true, ...(isMailHeld(platform) && { inviteUrl }) }
+  })
+
+  api.put('/team/members/:id/telehealth-role', (request: MemberRequest) => {
+    const { caller, member } = needMember(platform, request)
+    if (!isClinicTelehealthAccount(caller.user)) throw forbidden('Only clinics have clinic roles.')
+    const role = choiceOf(bodyOf(request).text('telehealthRole'), ['none', 'clinician', 'sales'], null)
+    if (!role) throw badRequest('Choose a clinic role from the list.')
+    return changeMember(platform, member, { telehealthRole: role === 'none' ? undefined : role })
+  })
+
+  api.get('/team/rooms/assignable', (request) => {
+    const rooms = records.of(ROOMS).list({ ownerId: needTeamReader(platform, request).accountId })
+    const data = rooms.map((room) => ({ id: room.id, name: room.name, aliases: [roomKeyOf(room)] }))
+    return { success: true, data }
+  })
+
+  // Custom roles can no longer be made, so a workspace of this platform has none.
+  api.get('/team/roles', (request) => {
+    needTeamReader(platform, request)
+    return { success: true, data: [] }
+  })
+}

@@ -1,0 +1,71 @@
+import { gzipSync } from 'node:zlib'
+import { type Browser, chromium } from 'playwright-core'
+import { launchOptionsFor } from '../../e2e/support/people/equipment'
+import { openHome, PASSWORD, signIn } from './measureConsole'
+import { withPlatform } from './withPlatform'
+
+/** The `tab` of each section, and a text that shows when it is whole. */
+const SECTIONS = {
+  settings: 'Text-message codes',
+  account: 'Danger Zone',
+  'team-users': 'Ada Admin',
+  analytics: 'Conversion funnel',
+}
+const MEMBER_COUNT = 2_000
+
+/** The scripts that a section loads on top of the console's home page, gzipped. */
+async function measureSection(browser: Browser, origin: string, tab: string, text: string): Promise<number> {
+  const page = await browser.newPage()
+  await signIn(page, origin)
+  const sizes = new Map<string, Promise<number>>()
+  page.on('response', (answer) => {
+    if (answer.request().resourceType() === 'script' && !sizes.has(answer.url()))
+      sizes.set(
+        answer.url(),
+        answer.body().then(
+          (body) => gzipSync(body).length,
+          () => 0,
+        ),
+      )
+  })
+  await openHome(page, origin)
+  const ofHome = sizes.size
+  await page.goto(`${origin}/Dashboard?tab=${tab}`)
+  await page.getByText(text).first().waitFor()
+  const added = await Promise.all([...sizes.values()].slice(ofHome))
+  await page.close()
+  return Math.round(added.reduce((sum, size) => sum + size, 0) / 1024)
+}
+
+async function measureImport(browser: Browser, origin: string): Promise<string> {
+  const page = await browser.newPage()
+  await signIn(page, origin)
+  await page.goto(`${origin}/Members`)
+  await page.getByRole('button', { name: 'Import CSV' }).click()
+  const rows = Array.from(
+    { length: MEMBER_COUNT },
+    (_, index) => `Member ${index},member${index}@example.com`,
+  )
+  const buffer = Buffer.from(['Name,Email', ...rows].join('\n'))
+  const startMs = performance.now()
+  await page.locator('input[type=file]').setInputFiles({ name: 'members.csv', mimeType: 'text/csv', buffer })
+  await page.getByText(`${MEMBER_COUNT} of ${MEMBER_COUNT}`).waitFor({ timeout: 120_000 })
+  const importedMs = performance.now()
+  await page.reload()
+  await page.getByText(/^Page 1 of \d+$/).waitFor()
+  const seconds = (ms: number) => (ms / 1000).toFixed(1)
+  return `${MEMBER_COUNT} members: imported in ${seconds(importedMs - startMs)} s (aim: 10), listed in ${seconds(performance.now() - importedMs)} s`
+}
+
+export const measureSettings = (): Promise<string> =>
+  withPlatform({ seed: 'checks', demoHost: { password: PASSWORD } }, async (origin) => {
+    const browser = await chromium.launch(launchOptionsFor('light'))
+    try {
+      const lines = ['Settings and analytics, scripts beyond the home page (aim: 60 kB)']
+      for (const [tab, text] of Object.entries(SECTIONS))
+        lines.push(`  ${tab}: ${await measureSection(browser, origin, tab, text)} kB`)
+      return [...lines, await measureImport(browser, origin)].join('\n')
+    } finally {
+      await browser.close()
+    }
+  })

@@ -1,0 +1,83 @@
+import { useId, useState } from 'react'
+import { Form } from '@/components/forms/Form'
+import { useForm } from '@/components/forms/useForm'
+import { Button } from '@/components/ui/Button'
+import { Checkbox } from '@/components/ui/Checkbox'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/components/ui/Dialog'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { Textarea } from '@/components/ui/Textarea'
+import { text, useTranslation } from '@/lib/language/translate'
+import { type ClientMember, createClientMember } from './membersApi'
+
+const FIELDS = [
+  { label: text('Name *'), name: 'name', type: 'text', placeholder: 'Sam Rivera', maxLength: 50 },
+  { label: text('Email *'), name: 'email', type: 'email', placeholder: 'sam@example.com' },
+  { label: text('Phone'), name: 'phone', type: 'tel', placeholder: '+1 555 000 0000' },
+]
+
+export function AddMemberDialog({
+  onAdded,
+  onClose,
+}: {
+  onAdded: (members: ClientMember[]) => void
+  onClose: () => void
+}) {
+  const t = useTranslation()
+  const form = useForm()
+  const mailId = useId()
+  const [sendWelcomeEmail, setSendWelcomeEmail] = useState(false)
+  const create = async () => {
+    const read = (field: string) => form.read(field).trim()
+    const member = { name: read('name'), email: read('email'), phone: read('phone'), notes: read('notes') }
+    if (!member.name || !member.email)
+      return form.report({ message: text('Please enter both a name and email.') })
+    onAdded([await createClientMember({ ...member, sendWelcomeEmail })])
+    onClose()
+  }
+  return (
+    <Dialog open onOpenChange={() => !form.isBusy && onClose()}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>{t('Add Member')}</DialogTitle>
+          <DialogDescription>{t('Create New Member')}</DialogDescription>
+        </DialogHeader>
+        <Form
+          form={form}
+          className="gap-4"
+          onSubmit={() => void form.run(create, text('Failed to add member.'))}
+        >
+          {FIELDS.map(({ label, ...input }) => (
+            <Field key={input.name} label={t(label)}>
+              {(field) => <Input {...field} {...input} autoComplete="off" />}
+            </Field>
+          ))}
+          <Field label={t('Notes')}>{(field) => <Textarea {...field} name="notes" rows={3} />}</Field>
+          <div className="flex items-center gap-2.5 text-sm">
+            <Checkbox
+              id={mailId}
+              checked={sendWelcomeEmail}
+              onCheckedChange={(checked) => setSendWelcomeEmail(checked === true)}
+            />
+            <label htmlFor={mailId}>{t('Send password reset email')}</label>
+          </div>
+          <DialogFooter>
+            <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
+              {t('Cancel')}
+            </Button>
+            <Button type="submit" disabled={form.isBusy}>
+              {form.isBusy ? t('Creating...') : t('Create Member')}
+            </Button>
+          </DialogFooter>
+        </Form>
+      </DialogContent>
+    </Dialog>
+  )
+}

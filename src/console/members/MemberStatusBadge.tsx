@@ -1,0 +1,16 @@
+import { Badge } from '@/components/ui/Badge'
+import { text, useTranslation } from '@/lib/language/translate'
+import type { ClientMember } from './membersApi'
+
+export const MEMBER_STATUSES = {
+  active: { label: text('Active'), variant: 'success' },
+  flagged: { label: text('Flagged'), variant: 'warning' },
+  suspended: { label: text('Suspended'), variant: 'destructive' },
+  removed: { label: text('Removed'), variant: 'outline' },
+} as const
+
+export function MemberStatusBadge({ status }: Pick<ClientMember, 'status'>) {
+  const t = useTranslation()
+  const { label, variant } = MEMBER_STATUSES[status]
+  return <Badge variant={variant}>{t(label)}</Badge>
+}

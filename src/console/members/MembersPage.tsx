@@ -1,0 +1,145 @@
+import { Download, Flag, Plus, Upload, UserCheck, Users, X } from 'lucide-react'
+import { Suspense, useState } from 'react'
+import { describeFailure } from '@/components/actions/useAction'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { Button } from '@/components/ui/Button'
+import { Card } from '@/components/ui/Card'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { Pager, SearchField, usePage } from '@/dashboard/registrants/listControls'
+import { AnalyticsStatCard, grouped } from '@/dashboard/webinars/analytics/figures'
+import { saveCsv } from '@/lib/csv/writeCsv'
+import { useTranslation } from '@/lib/language/translate'
+import { lazyPage } from '@/lib/lazy/lazyPage'
+import { ReadFailure } from '../data/ReadFailure'
+import { ViewSwitch } from '../settings/ViewSwitch'
+import { AddMemberDialog } from './AddMemberDialog'
+import { membersCsv, searchMembers, withStatus } from './memberList'
+import type { ClientMember } from './membersApi'
+import { MembersTable } from './MembersTable'
+import { MEMBER_STATUSES } from './MemberStatusBadge'
+import { type MemberActions, useMembers } from './useMembers'
+
+const ImportMembersDialog = lazyPage(() => import('./ImportMembersDialog'))
+
+const ROWS_PER_PAGE = 20
+const FILTERS = ['all', 'active', 'flagged', 'suspended'] as const
+
+function MemberList({
+  members,
+  actions,
+  onImport,
+}: {
+  members: readonly ClientMember[]
+  actions: MemberActions
+  onImport: () => void
+}) {
+  const t = useTranslation()
+  const [search, setSearch] = useState('')
+  const [filter, setFilter] = useState<(typeof FILTERS)[number]>('all')
+  const found = searchMembers(members, search)
+  const { rows, ...pager } = usePage(withStatus(found, filter), `${filter} ${search}`, ROWS_PER_PAGE)
+  const count = (status: string) => withStatus(members, status).length
+  const exportMembersCsv = () =>
+    saveCsv(membersCsv(members), `members-${new Date().toISOString().slice(0, 10)}.csv`)
+  const chipOf = (status: typeof filter) => (
+    <>
+      {status === 'all' ? t('All') : t(MEMBER_STATUSES[status].label)}
+      <span className="text-muted-foreground tabular-nums">{grouped(withStatus(found, status).length)}</span>
+    </>
+  )
+  return (
+    <>
+      <div className="grid grid-cols-2 gap-3 max-sm:*:first:col-span-2 sm:grid-cols-3">
+        <AnalyticsStatCard icon={Users} label={t('Total Members')} value={members.length} />
+        <AnalyticsStatCard icon={UserCheck} label={t('Active Members')} value={count('active')} />
+        <AnalyticsStatCard
+          icon={Flag}
+          label={t('Flagged / Suspended')}
+          value={count('flagged') + count('suspended')}
+        />
+      </div>
+      <div className="flex flex-wrap gap-2">
+        <div className="relative mr-auto w-full sm:max-w-sm">
+          <SearchField
+            type="text"
+            aria-label={t('Search')}
+            placeholder={t('Search by name or email...')}
+            value={search}
+            onChange={({ target }) => setSearch(target.value)}
+          />
+          {search && (
+            <Button
+              variant="ghost"
+              size="icon"
+              className="absolute top-0 right-0"
+              aria-label={t('Clear search')}
+              onClick={() => setSearch('')}
+            >
+              <X aria-hidden />
+            </Button>
+          )}
+        </div>
+        <Button variant="outline" onClick={onImport}>
+          <Upload aria-hidden />
+          {t('Import CSV')}
+        </Button>
+        <Button variant="outline" disabled={members.length === 0} onClick={() => void exportMembersCsv()}>
+          <Download aria-hidden />
+          {t('Export CSV')}
+        </Button>
+      </div>
+      <ViewSwitch
+        label={t('Status')}
+        value={filter}
+        onChange={setFilter}
+        choices={FILTERS.map((status) => [status, chipOf(status)])}
+      />
+      {members.length > 0 ? (
+        <MembersTable members={rows} actions={actions} />
+      ) : (
+        <Card>
+          <EmptyState
+            icon={Users}
+            title={t('No members yet')}
+            message={t('Each member gets an account and a room of their own. Add one, or import a list.')}
+          />
+        </Card>
+      )}
+      <Pager {...pager} />
+    </>
+  )
+}
+
+/** The accounts that the signed-in client looks after. */
+export default function MembersPage() {
+  const t = useTranslation()
+  const { query, add, actions } = useMembers()
+  const [dialog, setDialog] = useState<'add' | 'import' | null>(null)
+  const dialogProps = { onAdded: add, onClose: () => setDialog(null) }
+  return (
+    <main className="mx-auto flex min-h-dvh w-full max-w-300 flex-col gap-4 px-4 py-8 sm:px-8 sm:py-12">
+      <header className="mb-2 flex flex-wrap items-end justify-between gap-3">
+        <div>
+          <p className="text-xs font-medium tracking-wide text-highlight uppercase">{t('Members')}</p>
+          <h1 className="text-2xl font-semibold tracking-tight sm:text-3xl">{t('Member Management')}</h1>
+        </div>
+        <Button disabled={!query.data} onClick={() => setDialog('add')}>
+          <Plus aria-hidden />
+          {t('Add Member')}
+        </Button>
+      </header>
+      {query.isError && (
+        <ReadFailure
+          message={describeFailure(t, query.error, t('Failed to load members.'))}
+          onRetry={query.refetch}
+        />
+      )}
+      {query.isPending && <LoaderScene variant="panel" label={t('Loading members...')} />}
+      {query.data && (
+        <MemberList members={query.data} actions={actions} onImport={() => setDialog('import')} />
+      )}
+      {dialog === 'add' && <AddMemberDialog {...dialogProps} />}
+      <Suspense>{dialog === 'import' && <ImportMembersDialog {...dialogProps} />}</Suspense>
+    </main>
+  )
+}

@@ -1,0 +1,44 @@
+import { toCsv } from '@/lib/csv/writeCsv'
+import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import type { ClientMember } from './membersApi'
+
+export function memberInitials(name: string): string {
+  const words = name.split(/\s+/).filter(Boolean)
+  return (
+    words
+      .slice(0, 2)
+      .map((word) => Array.from(word)[0]?.toUpperCase())
+      .join('') || 'NA'
+  )
+}
+
+/** A day as the list shows it; a dash for none. */
+export function formatMemberDate(date: string, locale = 'en-US'): string {
+  const time = Date.parse(date)
+  return Number.isNaN(time) ? '-' : dateFormatOf(locale, { dateStyle: 'medium' }).format(time)
+}
+
+export function searchMembers(members: readonly ClientMember[], search: string) {
+  const wanted = search.trim().toLowerCase()
+  return members.filter(({ name, email }) => `${name} ${email}`.toLowerCase().includes(wanted))
+}
+
+export const withStatus = (members: readonly ClientMember[], status: string) =>
+  members.filter((member) => status === 'all' || member.status === status)
+
+export function membersCsv(members: readonly ClientMember[]): string {
+  const rows = members.map(({ name, email, phone, status, createdAt }) => [
+    name,
+    email,
+    phone,
+    status,
+    formatMemberDate(createdAt),
+  ])
+  return toCsv([['Name', 'Email', 'Phone', 'Status', 'Joined'], ...rows], { guardsNumbers: true })
+}
+
+/** Tabs of the agency portal that a member's row leads to. */
+export const AGENCY_LINKS = {
+  message: ({ name }: ClientMember) => `/Agency?tab=communications&member=${encodeURIComponent(name)}`,
+  activity: '/Agency?tab=activity',
+}

@@ -1,0 +1,101 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useAction } from '@/components/actions/useAction'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { text, useTranslation } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import * as api from './membersApi'
+import type { ClientMember } from './membersApi'
+
+const QUERY_KEY = ['clientMembers']
+
+/** What each change of status sends, leads to, and says. */
+const STATUS_CHANGES = {
+  flag: { send: api.flagClientMember, status: 'flagged', done: text('{name} is flagged.') },
+  unflag: { send: api.unflagClientMember, status: 'active', done: text('The flag of {name} is cleared.') },
+  suspend: { send: api.suspendClientMember, status: 'suspended', done: text('{name} is suspended.') },
+  reactivate: { send: api.reactivateClientMember, status: 'active', done: text('{name} is active again.') },
+} as const
+
+const BULK_CHANGES = {
+  flag: { question: text('Flag {count} selected member(s)?'), reason: 'Bulk flagged by admin' },
+  suspend: { question: text('Suspend {count} selected member(s)?'), reason: 'Bulk suspended by admin' },
+}
+
+/** The client's members, read once for a visit, and what can be done with them. Changes are written into the list. */
+export function useMembers() {
+  const t = useTranslation()
+  const cache = useQueryClient()
+  const query = useQuery({
+    queryKey: QUERY_KEY,
+    queryFn: () => api.listAllClientMembers(),
+    retry: false,
+    staleTime: Infinity,
+    gcTime: 0,
+  })
+  const rewrite = (change: (members: ClientMember[]) => ClientMember[]) =>
+    cache.setQueryData<ClientMember[]>(QUERY_KEY, (members) => members && change(members))
+  const update = (id: string, changes: Partial<ClientMember>) =>
+    rewrite((members) => members.map((member) => (member.id === id ? { ...member, ...changes } : member)))
+
+  const changeStatus = useAction(async ({ id, name }: ClientMember, change: keyof typeof STATUS_CHANGES) => {
+    const { send, status, done } = STATUS_CHANGES[change]
+    const title = t('Suspend {name}? They will be signed out and cannot sign in.', { name })
+    if (change === 'suspend' && !(await confirmDialog({ title, tone: 'danger', icon: 'shield' }))) return
+    await send(id)
+    update(id, { status })
+    toast.success(t(done, { name }))
+  })
+
+  const changeMany = useAction(
+    async (ids: readonly string[], change: keyof typeof BULK_CHANGES, onDone: () => void) => {
+      const { question, reason } = BULK_CHANGES[change]
+      const { send, status } = STATUS_CHANGES[change]
+      if (!(await confirmDialog(t(question, { count: ids.length })))) return
+      let done = 0
+      for (const id of ids) {
+        if (
+          !(await send(id, reason).then(
+            () => true,
+            () => false,
+          ))
+        )
+          continue
+        update(id, { status })
+        done += 1
+      }
+      const tell = done === ids.length ? toast.success : toast.warning
+      tell(t('{done} of {count} member(s) updated.', { done, count: ids.length }))
+      onDone()
+    },
+  )
+
+  const forceLogout = useAction(
+    async ({ id, name }: ClientMember) => {
+      if (
+        !(await confirmDialog(
+          t('Force logout {name}? Their current sessions will be invalidated.', { name }),
+        ))
+      )
+        return
+      await api.forceLogoutMember(id)
+      toast.success(t('Session invalidated successfully'))
+    },
+    { failed: t('Failed to force logout') },
+  )
+
+  const sendResetLink = useAction(
+    async ({ id }: ClientMember) => {
+      await api.sendMemberResetLink(id)
+      update(id, { invitedAt: new Date().toISOString() })
+    },
+    { done: t('Password reset email sent.'), failed: t('Failed to send password reset email') },
+  )
+
+  return {
+    query,
+    add: (added: ClientMember[]) => void rewrite((members) => [...added.toReversed(), ...members]),
+    actions: { changeStatus, changeMany, forceLogout, sendResetLink },
+  }
+}
+
+export type MemberActions = ReturnType<typeof useMembers>['actions']

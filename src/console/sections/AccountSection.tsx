@@ -1,0 +1,17 @@
+import { useWorkspace } from '../access/WorkspaceProvider'
+import { saveAccount } from '../data/account'
+import { AccountSettingsSection } from '../settings/account/AccountSettingsSection'
+import { SettingsLoading } from '../settings/SettingsLoading'
+
+export default function AccountSection() {
+  const { account, access, client } = useWorkspace()
+  if (!account || access.tabAccessUnresolved) return <SettingsLoading />
+  return (
+    <AccountSettingsSection
+      account={account}
+      canEdit={access.isOwner}
+      canViewHandoffEmail={access.isOwner || access.currentRole === 'admin'}
+      onSave={(changes) => saveAccount(client, changes)}
+    />
+  )
+}

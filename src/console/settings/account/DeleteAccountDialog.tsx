@@ -1,0 +1,189 @@
+import { recordOf, textOf } from '@protocol/fields'
+import { useEffect, useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { AccountDeletionScreen } from '@/components/session/AccountDeletionScreen'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/components/ui/Dialog'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { Spinner } from '@/components/ui/Spinner'
+import { authApi } from '@/lib/api/authApi'
+import { text, useTranslation } from '@/lib/language/translate'
+import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
+import { endLocalSession, mayRedirectAfterSessionEnd } from '@/lib/session/endSession'
+import { leaveForSignIn } from '@/lib/session/leaveForSignIn'
+import { ACCOUNT_DELETED_NOTICE, broadcastAuthNotice } from '@/lib/session/tabs/authNotices'
+import { getStoredUser } from '@/lib/session/tokenStore'
+import { getUserId } from '@/lib/session/user'
+
+const CONFIRMATION = 'DELETE'
+const COMPLETED: AccountDeletionStatus = { completed: true }
+
+const WHAT_GOES = [
+  text('Your profile, login credentials, and personal settings'),
+  text('Your notifications, bookmarks, chat messages, and digital rewards'),
+  text('Your private rooms, folders, brand kits, Studio assets, and uploaded files'),
+  text('Your webinar registrations and lead submissions'),
+  text('Your recordings, along with their stored video, transcript, notes, and chat files'),
+]
+
+async function findPendingDeletion(): Promise<AccountDeletionStatus | null> {
+  const status = await authApi.getAccountDeletionStatus().catch(() => null)
+  return status?.pending ? status : null
+}
+
+async function leaveDeletedAccount(userId: string) {
+  const ended = endLocalSession({ deletionStatus: COMPLETED })
+  const mayLeave = mayRedirectAfterSessionEnd()
+  broadcastAuthNotice({ reason: ACCOUNT_DELETED_NOTICE, userId })
+  if ((await ended) && mayLeave) leaveForSignIn()
+}
+
+/** A request that failed may have been accepted all the same: the server is asked before a failure is told. */
+async function deleteAccount(password: string): Promise<AccountDeletionStatus> {
+  const userId = getUserId(getStoredUser())
+  try {
+    const answer = await authApi.deleteAccount(password, CONFIRMATION)
+    if (answer.pending) return answer
+    void leaveDeletedAccount(userId)
+    return COMPLETED
+  } catch (cause) {
+    const pending = await findPendingDeletion()
+    if (pending) return pending
+    const { status, message } = recordOf(cause)
+    if (status && textOf(message)) throw cause
+    throw new Error(
+      text(
+        'We lost the connection before deletion was confirmed. Reconnect and reopen this window to check its status.',
+      ),
+      { cause },
+    )
+  }
+}
+
+function WhatGoes() {
+  const t = useTranslation()
+  return (
+    <div className="flex flex-col gap-2 rounded-lg border border-destructive/40 bg-destructive/8 p-3 text-sm">
+      <p className="font-medium">{t('What gets deleted:')}</p>
+      <ul className="list-disc pl-5">
+        {WHAT_GOES.map((item) => (
+          <li key={item}>{t(item)}</li>
+        ))}
+      </ul>
+      <p className="text-xs text-muted-foreground">
+        {t(
+          'Content other team members still use, global templates, and required billing history are kept safe.',
+        )}{' '}
+        {t(
+          'Deleted files leave your account right away. Once each file is removed from storage, a protected backup copy is kept for about 30 days, then erased for good.',
+        )}
+      </p>
+    </div>
+  )
+}
+
+function StatusDialog({ status }: { status: AccountDeletionStatus }) {
+  const t = useTranslation()
+  return (
+    <Dialog open>
+      <DialogContent closeButton={false} className="p-0 [&>main]:min-h-0">
+        <DialogTitle className="sr-only">{t('Account deletion status')}</DialogTitle>
+        <DialogDescription className="sr-only">
+          {t('The current status of your accepted deletion.')}
+        </DialogDescription>
+        <AccountDeletionScreen initialStatus={status} />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+/** Deletes the signed-in user's account. Once that is accepted, it shows how far it is and closes no more. */
+export function DeleteAccountDialog({ brandName, onClose }: { brandName: string; onClose: () => void }) {
+  const t = useTranslation()
+  const [password, setPassword] = useState('')
+  const [confirmation, setConfirmation] = useState('')
+  const [status, setStatus] = useState<AccountDeletionStatus | null>(null)
+  const { run, isBusy, error } = useAction(deleteAccount, { onDone: setStatus })
+  useEffect(() => void findPendingDeletion().then((pending) => setStatus((known) => known ?? pending)), [])
+  if (status) return <StatusDialog status={status} />
+
+  const canDelete = password !== '' && confirmation === CONFIRMATION && !isBusy
+  const [before, after] = t('Type {word} to confirm', { word: CONFIRMATION }).split(CONFIRMATION)
+  return (
+    <Dialog open onOpenChange={() => !isBusy && onClose()}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>{t('Delete Account Permanently')}</DialogTitle>
+          <DialogDescription>
+            {t(
+              'This action is permanent and cannot be undone. You are about to delete your {brandName} account.',
+              { brandName },
+            )}
+          </DialogDescription>
+        </DialogHeader>
+        <WhatGoes />
+        <form
+          className="flex flex-col gap-4"
+          onSubmit={(event) => {
+            event.preventDefault()
+            if (canDelete) void run(password)
+          }}
+        >
+          {error && <Alert>{error}</Alert>}
+          <Field label={t('Enter your password to confirm')}>
+            {(field) => (
+              <Input
+                {...field}
+                type="password"
+                autoComplete="current-password"
+                placeholder={t('Your password')}
+                disabled={isBusy}
+                value={password}
+                onChange={({ target }) => setPassword(target.value)}
+              />
+            )}
+          </Field>
+          <Field
+            label={
+              <span>
+                {before}
+                <strong className="font-mono text-destructive">{CONFIRMATION}</strong>
+                {after}
+              </span>
+            }
+          >
+            {(field) => (
+              <Input
+                {...field}
+                autoComplete="off"
+                autoCapitalize="characters"
+                placeholder={CONFIRMATION}
+                disabled={isBusy}
+                value={confirmation}
+                onChange={({ target }) => setConfirmation(target.value)}
+              />
+            )}
+          </Field>
+          <DialogFooter>
+            <Button type="button" variant="outline" disabled={isBusy} onClick={onClose}>
+              {t('Cancel')}
+            </Button>
+            <Button type="submit" variant="destructive" disabled={!canDelete}>
+              {isBusy && <Spinner />}
+              {isBusy ? t('Deleting...') : t('Delete My Account')}
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  )
+}

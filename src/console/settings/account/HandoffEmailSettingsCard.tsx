@@ -1,0 +1,112 @@
+import { HANDOFF_EMAIL_PATTERN } from '@protocol/emailAddress'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { Stethoscope } from 'lucide-react'
+import { Form } from '@/components/forms/Form'
+import { useDraft } from '@/components/forms/useDraft'
+import { useForm } from '@/components/forms/useForm'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { text, useTranslation, type Translate } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import { SaveButton, SettingsCard } from '../SettingsCard'
+import {
+  describeHandoffEmailError,
+  fetchHandoffEmail,
+  HANDOFF_EMAIL_QUERY_KEY,
+  type HandoffEmailSettings,
+  saveHandoffEmail,
+} from './handoffEmail'
+
+function helpFor(t: Translate, { isOwnAgency, locked, canEdit, source, defaultEmail }: HandoffEmailSettings) {
+  if (isOwnAgency) return t('This is your agency default. Edit it in the agency portal under Settings.')
+  if (locked) return t('Your agency manages this address.')
+  if (!canEdit) return t('Only the account owner can change this address.')
+  if (source !== 'custom') return t('Using your agency default. Enter a different address to replace it.')
+  return defaultEmail ? `${t('Agency default:')} ${defaultEmail}` : t('Your agency has no default address.')
+}
+
+function HandoffEmailForm({ settings }: { settings: HandoffEmailSettings }) {
+  const t = useTranslation()
+  const cache = useQueryClient()
+  const form = useForm()
+  const { email = '', defaultEmail, canEdit, isOwnAgency, locked, source } = settings
+  const { values, edit, discard } = useDraft({ email })
+  const isEditable = canEdit === true && !isOwnAgency && !locked
+  const entry = values.email.trim().toLowerCase()
+  const isChanged = isEditable && entry !== email.toLowerCase()
+  const save = (address: string | null) =>
+    form.run(async () => {
+      try {
+        cache.setQueryData(HANDOFF_EMAIL_QUERY_KEY, await saveHandoffEmail(address))
+        discard()
+        toast.success(address ? t('Handoff email saved') : t('Handoff email reset to the agency default'))
+      } catch (error) {
+        form.report({ field: 'email', message: describeHandoffEmailError(error) })
+      }
+    })
+  const submit = () => {
+    if (entry && !HANDOFF_EMAIL_PATTERN.test(entry))
+      form.report({ field: 'email', message: text('Enter one valid email address.') })
+    else if (isChanged) void save(entry && entry !== defaultEmail ? entry : null)
+  }
+  return (
+    <Form form={form} onSubmit={submit}>
+      <Field label={t('Handoff email')} help={helpFor(t, settings)} error={form.errorOf('email')}>
+        {(field) => (
+          <Input
+            {...field}
+            name="email"
+            type="email"
+            maxLength={254}
+            disabled={!isEditable}
+            placeholder={isEditable ? 'callcenter@example.com' : t('No handoff email set')}
+            value={isEditable ? values.email : email}
+            onChange={({ target }) => edit({ email: target.value })}
+          />
+        )}
+      </Field>
+      {isEditable && (
+        <div className="flex flex-wrap justify-end gap-2">
+          {source === 'custom' && (
+            <Button type="button" variant="ghost" disabled={form.isBusy} onClick={() => void save(null)}>
+              {t('Reset to default')}
+            </Button>
+          )}
+          <SaveButton variant="outline" isSaving={form.isBusy} disabled={!isChanged}>
+            {t('Save Handoff Email')}
+          </SaveButton>
+        </div>
+      )}
+    </Form>
+  )
+}
+
+/** The address that hears of a clinic's hand-offs. Other workspaces see nothing. */
+export function HandoffEmailSettingsCard() {
+  const t = useTranslation()
+  const { data, isLoadingError, isFetching, refetch } = useQuery({
+    queryKey: HANDOFF_EMAIL_QUERY_KEY,
+    queryFn: fetchHandoffEmail,
+    retry: false,
+  })
+  if (isLoadingError) {
+    const retry = (
+      <Button variant="outline" size="sm" disabled={isFetching} onClick={() => void refetch()}>
+        {t('Retry')}
+      </Button>
+    )
+    return <Alert action={retry}>{t('Could not load handoff email settings.')}</Alert>
+  }
+  if (data?.settings?.applicable !== true) return null
+  return (
+    <SettingsCard
+      icon={Stethoscope}
+      title={t('Specialist handoffs')}
+      description={t('When a doctor asks for a specialist, the notice goes to this address.')}
+    >
+      <HandoffEmailForm settings={data.settings} />
+    </SettingsCard>
+  )
+}

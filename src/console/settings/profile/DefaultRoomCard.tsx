@@ -1,0 +1,79 @@
+import { recordOf, textOf } from '@protocol/fields'
+import { DoorOpen } from 'lucide-react'
+import { useAction } from '@/components/actions/useAction'
+import { useDraft } from '@/components/forms/useDraft'
+import { ChoiceSelect } from '@/dashboard/registrants/listControls'
+import { getRoomIdCandidates, getRoomName, isRoomActive } from '@/dashboard/rooms/room'
+import { getUnifiedRoomId, isInteractiveSessionType } from '@/dashboard/rooms/unifiedRooms'
+import { authApi } from '@/lib/api/authApi'
+import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
+import type { User } from '@/lib/session/user'
+import { ReadFailure } from '../../data/ReadFailure'
+import { useRooms } from '../../data/rooms'
+import { SaveButton, SettingsCard, useSavedMark } from '../SettingsCard'
+import { useReloadProfile } from './useReloadProfile'
+
+const NO_DEFAULT_ROOM = '__none__'
+
+/** The room that is picked first when the user starts a meeting. */
+export function DefaultRoomCard({ user }: { user: User }) {
+  const t = useRoomTranslation()
+  const reloadProfile = useReloadProfile()
+  const { data = [], isSuccess, isError, refetch } = useRooms()
+  const [isSaved, showSaved] = useSavedMark()
+  const savedId = textOf(recordOf(user.devicePreferences).defaultRoomId)
+  const saved = data.find((room) => getRoomIdCandidates(room).includes(savedId))
+  const rooms = data.filter(
+    (room) => room === saved || (isRoomActive(room) && isInteractiveSessionType(room)),
+  )
+  const { values, isChanged, edit, settle } = useDraft({
+    roomId: saved ? getUnifiedRoomId(saved) : NO_DEFAULT_ROOM,
+  })
+  const save = useAction(
+    async () => {
+      const room = rooms.find((one) => getUnifiedRoomId(one) === values.roomId)
+      await authApi.updateDevicePreferences({
+        defaultRoomId: room ? values.roomId : '',
+        defaultRoomName: room ? getRoomName(room) : '',
+      })
+      await reloadProfile()
+      settle(values)
+    },
+    {
+      done: t('Default meeting room saved'),
+      failed: t('Could not save default room preference'),
+      onDone: () => showSaved(true),
+    },
+  )
+  return (
+    <SettingsCard
+      icon={DoorOpen}
+      title={t('Default meeting room')}
+      description={t('The room that is chosen first when you start a meeting.')}
+    >
+      {isError && <ReadFailure message={t('Failed to load rooms.')} onRetry={refetch} />}
+      <div className="flex gap-2">
+        <ChoiceSelect
+          aria-label={t('Default meeting room')}
+          className="min-w-0 flex-1"
+          disabled={!isSuccess}
+          value={values.roomId}
+          onChange={(roomId) => edit({ roomId })}
+          choices={[
+            [NO_DEFAULT_ROOM, t('No default room')],
+            ...rooms.map((room) => [getUnifiedRoomId(room), getRoomName(room)] as const),
+          ]}
+        />
+        <SaveButton
+          variant="outline"
+          isSaving={save.isBusy}
+          isSaved={isSaved && !isChanged}
+          disabled={!isSuccess || !isChanged}
+          onClick={() => void save.run()}
+        >
+          {t('Save')}
+        </SaveButton>
+      </div>
+    </SettingsCard>
+  )
+}

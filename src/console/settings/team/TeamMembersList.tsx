@@ -1,0 +1,173 @@
+import { DoorOpen, MailPlus, Plus, Shield, UserCheck, Users } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { Card } from '@/components/ui/Card'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/components/ui/Dialog'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { PageHeader } from '@/components/ui/PageHeader'
+import { Skeleton } from '@/components/ui/Skeleton'
+import { SearchField } from '@/dashboard/registrants/listControls'
+import { AnalyticsStatCard } from '@/dashboard/webinars/analytics/figures'
+import { useTranslation } from '@/lib/language/translate'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
+import { toast } from '@/lib/toasts/toast'
+import { useConsoleAccess } from '../../access/WorkspaceProvider'
+import { useConsoleAddress } from '../../navigation/useConsoleAddress'
+import { SettingsCard } from '../SettingsCard'
+import { matchesSearch, type TeamMember } from './teamMember'
+import { TeamMemberDialog } from './TeamMemberDialog'
+import { TeamTable } from './TeamTable'
+import { useRoomSlots, useTeamActions } from './useTeamActions'
+
+function InviteLinkDialog({ url, onClose }: { url: string; onClose: () => void }) {
+  const t = useTranslation()
+  const copy = async () => {
+    if (!(await copyTextWithFallback(url))) return void toast.error(t('Could not copy to clipboard'))
+    toast.success(t('Copied to clipboard!'))
+    onClose()
+  }
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>{t('New invitation link')}</DialogTitle>
+          <DialogDescription>
+            {t(
+              'Copy this link and share it privately with the invited person. Studio did not send an email.',
+            )}
+          </DialogDescription>
+        </DialogHeader>
+        <DialogFooter>
+          <Button onClick={() => void copy()}>{t('Copy link')}</Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function TeamFigures({ members }: { members?: readonly TeamMember[] }) {
+  const t = useTranslation()
+  const count = (fits: (member: TeamMember) => boolean) => members?.filter(fits).length
+  return (
+    <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
+      <AnalyticsStatCard icon={Users} label={t('Total Members')} value={members?.length} />
+      <AnalyticsStatCard
+        icon={UserCheck}
+        label={t('Active Members')}
+        value={count(({ status }) => status === 'active')}
+      />
+      <AnalyticsStatCard
+        icon={MailPlus}
+        label={t('Pending Invites')}
+        value={count(({ status }) => status === 'pending')}
+      />
+      <AnalyticsStatCard icon={Shield} label={t('Admins')} value={count(({ role }) => role === 'admin')} />
+    </div>
+  )
+}
+
+/** The team of the workspace; `team` is missing while it loads. Only the owner gets the controls. */
+export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
+  const t = useRoomTranslation()
+  const { isOwner } = useConsoleAccess()
+  const { action, consumeAction } = useConsoleAddress()
+  const slots = useRoomSlots()
+  const actions = useTeamActions()
+  const [search, setSearch] = useState('')
+  const [edited, setEdited] = useState<TeamMember | null>(null)
+  const members = team?.filter((member) => !member.isOwner && member.status !== 'removed')
+  const found = members?.filter((member) => matchesSearch(t, member, search)) ?? []
+  const canAssign = isOwner && slots.isSuccess && team !== undefined
+  const [isInviting, setIsInviting] = useState(false)
+  if (action === 'invite' && canAssign && !isInviting) setIsInviting(true)
+  useEffect(() => {
+    if (action === 'invite' && (canAssign || !isOwner)) consumeAction()
+  })
+
+  return (
+    <>
+      <PageHeader
+        icon={Users}
+        title={t('Team Management')}
+        subtitle={t('Manage your team members and their access permissions.')}
+        actions={
+          isOwner && (
+            <Button disabled={!canAssign} onClick={() => setIsInviting(true)}>
+              <Plus aria-hidden />
+              {t('Invite User')}
+            </Button>
+          )
+        }
+      />
+      <TeamFigures members={members} />
+      {slots.isError && (
+        <Alert
+          action={
+            <Button
+              variant="outline"
+              size="sm"
+              disabled={slots.isFetching}
+              onClick={() => void slots.refetch()}
+            >
+              {t('Retry')}
+            </Button>
+          }
+        >
+          {t('Could not load room assignments. Retry before inviting or editing a team member.')}
+        </Alert>
+      )}
+      <SearchField
+        className="sm:max-w-sm"
+        aria-label={t('Search')}
+        placeholder={t('Search by name or email...')}
+        value={search}
+        onChange={({ target }) => setSearch(target.value)}
+      />
+      {!members || slots.isPending ? (
+        [0, 1, 2].map((row) => <Skeleton key={row} className="h-14" />)
+      ) : found.length > 0 ? (
+        <TeamTable
+          members={found}
+          actions={isOwner ? actions : undefined}
+          onEdit={canAssign ? setEdited : undefined}
+        />
+      ) : (
+        <Card>
+          <EmptyState
+            icon={Users}
+            title={search ? t('No matching team members') : t('No team members yet.')}
+            message={
+              search ? t('No team members match this search.') : t('Click + Invite User to get started.')
+            }
+          />
+        </Card>
+      )}
+      <SettingsCard
+        icon={DoorOpen}
+        title={t('Room access')}
+        description={t(
+          'Each person signs in with their own account. Their role applies only to the rooms you assign.',
+        )}
+      />
+      {(isInviting || edited) && (
+        <TeamMemberDialog
+          member={edited}
+          team={team ?? []}
+          slots={slots.data ?? []}
+          onSubmit={(values) => actions.submit(edited, values)}
+          onClose={() => (edited ? setEdited(null) : setIsInviting(false))}
+        />
+      )}
+      {actions.inviteUrl && <InviteLinkDialog url={actions.inviteUrl} onClose={actions.dropInviteUrl} />}
+    </>
+  )
+}

@@ -1,0 +1,71 @@
+import { recordOf } from '@protocol/fields'
+import { Shield, Users } from 'lucide-react'
+import { Button } from '@/components/ui/Button'
+import { NoticePanel } from '@/components/ui/NoticePanel'
+import { useTranslation } from '@/lib/language/translate'
+import { useTeamMembers } from '../../data/team'
+import { useConsoleAddress } from '../../navigation/useConsoleAddress'
+import { ViewSwitch } from '../ViewSwitch'
+import { RolesTab } from './RolesTab'
+import { readTeamMember } from './teamMember'
+import { TeamMembersList } from './TeamMembersList'
+
+function MembersTab() {
+  const t = useTranslation()
+  const { data, error, isLoadingError, refetch } = useTeamMembers()
+  if (recordOf(error).status === 403) {
+    return (
+      <NoticePanel
+        severity="info"
+        title={t('Team management needs a workspace owner or admin')}
+        message={t(
+          "Your workspace role can't view or manage team members. Ask your workspace owner for access.",
+        )}
+      />
+    )
+  }
+  if (!isLoadingError) return <TeamMembersList team={data?.map(readTeamMember)} />
+  return (
+    <NoticePanel
+      title={t("Couldn't load team members")}
+      message={t(
+        'A temporary server error stopped the member list from loading. Your access has not changed.',
+      )}
+    >
+      <Button onClick={() => void refetch()}>{t('Try again')}</Button>
+    </NoticePanel>
+  )
+}
+
+/** The workspace's team and its roles; the address says which of the two is shown. */
+export default function TeamUsersPage() {
+  const t = useTranslation()
+  const { query, action, setConsoleTab } = useConsoleAddress()
+  const showsRoles = query.get('tab') === 'roles' && action !== 'invite'
+  return (
+    <div className="mx-auto flex w-full max-w-300 flex-col gap-4">
+      <ViewSwitch
+        label={t('Team & Users')}
+        value={showsRoles ? 'roles' : 'team-users'}
+        onChange={(tab) => setConsoleTab(tab)}
+        choices={[
+          [
+            'team-users',
+            <>
+              <Users aria-hidden />
+              {t('Members')}
+            </>,
+          ],
+          [
+            'roles',
+            <>
+              <Shield aria-hidden />
+              {t('Roles')}
+            </>,
+          ],
+        ]}
+      />
+      {showsRoles ? <RolesTab onManageMembers={() => setConsoleTab('team-users')} /> : <MembersTab />}
+    </div>
+  )
+}
