@@ -13,6 +13,7 @@ import { clipsFamily } from './workspace/clips/clipsFamily'
 import { campaignsFamily } from './events/campaigns/campaignsFamily'
 import { commerceFamily } from './commerce/commerceFamily'
 import { connectionsFamily } from './services/connections/connectionsFamily'
+import { contractsFamily } from './contracts/contractsFamily'
 import { dialInFamily } from './services/dial-in/dialInFamily'
 import { elementsFamily } from './workspace/elements/elementsFamily'
 import { engagementFamily } from './workspace/engagement/engagementFamily'
@@ -104,6 +105,7 @@ export const FAMILIES: readonly Family[] = [
   pricesFamily,
   commerceFamily,
   auctionsFamily,
+  contractsFamily,
   teamFamily,
   coHostsFamily,
   membersFamily,

@@ -25,6 +25,8 @@ export const EVENT_NAMES = [
   'room.ending',
   /** A payment page has ended in "paid", "failed" or "cancelled". */
   'payment.settled',
+  /** A contract's copy was sent or has changed; a live one names its room and session. */
+  'contract.changed',
   'lead.captured',
   'order.paid',
   'order.refunded',

@@ -2,7 +2,7 @@ import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
 import type { Message } from './outbox'
 
-export interface Letter extends Pick<Message, 'to' | 'fromName' | 'replyTo' | 'attachments'> {
+export interface Letter extends Pick<Message, 'to' | 'fromName' | 'replyTo' | 'attachments' | 'files'> {
   subject: string
   /** Above the text; the subject when there is none. */
   heading?: string
@@ -17,7 +17,18 @@ export interface Letter extends Pick<Message, 'to' | 'fromName' | 'replyTo' | 'a
 
 /** A mail in plain text and in HTML; names and notes of strangers stay text in both. */
 export function letter(content: Letter): Message {
-  const { to, subject, fromName, replyTo, attachments, lines, facts = [], links = [], smallPrint } = content
+  const {
+    to,
+    subject,
+    fromName,
+    replyTo,
+    attachments,
+    files,
+    lines,
+    facts = [],
+    links = [],
+    smallPrint,
+  } = content
   const text = [
     ...lines,
     facts.map(([label, value]) => `${label}: ${value}`).join('\n'),
@@ -31,6 +42,7 @@ export function letter(content: Letter): Message {
     fromName,
     replyTo,
     attachments,
+    files,
     text: text.filter(Boolean).join('\n\n'),
     html: htmlOf(content),
   }

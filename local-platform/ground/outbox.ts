@@ -15,6 +15,8 @@ export interface Message {
   fromName?: string
   replyTo?: string
   attachments?: readonly Attachment[]
+  /** Stored files that go with a mail, by their keys: no message holds a copy of them. */
+  files?: readonly { name: string; key: string }[]
 }
 
 /** A file of text that goes with a mail. */
@@ -71,7 +73,16 @@ function headlineOf({ channel, to, subject = '' }: Message): string {
 }
 
 /** The message as a mail program would show it. Its HTML may be a user's: it stands in a frame that runs nothing. */
-function pageOf({ channel, to, subject, text, html, attachments = [], createdAt }: Stored<Message>): string {
+function pageOf({
+  channel,
+  to,
+  subject,
+  text,
+  html,
+  attachments = [],
+  files = [],
+  createdAt,
+}: Stored<Message>): string {
   const title = escapeHtml(channel === 'sms' ? 'Text message' : subject || 'No subject')
   const content = html || `<p style="white-space: pre-wrap">${escapeHtml(text)}</p>`
   const framed = `<base target="_blank"><body style="margin: 24px; font: 16px/1.5 system-ui, sans-serif">${content}`
@@ -83,13 +94,17 @@ function pageOf({ channel, to, subject, text, html, attachments = [], createdAt 
 <title>${title}</title>
 <style>${STYLE}</style>
 <h1>${title}</h1>
-<p>To ${escapeHtml(to)} · ${new Date(createdAt).toUTCString()} · kept on this machine, not sent${attachments.map(downloadOf).join('')}</p>
+<p>To ${escapeHtml(to)} · ${new Date(createdAt).toUTCString()} · kept on this machine, not sent${[...attachments.map(downloadOf), ...files.map(linkOf)].join('')}</p>
 <iframe title="Message" sandbox="allow-popups allow-popups-to-escape-sandbox" srcdoc="${escapeHtml(framed)}"></iframe>
 </html>`
 }
 
 const downloadOf = ({ name, type, content }: Attachment) =>
   ` · <a download="${escapeHtml(name)}" href="data:${escapeHtml(type)};base64,${Buffer.from(content).toString('base64')}">${escapeHtml(name)}</a>`
+
+/** The file store lies beside the outbox in the data folder. */
+const linkOf = ({ name, key }: { name: string; key: string }) =>
+  ` · <a href="../files/${escapeHtml(key)}">${escapeHtml(name)}</a>`
 
 const STYLE = `
 html { background: #f1f5f9; color: #0f172a; font: 16px/1.5 system-ui, sans-serif }

@@ -87,6 +87,7 @@ export function profileOf(
     teamMemberId: member?.id ?? null,
     oxa: user.oxa !== false,
     oxaRecaps: user.oxa !== false && user.oxaRecaps !== false,
+    contractSignaturesEnabled: true,
     isAdmin: Boolean(adminRole),
     adminRole: adminRole ?? null,
     role: adminRole || 'user',

@@ -14,7 +14,8 @@ export function allowOrigins(app: FastifyInstance) {
       void reply.headers({
         'Access-Control-Allow-Origin': origin,
         'Access-Control-Allow-Credentials': 'true',
-        'Access-Control-Expose-Headers': 'Retry-After, Date, Content-Disposition',
+        'Access-Control-Expose-Headers':
+          'Retry-After, Date, Content-Disposition, X-Content-Sha256, X-Contract-Source-Pages, X-Contract-Document-Pages',
         Vary: 'Origin',
       })
     }
@@ -29,7 +30,7 @@ export function allowOrigins(app: FastifyInstance) {
 }
 
 const ALLOWED_HEADER =
-  /^(authorization|content-type|idempotency-key|halvo-token|x-turnstile-[a-z-]+|x-halvo-[a-z-]+|x-recording-[a-z-]+|x-support-[a-z-]+)$/i
+  /^(authorization|content-type|idempotency-key|halvo-token|x-turnstile-[a-z-]+|x-halvo-[a-z-]+|x-contract-[a-z-]+|x-recording-[a-z-]+|x-support-[a-z-]+)$/i
 
 const allowedHeaders = (asked = '') =>
   asked

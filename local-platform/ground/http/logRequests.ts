@@ -1,6 +1,11 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Platform } from '../../platform'
 import { nameOf } from './playFaults'
+
+function contentOf(request: FastifyRequest): unknown {
+  if (Buffer.isBuffer(request.body)) return 'a file'
+  return request.isMultipart() ? 'a form with files' : request.body
+}
 
 export function logRequests(app: FastifyInstance, { log, clock }: Pick<Platform, 'log' | 'clock'>) {
   app.addHook('onResponse', async (request, reply) => {
@@ -11,7 +16,7 @@ export function logRequests(app: FastifyInstance, { log, clock }: Pick<Platform,
       status: reply.statusCode,
       tookMs: Math.round(reply.elapsedTime),
       query: request.query,
-      content: request.isMultipart() ? 'a form with files' : request.body,
+      content: contentOf(request),
     })
   })
 }

@@ -41,8 +41,9 @@ const isFilled = (value: unknown, longest: number) =>
   typeof value === 'string' && value.trim() !== '' && value.length <= longest
 
 function isReadable(document: ContractDraft['document'], sentCopy: boolean): boolean {
-  if (!document || !(sentCopy || isFilled(document.storageKey, MOST.storageKeyLength))) return false
-  const { sha256, pages } = document
+  if (!document) return false
+  const { storageKey, sha256, pages } = document
+  if (!sentCopy && !isFilled(storageKey, MOST.storageKeyLength)) return false
   const sizes = pages.flatMap(({ width, height }) => [width, height])
   const hasPages = pages.length > 0 && pages.length <= CONTRACT_MAX_PAGES
   return isDigest(sha256) && hasPages && sizes.every((size) => Number.isFinite(size) && size > 0)

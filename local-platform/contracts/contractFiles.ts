@@ -1,0 +1,60 @@
+import { createHash } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import type { FastifyReply } from 'fastify'
+import { recordKind, type Stored } from '../ground/storage/records'
+import type { Platform } from '../platform'
+import type { MeasuredPage } from './pdf/measurePdf'
+
+/** A file of the contracts service. It has no open address, and never changes. */
+export interface ContractFile {
+  purpose: 'document' | 'signature' | 'attachment' | 'signed'
+  sha256: string
+  size: number
+  /** Its name in the platform's file store. */
+  key: string
+  /** Of a document. */
+  pages?: MeasuredPage[]
+  /** Of a signature: who may use it. */
+  uploader?: string
+}
+
+export const CONTRACT_FILES = recordKind<ContractFile>('contract-file', ['sha256', 'uploader'])
+
+type FileFacts = Pick<ContractFile, 'purpose' | 'pages' | 'uploader'> & { ownerId: string }
+
+export const sha256Of = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
+
+export const findFile = ({ records }: Platform, { ownerId, purpose, uploader }: FileFacts, sha256: string) =>
+  records.of(CONTRACT_FILES).find({ sha256, ownerId, purpose, ...(uploader && { uploader }) })
+
+/** Stores the bytes, unless the account has them for this purpose already: so a repeated upload changes nothing. */
+export async function keepFile(
+  platform: Platform,
+  facts: FileFacts,
+  name: string,
+  bytes: Uint8Array,
+): Promise<Stored<ContractFile>> {
+  const sha256 = sha256Of(bytes)
+  const known = findFile(platform, facts, sha256)
+  if (known) return known
+  const { key, size } = await platform.files.save(name, Buffer.from(bytes), facts.ownerId, {
+    isGuarded: true,
+  })
+  return platform.records.of(CONTRACT_FILES).create({ ...facts, sha256, key, size })
+}
+
+/** Headers of every file answer: nothing keeps it, and nothing in it can run on the platform's origin. */
+export const privateFileHeaders = (type: 'application/pdf' | 'image/png', sha256: string) => ({
+  'Content-Type': type,
+  'Content-Disposition': 'attachment',
+  'Content-Security-Policy': 'sandbox',
+  'X-Content-Type-Options': 'nosniff',
+  'X-Content-Sha256': sha256,
+})
+
+export function sendFile({ files }: Platform, reply: FastifyReply, file: ContractFile) {
+  return reply
+    .headers(privateFileHeaders(file.purpose === 'signature' ? 'image/png' : 'application/pdf', file.sha256))
+    .header('Content-Length', file.size)
+    .send(createReadStream(files.pathOf(file)))
+}

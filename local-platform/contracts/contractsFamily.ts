@@ -1,0 +1,38 @@
+import type { Family } from '../platform'
+import { copyChangeRoutes } from './copies/copyChangeRoutes'
+import { copyReadRoutes } from './copies/copyReadRoutes'
+import { stopWritingPdfs } from './copies/signedPdfs'
+import { libraryRoutes } from './library/libraryRoutes'
+import { savedSignatureRoutes } from './saved-signatures/savedSignatureRoutes'
+import { sendRoutes } from './sending/sendRoutes'
+import { hostSignRoutes } from './signing/hostSignRoutes'
+import { linkRoutes } from './signing/linkRoutes'
+
+/** Below `/api/contracts-v1`. */
+const ROUTES = [libraryRoutes, copyReadRoutes, copyChangeRoutes, sendRoutes, linkRoutes, hostSignRoutes]
+
+/** Uploads are the bare bytes of a file. */
+const UPLOAD_TYPES = ['application/pdf', 'image/png', 'application/octet-stream']
+
+/** Templates, their sent copies, and every road by which those are signed. */
+export const contractsFamily: Family = {
+  routes(api, platform) {
+    savedSignatureRoutes(api, platform)
+    void api.register(
+      async (contracts) => {
+        contracts.addContentTypeParser(UPLOAD_TYPES, { parseAs: 'buffer' }, (_, bytes, done) =>
+          done(null, bytes),
+        )
+        contracts.addHook('onRequest', async (_, reply) => void reply.header('Cache-Control', 'no-store'))
+        contracts.addHook('onClose', async () => stopWritingPdfs(platform))
+        for (const mount of ROUTES) mount(contracts, platform)
+      },
+      { prefix: '/contracts-v1' },
+    )
+  },
+
+  async seed(platform, { hostId, isForChecks }) {
+    // The PDF library loads only for those who need samples.
+    if (isForChecks) await (await import('./samples/seedContracts')).seedContracts(platform, hostId)
+  },
+}

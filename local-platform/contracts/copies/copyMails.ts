@@ -1,0 +1,139 @@
+import { contractPdfFileName } from '@protocol/contracts/contractPdfFileName'
+import type { ContractObserver } from '@protocol/contracts/records'
+import { normalizeEmail } from '../../ground/http/fields'
+import { type Letter, letter } from '../../ground/letters'
+import type { Platform } from '../../platform'
+import { CONTRACT_FILES } from '../contractFiles'
+import { signerLinkOf } from '../signing/signerLinks'
+import { type CopyEvent, isCompleted } from './copyLife'
+import type { Copy, Party, StoredCopy } from './copyRecord'
+
+export const DEFAULT_SUBJECT = 'Please review and sign {{contract_name}}'
+
+/** A mail in the sender's name; answers go to them. */
+export const mailAsSender = ({ outbox }: Platform, { sender }: Pick<Copy, 'sender'>, content: Letter) =>
+  outbox.send(letter({ fromName: sender.name, replyTo: sender.email, ...content }))
+
+const fillIn = (text: string, title: string, name: string) =>
+  text.replace(/\{\{(contract_name|contractName|recipientName)\}\}/g, (_, key) =>
+    key === 'recipientName' ? name : title,
+  )
+
+const factsOf = ({
+  title,
+  sender,
+  expiresAt,
+}: Pick<Copy, 'title' | 'sender' | 'expiresAt'>): Letter['facts'] => [
+  ['Contract', title],
+  ['From', [sender.name, sender.company].filter(Boolean).join(', ')],
+  ...(expiresAt ? [['Open until', new Date(expiresAt).toUTCString()] as const] : []),
+]
+
+/** Asks a party to sign: a signer by their private link, the host's side in the application. */
+export function invite(platform: Platform, copy: StoredCopy, party: Party) {
+  if (!party.email) return
+  const { title, mail, sender, revision } = copy
+  const changed =
+    revision > 1 ? ['The contract has changed. Earlier links and signatures no longer count.'] : []
+  if (party.userId) {
+    const address = `${platform.origin}/Dashboard?contractAction=sign&contractCopy=${copy.id}`
+    const others = copy.parties.filter((other) => other !== party).map(({ name }) => name)
+    return mailAsSender(platform, copy, {
+      to: party.email,
+      subject: `Your signature is needed: ${title}`,
+      lines: [`It is your turn to sign as ${party.roleName}.`, ...changed],
+      facts: [
+        ['Contract', title],
+        ['With', others.join(', ')],
+      ],
+      links: [{ label: 'Review and sign', address }],
+    })
+  }
+  return mailAsSender(platform, copy, {
+    to: party.email,
+    subject: fillIn(mail.subject, title, party.name),
+    lines: [
+      fillIn(mail.message, title, party.name) || `${sender.name} asks you to review and sign a contract.`,
+      ...changed,
+    ],
+    facts: factsOf(copy),
+    links: [{ label: 'Review and sign', address: signerLinkOf(platform, copy, party) }],
+    smallPrint: 'This link is for you alone. We will email you a code to confirm that it is you.',
+    files: mail.files,
+  })
+}
+
+/** Observers get the invitation without a link to sign: one mail for the whole send. */
+export function tellObservers(
+  platform: Platform,
+  copy: Omit<Copy, 'creationKey'>,
+  signerNames: readonly string[],
+) {
+  const { title, mail, sender } = copy
+  for (const { name, email } of copy.observers) {
+    mailAsSender(platform, copy, {
+      to: email,
+      subject: fillIn(mail.subject, title, name),
+      lines: [
+        `${sender.name} has sent this contract to ${signerNames.join(', ')}. You do not need to sign it.`,
+        fillIn(mail.message, title, name),
+      ],
+      facts: factsOf(copy),
+      files: mail.files,
+    })
+  }
+}
+
+/** What the sender is told of an event; null for nothing. */
+function newsOf(copy: Copy, event: CopyEvent): Pick<Letter, 'subject' | 'lines'> | null {
+  const partyOf = (roleId: string) => copy.parties.find((party) => party.roleId === roleId)
+  if (event.type === 'requestLink') {
+    const subject = `${partyOf(event.roleId)?.name} asked for a new link to ${copy.title}`
+    return {
+      subject,
+      lines: ['Their link no longer works. Choose "Resend with a new link" in your contracts.'],
+    }
+  }
+  if (!copy.mail.notifyHost) return null
+  if (event.type === 'propose')
+    return {
+      subject: `${partyOf(event.roleId)?.name} proposed a change to ${copy.title}`,
+      lines: [event.text],
+    }
+  const signer = event.type === 'sign' && partyOf(event.signature.roleId)
+  if (!signer || signer.userId === copy.sender.userId) return null
+  const progress = `${copy.signatures.length} of ${copy.parties.length} have signed.`
+  return {
+    subject: `${signer.name} signed ${copy.title}`,
+    lines: [isCompleted(copy) ? 'Everyone has signed. The signed PDF follows in a moment.' : progress],
+  }
+}
+
+export function tellSender({ outbox, origin }: Platform, copy: Copy, event: CopyEvent) {
+  const news = newsOf(copy, event)
+  const links = [{ label: 'Open your contracts', address: `${origin}/Dashboard?tab=signed-contracts` }]
+  if (news) outbox.send(letter({ to: copy.sender.email, ...news, links }))
+}
+
+/** Who may get the signed PDF: each address of a party or an observer, once. */
+export const signedCopyAddresses = ({ parties, observers }: Copy): string[] => [
+  ...new Set(
+    [...parties, ...observers].flatMap(({ email }: Party | ContractObserver) =>
+      email ? [normalizeEmail(email)] : [],
+    ),
+  ),
+]
+
+export function mailSignedCopy(platform: Platform, copy: Copy, addresses: readonly string[]) {
+  const { key } = platform.records.of(CONTRACT_FILES).need(copy.artifact.fileId ?? '')
+  for (const to of addresses) {
+    mailAsSender(platform, copy, {
+      to,
+      subject: `Signed: ${copy.title}`,
+      lines: ['Everyone has signed. The signed contract is attached; keep it for your records.'],
+      facts: [['Signed by', copy.signatures.map(({ legalName }) => legalName).join(', ')]],
+      smallPrint: `SHA-256 of the PDF: ${copy.artifact.sha256}`,
+      files: [{ name: contractPdfFileName(copy.title, 'SIGNED'), key }],
+    })
+  }
+}

@@ -1,0 +1,46 @@
+import { textOf } from '@protocol/fields'
+import { liveOf } from '../live/live'
+import type { LiveRoom } from '../live/rooms/liveRoom'
+import type { Platform } from '../platform'
+import { COPIES, type StoredCopy } from './copies/copyRecord'
+
+/** The launches that a room shows on one of its stages. */
+const groupsOnStage = (room: LiveRoom | null): string[] =>
+  Object.values(room?.state?.stages ?? {})
+    .map(({ contractShare }) => textOf(contractShare?.groupId))
+    .filter(Boolean)
+
+/** The ids of the account's templates that are on a stage right now. */
+export function templatesOnStage(platform: Platform, ownerId: string): Set<string> {
+  const groupIds = liveOf(platform)
+    .rooms.all()
+    .filter((room) => room.ownerId === ownerId)
+    .flatMap(groupsOnStage)
+  return new Set(
+    groupIds.flatMap((groupId) => platform.records.of(COPIES).find({ groupId })?.templateId ?? []),
+  )
+}
+
+/** The copies of a live session, newest first. Those on stage lead, so that no later launch pushes them off a list. */
+export function listSessionCopies(platform: Platform, roomId: string, sessionId: string): StoredCopy[] {
+  const copies = platform.records
+    .of(COPIES)
+    .list({ sessionId, roomId, isDeleted: false }, { descending: true })
+  const onStage = groupsOnStage(copies.length > 0 ? liveOf(platform).rooms.byId(roomId) : null)
+  const rankOf = ({ groupId }: StoredCopy) => (onStage.includes(groupId) ? 0 : 1)
+  return copies.toSorted((one, other) => rankOf(one) - rankOf(other))
+}
+
+/** Whether somebody has been in the running session of one of the account's rooms. */
+export function isInSession(
+  platform: Platform,
+  ownerId: string,
+  { roomId, sessionId, participantId }: { roomId: string; sessionId: string; participantId: string },
+): boolean {
+  const room = liveOf(platform).rooms.byId(roomId)
+  return (
+    room?.ownerId === ownerId &&
+    room.state?.sessionId === sessionId &&
+    Object.hasOwn(room.state.identities, participantId)
+  )
+}

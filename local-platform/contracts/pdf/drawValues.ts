@@ -1,0 +1,74 @@
+import { LineCapStyle, type PDFImage, type PDFPage } from '@cantoo/pdf-lib'
+import { INK } from './Appendix'
+import type { Typeface } from './Typeface'
+
+/** A field on a page as it is seen, in points from the lower left corner. */
+export interface Box {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+const PADDING = 2
+const TEXT_SIZES = [11, 10, 9, 8, 7, 6, 5]
+const LEADING = 1.2
+const LARGEST_SIGNATURE = 36
+
+/** Writes a text as large as its field allows. Answers false when not even the smallest size holds all of it. */
+export function drawText(page: PDFPage, box: Box, face: Typeface, text: string): boolean {
+  const width = box.width - 2 * PADDING
+  const layouts = TEXT_SIZES.map((size) => ({ size, room: Math.floor(box.height / (size * LEADING)) }))
+  const fitting = layouts.find(({ size, room }) => face.wrap(text, size, width).length <= room)
+  const { size, room } = fitting ?? layouts.at(-1) ?? { size: 0, room: 0 }
+  const lines = face.wrap(text, size, width).slice(0, Math.max(1, room))
+  const top = box.y + (box.height + lines.length * size * LEADING) / 2
+  for (const [index, line] of lines.entries()) {
+    const isCut = !fitting && index === lines.length - 1
+    const y = top - size * (0.95 + index * LEADING)
+    page.drawText(isCut ? line.replace(/.{0,2}$/u, '…') : line, {
+      x: box.x + PADDING,
+      y,
+      size,
+      font: face.font,
+      color: INK,
+    })
+  }
+  return fitting !== undefined
+}
+
+/** A typed signature: on one line, from the left, shrunk to fit. `fill` is how much of the height its letters take. */
+export function drawTypedMark(page: PDFPage, box: Box, face: Typeface, text: string, fill: number) {
+  const line = face.spell(text)
+  const size = Math.min(
+    LARGEST_SIGNATURE,
+    box.height * fill,
+    (box.width - 2 * PADDING) / face.widthOf(line, 1),
+  )
+  const y = box.y + box.height / 2 - size * 0.28
+  page.drawText(line, { x: box.x + PADDING, y, size, font: face.font, color: INK })
+}
+
+/** A drawn signature: as large as fits, in the middle of its field. */
+export function drawPicture(page: PDFPage, box: Box, picture: PDFImage) {
+  const { width, height } = picture.scaleToFit(box.width, box.height)
+  page.drawImage(picture, {
+    x: box.x + (box.width - width) / 2,
+    y: box.y + (box.height - height) / 2,
+    width,
+    height,
+  })
+}
+
+export function drawCheckbox(page: PDFPage, box: Box, isChecked: boolean) {
+  const side = Math.min(box.width, box.height) * 0.7
+  const at = (right: number, up: number) => ({
+    x: box.x + (box.width - side) / 2 + right * side,
+    y: box.y + (box.height - side) / 2 + up * side,
+  })
+  page.drawRectangle({ ...at(0, 0), width: side, height: side, borderColor: INK, borderWidth: side / 20 })
+  if (!isChecked) return
+  const stroke = { thickness: side / 9, color: INK, lineCap: LineCapStyle.Round }
+  page.drawLine({ ...stroke, start: at(0.22, 0.5), end: at(0.42, 0.28) })
+  page.drawLine({ ...stroke, start: at(0.42, 0.28), end: at(0.8, 0.75) })
+}

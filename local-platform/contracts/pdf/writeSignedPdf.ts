@@ -1,0 +1,172 @@
+import { readFile } from 'node:fs/promises'
+import {
+  concatTransformationMatrix,
+  PDFDocument,
+  type PDFImage,
+  type PDFPage,
+  popGraphicsState,
+  pushGraphicsState,
+} from '@cantoo/pdf-lib'
+import type { ContractFieldValue, ContractViewField } from '@protocol/contracts/records'
+import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
+import type { Copy, SigningRoad, StoredCopy } from '../copies/copyRecord'
+import { Appendix, MUTED } from './Appendix'
+import { type Box, drawCheckbox, drawPicture, drawText, drawTypedMark } from './drawValues'
+import type { MeasuredPage } from './measurePdf'
+import { Typeface } from './Typeface'
+
+export type PdfEdition = 'final' | 'partial' | 'superseded'
+
+export interface PdfOrder {
+  copy: StoredCopy
+  edition: PdfEdition
+  sourcePath: string
+  pages: MeasuredPage[]
+  /** The drawn signatures, by digest. */
+  imagePaths: Record<string, string>
+}
+
+type Faces = Record<'sans' | 'bold' | 'serif' | 'script', Typeface>
+
+interface Tools {
+  faces: Faces
+  pictures: Map<string, PDFImage>
+}
+
+/** A text that its field was too small for. */
+interface LongText {
+  field: ContractViewField
+  text: string
+}
+
+const STATES: Record<PdfEdition, string> = {
+  final: 'Signed by all parties',
+  partial: 'Not final: signatures are missing',
+  superseded: 'Superseded: these signatures no longer count',
+}
+
+const PROOFS: Record<SigningRoad, string> = {
+  link: 'Private link, and a code sent to',
+  account: 'Signed in as',
+  room: 'Admitted to the live session as',
+}
+
+/** Draws a value into its field; false for a text that had to be cut. */
+function drawValue(page: PDFPage, box: Box, value: ContractFieldValue, { faces, pictures }: Tools): boolean {
+  if (typeof value === 'string') return drawText(page, box, faces.sans, value)
+  if (typeof value === 'boolean') drawCheckbox(page, box, value)
+  else if (value?.method === 'typed') {
+    const face = faces[value.font].canWrite(value.text) ? faces[value.font] : faces.sans
+    drawTypedMark(page, box, face, value.text, face === faces.script ? 0.8 : 0.55)
+  } else if (value) {
+    const picture = pictures.get(value.sha256)
+    if (!picture) throw new Error('A drawn signature is missing.')
+    drawPicture(page, box, picture)
+  }
+  return true
+}
+
+/** Fills one page. All of it is drawn as the page is seen: the matrix undoes its turn, crop and scale. */
+function fillPage(
+  page: PDFPage,
+  index: number,
+  { copy, edition, pages }: PdfOrder,
+  tools: Tools,
+): LongText[] {
+  const seen = pages[index]
+  if (!seen) throw new Error('The document has more pages than were measured.')
+  const longTexts: LongText[] = []
+  page.pushOperators(pushGraphicsState(), concatTransformationMatrix(...seen.toFile))
+  for (const field of copy.fields.filter((one) => one.page === index)) {
+    const values = copy.signatures.find(({ roleId }) => roleId === field.roleId)?.values ?? {}
+    const value = Object.hasOwn(values, field.id) ? values[field.id] : null
+    const box = {
+      x: field.x * seen.width,
+      y: (1 - field.y - field.height) * seen.height,
+      width: field.width * seen.width,
+      height: field.height * seen.height,
+    }
+    const isWhole = drawValue(page, box, value ?? null, tools)
+    if (!isWhole && typeof value === 'string') longTexts.push({ field, text: value })
+  }
+  const note = `${STATES[edition]} · Contract ${copy.id} · Revision ${copy.revision}`
+  page.drawText(note, { x: 12, y: 8, size: 6.5, font: tools.faces.sans.font, color: MUTED })
+  page.pushOperators(popGraphicsState())
+  return longTexts
+}
+
+/** A form's own blanks lie above the page, and would cover what is signed or stay open to change. */
+function flattenForm(document: PDFDocument) {
+  if (!document.catalog.getAcroForm()) return
+  try {
+    document.getForm().flatten({ updateFieldAppearances: false })
+  } catch {
+    // A damaged form stays as it is: the signatures matter more.
+  }
+}
+
+const inUtc = (time: string) => `${time.slice(0, 10)} ${time.slice(11, 19)} UTC`
+
+function listSigners(record: Appendix, { parties, signatures }: Copy) {
+  for (const party of parties) {
+    const signature = signatures.find(({ roleId }) => roleId === party.roleId)
+    record.heading(`${signature?.legalName ?? party.name} (${party.roleName})`, 5)
+    if (!signature) {
+      record.facts([['Signed', 'No']])
+      continue
+    }
+    record.facts([
+      ['Signed', `${inUtc(signature.signedAt)}, in the time zone ${signature.timeZone}`],
+      ['Email given', signature.signerEmail],
+      ['Identified by', `${PROOFS[signature.road]} ${signature.road === 'room' ? party.name : party.email}`],
+      ['Network address', signature.address],
+    ])
+  }
+}
+
+function addAppendices(
+  document: PDFDocument,
+  { copy, edition }: PdfOrder,
+  faces: Faces,
+  longTexts: LongText[],
+) {
+  const begin = (title: string) => new Appendix(document, faces, title, copy.title)
+  if (copy.amendments.trim()) begin('Amendments').paragraph(copy.amendments)
+  if (longTexts.length > 0) {
+    const entries = begin('Entries in full')
+    for (const { field, text } of longTexts) {
+      entries.heading(`${field.label || 'Field'} on page ${field.page + 1}`)
+      entries.paragraph(text)
+    }
+  }
+  const record = begin('Record of signing')
+  record.facts([
+    ['State', STATES[edition]],
+    ['Contract', `${copy.id}, revision ${copy.revision}`],
+    ['Sent', `${inUtc(copy.createdAt)} by ${copy.sender.name} (${copy.sender.email})`],
+    ['Document SHA-256', copy.document.sha256],
+    ['Each signer agreed', copy.settings.consentText ?? DEFAULT_CONSENT_TEXT],
+  ])
+  listSigners(record, copy)
+}
+
+/** The contract with every value in its field, then its amendments and the record of who signed when. Run it apart. */
+export async function writeSignedPdf(order: PdfOrder): Promise<Uint8Array> {
+  const document = await PDFDocument.load(await readFile(order.sourcePath), { updateMetadata: false })
+  flattenForm(document)
+  const faces: Faces = {
+    sans: await Typeface.embed(document, 'sans'),
+    bold: await Typeface.embed(document, 'bold'),
+    serif: await Typeface.embed(document, 'serif'),
+    script: await Typeface.embed(document, 'script'),
+  }
+  const pictures = new Map<string, PDFImage>()
+  for (const [sha256, path] of Object.entries(order.imagePaths))
+    pictures.set(sha256, await document.embedPng(await readFile(path)))
+  const longTexts = document
+    .getPages()
+    .flatMap((page, index) => fillPage(page, index, order, { faces, pictures }))
+  addAppendices(document, order, faces, longTexts)
+  document.setTitle(order.copy.title)
+  return document.save({ updateFieldAppearances: false })
+}

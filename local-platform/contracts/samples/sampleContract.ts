@@ -1,0 +1,181 @@
+import {
+  concatTransformationMatrix,
+  degrees,
+  PDFDocument,
+  type PDFPage,
+  rgb,
+  StandardFonts,
+} from '@cantoo/pdf-lib'
+import type {
+  ContractFieldType,
+  ContractRoleKind,
+  ContractSignValue,
+  ContractTemplate,
+  ContractWireField,
+} from '@protocol/contracts/records'
+import { CONTRACT_ROLE_COLORS } from '@/contracts/core/document/contractDraft'
+import type { MeasuredPage } from '../pdf/measurePdf'
+
+/** A role of a sample; its id is its name in lower case, and its fields are "<id>:<type>". */
+export interface SampleRole {
+  name: string
+  kind: ContractRoleKind
+  memberUserId?: string
+}
+
+interface Sheet extends MeasuredPage {
+  heading: string
+  media: [width: number, height: number]
+  prepare?: (page: PDFPage) => void
+}
+
+const LETTER: Sheet = {
+  heading: 'Terms',
+  width: 612,
+  height: 792,
+  media: [612, 792],
+  toFile: [1, 0, 0, 1, 0, 0],
+}
+
+/** A letter page, one that is turned, and a smaller one that is cropped: what scanners and exports really make. */
+const SHEETS: Sheet[] = [
+  { ...LETTER, heading: 'Services agreement' },
+  {
+    heading: 'Schedule of fees',
+    width: 792,
+    height: 612,
+    media: [612, 792],
+    toFile: [0, 1, -1, 0, 612, 0],
+    prepare: (page) => page.setRotation(degrees(90)),
+  },
+  {
+    heading: 'Signatures',
+    width: 540,
+    height: 760,
+    media: [595, 842],
+    toFile: [1, 0, 0, 1, 30, 50],
+    prepare: (page) => page.setCropBox(30, 50, 540, 760),
+  },
+]
+
+const WORDING =
+  'The provider produces and hosts the live sessions that the client books, and delivers a recording of each within two ' +
+  'working days. The client pays the fees of the schedule within thirty days of each invoice. Either party may end this ' +
+  'agreement with thirty days of written notice. What one party learns of the other in the course of the work stays confidential.'
+
+const idOf = ({ name }: SampleRole) => name.toLowerCase().replaceAll(' ', '-')
+
+type Place = [page: number, x: number, y: number, width: number, height: number]
+
+function fieldsOf(roles: readonly SampleRole[]): ContractWireField[] {
+  const firstSigner = roles.find(({ kind }) => kind === 'signer')
+  const pitch = Math.min(0.12, 0.66 / roles.length)
+  return roles.flatMap((role, row) => {
+    const roleId = idOf(role)
+    const field = (type: ContractFieldType, label: string, required: boolean, place: Place) => {
+      const [page, x, y, width, height] = place
+      return { id: `${roleId}:${type}`, type, roleId, required, label, page, x, y, width, height }
+    }
+    const top = 0.3 + row * pitch
+    const own = [
+      field('signature', `Signature of the ${role.name}`, true, [2, 0.1, top, 0.45, pitch * 0.6]),
+      field('date', 'Date', true, [2, 0.62, top, 0.28, pitch * 0.6]),
+    ]
+    if (role !== firstSigner) return own
+    return [
+      field('text', 'Company', false, [0, 0.1, 0.32, 0.4, 0.045]),
+      field('email', 'Email for invoices', false, [0, 0.55, 0.32, 0.35, 0.045]),
+      field('checkbox', 'Send me the recordings', false, [0, 0.1, 0.42, 24 / 612, 24 / 792]),
+      field('initials', 'Initials', true, [1, 0.72, 0.78, 0.18, 0.08]),
+      ...own,
+    ]
+  })
+}
+
+async function drawPdf(sheets: readonly Sheet[], fields: readonly ContractWireField[]) {
+  const document = await PDFDocument.create({ updateMetadata: false })
+  const font = await document.embedFont(StandardFonts.Helvetica)
+  const grey = rgb(0.55, 0.58, 0.63)
+  for (const [index, { heading, width, height, media, toFile, prepare }] of sheets.entries()) {
+    const page = document.addPage(media)
+    prepare?.(page)
+    page.pushOperators(concatTransformationMatrix(...toFile))
+    page.drawText(heading, { x: width * 0.1, y: height - 80, size: 22, font })
+    page.drawText(WORDING, {
+      x: width * 0.1,
+      y: height - 112,
+      size: 10,
+      lineHeight: 15,
+      maxWidth: width * 0.8,
+      font,
+    })
+    for (const field of fields.filter((one) => one.page === index)) {
+      const corner = { x: field.x * width, y: (1 - field.y - field.height) * height }
+      page.drawRectangle({
+        ...corner,
+        width: field.width * width,
+        height: field.height * height,
+        borderColor: grey,
+        borderWidth: 0.4,
+      })
+      page.drawText(field.label ?? '', { x: corner.x, y: corner.y - 10, size: 7.5, font, color: grey })
+    }
+  }
+  return document.save()
+}
+
+/**
+ * A real PDF with a printed box for each field, and the template that goes with it, less its folder and upload. Every
+ * role signs and dates; the first signer also has initials and one optional field of each other type.
+ */
+export async function makeSampleContract(roles: readonly SampleRole[], pageCount = SHEETS.length) {
+  const sheets = Array.from(
+    { length: Math.max(pageCount, SHEETS.length) },
+    (_, index) => SHEETS[index] ?? LETTER,
+  )
+  const fields = fieldsOf(roles)
+  const template: Omit<ContractTemplate, 'folderId' | 'document'> = {
+    name: 'Services agreement',
+    isTemplate: true,
+    expiresAt: null,
+    recipients: roles.map((role, index) => {
+      const roleId = idOf(role)
+      return {
+        ...role,
+        roleId,
+        identityKey: `role:${roleId}`,
+        email: '',
+        color: CONTRACT_ROLE_COLORS[index] ?? '',
+      }
+    }),
+    fields,
+    fieldMetadata: {},
+    settings: { sequential: false, allowProposals: true, signatureMethod: 'either', displaySize: 'modal' },
+  }
+  const pages = sheets.map(({ width, height, toFile }): MeasuredPage => ({ width, height, toFile }))
+  return { pdf: await drawPdf(sheets, fields), pages, template }
+}
+
+/** What a signer fills in at the least: a typed mark in each of the role's signature and initials fields. */
+export function sampleSignValue(
+  fields: readonly ContractWireField[],
+  roleId: string,
+  name: string,
+  email: string,
+): ContractSignValue {
+  const marks = fields.filter(
+    (field) => field.roleId === roleId && ['signature', 'initials'].includes(field.type),
+  )
+  const initials = name.replace(/(\S)\S*\s*/gu, '$1')
+  const values = marks.map(
+    ({ id, type }) =>
+      [id, { method: 'typed', font: 'script', text: type === 'initials' ? initials : name }] as const,
+  )
+  return {
+    legalName: name,
+    signerEmail: email,
+    timeZone: 'Europe/Lisbon',
+    consent: true,
+    values: Object.fromEntries(values),
+  }
+}

@@ -1,0 +1,154 @@
+import { isContractExpired } from '@protocol/contracts/expiry'
+import { pickFields } from '@protocol/contracts/readers'
+import type { ContractExpiry, ContractTemplateRole, SavedContractTemplate } from '@protocol/contracts/records'
+import { recordOf, textOf } from '@protocol/fields'
+import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { entityKind } from '../../workspace/entities/entityRules'
+import { announceCopy, inviteParties, logActivity, needsInvitation } from '../copies/changeCopy'
+import { partiesInTurn } from '../copies/copyLife'
+import { DEFAULT_SUBJECT } from '../copies/copyMails'
+import { COPIES, type Copy, type Party, type Sender, type StoredCopy } from '../copies/copyRecord'
+import { refuseUnless } from '../refusals'
+
+/** What all copies of one send or launch have in common. It is plain data: a launch keeps it for late arrivals. */
+export type Dispatch = Omit<Copy, 'creationKey'>
+
+export interface DispatchWishes extends Partial<
+  Pick<Copy, 'participantRoleId' | 'roomId' | 'sessionId' | 'sourceName' | 'observers' | 'redirect'>
+> {
+  ownerId: string
+  groupId: string
+  user: Stored<User>
+  template: SavedContractTemplate
+  expiresAt: ContractExpiry
+  /** By team role id: another member than the template names, or null to leave the role out. */
+  teamAssignments?: Record<string, string | null>
+  sequential?: boolean
+  fromName?: string
+  mail?: Partial<Copy['mail']>
+}
+
+/** A person who takes a signer role of a copy. */
+export type Casting = Pick<Party, 'roleId' | 'name' | 'email'> &
+  Partial<Pick<Party, 'isEmailEditable' | 'participantId'>>
+
+const PRODUCT_COLOR = '#6a1fbf'
+
+/** The workspace's owner, or an active member of its team. */
+export function findColleague({ records }: Platform, ownerId: string, userId: string): Stored<User> | null {
+  const belongs = userId === ownerId || records.of(TEAM_MEMBERS).find({ userId, ownerId, status: 'active' })
+  return belongs ? records.of(USERS).get(userId) : null
+}
+
+function senderOf({ records }: Platform, { ownerId, user, fromName }: DispatchWishes): Sender {
+  // The signing page takes the colour of the workspace's first brand kit.
+  const kit = records.of(entityKind('brand-kit')).find({ ownerId })
+  const color = textOf(recordOf(kit?.colors).primary)
+  return {
+    userId: user.id,
+    name: (fromName?.trim() || user.name || user.email).slice(0, 120),
+    email: user.email,
+    company: textOf(user.companyName).slice(0, 120),
+    brandColor: /^#[0-9a-f]{6}$/i.test(color) ? color : PRODUCT_COLOR,
+  }
+}
+
+/** Who signs a role of the template. A signer role waits for its person; a team role may be left out. */
+function partiesOf(platform: Platform, role: ContractTemplateRole, wishes: DispatchWishes): Party[] {
+  const { roleId, name, email, kind, color } = role
+  const party = { roleId, roleName: name, kind, color }
+  if (kind === 'signer') return [{ ...party, name, email: email || null, isEmailEditable: true }]
+  const { ownerId, user, teamAssignments = {} } = wishes
+  const memberId = Object.hasOwn(teamAssignments, roleId) ? teamAssignments[roleId] : role.memberUserId
+  if (kind === 'team' && memberId === null) return []
+  const signer = kind === 'host' ? user : findColleague(platform, ownerId, memberId ?? '')
+  refuseUnless(signer, 'team_role_unassigned')
+  const userName = (signer.name.trim() || signer.email).slice(0, 200)
+  return [{ ...party, name: userName, email: signer.email, isEmailEditable: false, userId: signer.id }]
+}
+
+/** Settles who signs for the host's side and what every copy holds. Nothing is stored yet. */
+export function prepareDispatch(platform: Platform, wishes: DispatchWishes): Dispatch {
+  const { template, expiresAt, sequential = template.settings.sequential } = wishes
+  const { document, fieldMetadata } = template
+  refuseUnless(!isContractExpired(expiresAt, platform.clock.now()), 'invalid_expiry')
+  const parties = template.recipients.flatMap((role) => partiesOf(platform, role, wishes))
+  const hasOtherRole = (party: Party) =>
+    parties.some((other) => other !== party && other.userId === party.userId)
+  refuseUnless(!parties.some((party) => party.kind === 'team' && hasOtherRole(party)), 'team_role_unassigned')
+  return {
+    ...pickFields(wishes, [
+      'ownerId',
+      'groupId',
+      'participantRoleId',
+      'roomId',
+      'sessionId',
+      'sourceName',
+      'redirect',
+    ]),
+    templateId: template.templateId,
+    title: template.name,
+    sender: senderOf(platform, wishes),
+    mail: { subject: DEFAULT_SUBJECT, message: '', notifyHost: true, files: [], ...wishes.mail },
+    observers: wishes.observers ?? [],
+    document: {
+      fileId: document.documentId,
+      sha256: document.sha256,
+      pages: document.pages,
+      sourcePages: document.pages.length,
+    },
+    parties,
+    fields: template.fields.map((field) => {
+      const placeholder = field.type === 'text' && fieldMetadata[field.id]?.placeholder
+      return placeholder ? { ...field, placeholder } : field
+    }),
+    fieldMetadata,
+    settings: { ...template.settings, sequential },
+    expiresAt,
+    ...UNTOUCHED,
+  }
+}
+
+const UNTOUCHED = {
+  revision: 1,
+  amendments: '',
+  signatures: [],
+  proposals: [],
+  linkGeneration: 1,
+  linkRequestedAt: null,
+  artifact: { status: 'none' },
+  isDeleted: false,
+} satisfies Partial<Copy>
+
+export const findCopyOf = ({ records }: Platform, { groupId }: Pick<Copy, 'groupId'>, creationKey: string) =>
+  records.of(COPIES).find({ groupId, creationKey })
+
+/** The copy that a dispatch makes for these people. A signer role that nobody takes is left out with its fields. */
+export function castCopy(dispatch: Dispatch, creationKey: string, castings: readonly Casting[]): Copy {
+  const parties = dispatch.parties.flatMap((party) => {
+    if (party.kind !== 'signer') return [party]
+    const casting = castings.find(({ roleId }) => roleId === party.roleId)
+    return casting
+      ? [{ ...party, ...casting, name: casting.name.trim().slice(0, 200) || party.roleName }]
+      : []
+  })
+  const fields = dispatch.fields.filter((field) => parties.some(({ roleId }) => roleId === field.roleId))
+  return { ...dispatch, creationKey, parties, fields }
+}
+
+/** Sends a copy, unless its group has one under that key already: stores it, logs it, and invites who can sign now. */
+export function sendCopy(platform: Platform, copy: Copy): StoredCopy {
+  const known = findCopyOf(platform, copy, copy.creationKey)
+  if (known) return known
+  const sent = platform.records.together(() => {
+    const stored = platform.records.of(COPIES).create(copy)
+    logActivity(platform, stored, `Sent by ${copy.sender.name}.`)
+    const invited = partiesInTurn(stored).filter((party) => party.email && needsInvitation(stored, party))
+    inviteParties(platform, stored, invited)
+    return stored
+  })
+  announceCopy(platform, sent)
+  return sent
+}

@@ -1,0 +1,21 @@
+import { PNG } from 'pngjs'
+
+const MOST_PIXELS = 2_000_000
+/** Offsets in the header, with which every PNG begins. */
+const HEADER = { width: 16, height: 20, interlace: 28 }
+
+/**
+ * Whether a signature's picture can be put into a PDF: one that cannot would spoil the signed contract for everybody.
+ * Only a small picture without interlacing is unpacked, for then the decoder knows how much may come out.
+ */
+export function isUsablePng(bytes: Buffer): boolean {
+  try {
+    const pixels = bytes.readUInt32BE(HEADER.width) * bytes.readUInt32BE(HEADER.height)
+    if (pixels === 0 || pixels > MOST_PIXELS || bytes[HEADER.interlace] !== 0) return false
+    // A second header could name another size, and an animation cannot be printed.
+    if (bytes.includes('IHDR', HEADER.width) || bytes.includes('acTL')) return false
+    return PNG.sync.read(bytes).data.length > 0
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,74 @@
+import type { LinkRecovery, SignerIntro } from '@protocol/contracts/records'
+import { recordOf, textOf } from '@protocol/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Platform } from '../../platform'
+import { changeCopy } from '../copies/changeCopy'
+import { hasSigned } from '../copies/copyLife'
+import type { Copy } from '../copies/copyRecord'
+import { refusal, refuseUnless } from '../refusals'
+import { headerOf, paramOf } from '../requests'
+import { hasSession, maskAddress, sendCode, verifyCode } from './emailCodes'
+import { readSignerLink, type SignerLink } from './signerLinks'
+import { recipientRoutes } from './signingRoutes'
+
+const PATH = '/sign/:id'
+
+const showSender = ({ title, sender }: Copy) => ({
+  contractName: title,
+  senderName: sender.name,
+  senderCompany: sender.company,
+  brandColor: sender.brandColor,
+})
+
+const canRequestLink = ({ copy, party, fault }: SignerLink) =>
+  fault !== null && !hasSigned(copy, party.roleId)
+
+/** A signer's private link. It shows who asks for what; the document opens only after the e-mail code. */
+export function linkRoutes(api: FastifyInstance, platform: Platform) {
+  const readLink = (request: FastifyRequest) =>
+    readSignerLink(platform, paramOf(request, 'id'), headerOf(request, 'x-contract-signer-token'))
+
+  function needCurrentLink(request: FastifyRequest) {
+    const link = readLink(request)
+    if (link.fault) throw refusal(link.fault)
+    return link
+  }
+
+  recipientRoutes(api, platform, PATH, (request) => {
+    const link = needCurrentLink(request)
+    const session = headerOf(request, 'x-contract-signer-session')
+    refuseUnless(hasSession(platform, link, session), 'code_verification_required')
+    return { copy: link.copy, party: link.party, road: 'link' }
+  })
+
+  api.get(`${PATH}/intro`, (request): SignerIntro => {
+    const { copy, party } = needCurrentLink(request)
+    return { ...showSender(copy), maskedEmail: maskAddress(party.email) }
+  })
+
+  api.post(`${PATH}/code`, (request) => sendCode(platform, needCurrentLink(request)))
+
+  api.post(`${PATH}/code/verify`, (request) =>
+    verifyCode(platform, needCurrentLink(request), textOf(recordOf(request.body).code)),
+  )
+
+  api.get(`${PATH}/recovery`, (request): LinkRecovery => {
+    const link = readLink(request)
+    const { expiresAt, linkRequestedAt } = link.copy
+    return {
+      ...showSender(link.copy),
+      expiresAt,
+      canRequest: canRequestLink(link),
+      requestedAt: linkRequestedAt,
+    }
+  })
+
+  api.post(`${PATH}/request-new-link`, (request) => {
+    const link = readLink(request)
+    const { copy, party } = link
+    refuseUnless(canRequestLink(link), 'copy_locked')
+    if (copy.linkRequestedAt) return { requestedAt: copy.linkRequestedAt, alreadyRequested: true }
+    const { linkRequestedAt } = changeCopy(platform, copy.id, { type: 'requestLink', roleId: party.roleId })
+    return { requestedAt: linkRequestedAt, alreadyRequested: false }
+  })
+}

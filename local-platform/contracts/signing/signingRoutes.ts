@@ -1,0 +1,182 @@
+import { randomUUID } from 'node:crypto'
+import {
+  CONTRACT_PROPOSAL_MAX_LENGTH,
+  CONTRACT_SIGNATURE_PNG_MAX_BYTES,
+  isCommandKey,
+} from '@protocol/contracts/formats'
+import * as read from '@protocol/contracts/readers'
+import type { ContractCommandReceipt, SignatureImageReceipt } from '@protocol/contracts/records'
+import { recordOf } from '@protocol/fields'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { upTo } from '../../ground/http/bodyLimits'
+import type { Platform } from '../../platform'
+import { CONTRACT_FILES, findFile, keepFile, sendFile, sha256Of } from '../contractFiles'
+import { changeCopy } from '../copies/changeCopy'
+import { type CopyEvent, statusOf, whyCannotSign } from '../copies/copyLife'
+import { COPIES, drawnDigestsOf, type Party, type SigningRoad, type StoredCopy } from '../copies/copyRecord'
+import { showRecipientView } from '../copies/showCopy'
+import { ensureFinalPdf, sendDocumentPdf, sendFinalPdf } from '../copies/signedPdfs'
+import { readSent, refusal, refuseUnless } from '../refusals'
+import { bytesOf, once, paramOf } from '../requests'
+import { isUsablePng } from './isUsablePng'
+import { readSignature } from './readSignature'
+
+/** Somebody who has proved that they sign a role of a copy. */
+export interface Signer {
+  copy: StoredCopy
+  party: Party
+  road: SigningRoad
+}
+
+/** How one road finds the signer of a request; it throws the refusal for anybody else. */
+export type NeedSigner = (request: FastifyRequest) => Signer
+
+/** For each of a signer's links. */
+const MOST_UPLOADS = 20
+
+const COMMAND = read.shape({
+  // A host's command has no type.
+  type: read.absentAs('sign', read.choice(['sign', 'propose'])),
+  requestKey: read.passing(isCommandKey),
+  revision: read.wholeNumber(0),
+  value: read.passedOn(),
+})
+
+const imagesOf = ({ copy, party }: Signer) =>
+  ({
+    ownerId: copy.ownerId,
+    purpose: 'signature',
+    uploader: `${copy.id} ${party.roleId} ${copy.linkGeneration}`,
+  }) as const
+
+function needTurn({ clock }: Platform, { copy, party }: Signer) {
+  const reason = whyCannotSign(copy, party.roleId, clock.now())
+  if (reason) throw refusal(reason)
+}
+
+async function keepSignatureImage(
+  platform: Platform,
+  signer: Signer,
+  bytes: Buffer,
+): Promise<SignatureImageReceipt> {
+  const images = imagesOf(signer)
+  let image = findFile(platform, images, sha256Of(bytes))
+  if (!image) {
+    needTurn(platform, signer)
+    refuseUnless(platform.records.of(CONTRACT_FILES).count(images) < MOST_UPLOADS, 'signature_upload_limit')
+    refuseUnless(isUsablePng(bytes), 'invalid_signature_png')
+    image = await keepFile(platform, images, 'signature.png', bytes)
+  }
+  return { storageKey: `signatures/${image.id}`, sha256: image.sha256, mimeType: 'image/png' }
+}
+
+/** Answers with a drawn signature that stands on the copy. */
+export function sendSignatureImage(
+  platform: Platform,
+  reply: FastifyReply,
+  copy: StoredCopy,
+  sha256: string,
+) {
+  const isOnCopy = drawnDigestsOf(copy).includes(sha256)
+  const image = isOnCopy && findFile(platform, { ownerId: copy.ownerId, purpose: 'signature' }, sha256)
+  refuseUnless(image, 'file_not_found')
+  return sendFile(platform, reply, image)
+}
+
+function eventOf(
+  platform: Platform,
+  signer: Signer,
+  command: ReturnType<typeof COMMAND>,
+  address: string,
+): CopyEvent {
+  const { copy, party, road } = signer
+  const { type, revision, value } = command
+  if (type === 'propose') {
+    const text = readSent(
+      read.filledText(CONTRACT_PROPOSAL_MAX_LENGTH),
+      recordOf(value).text,
+      'invalid_command',
+    )
+    return { type, revision, roleId: party.roleId, proposalId: randomUUID(), text }
+  }
+  // The values of another revision would be refused for the wrong reason.
+  refuseUnless(revision === copy.revision, 'revision_changed')
+  needTurn(platform, signer)
+  const hasUploaded = (sha256: string) => findFile(platform, imagesOf(signer), sha256) !== null
+  const signing = { roleId: party.roleId, road, address, now: platform.clock.now(), hasUploaded }
+  return { type, revision, signature: readSignature(value, copy, signing) }
+}
+
+/** Signs or proposes, once for each key. */
+export function runCommand(
+  platform: Platform,
+  signer: Signer,
+  sent: unknown,
+  address: string,
+): ContractCommandReceipt {
+  const { records, clock } = platform
+  const { copy, party } = signer
+  const command = readSent(COMMAND, sent, 'invalid_command')
+  const { type, requestKey, revision } = command
+  // A user may hold two roles: the repeat of the first signature must not sign the second.
+  const scope = `${copy.id} ${party.userId ?? party.roleId}`
+  const receipt = once(platform, { ownerId: copy.ownerId, scope, key: requestKey, asked: command }, () => {
+    const changed = changeCopy(platform, copy.id, eventOf(platform, signer, command, address))
+    return {
+      id: records.nextId(),
+      requestKey,
+      type,
+      revision,
+      status: statusOf(changed, clock.now()),
+      at: changed.updatedAt,
+    }
+  })
+  ensureFinalPdf(platform, records.of(COPIES).need(copy.id))
+  return receipt
+}
+
+/** What every road of signing offers below `path`: the document, the drawn signatures, and the commands. */
+export function signingRoutes(
+  api: FastifyInstance,
+  platform: Platform,
+  path: string,
+  needSigner: NeedSigner,
+) {
+  api.get(`${path}/document-pdf`, (request, reply) =>
+    sendDocumentPdf(platform, reply, needSigner(request).copy),
+  )
+
+  api.get(`${path}/signature-image/:sha256`, (request, reply) =>
+    sendSignatureImage(platform, reply, needSigner(request).copy, paramOf(request, 'sha256')),
+  )
+
+  api.post(
+    `${path}/signature-image`,
+    upTo(CONTRACT_SIGNATURE_PNG_MAX_BYTES, { guestsToo: true }),
+    (request) => keepSignatureImage(platform, needSigner(request), bytesOf(request)),
+  )
+
+  api.post(`${path}/commands`, (request) =>
+    runCommand(platform, needSigner(request), request.body, request.ip),
+  )
+}
+
+/** All that the signing page asks below `path`, by a link or in a room. */
+export function recipientRoutes(
+  api: FastifyInstance,
+  platform: Platform,
+  path: string,
+  needSigner: NeedSigner,
+) {
+  signingRoutes(api, platform, path, needSigner)
+
+  for (const viewPath of [path, `${path}/status`]) {
+    api.get(viewPath, (request) => {
+      const { copy, party } = needSigner(request)
+      ensureFinalPdf(platform, copy)
+      return showRecipientView(copy, party, platform.clock.now())
+    })
+  }
+
+  api.get(`${path}/final-pdf`, (request, reply) => sendFinalPdf(platform, reply, needSigner(request).copy))
+}
