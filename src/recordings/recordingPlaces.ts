@@ -1,5 +1,5 @@
 import { FileText, type LucideIcon, Scissors, Sparkles } from 'lucide-react'
-import type { ComponentType, Ref } from 'react'
+import type { ComponentType } from 'react'
 import { text } from '@/lib/language/text'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import type { Recording } from './record/recording'
@@ -30,26 +30,3 @@ export const CLIP_TOOLS: readonly ClipTool[] = [
 
 /** What stands under the player of a recording's page, such as the assistant's recap. */
 export const DETAIL_CARDS: readonly ComponentType<{ recording: Recording }>[] = []
-
-export interface IssueAttachment {
-  status: string
-  url?: string | null
-  file: Pick<File, 'name' | 'type' | 'size'>
-}
-
-export interface AttachmentsHandle {
-  /** The report owns the uploaded files now. */
-  claimAttachments: () => void
-  /** The files stay for another try. */
-  preserveAttachments: () => void
-}
-
-export interface AttachmentsFieldProps {
-  attachments: readonly IssueAttachment[]
-  onAttachmentsChange: (attachments: readonly IssueAttachment[]) => void
-  disabled: boolean
-  ref: Ref<AttachmentsHandle>
-}
-
-/** The field by which files are attached to an issue report: the support forms' uploader. */
-export const ISSUE_REPORT: { AttachmentsField?: ComponentType<AttachmentsFieldProps> } = {}

@@ -1,4 +1,5 @@
-import { useRef, useState } from 'react'
+import type { SupportAttachment } from '@protocol/support'
+import { useState } from 'react'
 import { describeFailure } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import {
@@ -10,12 +11,15 @@ import {
   DialogTitle,
 } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
+import {
+  SupportAttachmentsUploader,
+  useSupportAttachments,
+} from '@/console/support/attachments/SupportAttachmentsUploader'
 import { isRetryableUploadError } from '@/lib/api/integrations/uploads'
 import { RequestError } from '@/lib/api/requestJson'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { recordingDetailRequest, recordingPath } from '../record/recordingRequests'
-import { type AttachmentsHandle, ISSUE_REPORT, type IssueAttachment } from '../recordingPlaces'
 
 export interface IssueReportDialogProps {
   recordingId: string
@@ -25,23 +29,19 @@ export interface IssueReportDialogProps {
   onChanged: () => void
 }
 
-const reportOf = (attachments: readonly IssueAttachment[]) => ({
+const reportOf = (attachments: readonly SupportAttachment[]) => ({
   issueType: 'missing_video_audio',
   description: 'User reported missing video and/or audio tracks during playback',
-  attachments: attachments
-    .filter(({ url }) => url)
-    .map(({ url, file }) => ({ url, fileName: file.name, fileType: file.type, fileSize: file.size })),
+  attachments,
 })
 
 function ReportForm({ recordingId, onClose, onChanged }: Omit<IssueReportDialogProps, 'isOpen'>) {
   const t = useTranslation()
-  const uploader = useRef<AttachmentsHandle>(null)
-  const [attachments, setAttachments] = useState<readonly IssueAttachment[]>([])
+  const attachments = useSupportAttachments()
   const [isSubmitting, setIsSubmitting] = useState(false)
-  const { AttachmentsField } = ISSUE_REPORT
 
   async function submitIssueReport() {
-    if (attachments.some(({ status }) => status !== 'uploaded'))
+    if (!attachments.areAllUploaded())
       return void toast.error(
         t('Please wait for uploads to finish and remove any failed attachments, then submit again.'),
       )
@@ -50,9 +50,9 @@ function ReportForm({ recordingId, onClose, onChanged }: Omit<IssueReportDialogP
     try {
       const { autoRecovered } = await recordingDetailRequest(recordingPath(recordingId, '/report-issue'), {
         method: 'POST',
-        body: reportOf(attachments),
+        body: reportOf(attachments.uploaded()),
       })
-      uploader.current?.claimAttachments()
+      attachments.claimAttachments()
       onClose()
       if (autoRecovered) onChanged()
       toast.success(
@@ -61,7 +61,7 @@ function ReportForm({ recordingId, onClose, onChanged }: Omit<IssueReportDialogP
           : t('📋 Issue reported. Our team has been notified and will investigate.'),
       )
     } catch (error) {
-      if (isRetryableUploadError(error)) uploader.current?.preserveAttachments()
+      if (isRetryableUploadError(error)) attachments.preserveAttachments()
       if (error instanceof RequestError && error.status === 503) onChanged()
       toast.error(describeFailure(t, error, t('Failed to report issue')))
     } finally {
@@ -72,14 +72,7 @@ function ReportForm({ recordingId, onClose, onChanged }: Omit<IssueReportDialogP
 
   return (
     <>
-      {AttachmentsField && (
-        <AttachmentsField
-          ref={uploader}
-          attachments={attachments}
-          onAttachmentsChange={setAttachments}
-          disabled={isSubmitting}
-        />
-      )}
+      <SupportAttachmentsUploader attachments={attachments} disabled={isSubmitting} />
       <DialogFooter>
         <Button variant="ghost" onClick={onClose}>
           {t('Cancel')}

@@ -9,6 +9,7 @@ export const DIALOGS = {
   more: lazyPage(() => import('../toolbar/MoreSheet')),
   endSession: lazyPage(() => import('../dialogs/EndSessionConfirmDialog')),
   hostTransfer: lazyPage(() => import('../dialogs/HostTransferDialog')),
+  support: lazyPage(() => import('../dialogs/SupportDialog')),
   waitingRoomOff: lazyPage(() => import('../dialogs/WaitingRoomOffDialog')),
   startWithGuests: lazyPage(() => import('../dialogs/StartWithGuestsDialog')),
   stillOnAir: lazyPage(() => import('../dialogs/StillOnAirNotice')),
@@ -17,6 +18,7 @@ export const DIALOGS = {
   streaming: lazyPage(() => import('../broadcast/streams/screens/StreamingConfigModal')),
   rtmpIngest: lazyPage(() => import('../broadcast/streams/screens/RtmpIngestModal')),
   tip: lazyPage(() => import('@/audience/money/SendTipModal')),
+  textTranslator: lazyPage(() => import('../captions/text-translator/TextTranslatorPanel')),
   permission: lazyPage(() => import('../permissions/PermissionDialog')),
   broadcast: lazyPage(() => import('../announcements/SessionBroadcastModal')),
 }

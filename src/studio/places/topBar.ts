@@ -5,6 +5,7 @@ import { LiveMark } from '../broadcast/whileLive'
 import { LobbyControl, LockControl } from '../top-bar/controls/AdmissionControls'
 import { DashboardControl } from '../top-bar/controls/DashboardControl'
 import { FlipCameraControl } from '../top-bar/controls/DeviceControls'
+import { SupportControl } from '../top-bar/controls/SupportControl'
 import { ClinicRoomBadge, RecordingMark } from '../top-bar/marks/sessionMarks'
 import { forManagers, forStreamers } from './audiences'
 import type { ControlEntry, PlaceEntry } from './Place'
@@ -43,5 +44,6 @@ export const TOP_BAR_CONTROLS: readonly ControlEntry[] = [
   { id: 'lobby', Part: LobbyControl, isShown: forManagers },
   { id: 'lock', Part: LockControl, isShown: forManagers },
   { id: 'flip-camera', Part: FlipCameraControl, isShown: isMobileRuntime, staysOnPhone: true },
+  { id: 'support', Part: SupportControl },
   { id: 'dashboard', Part: DashboardControl, isShown: ({ canManage, isGuest }) => canManage && !isGuest },
 ]

@@ -1,0 +1,54 @@
+import type { HelpArticle } from '@protocol/support'
+import { text } from '@/lib/language/text'
+
+const HELP_ARTICLES: readonly HelpArticle[] = [
+  {
+    id: 'first-meeting',
+    title: text('How do I start a meeting?'),
+    body: text(
+      'Open Rooms and launch one, then share its link. Guests join in their browser and need no account.',
+    ),
+  },
+  {
+    id: 'devices',
+    title: text('Why can nobody see or hear me?'),
+    body: text(
+      'Allow the camera and the microphone in your browser’s address bar, then choose the right devices under Settings in the Studio. Close other programs that use them.',
+    ),
+  },
+  {
+    id: 'webinars',
+    title: text('How do people register for a webinar?'),
+    body: text(
+      'Schedule a webinar under Sessions and share its registration page. Everybody who registers gets a personal link by email.',
+    ),
+  },
+  {
+    id: 'recordings',
+    title: text('Where are my recordings?'),
+    body: text(
+      'They appear under Recordings once they are processed. A recording stays private until you switch its share link on.',
+    ),
+  },
+  {
+    id: 'streaming',
+    title: text('How do I stream to another platform?'),
+    body: text(
+      'Save the platform’s stream key under Settings, Integrations. Then choose it when you go live in the Studio.',
+    ),
+  },
+  {
+    id: 'team',
+    title: text('How do I add a co-host?'),
+    body: text('Invite them under Settings, Team & Users, and choose the rooms that they may run.'),
+  },
+]
+
+/** The articles that hold every word of a search. */
+export function findHelpArticles(search: string): HelpArticle[] {
+  const words = search.toLowerCase().split(/\s+/)
+  return HELP_ARTICLES.filter(({ title, body }) => {
+    const whole = `${title} ${body}`.toLowerCase()
+    return words.every((word) => whole.includes(word))
+  })
+}

@@ -1,0 +1,67 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { SUPPORT_TICKETS } from './tickets'
+
+const TICKET = {
+  category: 'billing',
+  subject: 'A question',
+  description: 'Where do I find last month’s invoice?',
+}
+
+let platform: TestPlatform
+let token: string
+let stranger: string
+
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  token = await platform.signIn()
+  stranger = await platform.signIn('other@example.com')
+})
+afterAll(() => platform.stop())
+
+function upload(name: string, count = '1') {
+  const body = new FormData()
+  body.append('files', new Blob(['picture'], { type: 'image/png' }), name)
+  return platform.call('POST', '/api/support/attachments', {
+    token,
+    body,
+    headers: { 'X-Support-File-Count': count },
+  })
+}
+
+const file = (body: object, key: string, as = token) =>
+  platform.call('POST', '/api/support/tickets', { token: as, body, headers: { 'Idempotency-Key': key } })
+
+it('files one ticket for each key, which a refusal does not use up, and never shows the notes of the staff', async () => {
+  expect((await file({ ...TICKET, description: 'short' }, 'one')).status).toBe(400)
+  const { id } = (await file(TICKET, 'one')).body.data
+  expect((await file(TICKET, 'one')).body.data.id).toBe(id)
+
+  const adminNotes = [{ id: 'n', note: 'Known to be rude', authorName: 'Sam', createdAt: '' }]
+  platform.records.of(SUPPORT_TICKETS).update(id, { adminNotes })
+  const { body: own } = await platform.call('GET', '/api/support/tickets', { token })
+  expect(own.data.filter(({ subject }: typeof TICKET) => subject === TICKET.subject)).toMatchObject([
+    { id, status: 'open' },
+  ])
+  expect(JSON.stringify(own)).not.toContain('rude')
+  expect((await platform.call('GET', '/api/support/tickets', { token: stranger })).body.data).toEqual([])
+})
+
+it('attaches and deletes own uploads only, and keeps those that a ticket holds', async () => {
+  expect([(await upload('page.html')).status, (await upload('shot.png', '2')).status]).toEqual([400, 400])
+  const [[kept], [dropped]] = [(await upload('shot.png')).body.data, (await upload('other.png')).body.data]
+  const remove = async ({ url }: { url: string }, as = token) =>
+    (await platform.call('DELETE', '/api/support/attachments', { token: as, body: { url } })).status
+
+  expect((await file({ ...TICKET, attachments: [kept] }, 'foreign', stranger)).status).toBe(400)
+  expect((await file({ ...TICKET, attachments: [{ url: 'javascript:alert(1)' }] }, 'script')).status).toBe(
+    400,
+  )
+  const { body } = await file({ ...TICKET, attachments: [{ ...kept, fileName: 'forged.exe' }] }, 'two')
+  expect(body.data.attachments).toMatchObject([{ fileName: 'shot.png', category: 'image' }])
+
+  expect([await remove(kept), await remove(dropped, stranger), await remove(dropped)]).toEqual([
+    404, 404, 200,
+  ])
+  expect([(await fetch(kept.url)).status, (await fetch(dropped.url)).status]).toEqual([200, 404])
+})

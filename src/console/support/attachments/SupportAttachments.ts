@@ -1,0 +1,151 @@
+import {
+  isSupportedAttachmentType,
+  SUPPORT_MAX_ATTACHMENTS_DEFAULT,
+  SUPPORT_MAX_FILE_SIZE_DEFAULT,
+  type SupportAttachment,
+} from '@protocol/support'
+import { RequestError } from '@/lib/api/requestJson'
+import { text, type TranslationValues } from '@/lib/language/translate'
+import { createLive, createLiveRecord } from '@/lib/live/Live'
+import { deleteSupportAttachment, fetchSupportLimits, uploadSupportAttachments } from '../supportApi'
+
+const SUPPORT_UPLOAD_CONCURRENCY = 3
+const MEGABYTE = 1024 * 1024
+
+type AttachmentState =
+  | { at: 'queued' }
+  | { at: 'uploading'; progress: number; stop: AbortController }
+  | { at: 'uploaded'; url: string }
+  /** Refused when it was added, or its upload failed. The sentence is English. */
+  | { at: 'failed'; error: string; errorVars?: TranslationValues }
+
+/** One row of the uploader. */
+export type SupportAttachmentEntry = { id: string; file: File } & AttachmentState
+
+/** "1.5 KB" or "50.0 MB"; empty for what is no size. */
+export function formatAttachmentSize(bytes: number): string {
+  if (!Number.isFinite(bytes) || bytes <= 0) return ''
+  return bytes < MEGABYTE ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / MEGABYTE).toFixed(1)} MB`
+}
+
+const failureOf = (error: unknown): AttachmentState => ({
+  at: 'failed',
+  error: (error instanceof Error && error.message) || text('Upload failed'),
+  errorVars: error instanceof RequestError ? { status: error.status } : undefined,
+})
+
+/** The files of one support form: it checks them, uploads three at a time, and deletes what no ticket takes. */
+export class SupportAttachments {
+  readonly entries = createLive<readonly SupportAttachmentEntry[]>([])
+  readonly limits = createLiveRecord({
+    maxFileSize: SUPPORT_MAX_FILE_SIZE_DEFAULT,
+    maxAttachments: SUPPORT_MAX_ATTACHMENTS_DEFAULT,
+  })
+  /** Uploads that no ticket can be holding. */
+  readonly #unclaimed = new Set<string>()
+  #added = 0
+
+  /** Takes over each limit that the server names; the defaults stay when it cannot be asked. */
+  async loadLimits() {
+    const { maxFileSize, maxAttachments } = await fetchSupportLimits().catch(
+      (): Record<string, unknown> => ({}),
+    )
+    if (typeof maxFileSize === 'number' && maxFileSize > 0) this.limits.patch({ maxFileSize })
+    if (typeof maxAttachments === 'number' && Number.isInteger(maxAttachments) && maxAttachments > 0)
+      this.limits.patch({ maxAttachments })
+  }
+
+  add(files: readonly File[]) {
+    const { maxAttachments: count } = this.limits.get()
+    const room = count - this.entries.get().filter(({ at }) => at !== 'failed').length
+    const full = {
+      at: 'failed',
+      error: text('You can attach up to {count} files.'),
+      errorVars: { count },
+    } as const
+    const added = files.slice(0, Math.max(1, room)).map((file) => ({
+      id: `att-${Date.now()}-${(this.#added += 1)}`,
+      file,
+      ...(room > 0 ? this.#check(file) : full),
+    }))
+    if (added.length > 0) this.entries.update((entries) => [...entries, ...added])
+    this.#startUploads()
+  }
+
+  remove(id: string) {
+    const entry = this.entries.get().find((one) => one.id === id)
+    this.entries.update((entries) => entries.filter((one) => one !== entry))
+    if (entry?.at === 'uploading') entry.stop.abort()
+    if (entry?.at === 'uploaded') this.#delete(entry.url)
+    this.#startUploads()
+  }
+
+  /** A form is not sent before this holds. */
+  areAllUploaded = (): boolean => this.entries.get().every(({ at }) => at === 'uploaded')
+
+  /** The files as a ticket request names them. */
+  uploaded = (): SupportAttachment[] =>
+    this.entries.get().flatMap((entry) => {
+      const { name: fileName, type: fileType, size: fileSize } = entry.file
+      return entry.at === 'uploaded' ? [{ url: entry.url, fileName, fileType, fileSize }] : []
+    })
+
+  /** A ticket owns the files now: the list starts anew. */
+  claimAttachments() {
+    this.#unclaimed.clear()
+    this.entries.set([])
+  }
+
+  /** A ticket may own the files, for its answer never came: they stay, also when the form goes away. */
+  preserveAttachments() {
+    this.#unclaimed.clear()
+  }
+
+  /** The form is given up: stops the uploads, and deletes those that no ticket can be holding. */
+  discard() {
+    const entries = this.entries.get()
+    this.entries.set([])
+    for (const entry of entries) if (entry.at === 'uploading') entry.stop.abort()
+    for (const url of this.#unclaimed) this.#delete(url)
+  }
+
+  #check({ type, size }: File): AttachmentState {
+    const { maxFileSize } = this.limits.get()
+    if (!isSupportedAttachmentType(type)) {
+      const error = text(
+        'Unsupported file type. Use an image (JPG, PNG, GIF, WebP) or video (MP4, WebM, MOV).',
+      )
+      return { at: 'failed', error }
+    }
+    if (size <= maxFileSize) return { at: 'queued' }
+    const errorVars = { size: formatAttachmentSize(maxFileSize) }
+    return { at: 'failed', error: text('File is too large (max {size}).'), errorVars }
+  }
+
+  #startUploads() {
+    const entries = this.entries.get()
+    const free = SUPPORT_UPLOAD_CONCURRENCY - entries.filter(({ at }) => at === 'uploading').length
+    for (const entry of entries.filter(({ at }) => at === 'queued').slice(0, free)) void this.#upload(entry)
+  }
+
+  async #upload({ id, file }: SupportAttachmentEntry) {
+    const stop = new AbortController()
+    const show = (state: AttachmentState) =>
+      this.entries.update((entries) => entries.map((one) => (one.id === id ? { id, file, ...state } : one)))
+    const onProgress = (progress: number) => show({ at: 'uploading', progress, stop })
+    onProgress(0)
+    try {
+      const [url] = await uploadSupportAttachments([file], { signal: stop.signal, onProgress })
+      if (url) this.#unclaimed.add(url)
+      show(url ? { at: 'uploaded', url } : failureOf(null))
+    } catch (error) {
+      show(failureOf(error))
+    }
+    this.#startUploads()
+  }
+
+  #delete(url: string) {
+    this.#unclaimed.delete(url)
+    deleteSupportAttachment(url, { keepalive: true }).catch(() => {})
+  }
+}
