@@ -20,8 +20,8 @@ async function connectsStripeAndAddsProduct(host: Visitor) {
   await host.presses('Authorize on Stripe')
   await host.presses('Allow')
   await host.reads('Stripe is connected (Standard account via OAuth).')
-  await host.button('Close').first().click()
 
+  await host.opens('/Dashboard?tab=products')
   await host.button('Add Product').first().click()
   await host.fills('Name *', 'Masterclass')
   await host.fills('Price *', '49.90')

@@ -8,7 +8,7 @@ test('a host saves a destination, picks it before a quick live stream, goes live
 }) => {
   const hana = await person('Hana', { signedIn: true })
   await hana.opens('/Dashboard?tab=integrations')
-  await hana.presses(/^X Live/)
+  await hana.page.getByRole('article', { name: 'X Live' }).getByRole('button', { name: 'Connect' }).click()
   await hana.fills('RTMP Server URL', 'rtmps://x.example/live')
   await hana.fills('Stream Key', 'hush-saved')
   await hana.presses('Add Destination')

@@ -9,6 +9,8 @@ import { AUTOMATION_PATH, clientSecretOf } from './clients'
 const SERVICE = 'Automation service'
 const CLIENT_ID = 'halvo-automation'
 const STATE_COOKIE = 'automation_state'
+/** Its one automation hears of registrations here, so they show in the outbox. */
+const HOOK_URL = 'https://hooks.automation.example/registrations'
 const OWN_PATH = AUTOMATION_PATH.replace(/^\/api/, '')
 
 /** The outside automation service as people see it: it asks for access, and uses it over the same doors as any other. */
@@ -71,6 +73,11 @@ export function automationPages(api: FastifyInstance, platform: Platform) {
     const { access_token: accessToken } = (await exchange.json()) as { access_token: string }
     const headers = { Authorization: `Bearer ${accessToken}` }
     const me = await fetch(`${platform.origin}/api/oauth/me`, { headers })
+    await fetch(`${platform.origin}/api/v1/zapier/hooks`, {
+      method: 'POST',
+      headers,
+      body: new URLSearchParams({ event: 'registration.created', url: HOOK_URL }),
+    })
     return me.ok ? ((await me.json()) as { email: string }).email : null
   }
 }

@@ -18,7 +18,7 @@ type PageRequest = FastifyRequest<{ Params: { ticket: string } }>
 type PageName = 'onboarding' | 'authorize' | 'dashboard'
 
 /** Where Stripe sends people back to: the console, with the account's dialog open. */
-const RETURN_PATH = '/Dashboard?tab=products&action=payment-account'
+const RETURN_PATH = '/Dashboard?tab=integrations&action=stripe_connect'
 const TICKET_LIFE_MS = 30 * 60_000
 const SERVICE = 'Stripe'
 

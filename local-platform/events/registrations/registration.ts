@@ -21,6 +21,8 @@ export interface Registrant {
   attributionToken?: string
   attributionSrc?: string
   checkoutInitiatedAt?: string
+  /** Their id in the outside system that registered them. */
+  externalId?: string
   smsConsent?: { phone: string; version: string; at: string }
 }
 

@@ -59,10 +59,11 @@ function isHostNow(room: LiveRoom, state: RoomState, place: Place): boolean {
   return !host || (place.standing === 'owner' && !state.isHostChosen && host.standing !== 'owner')
 }
 
-function openRoom(live: Live, { room, standing }: Entrant, payload: JoinPayload): RoomState {
+function openRoom(live: Live, { room, standing, caller }: Entrant, payload: JoinPayload): RoomState {
   const record = live.rooms.find(room.id)?.record
   if (!standing || !record) throw new Denied('door_changed')
   return startSession(live, room, {
+    startedBy: caller?.user.id,
     sessionName: shortText(payload.sessionName, 200) || record.name,
     sessionType: meetingTypeOf(record.sessionType) ?? meetingTypeOf(payload.sessionType) ?? 'meeting',
     hostControls: {

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { HostControls, MeetingType } from '@protocol/room/records'
 import { startingBrandOf } from '../../workspace/brand-kits/roomBranding'
+import { isOxaAllowed } from '../assistant/visit'
 import type { Live } from '../live'
 import { finishRun, listRunning } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -12,13 +13,22 @@ const newId = (room: LiveRoom, startedAt: number) =>
 export function startSession(
   { platform }: Live,
   room: LiveRoom,
-  start: { sessionName: string; sessionType: MeetingType; hostControls?: Partial<HostControls> },
+  {
+    startedBy,
+    ...start
+  }: {
+    sessionName: string
+    sessionType: MeetingType
+    hostControls?: Partial<HostControls>
+    startedBy?: string
+  },
 ) {
   const startedAt = Math.max(platform.clock.now(), room.lastStartedAt + 1)
   room.lastStartedAt = startedAt
   const sessionId = newId(room, startedAt)
   room.state = newRoomState({ ...start, sessionId, sittingId: room.nextSittingId, startedAt })
   room.state.brandKit = startingBrandOf(platform, room.id)
+  room.state.oxa = isOxaAllowed(platform, room.ownerId)
   room.changed()
   platform.events.announce('room.started', room.ownerId, {
     roomId: room.id,
@@ -26,6 +36,7 @@ export function startSession(
     sessionId,
     sessionName: start.sessionName,
     sessionType: start.sessionType,
+    startedBy,
   })
   return room.state
 }
@@ -74,6 +85,9 @@ export function restartSession({ platform }: Live, room: LiveRoom) {
   room.state = {
     ...fresh,
     brandKit: before.brandKit,
+    oxa: before.oxa,
+    assistant: before.assistant,
+    wasAssistantInvited: before.wasAssistantInvited,
     formerSessionIds: [...before.formerSessionIds, before.sessionId],
     hostId,
     isHostChosen,

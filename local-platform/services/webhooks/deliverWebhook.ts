@@ -1,3 +1,4 @@
+import { createHmac } from 'node:crypto'
 import { parseUrl } from '@/lib/links/parseUrl'
 import type { Platform } from '../../platform'
 
@@ -6,9 +7,14 @@ const LOOPBACK = /^(?:localhost|127\.0\.0\.1|\[::1\])$/
 
 /**
  * Posts a record to a host's address, and answers whether it was taken. Nothing leaves the machine: a receiver on it
- * gets the request, what is meant for any other is kept in the outbox.
+ * gets the request, what is meant for any other is kept in the outbox. With a secret, the request is signed.
  */
-export async function deliverWebhook({ origin, outbox }: Platform, address: string, payload: object) {
+export async function deliverWebhook(
+  { origin, outbox }: Platform,
+  address: string,
+  payload: object,
+  secret?: string,
+) {
   const url = parseUrl(address)
   if (!url || !/^https?:$/.test(url.protocol)) return false
   const body = JSON.stringify(payload, null, 2)
@@ -21,7 +27,10 @@ export async function deliverWebhook({ origin, outbox }: Platform, address: stri
   const answer = await fetch(url, {
     method: 'POST',
     body,
-    headers: { 'content-type': 'application/json' },
+    headers: {
+      'content-type': 'application/json',
+      ...(secret && { 'X-Halvo-Signature': createHmac('sha256', secret).update(body).digest('hex') }),
+    },
     redirect: 'error',
     signal: AbortSignal.timeout(TIMEOUT_MS),
   }).catch(() => null)

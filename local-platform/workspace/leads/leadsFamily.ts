@@ -31,6 +31,7 @@ const leadsInReach = (caller: Caller): Match<Stored<Lead>> => ({
 
 /** The caller's latest leads, from forms and from registrations. */
 export function listLeads(platform: Platform, caller: Caller, limit: number) {
+  const deliveryOf = describeLeadDeliveries(platform, caller.accountId)
   const fromForms = platform.records
     .of(LEADS)
     .list(leadsInReach(caller), { descending: true, limit })
@@ -91,7 +92,6 @@ export const leadsFamily: Family = {
         LONGEST_LIST,
         Math.max(1, Math.floor(queryOf(request).number('limit') ?? LONGEST_LIST)),
       )
-      const deliveryOf = describeLeadDeliveries(platform, caller.accountId)
       return listLeads(platform, caller, limit)
     })
     api.get('/leads/:name', (request: NamedRequest) => showLead(needOwn(request)))

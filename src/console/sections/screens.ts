@@ -33,7 +33,7 @@ const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Sc
   rooms: screen(() => import('./RoomsSection')),
   'studio-assets/elements': screen(() => import('./ElementsSection')),
   'studio-assets/templates': screen(() => import('./PresetsSection')),
-  'settings/integrations': screen(() => import('./IntegrationsSection')),
+  'settings/integrations': screen(() => import('../integrations/page/IntegrationsSection')),
   'monetize/products': screen(() => import('../monetize/products/ProductsSection')),
   'monetize/orders': screen(() => import('../monetize/orders/OrdersSection')),
   'monetize/leads': screen(() => import('../monetize/leads/LeadsSection')),

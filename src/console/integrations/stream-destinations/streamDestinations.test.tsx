@@ -42,7 +42,7 @@ it.each([
 
 it('keeps the saved key when none is typed', async () => {
   const changes = showCards()
-  await press(/YouTube Live/)
+  await press('Manage')
   await press('Save Destination')
   expect(changes()).toEqual([
     { provider: 'youtube', label: 'YouTube Live', rtmpUrl: 'rtmp://a/b', enabled: true },
@@ -51,13 +51,13 @@ it('keeps the saved key when none is typed', async () => {
 
 it('brings a draft back after Escape, and not after Cancel', async () => {
   showCards()
-  await press(/YouTube Live/)
+  await press('Manage')
   await press('New destination')
   expect(screen.getByLabelText('Destination Name')).toHaveProperty('value', 'YouTube Live 2')
   await userEvent.type(screen.getByLabelText('Stream Key'), 'hush{Escape}')
-  await press(/YouTube Live/)
+  await press('Manage')
   expect(await screen.findByLabelText('Stream Key')).toHaveProperty('value', 'hush')
   await press('Cancel')
-  await press(/YouTube Live/)
+  await press('Manage')
   expect(await screen.findByLabelText('Replace Stream Key')).toHaveProperty('value', '')
 })

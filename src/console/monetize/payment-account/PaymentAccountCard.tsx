@@ -7,7 +7,6 @@ import { Card } from '@/components/ui/Card'
 import type { StripeConnectStatus } from '@/elements/records/selling/commerce'
 import { text, useTranslation } from '@/lib/language/translate'
 import { consoleQueryRetry } from '../../data/consoleClient'
-import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { stripeConnectApi } from './stripeConnectApi'
 import { StripeConnectDialog } from './StripeConnectDialog'
 
@@ -20,18 +19,15 @@ function summaryOf(status: StripeConnectStatus | undefined, hasFailed: boolean):
     : text('Connect your Stripe account to accept payments on your Halvo pages.')
 }
 
-/** Says whether the workspace can take cards, and opens its payment account. Stripe's pages lead back to it. */
+/** Says whether the workspace can take cards, and opens its payment account. */
 export function PaymentAccountCard() {
   const t = useTranslation()
-  const { action, consumeAction } = useConsoleAddress()
   const [isAsked, setAsked] = useState(false)
   const { data, isError, isFetching, refetch } = useQuery({
-    queryKey: ['stripeConnectStatus'],
+    queryKey: ['integration', 'stripe_connect'],
     queryFn: stripeConnectApi.getStatus,
     retry: consoleQueryRetry,
   })
-  const isBackFromStripe = action === 'payment-account'
-  const close = () => (isBackFromStripe ? consumeAction() : setAsked(false))
   return (
     <Card className="flex flex-wrap items-center gap-x-4 gap-y-3 p-4">
       <span className="grid size-10 shrink-0 place-items-center rounded-xl border bg-muted text-highlight">
@@ -54,11 +50,11 @@ export function PaymentAccountCard() {
         </Button>
       )}
       <StripeConnectDialog
-        isOpen={isAsked || isBackFromStripe}
+        isOpen={isAsked}
         status={data}
         loading={isFetching}
         onRefresh={() => void refetch()}
-        onClose={close}
+        onClose={() => setAsked(false)}
       />
     </Card>
   )

@@ -170,7 +170,7 @@ export function StripeConnectDialog({
                 variant="outline"
                 className="text-destructive"
                 disabled={!canManage || isBusy}
-                onClick={() => void disconnect()}
+                onClick={disconnect}
               >
                 {t('Disconnect')}
               </Button>

@@ -1,9 +1,9 @@
 import { describeFailure, useAction } from '@/components/actions/useAction'
-import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { openLinkInNewWindow } from '@/lib/platform/openLinks'
 import { safeLink } from '@/lib/safety/safeLink'
 import { toast } from '@/lib/toasts/toast'
+import { useDisconnect } from '../../integrations/disconnecting'
 import { stripeConnectApi } from './stripeConnectApi'
 
 const leaveFor = (address: string) => window.location.assign(address)
@@ -46,23 +46,6 @@ export function useStripeActions(onRefresh: () => void) {
     })
   }
 
-  async function disconnect() {
-    const isConfirmed = await confirmDialog({
-      title: text('Disconnect Stripe?'),
-      description: text(
-        'Halvo will stop showing this workspace as connected to Stripe. Your Stripe account itself remains available in Stripe.',
-      ),
-      confirmLabel: text('Disconnect'),
-      tone: 'danger',
-      icon: 'warning',
-    })
-    if (!isConfirmed) return
-    await run(text('Failed to disconnect Stripe.'), async () => {
-      await stripeConnectApi.disconnect()
-      toast.success(t('Stripe disconnected from this workspace.'))
-      onRefresh()
-    })
-  }
-
-  return { isBusy, visit, disconnect }
+  const disconnect = useDisconnect('stripe_connect', onRefresh)
+  return { isBusy: isBusy || disconnect.isBusy, visit, disconnect: disconnect.ask }
 }

@@ -1,0 +1,59 @@
+import { cutText } from '@protocol/fields'
+import type { ApiKey } from '@protocol/webhooks'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { bodyOf } from '../../../ground/http/fields'
+import { digestOf, newSecret } from '../../../ground/oneTimeSecrets'
+import { notFound } from '../../../ground/refusal'
+import { recordKind, type Stored } from '../../../ground/storage/records'
+import type { Platform } from '../../../platform'
+import { WEBHOOKS } from '../../webhooks/outboundWebhooks'
+import { needIntegratedAccount } from '../integrators'
+
+interface StoredKey extends Pick<ApiKey, 'name' | 'prefix'> {
+  digest: string
+  /** Who made it. */
+  userId: string
+}
+
+export const API_KEYS = recordKind<StoredKey>('api-key', ['digest'])
+
+const LONGEST_NAME = 80
+const SHOWN_CHARACTERS = 10
+
+const showKey = ({ id, name, prefix, createdAt }: Stored<StoredKey>): ApiKey => ({
+  id,
+  name,
+  prefix,
+  createdAt,
+})
+
+/** The keys by which a workspace's own programs reach the automation API. Only their digests are kept. */
+export function apiKeyRoutes(api: FastifyInstance, platform: Platform) {
+  const { records, callers } = platform
+  const keys = records.of(API_KEYS)
+
+  api.get('/api-keys', (request) => {
+    const own = keys.list({ ownerId: needIntegratedAccount(platform, request) }, { descending: true })
+    return { success: true, data: own.map(showKey) }
+  })
+
+  api.post('/api-keys', (request, reply) => {
+    const ownerId = needIntegratedAccount(platform, request)
+    const name = cutText(bodyOf(request).needText('name', 'Give the key a name.'), LONGEST_NAME)
+    const key = `hvk_${newSecret()}`
+    const marks = { digest: digestOf(key), prefix: key.slice(0, SHOWN_CHARACTERS) }
+    const stored = keys.create({ ...marks, name, ownerId, userId: callers.need(request).user.id })
+    void reply.header('Cache-Control', 'no-store')
+    return { success: true, data: { ...showKey(stored), key } }
+  })
+
+  api.delete('/api-keys/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {
+    const key = keys.find({ id: request.params.id, ownerId: needIntegratedAccount(platform, request) })
+    if (!key) throw notFound()
+    records.together(() => {
+      keys.remove(key.id)
+      records.of(WEBHOOKS).removeWhere({ accessId: key.id })
+    })
+    return { success: true }
+  })
+}

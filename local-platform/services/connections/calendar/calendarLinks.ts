@@ -1,0 +1,56 @@
+import type { GoogleCalendar } from '@protocol/connections'
+import { textOf } from '@protocol/fields'
+import { type EventRecord, sessionsIn } from '../../../events/eventRecords'
+import { recordKind } from '../../../ground/storage/records'
+import type { Platform } from '../../../platform'
+import { describeWebinar } from '../../webhooks/eventPayloads'
+import { handOver, OUTSIDE_ITEMS } from '../standIns'
+
+interface CalendarLink {
+  accountEmail: string
+  calendarId: string
+  needsReauth: boolean
+}
+
+export const CALENDAR_LINKS = recordKind<CalendarLink>('calendar-link')
+
+/** Those of every account of the stand-in. */
+export const CALENDARS: readonly GoogleCalendar[] = [
+  { id: 'primary', summary: 'Personal', primary: true },
+  { id: 'events', summary: 'Events' },
+]
+
+/** The workspace's link. Once Google has refused it, it needs a new consent. */
+export function findCalendarLink({ records, faults }: Platform, ownerId: string) {
+  const links = records.of(CALENDAR_LINKS)
+  const link = links.find({ ownerId })
+  return link && faults.switched('calendar.expired') ? links.update(link.id, { needsReauth: true }) : link
+}
+
+function syncSession(platform: Platform, ownerId: string, id: string, session: EventRecord | null) {
+  const link = findCalendarLink(platform, ownerId)
+  if (!link || link.needsReauth) return
+  const entry = { service: 'calendar', subject: id } as const
+  if (!session || ['draft', 'cancelled'].includes(textOf(session.status)))
+    return void platform.records.of(OUTSIDE_ITEMS).removeWhere({ ...entry, ownerId })
+  const { title, starts_at: start } = describeWebinar(platform, session)
+  const calendar = CALENDARS.find((one) => one.id === link.calendarId)?.summary
+  const when = start ? new Date(start).toUTCString() : ''
+  handOver(platform, ownerId, { ...entry, title, detail: `${calendar} · ${when}` })
+}
+
+/** Puts what is still to come into the chosen calendar. */
+export function syncUpcoming(platform: Platform, ownerId: string) {
+  platform.records.together(() => {
+    for (const session of sessionsIn(platform).list({ ownerId, status: 'scheduled' }))
+      syncSession(platform, ownerId, session.id, session)
+  })
+}
+
+/** Keeps linked calendars in step with the schedule. */
+export function followSchedule(platform: Platform) {
+  platform.events.on(['record.created', 'record.updated', 'record.deleted'], ({ ownerId, data }) => {
+    const id = textOf(data.id)
+    if (data.kind === 'scheduled-meeting') syncSession(platform, ownerId, id, sessionsIn(platform).get(id))
+  })
+}

@@ -1,0 +1,226 @@
+import { createHmac } from 'node:crypto'
+import type { IntakeWebinar } from '@protocol/webhooks'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { startLiveTest } from '../../live/startLiveTest'
+import { listenForWebhooks } from '../webhooks/listenForWebhooks'
+import { FAILURES_UNTIL_RECONNECT, WEBHOOKS } from '../webhooks/outboundWebhooks'
+
+const test = startLiveTest()
+const CRM_LINK = { apiKey: 'pit-00000000-0000-0000-0000-000000000000', locationId: 'berlin' }
+const QUENTA_LINK = { apiToken: `qnt_pat_${'a'.repeat(32)}` }
+
+let receiver: Awaited<ReturnType<typeof listenForWebhooks>>
+let token: string
+
+beforeAll(async () => void (receiver = await listenForWebhooks()))
+afterAll(() => receiver.close())
+beforeEach(async () => {
+  Object.assign(receiver, { status: 200, received: [] })
+  token = await test.platform.signIn()
+})
+
+const call = (method: string, path: string, body?: object, as = token) =>
+  test.platform.call(method, `/api${path}`, { token: as, body })
+const ask = async (...request: Parameters<typeof call>) => (await call(...request)).body
+const turnOn = (name: string) => test.platform.call('POST', '/local/faults', { body: { switch: name } })
+const turnAllOff = () => test.platform.call('DELETE', '/local/faults')
+const moveClock = (minutes: number) =>
+  test.platform.call('POST', '/local/clock', { body: { aheadMs: minutes * 60_000 } })
+const pageOf = async (statusPath: string) => (await fetch((await ask('GET', statusPath)).standInUrl)).text()
+
+async function scheduleWebinar(title: string, more: object = {}): Promise<string> {
+  const scheduled_start = new Date(Date.now() + 86_400_000).toISOString()
+  const body = {
+    title,
+    session_type: 'webinar',
+    status: 'scheduled',
+    scheduled_start,
+    timezone: 'UTC',
+    ...more,
+  }
+  return (await ask('POST', '/entities/scheduled-meeting', body)).id
+}
+
+async function openIntake(webinarId: string) {
+  const intake = await ask('POST', '/inbound-webhooks', { webinar_id: webinarId })
+  const send = (body: object, secret = intake.secret) =>
+    test.platform.call('POST', new URL(intake.url).pathname, { body, headers: { 'X-Halvo-Secret': secret } })
+  return { ...intake, send }
+}
+
+const ADA = { firstName: 'Ada', email: 'Ada@example.com', external_id: 'c-7' }
+
+describe('webhooks', () => {
+  it('registers a person once from outside, and tells subscribers with a signature that verifies', async () => {
+    const { data: webhook } = await ask('POST', '/webhooks', {
+      url: receiver.url,
+      events: ['registration.created'],
+    })
+    const intake = await openIntake(await scheduleWebinar('Launch'))
+    const [first, again] = [await intake.send(ADA), await intake.send({ ...ADA, email: 'ada@example.com' })]
+    expect([first.status, again.status, again.body.status]).toEqual([201, 200, 'already_registered'])
+    expect(again.body.registrant.join_link).toBe(first.body.registrant.join_link)
+
+    await vi.waitFor(() => expect(receiver.received).toHaveLength(1))
+    const { body, signature } = receiver.received[0]!
+    expect(signature).toBe(createHmac('sha256', webhook.secret).update(body).digest('hex'))
+    expect(JSON.parse(body)).toMatchObject({
+      event: 'registration.created',
+      data: { join_link: first.body.registrant.join_link, external_id: 'c-7', webinar: { title: 'Launch' } },
+    })
+    const readable = JSON.stringify([
+      await ask('GET', '/webhooks'),
+      await ask('GET', '/inbound-webhooks'),
+      test.platform.records.of(WEBHOOKS).list(),
+    ])
+    for (const secret of [webhook.secret, intake.secret]) expect(readable).not.toContain(secret)
+  })
+
+  it('refuses an old secret, an unusable person, and an intake that is off or gone', async () => {
+    const intake = await openIntake(await scheduleWebinar('Launch'))
+    const path = `/inbound-webhooks/${intake.id}`
+    const { secret } = await ask('POST', `${path}/rotate-secret`)
+    const answers = [await intake.send(ADA), await intake.send({ email: 'nobody' }, secret)]
+    await call('PATCH', path, { enabled: false })
+    answers.push(await intake.send(ADA, secret))
+    await call('DELETE', path)
+    answers.push(await intake.send(ADA, secret))
+    expect(answers.map(({ status, body }) => `${status} ${body.status}`)).toEqual([
+      '401 error',
+      '400 error',
+      '409 error',
+      '404 error',
+    ])
+  })
+
+  it('gives no link before the host has approved, and takes no webinar of another account', async () => {
+    const { webinars } = await ask('GET', '/inbound-webhooks')
+    const { id } = webinars.find((webinar: IntakeWebinar) => webinar.approval_required)
+    const { status, body } = await (await openIntake(id)).send(ADA)
+    expect([status, body.status, body.registrant.join_link]).toEqual([202, 'pending_approval', null])
+    const stranger = await test.platform.signIn('other@example.com')
+    expect((await call('POST', '/inbound-webhooks', { webinar_id: id }, stranger)).status).toBe(400)
+  })
+
+  it('counts a failed delivery once, tries it again, and gives up on an endpoint that keeps failing', async () => {
+    const { id } = (await ask('POST', '/webhooks', { url: receiver.url, events: ['webinar.scheduled'] })).data
+    const becomes = (state: object) =>
+      vi.waitFor(async () => expect((await ask('GET', '/webhooks')).data).toMatchObject([state]))
+    receiver.status = 500
+    await scheduleWebinar('Launch')
+    await becomes({ consecutive_failures: 1 })
+    receiver.status = 200
+    await moveClock(2)
+    await becomes({ consecutive_failures: 0 })
+
+    receiver.status = 500
+    test.platform.records.of(WEBHOOKS).update(id, { consecutiveFailures: FAILURES_UNTIL_RECONNECT - 1 })
+    await call('POST', `/webhooks/${id}/test`)
+    await becomes({ enabled: false, disabled_reason: 'reconnect_required' })
+    expect((await call('PATCH', `/webhooks/${id}`, { enabled: true })).status).toBe(409)
+    await call('POST', `/webhooks/${id}/reconnect`, { url: receiver.url, events: [] })
+    await becomes({ enabled: false, disabled_reason: null })
+  })
+})
+
+it('lets a key work until it is revoked or its maker loses the right, and leaves integrations to those who see all rooms', async () => {
+  for (const name of ['cole', 'rosa'])
+    expect(
+      (await call('GET', '/webhooks', undefined, await test.platform.signIn(`${name}@example.com`))).status,
+    ).toBe(403)
+  const members = test.platform.records.of(TEAM_MEMBERS)
+  const admin = members
+    .list()
+    .find(({ role, allRooms, status }) => role === 'admin' && allRooms && status === 'active')!
+  const own = (await ask('POST', '/api-keys', { name: 'Own' })).data
+  const colleague = (
+    await ask('POST', '/api-keys', { name: 'Admin' }, await test.platform.signIn(admin.email))
+  ).data
+  const statuses = () =>
+    Promise.all(
+      [own.key, colleague.key, token].map(
+        async (key) => (await call('GET', '/v1/registrants', undefined, key)).status,
+      ),
+    )
+  expect(await statuses()).toEqual([200, 200, 401])
+  expect((await call('GET', '/auth/profile', undefined, own.key)).status).toBe(401)
+  for (const { key } of [own, colleague])
+    await call('POST', '/v1/hooks', { url: receiver.url, event: 'webinar.scheduled' }, key)
+  await call('POST', '/webhooks', { url: receiver.url, events: ['webinar.scheduled'] })
+  await scheduleWebinar('Heard by three')
+  await vi.waitFor(() => expect(receiver.received).toHaveLength(3))
+
+  await call('DELETE', `/api-keys/${own.id}`)
+  members.update(admin.id, { status: 'removed' })
+  expect(await statuses()).toEqual([401, 401, 401])
+  await scheduleWebinar('Heard by one')
+  await vi.waitFor(() => expect(receiver.received.at(-1)?.body).toContain('Heard by one'))
+  expect(receiver.received).toHaveLength(4)
+})
+
+it('keeps a calendar in step with the schedule until the consent expires', async () => {
+  const { authUrl } = await ask('GET', '/calendar/google/connect')
+  const linkOf = async () => (await ask('GET', '/calendar/status')).providers.google
+  await fetch(authUrl, { method: 'POST' })
+  expect(await linkOf()).toMatchObject({ connected: false })
+  await fetch(`${authUrl}&allow=true`, { method: 'POST' })
+  const id = await scheduleWebinar('Spring launch')
+  expect(await pageOf('/calendar/status')).toContain('Spring launch')
+  await call('PUT', `/entities/scheduled-meeting/${id}`, { status: 'cancelled' })
+  expect(await pageOf('/calendar/status')).not.toContain('Spring launch')
+
+  await turnOn('calendar.expired')
+  expect((await ask('GET', '/calendar/google/calendars')).code).toBe('CALENDAR_RECONSENT_REQUIRED')
+  await turnAllOff()
+  expect(await linkOf()).toMatchObject({ connected: false, needsReauth: true })
+})
+
+it('keeps a lead that GoHighLevel did not take, and sends it again on request', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const element = { id: 'form', type: 'lead_capture', name: 'Guide', data: { design: { v: 2 } } }
+  await hana.ask('meeting-state:element-add', { element, stageScope: '' })
+  expect((await call('POST', '/integrations/ghl/connect', { ...CRM_LINK, apiKey: 'wrong' })).status).toBe(400)
+  await call('POST', '/integrations/ghl/connect', CRM_LINK)
+
+  await turnOn('crm.silent')
+  const { id } = await ask(
+    'POST',
+    '/leads/submit',
+    { leadCaptureId: 'form', email: 'gus@example.com', admissionGrant: gus.grant },
+    '',
+  )
+  const leadOf = async () => (await ask('GET', '/leads?limit=1'))[0]
+  expect(await leadOf()).toMatchObject({ ghlAwaitingConfirmation: true, canRetryGhlDelivery: false })
+  await turnAllOff()
+  await moveClock(3)
+  await call('POST', `/leads/${id}/retry-delivery`)
+  expect(await leadOf()).toMatchObject({ ghlDeliveryStatus: 'sent', canRetryGhlDelivery: false })
+  expect(await pageOf('/integrations/ghl/status')).toContain('gus@example.com')
+})
+
+it('holds for Quenta what a refused token could not send, retries silence, and obeys the switches', async () => {
+  const path = '/integrations/quenta'
+  const states = async () =>
+    (await ask('GET', `${path}/deliveries`)).deliveries.map(({ state }: { state: string }) => state)
+  await call('POST', `${path}/connect`, QUENTA_LINK)
+  await turnOn('quenta.refused')
+  await scheduleWebinar('Held')
+  expect(await ask('GET', `${path}/status`)).toMatchObject({
+    needsAttention: true,
+    health: { state: 'token-rejected' },
+  })
+  await turnAllOff()
+  await call('POST', `${path}/connect`, QUENTA_LINK)
+
+  await turnOn('quenta.silent')
+  await scheduleWebinar('Late')
+  expect(await states()).toEqual(['retrying', 'delivered'])
+  await turnAllOff()
+  await moveClock(2)
+  await call('PATCH', `${path}/sync-settings`, { syncSettings: { scheduledMeetings: false } })
+  await scheduleWebinar('Unsent')
+  await vi.waitFor(async () => expect(await states()).toEqual(['delivered', 'delivered']))
+  expect((await pageOf(`${path}/status`)).match(/Held|Late|Unsent/g)).toEqual(['Late', 'Held'])
+})

@@ -1,0 +1,52 @@
+import type { GoHighLevelStatus } from '@protocol/connections'
+import { textOf } from '@protocol/fields'
+import type { FastifyInstance } from 'fastify'
+import { bodyOf } from '../../../ground/http/fields'
+import { badRequest, Refusal } from '../../../ground/refusal'
+import type { Platform } from '../../../platform'
+import { LEADS } from '../../../workspace/leads/leads'
+import { needIntegratedAccount } from '../integrators'
+import { outsideAddress } from '../standIns'
+import { askCrm, checkCrmLink, CRM_LINKS, CRM_TOKEN_PURPOSE, deliverLead } from './leadDelivery'
+
+const LOCATION_ID = /^[\w-]{1,100}$/
+
+/** Linking a workspace with a GoHighLevel location, which then gets each new lead. */
+export function crmRoutes(api: FastifyInstance, platform: Platform) {
+  const { records, events, seals } = platform
+  const links = records.of(CRM_LINKS)
+  events.on('lead.captured', ({ data }) => deliverLead(platform, records.of(LEADS).need(textOf(data.leadId))))
+
+  api.get('/integrations/ghl/status', (request): GoHighLevelStatus => {
+    const ownerId = needIntegratedAccount(platform, request)
+    const link = checkCrmLink(platform, ownerId)
+    return {
+      connected: link !== null && link.answer !== 'refused',
+      locationId: link?.locationId,
+      needsReconnect: link?.answer === 'refused',
+      checkFailed: link?.answer === 'silent',
+      standInUrl: outsideAddress(platform, 'crm', ownerId),
+    }
+  })
+
+  api.post('/integrations/ghl/connect', (request) => {
+    const ownerId = needIntegratedAccount(platform, request)
+    const body = bodyOf(request)
+    const [token, locationId] = [body.text('apiKey').trim(), body.text('locationId').trim()]
+    const answer = askCrm(platform, token)
+    if (answer === 'silent')
+      throw new Refusal(502, 'We could not check GoHighLevel just now. Please try again.')
+    if (answer === 'refused' || !LOCATION_ID.test(locationId))
+      throw badRequest('GoHighLevel did not accept this token for this location.')
+    records.together(() => {
+      links.removeWhere({ ownerId })
+      links.create({ ownerId, locationId, hiddenToken: seals.hide(CRM_TOKEN_PURPOSE, token) })
+    })
+    return { success: true }
+  })
+
+  api.post('/integrations/ghl/disconnect', (request) => {
+    links.removeWhere({ ownerId: needIntegratedAccount(platform, request) })
+    return { success: true }
+  })
+}

@@ -1,0 +1,21 @@
+import type { FastifyRequest } from 'fastify'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { forbidden } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+
+/**
+ * The workspace whose integrations a user manages, or null. An integration sees every room, so that is for the owner
+ * and for admins of all rooms. Keys and hooks ask this each time they are used: they end with their maker's right.
+ */
+export function findIntegratedAccount({ records }: Platform, userId: string): string | null {
+  const member = records.of(TEAM_MEMBERS).find({ userId, status: 'active' })
+  if (member) return member.role === 'admin' && member.allRooms ? member.ownerId : null
+  return records.of(USERS).get(userId)?.ownsWorkspace ? userId : null
+}
+
+/** The caller's workspace, or a refusal for those who may not manage its integrations. */
+export function needIntegratedAccount(platform: Platform, request: FastifyRequest): string {
+  const accountId = findIntegratedAccount(platform, platform.callers.need(request).user.id)
+  if (!accountId) throw forbidden('Only the workspace owner and admins of all rooms can manage integrations.')
+  return accountId
+}

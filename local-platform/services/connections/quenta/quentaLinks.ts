@@ -1,0 +1,37 @@
+import { QUENTA_TOKEN_PREFIX, type QuentaSyncSettings } from '@protocol/connections'
+import { recordKind, type Stored } from '../../../ground/storage/records'
+import type { Platform } from '../../../platform'
+
+export interface QuentaLink {
+  hiddenToken: string
+  baseUrl: string
+  syncSettings: QuentaSyncSettings
+  isTokenRejected: boolean
+  /** When Quenta last accepted the token. */
+  checkedAt: string
+}
+
+export const QUENTA_LINKS = recordKind<QuentaLink>('quenta-link')
+export const QUENTA_TOKEN_PURPOSE = 'quenta token'
+export const TOKEN_REJECTED = 'Quenta did not accept the API token.'
+export const UNREACHABLE = 'Quenta could not be reached.'
+
+const TOKEN_FORM = new RegExp(`^${QUENTA_TOKEN_PREFIX}\\w{16,200}$`)
+
+type QuentaAnswer = 'accepted' | 'refused' | 'silent'
+
+/** What Quenta says to a token. Switches for tests: "quenta.refused", "quenta.silent". */
+export function askQuenta({ faults }: Platform, token: string): QuentaAnswer {
+  if (faults.switched('quenta.silent')) return 'silent'
+  return TOKEN_FORM.test(token) && !faults.switched('quenta.refused') ? 'accepted' : 'refused'
+}
+
+/** Asks with the stored token, and keeps the answer as the link's health. */
+export function checkQuentaLink(platform: Platform, link: Stored<QuentaLink>): QuentaAnswer {
+  const links = platform.records.of(QUENTA_LINKS)
+  const answer = askQuenta(platform, platform.seals.reveal(QUENTA_TOKEN_PURPOSE, link.hiddenToken))
+  if (answer === 'refused') links.update(link.id, { isTokenRejected: true })
+  if (answer === 'accepted')
+    links.update(link.id, { isTokenRejected: false, checkedAt: platform.clock.isoNow() })
+  return answer
+}

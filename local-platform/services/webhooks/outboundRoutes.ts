@@ -1,0 +1,84 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { bodyOf } from '../../ground/http/fields'
+import { notFound, Refusal } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { needIntegratedAccount } from '../connections/integrators'
+import {
+  addWebhook,
+  issueSecret,
+  needWebAddress,
+  readEventIds,
+  sendToWebhook,
+  showWebhook,
+  WEBHOOKS,
+} from './outboundWebhooks'
+
+type IdRequest = FastifyRequest<{ Params: { id: string } }>
+
+function readTarget(request: FastifyRequest) {
+  const body = bodyOf(request)
+  return { url: needWebAddress(body.text('url').trim()), events: readEventIds(body.all.events) }
+}
+
+/** The webhooks that a workspace manages in its console. */
+export function outboundRoutes(api: FastifyInstance, platform: Platform) {
+  const webhooks = platform.records.of(WEBHOOKS)
+
+  function needWebhook(request: IdRequest) {
+    const ownerId = needIntegratedAccount(platform, request)
+    const webhook = webhooks.find({ id: request.params.id, ownerId, accessId: null })
+    if (!webhook) throw notFound()
+    return webhook
+  }
+
+  api.get('/webhooks', (request) => {
+    const own = webhooks.list({ ownerId: needIntegratedAccount(platform, request) })
+    return { success: true, data: own.filter(({ accessId }) => accessId === null).map(showWebhook) }
+  })
+
+  api.post('/webhooks', (request, reply) => {
+    const ownerId = needIntegratedAccount(platform, request)
+    const wish = { ...readTarget(request), enabled: bodyOf(request).all.enabled !== false, accessId: null }
+    void reply.header('Cache-Control', 'no-store')
+    return { success: true, data: addWebhook(platform, ownerId, wish) }
+  })
+
+  api.patch('/webhooks/:id', (request: IdRequest) => {
+    const { id, disabledReason } = needWebhook(request)
+    const { enabled, events } = bodyOf(request).all
+    if (disabledReason) throw new Refusal(409, 'Webhook needs a new endpoint and signing secret.')
+    const changed = webhooks.update(id, {
+      ...(typeof enabled === 'boolean' && { enabled }),
+      ...(Array.isArray(events) && { events: readEventIds(events) }),
+    })
+    return { success: true, data: showWebhook(changed) }
+  })
+
+  api.post('/webhooks/:id/reconnect', (request: IdRequest, reply) => {
+    const { id } = needWebhook(request)
+    const { secret, stored } = issueSecret(platform)
+    const fresh = { enabled: false, consecutiveFailures: 0, disabledReason: null }
+    const changed = webhooks.update(id, { ...readTarget(request), ...stored, ...fresh })
+    void reply.header('Cache-Control', 'no-store')
+    return { success: true, data: { ...showWebhook(changed), secret } }
+  })
+
+  api.post('/webhooks/:id/rotate-secret', (request: IdRequest, reply) => {
+    const { id } = needWebhook(request)
+    const { secret, stored } = issueSecret(platform)
+    void reply.header('Cache-Control', 'no-store')
+    return { success: true, data: { ...showWebhook(webhooks.update(id, stored)), secret } }
+  })
+
+  api.post('/webhooks/:id/test', (request: IdRequest) => {
+    const { id, enabled } = needWebhook(request)
+    if (!enabled) throw new Refusal(409, 'This webhook is switched off.')
+    sendToWebhook(platform, id, 'test.ping', { webhook_id: id })
+    return { success: true }
+  })
+
+  api.delete('/webhooks/:id', (request: IdRequest) => {
+    webhooks.remove(needWebhook(request).id)
+    return { success: true }
+  })
+}

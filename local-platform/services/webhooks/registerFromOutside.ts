@@ -1,0 +1,89 @@
+import { cutText } from '@protocol/fields'
+import type { InboundRegistrationAnswer, InboundTestResult, IntakeWebinar } from '@protocol/webhooks'
+import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import { type EventRecord, sessionsIn } from '../../events/eventRecords'
+import { nounOf, readRegistrationSettings } from '../../events/eventSettings'
+import { findEventState } from '../../events/publicEvent'
+import { register } from '../../events/registrations/register'
+import {
+  findRegistration,
+  type StoredRegistration,
+  TURNED_AWAY_STATUSES,
+} from '../../events/registrations/registration'
+import { needEmail } from '../../events/visitors/readRegistrant'
+import type { Fields } from '../../ground/http/fields'
+import { Refusal } from '../../ground/refusal'
+import { noneOf } from '../../ground/storage/conditions'
+import type { Platform } from '../../platform'
+import { describeRegistrant, describeWebinar } from './eventPayloads'
+
+/** What the webinar's own registration page would offer now. An open webinar takes registrations too. */
+const pageStateOf = (platform: Platform, session: EventRecord) =>
+  computeEventPageState(
+    { ...findEventState(platform, session.id), registration_not_required: false },
+    platform.clock.now(),
+  )
+
+export const describeIntakeWebinar = (platform: Platform, session: EventRecord): IntakeWebinar => ({
+  ...describeWebinar(platform, session),
+  approval_required: readRegistrationSettings(session).approvalMode === 'manual',
+  ended: session.status === 'cancelled' || pageStateOf(platform, session).is_ended,
+})
+
+/** The webinars of a workspace that can still take people, soonest first. */
+export const listUpcomingWebinars = (platform: Platform, ownerId: string): IntakeWebinar[] =>
+  sessionsIn(platform)
+    .list({ ownerId, status: noneOf(['draft', 'cancelled', 'completed']) })
+    .filter((session) => nounOf(session) === 'webinar')
+    .map((session) => describeIntakeWebinar(platform, session))
+    .filter(({ ended }) => !ended)
+    .toSorted((one, other) => (one.starts_at ?? '').localeCompare(other.starts_at ?? ''))
+
+function admit(platform: Platform, session: EventRecord, body: Fields): [StoredRegistration, isNew: boolean] {
+  if (describeIntakeWebinar(platform, session).ended) throw new Refusal(409, 'This webinar has ended.')
+  const person = {
+    email: needEmail(body),
+    firstName: body.needText('firstName', 'A first name is required.'),
+    lastName: body.text('lastName'),
+    phone: cutText(body.text('phone').trim(), 40),
+    externalId: cutText(body.text('externalId'), 200) || undefined,
+  }
+  const known = findRegistration(platform, session.id, person.email)
+  if (known && TURNED_AWAY_STATUSES.includes(known.status))
+    throw new Refusal(409, 'The host has taken this person off the list.')
+  if (known) return [known, false]
+  const page = pageStateOf(platform, session)
+  if (!page.can_register) throw new Refusal(409, page.registration_message)
+  const admission = register(platform, session, person)
+  if (admission.result === 'full') throw new Refusal(409, 'This webinar is full.')
+  return [admission.registration, true]
+}
+
+function outcomeOf(
+  { status }: StoredRegistration,
+  isNew: boolean,
+): [number, InboundRegistrationAnswer['status']] {
+  if (status === 'pending_approval' || status === 'waitlisted') return [202, status]
+  return isNew ? [201, 'registered'] : [200, 'already_registered']
+}
+
+/** Registers the person whom another system sends. Its refusals have the same form as its answers. */
+export function registerFromOutside(
+  platform: Platform,
+  needSession: () => EventRecord,
+  body: Fields,
+): InboundTestResult {
+  try {
+    const session = needSession()
+    const [registration, isNew] = admit(platform, session, body)
+    const [httpStatus, status] = outcomeOf(registration, isNew)
+    const registrant = describeRegistrant(platform, registration)
+    return {
+      http_status: httpStatus,
+      response: { status, registrant, webinar: describeWebinar(platform, session) },
+    }
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    return { http_status: error.status, response: { status: 'error', message: error.message } }
+  }
+}

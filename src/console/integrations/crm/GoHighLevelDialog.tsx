@@ -1,0 +1,152 @@
+import { GO_HIGH_LEVEL_TOKEN_PREFIX, type GoHighLevelStatus } from '@protocol/connections'
+import { Contact } from 'lucide-react'
+import { useId, useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { Alert } from '@/components/ui/Alert'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { text, useTranslation } from '@/lib/language/translate'
+import { goHighLevelApi } from '../connectionApis'
+import { useDisconnect } from '../disconnecting'
+import {
+  BusyButton,
+  type ConnectionDialogProps,
+  IntegrationDialog,
+  StatusBox,
+} from '../pieces/IntegrationDialog'
+import { fillIn } from '../pieces/literals'
+
+const TOKEN_PLACEHOLDER = `${GO_HIGH_LEVEL_TOKEN_PREFIX}xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx`
+
+function ScopeHelp() {
+  const t = useTranslation()
+  const scopes = {
+    view: <b>{t('View Contacts')}</b>,
+    edit: <b>{t('Edit Contacts')}</b>,
+    locations: <b>{t('View Locations')}</b>,
+  }
+  return (
+    <Alert severity="info" role="note">
+      {fillIn(
+        t(
+          'Paste a Private Integration Token with both the {view} (contacts.readonly) and {edit} (contacts.write) scopes enabled, plus your Location ID. Halvo validates the token against that location before saving it encrypted on the server.',
+        ),
+        scopes,
+      )}
+      <p className="mt-2 text-xs text-muted-foreground">
+        {fillIn(
+          t(
+            "Optional: {locations} (locations.readonly) lets Halvo show your location's name here. No other scopes are used.",
+          ),
+          scopes,
+        )}
+      </p>
+    </Alert>
+  )
+}
+
+function LinkStatus({ checkFailed, locationName, locationId }: GoHighLevelStatus) {
+  const t = useTranslation()
+  return checkFailed ? (
+    <StatusBox isWell={false} title={t('Connection saved — status unavailable')}>
+      {t('We could not check GoHighLevel just now. Please try again.')}
+    </StatusBox>
+  ) : (
+    <StatusBox isWell title={t('Connected to {name}', { name: locationName || locationId || 'GoHighLevel' })}>
+      {t('New lead capture submissions owned by this account will sync to this location.')}
+    </StatusBox>
+  )
+}
+
+export default function GoHighLevelDialog({
+  status = {},
+  onRefresh,
+  onClose,
+}: ConnectionDialogProps<GoHighLevelStatus>) {
+  const t = useTranslation()
+  const formId = useId()
+  const [token, setToken] = useState('')
+  const [typedLocation, setTypedLocation] = useState<string | null>(null)
+  const location = typedLocation ?? status.locationId ?? ''
+  const disconnect = useDisconnect('gohighlevel', onRefresh)
+  const connect = useAction(
+    async () => {
+      if (!token.trim() || !location.trim())
+        throw new Error(text('GoHighLevel token and Location ID are required.'))
+      await goHighLevelApi.connect(token.trim(), location.trim())
+      await onRefresh()
+      setToken('')
+      setTypedLocation(null)
+    },
+    {
+      done: t('GoHighLevel connected.'),
+      failed: t('Failed to connect GoHighLevel.'),
+      showsErrorInPlace: true,
+    },
+  )
+  const actions = status.connected ? (
+    <BusyButton variant="outline" isBusy={disconnect.isBusy} onClick={disconnect.ask}>
+      {t('Disconnect')}
+    </BusyButton>
+  ) : (
+    <BusyButton key="connect" type="submit" form={formId} isBusy={connect.isBusy}>
+      {status.needsReconnect ? t('Reconnect GoHighLevel') : t('Connect GoHighLevel')}
+    </BusyButton>
+  )
+  return (
+    <IntegrationDialog
+      {...{ actions, onClose }}
+      icon={Contact}
+      title={t('GoHighLevel Integration')}
+      description={t('Push lead capture submissions into your GoHighLevel location with meeting tags.')}
+      standInUrl={status.standInUrl}
+    >
+      {status.connected ? (
+        <LinkStatus {...status} />
+      ) : (
+        <form
+          id={formId}
+          className="flex flex-col gap-4"
+          onSubmit={(event) => {
+            event.preventDefault()
+            void connect.run()
+          }}
+        >
+          {status.needsReconnect && (
+            <StatusBox
+              isWell={false}
+              title={t('Reconnect GoHighLevel to send new leads. Leads are still saved in Studio.')}
+            />
+          )}
+          <ScopeHelp />
+          <Field label={t('Private Integration Token')}>
+            {(field) => (
+              <Input
+                {...field}
+                name="ghl-api-key"
+                type="password"
+                autoComplete="off"
+                placeholder={TOKEN_PLACEHOLDER}
+                value={token}
+                onChange={({ target }) => setToken(target.value)}
+              />
+            )}
+          </Field>
+          <Field label={t('Location ID')}>
+            {(field) => (
+              <Input
+                {...field}
+                name="ghl-location-id"
+                autoComplete="off"
+                placeholder={t('Your GoHighLevel location id')}
+                value={location}
+                onChange={({ target }) => setTypedLocation(target.value)}
+              />
+            )}
+          </Field>
+          {connect.error && <Alert>{connect.error}</Alert>}
+        </form>
+      )}
+    </IntegrationDialog>
+  )
+}

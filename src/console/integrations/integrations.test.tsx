@@ -1,0 +1,124 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { translate } from '@/lib/language/translate'
+import { fakeApi } from '@/lib/testing/fakeApi'
+import { toast } from '@/lib/toasts/toast'
+import { startGoogleCalendarConnect, waitForCalendarConnection } from './calendar/calendarConsent'
+import {
+  describeCalendarCard,
+  describeGoHighLevelCard,
+  describeQuentaCard,
+  describeStreamCard,
+  describeStripeCard,
+} from './page/cardStates'
+import { refreshWaitOf, stepMarkOf, validateQuentaToken } from './quenta/quentaRules'
+import { describeInboundTestResult } from './webhooks/inbound/inboundTexts'
+import { needsRegistrationApprovedEvent, validateWebhookUrl } from './webhooks/outbound/webhookEvents'
+
+afterEach(() => void vi.useRealTimers())
+
+const destination = (enabled: boolean, hasStreamKey: boolean) => ({
+  id: '',
+  provider: '',
+  label: '',
+  rtmpUrl: '',
+  enabled,
+  hasStreamKey,
+})
+const google = (link: object) => ({ success: true, providers: { google: { configured: true, ...link } } })
+
+it.each([
+  [describeGoHighLevelCard({ connected: true, checkFailed: true }), 'Status unavailable', 'Configure'],
+  [describeGoHighLevelCard({ needsReconnect: true }), 'Reconnect needed', 'Reconnect'],
+  [describeCalendarCard(google({ connected: true, configured: false })), 'Coming Soon', 'Coming Soon'],
+  [describeCalendarCard(google({ needsReauth: true })), 'Reconnect needed', 'Reconnect'],
+  [describeCalendarCard({ error: 'No answer' }), 'Needs setup', 'Connect'],
+  [describeQuentaCard({ connected: true, needsAttention: true }), 'Connected, Needs attention', 'Configure'],
+  [describeStripeCard({ status: 'pending' }), 'Finish setup', 'Finish Setup'],
+  [describeStreamCard([destination(false, true)]), '', 'Manage'],
+  [describeStreamCard([destination(true, false)]), 'Needs key', 'Finish Setup'],
+  [
+    describeStreamCard([destination(true, true), destination(true, false)]),
+    'Destination saved, Needs key',
+    'Manage',
+  ],
+])('card %#', ({ badges, button }, badgeLabels, buttonLabel) => {
+  expect([badges.map(({ label }) => label).join(', '), button.label]).toEqual([badgeLabels, buttonLabel])
+})
+
+it.each([
+  [validateWebhookUrl, '  ', /required/],
+  [validateWebhookUrl, 'example.com/hook', /valid URL/],
+  [validateWebhookUrl, 'ftp://example.com', /must use/],
+  [validateWebhookUrl, ' https://example.com ', /^$/],
+  [validateQuentaToken, 'sk_123', /qnt_pat_/],
+  [validateQuentaToken, 'qnt_pat_a b', /whitespace/],
+  [validateQuentaToken, ' qnt_pat_ab ', /^$/],
+])('checks what was typed: %#', (validate, typed, fault) => expect(validate(typed)).toMatch(fault))
+
+it('offers approvals to a webhook that hears of registrations only', () => {
+  expect(needsRegistrationApprovedEvent({ events: ['webinar.registrant.created'] })).toBe(true)
+  expect(needsRegistrationApprovedEvent({ events: ['registration.created', 'registration.approved'] })).toBe(
+    false,
+  )
+  expect(needsRegistrationApprovedEvent({ events: ['room.started'] })).toBe(false)
+})
+
+it('marks and polls deliveries by whether they are over', () => {
+  expect(['retrying', 'failed', 'unverified'].map((state) => stepMarkOf({ state }, false))).toEqual([
+    '○',
+    '✕',
+    '',
+  ])
+  expect(['held', 'unheard-of'].map((state) => refreshWaitOf([{ state: 'delivered' }, { state }]))).toEqual([
+    15_000, 60_000,
+  ])
+})
+
+it('words the test of an inbound webhook', () => {
+  expect(
+    describeInboundTestResult(translate, { http_status: 202, response: { status: 'pending_approval' } }),
+  ).toEqual({
+    tone: 'pending',
+    title: '202 · pending approval, no join link yet',
+    link: 'null (sent after approval)',
+  })
+  expect(
+    describeInboundTestResult(translate, {
+      http_status: 409,
+      response: { status: 'error', message: 'Full.' },
+    }),
+  ).toEqual({
+    tone: 'error',
+    title: '409 · Full.',
+    link: '',
+  })
+})
+
+it('asks twelve times for a consent given in another browser, then says that it is not confirmed', async () => {
+  vi.useFakeTimers()
+  const failure = vi.spyOn(toast, 'error')
+  const sent = fakeApi({ 'GET /calendar/status': () => google({}) })
+  const waiting = waitForCalendarConnection({
+    signal: new AbortController().signal,
+    onRefresh: async () => {},
+  })
+  await vi.runAllTimersAsync()
+  await waiting
+  expect(sent).toHaveLength(12)
+  expect(failure).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('was not confirmed'))
+})
+
+it('believes its own popup only', async () => {
+  const popup = { location: { href: '' }, closed: false }
+  vi.spyOn(window, 'open').mockReturnValue(popup as Window)
+  fakeApi({ 'GET /calendar/google/connect': () => ({ authUrl: 'https://consent.example/' }) })
+  const [life, onRefresh] = [new AbortController(), vi.fn(async () => {})]
+  await startGoogleCalendarConnect({ signal: life.signal, onRefresh })
+  const data = { source: 'halvo-calendar-oauth', status: 'connected' }
+  const hear = (source: object) => window.dispatchEvent(Object.assign(new Event('message'), { data, source }))
+  hear(window)
+  expect(onRefresh).not.toHaveBeenCalled()
+  hear(popup)
+  expect(onRefresh).toHaveBeenCalledOnce()
+  life.abort()
+})

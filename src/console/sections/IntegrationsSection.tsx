@@ -1,5 +1,0 @@
-import { StreamDestinationCards } from '../integrations/stream-destinations/StreamDestinationCards'
-
-export default function IntegrationsSection() {
-  return <StreamDestinationCards />
-}
