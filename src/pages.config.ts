@@ -14,6 +14,9 @@ function comingPage<Props extends object = object>(name: string): ComponentType<
   }
 }
 
+const RecipientSigningRoute = lazyPage(() => import('@/contracts/signing/RecipientSigningRoute'), {
+  pageEntry: true,
+})
 const ConsolePage = lazyPage(() => import('@/console/ConsolePage'), { pageEntry: true })
 
 /** The pages whose address is their key. */
@@ -87,8 +90,8 @@ export const OTHER_PAGES = {
 
 /** The whole page in documents of their own, without session, query cache or branding around them. */
 export const DOCUMENT_PAGES = {
-  ContractSignerV1: comingPage('ContractSignerV1'),
-  ContractSignerUnavailable: comingPage('ContractSignerUnavailable'),
+  ContractSignerV1: RecipientSigningRoute,
+  ContractSignerUnavailable: RecipientSigningRoute,
   RecordingRender: lazyPage(() => import('@/compositor/RecordingRender'), { pageEntry: true }),
   MfaRecoveryAction: lazyPage(() => import('@/auth/second-factor/recovery-action/MfaRecoveryAction'), {
     pageEntry: true,

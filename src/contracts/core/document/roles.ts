@@ -1,4 +1,5 @@
 import { text } from '@/lib/language/text'
+import { CONTRACT_ROLE_COLORS } from './contractDraft'
 
 interface Role {
   roleKind?: unknown
@@ -23,3 +24,7 @@ export function countSignerProgress(view: {
   )
   return { signed: done.length, total: signers.length }
 }
+
+/** The roles of a sent copy, which come without colours, each with the colour of its position. */
+export const colouredRoles = <Recipient>(recipients: readonly Recipient[]) =>
+  recipients.map((recipient, position) => ({ ...recipient, color: CONTRACT_ROLE_COLORS[position] }))

@@ -1,10 +1,8 @@
 import type { LaserPointerState } from '@protocol/room/records'
 import { useEffect, useEffectEvent, useRef, type PointerEvent, type ReactNode } from 'react'
+import { createLaserReporter, MIDDLE } from './createLaserReporter'
 import { LaserPointerOverlay } from './LaserPointerOverlay'
 import { pointOnPicture, type AnnotationPoint } from './strokes'
-
-const REPORT_GAP_MS = 32
-const MIDDLE = { x: 0.5, y: 0.5 }
 
 export interface LaserReport extends AnnotationPoint {
   targetShareId: string
@@ -13,40 +11,14 @@ export interface LaserReport extends AnnotationPoint {
   seed?: boolean
 }
 
-/** Passes on at most one position in `REPORT_GAP_MS`, and always the last of a burst. */
-function createReporter(send: (report: Omit<LaserReport, 'targetShareId'>) => void) {
-  let last = MIDDLE
-  let sentAt = Number.NEGATIVE_INFINITY
-  let delayed: ReturnType<typeof setTimeout> | undefined
-  const cancel = () => {
-    clearTimeout(delayed)
-    delayed = undefined
-  }
-  const report = (visible: boolean) => {
-    cancel()
-    sentAt = performance.now()
-    send({ ...last, visible })
-  }
-  return {
-    cancel,
-    hide: () => report(false),
-    point(at: AnnotationPoint, isUrgent: boolean) {
-      last = at
-      const restMs = sentAt + REPORT_GAP_MS - performance.now()
-      if (isUrgent || restMs <= 0) report(true)
-      else delayed ??= setTimeout(() => report(true), restMs)
-    },
-  }
-}
-
 function LaserPad({ shareId, onMove }: { shareId: string; onMove?: (report: LaserReport) => void }) {
-  const reporter = useRef<ReturnType<typeof createReporter>>(null)
+  const reporter = useRef<ReturnType<typeof createLaserReporter>>(null)
   const send = useEffectEvent((report: Omit<LaserReport, 'targetShareId'>) =>
     onMove?.({ targetShareId: shareId, ...report }),
   )
   useEffect(() => {
     send({ ...MIDDLE, visible: true, seed: true })
-    reporter.current = createReporter((report) => send(report))
+    reporter.current = createLaserReporter((report) => send(report))
     return reporter.current.cancel
   }, [])
 

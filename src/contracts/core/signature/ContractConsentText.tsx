@@ -1,0 +1,30 @@
+import { useTranslation } from '@/lib/language/translate'
+import { DEFAULT_CONSENT_TEXT } from '../document/contractDraft'
+
+/** "[label](address)". Splitting by it gives plain text, label and address in turns. */
+const LINK = /\[([^\]\r\n]{1,200})\]\((https?:\/\/[^\s)]{1,500})\)/i
+
+/** What a signer agrees to, with its links. A contract's own wording is never translated. */
+export function ContractConsentText({ text }: { text?: string | null }) {
+  const t = useTranslation()
+  const own = text?.trim() && text !== DEFAULT_CONSENT_TEXT ? text : null
+  const pieces = (own ?? t(DEFAULT_CONSENT_TEXT)).split(LINK)
+  return (
+    <span className="min-w-0 wrap-anywhere whitespace-pre-wrap">
+      {pieces.map((piece, position) => {
+        if (position % 3 !== 1) return position % 3 === 0 ? piece : null
+        return (
+          <a
+            key={position}
+            href={pieces[position + 1]}
+            target="_blank"
+            rel="noopener noreferrer"
+            className="focus-ring rounded-xs font-medium text-primary underline underline-offset-2"
+          >
+            {piece}
+          </a>
+        )
+      })}
+    </span>
+  )
+}

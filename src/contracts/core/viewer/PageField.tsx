@@ -1,0 +1,141 @@
+import type { ContractViewField } from '@protocol/contracts/records'
+import { isRecord, textOf } from '@protocol/fields'
+import { type CSSProperties, type PointerEvent, useRef, useState } from 'react'
+import { useTranslation } from '@/lib/language/translate'
+import { clampFieldGeometry, type FieldBox } from '../document/fields'
+import { getSignatureFontFamily } from '../signature/signatureFonts'
+
+const UNASSIGNED_COLOR = '#b91c1c'
+
+export interface PageFieldProps {
+  field: ContractViewField
+  recipients?: readonly { roleId: string; name: string; color?: string }[]
+  signatures?: readonly { roleId: string; values: Readonly<Record<string, unknown>> }[]
+  /** The addresses of drawn signatures, by their SHA-256. */
+  signatureImages?: Readonly<Record<string, string>>
+  editable?: boolean
+  selectedId?: string | null
+  onSelect?: (fieldId: string, fromClick?: boolean) => void
+  /** Once for each drag, when it ends. */
+  onEdit?: (fieldId: string, box: FieldBox) => void
+}
+
+function FieldContent({ field, value, signatureImages }: PageFieldProps & { value: unknown }) {
+  const t = useTranslation()
+  if (isRecord(value) && value.method === 'typed')
+    return (
+      <span className="hv-contract-typed" style={{ fontFamily: getSignatureFontFamily(value.font) }}>
+        {textOf(value.text)}
+      </span>
+    )
+  if (isRecord(value)) {
+    const image = signatureImages?.[textOf(value.sha256)]
+    if (image) return <img src={image} alt={t('Signature')} draggable={false} />
+    return <span>{t('Signature image unavailable')}</span>
+  }
+  if (typeof value === 'boolean') return <span>{value ? '☑' : '☐'}</span>
+  if (typeof value === 'string' || typeof value === 'number') return <span>{value}</span>
+  const name = field.type === 'checkbox' ? '☐' : field.label || field.type
+  return <span>{field.required ? `${name} *` : name}</span>
+}
+
+type DragMode = 'move' | 'resize'
+
+function dragged({ x, y, width, height }: FieldBox, mode: DragMode, dx: number, dy: number): FieldBox {
+  const moved = { x: x + dx, y: y + dy }
+  const resized = { width: Math.min(1 - x, width + dx), height: Math.min(1 - y, height + dy) }
+  return clampFieldGeometry({ x, y, width, height }, mode === 'move' ? moved : resized)
+}
+
+/** Shows a drag as it goes, and commits it once, so that it is one step to undo. */
+function useFieldDrag({ field, onSelect, onEdit }: PageFieldProps) {
+  const drag = useRef<{ pointerId: number; x: number; y: number; sheet: DOMRect }>(null)
+  const [preview, setPreview] = useState<FieldBox | null>(null)
+  const end = (event: PointerEvent) => {
+    if (drag.current?.pointerId !== event.pointerId) return
+    drag.current = null
+    setPreview(null)
+    if (preview && event.type === 'pointerup') onEdit?.(field.id, preview)
+  }
+  const handlersFor = (mode: DragMode) => ({
+    onPointerDown({ button, pointerId, clientX, clientY, currentTarget }: PointerEvent) {
+      const sheet = currentTarget.closest('.hv-contract-sheet')?.getBoundingClientRect()
+      if (button !== 0 || !sheet || drag.current) return
+      onSelect?.(field.id)
+      currentTarget.setPointerCapture(pointerId)
+      drag.current = { pointerId, x: clientX, y: clientY, sheet }
+    },
+    onPointerMove({ pointerId, clientX, clientY }: PointerEvent) {
+      if (drag.current?.pointerId !== pointerId) return
+      const { x, y, sheet } = drag.current
+      if (preview || clientX !== x || clientY !== y)
+        setPreview(dragged(field, mode, (clientX - x) / sheet.width, (clientY - y) / sheet.height))
+    },
+    onPointerUp: end,
+    onPointerCancel: end,
+    onLostPointerCapture: end,
+  })
+  return { box: preview ?? field, handlersFor }
+}
+
+/** A field on its page, in its role's colour, with what its signer filled in. */
+export function PageField(props: PageFieldProps) {
+  const { field, editable, onSelect } = props
+  const t = useTranslation()
+  const { box, handlersFor } = useFieldDrag(props)
+  const role = props.recipients?.find(({ roleId }) => roleId === field.roleId)
+  const values = props.signatures?.find(({ roleId }) => roleId === field.roleId)?.values
+  const value = values && Object.hasOwn(values, field.id) ? values[field.id] : null
+  const isSelected = props.selectedId === field.id
+  const name = [
+    field.label || field.type,
+    role?.name ?? t('Unassigned'),
+    `${t('page')} ${field.page + 1}`,
+  ].join(', ')
+  const content = <FieldContent {...props} value={value} />
+  const style = {
+    left: `${box.x * 100}%`,
+    top: `${box.y * 100}%`,
+    width: `${box.width * 100}%`,
+    height: `${box.height * 100}%`,
+    '--role': role?.color ?? UNASSIGNED_COLOR,
+  } as CSSProperties
+
+  return (
+    <div
+      className="hv-contract-field"
+      style={style}
+      data-type={field.type}
+      data-signed={(!editable && value !== null && value !== undefined) || undefined}
+      data-selected={isSelected || undefined}
+      data-editable={editable || undefined}
+    >
+      {editable || onSelect ? (
+        <button
+          type="button"
+          className="hv-contract-value focus-ring"
+          aria-label={name}
+          aria-pressed={isSelected}
+          tabIndex={editable ? 0 : -1}
+          onClick={(event) => onSelect?.(field.id, event.detail > 0)}
+          {...(editable && handlersFor('move'))}
+        >
+          {content}
+        </button>
+      ) : (
+        <figure className="hv-contract-value" aria-label={name}>
+          {content}
+        </figure>
+      )}
+      {editable && isSelected && (
+        <button
+          type="button"
+          tabIndex={-1}
+          className="hv-contract-handle"
+          aria-label={t('Resize selected field')}
+          {...handlersFor('resize')}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,31 @@
+import { use } from 'react'
+import { AnnotationShareSurface } from '@/stage/sharing/pointing/AnnotationShareSurface'
+import { ContractLaserDot } from './ContractLaserDot'
+import { ContractShareMarksContext } from './ContractShareMarksContext'
+
+/** The room's marks and laser over one page. */
+export function ContractMarksLayer({ index }: { index: number }) {
+  const marks = use(ContractShareMarksContext)
+  const shareId = marks?.shareId
+  if (!marks || !shareId) return null
+  const strokes = marks.strokes.filter(({ page }) => page === index)
+  return (
+    <div className="pointer-events-none absolute inset-0 z-2">
+      {(strokes.length > 0 || marks.enabled) && (
+        <AnnotationShareSurface
+          {...marks}
+          annotationState={{ shareId, strokes }}
+          touchDraws={false}
+          onStrokeStart={(start) => marks.onStrokeStart?.({ ...start, shareId, page: index })}
+        />
+      )}
+      <ContractLaserDot
+        shareId={shareId}
+        page={index}
+        pointer={marks.laserPointerState}
+        enabled={marks.laserPointerEnabled}
+        onMove={marks.onLaserPointerMove}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,140 @@
+/** The parts of a visit that every presentation shows: the page, and the frame on a meeting's stage. */
+import { CONTRACT_PROPOSAL_MAX_LENGTH } from '@protocol/contracts/formats'
+import { Download } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { Button } from '@/components/ui/Button'
+import { Field } from '@/components/ui/Field'
+import { Textarea } from '@/components/ui/Textarea'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { colouredRoles } from '../../core/document/roles'
+import {
+  ContractDocumentViewer,
+  type ContractDocumentViewerProps,
+} from '../../core/viewer/ContractDocumentViewer'
+import { useImageAddresses } from '../../core/viewer/useImageAddresses'
+import { SigningDialog } from '../dialog/SigningDialog'
+import type { LoadedCopy } from '../session/ContractSigningSession'
+import { ownFieldsOf, ownRecipientOf } from '../session/viewRules'
+import type { RecipientVisit } from '../visit/RecipientVisit'
+import { canSignNow, copyOf } from '../visit/visitState'
+import { brandPalette } from './brandPalette'
+
+interface VisitProps {
+  visit: RecipientVisit
+}
+
+type VisitDocumentProps = VisitProps & { copy: LoadedCopy } & Omit<
+    ContractDocumentViewerProps,
+    'bytes' | 'pages'
+  >
+
+/** The verified document with its fields. Its first drawn page is what allows signing. */
+export function VisitDocument({ visit, copy, ...viewer }: VisitDocumentProps) {
+  const { view, final } = copy
+  const intro = useLive(visit.state, (state) => state.intro)
+  const ownColor = intro && brandPalette(intro.brandColor).brand
+  const recipients = colouredRoles(view.recipients).map((role) =>
+    ownColor && role.roleId === view.recipientRoleId ? { ...role, color: ownColor } : role,
+  )
+  return (
+    <ContractDocumentViewer
+      {...viewer}
+      recipientMode
+      bytes={copy.bytes}
+      pages={copy.pages}
+      fields={final ? [] : view.fields}
+      signatures={view.signatures}
+      signatureImages={useImageAddresses(copy.images)}
+      recipients={recipients}
+      onPagePainted={() => visit.notePainted()}
+      onError={() => visit.noteDisplayFailed()}
+    />
+  )
+}
+
+/** The signing dialog, while it is open and its signer can sign. */
+export function VisitSigningDialog({ visit }: VisitProps) {
+  const state = useLive(visit.state)
+  const view = copyOf(state)?.view
+  if (!view || !state.dialogKey || !canSignNow(state)) return null
+  const own = ownRecipientOf(view)
+  const remembered = visit.liveSigner?.remembered
+  return (
+    <SigningDialog
+      key={state.dialogKey}
+      fields={ownFieldsOf(view)}
+      recipient={{ ...own, name: remembered?.name || own?.name, email: own?.email || remembered?.email }}
+      signatureMethod={view.signatureMethod}
+      consentText={view.consentText}
+      contractName={visit.link && view.name}
+      emailLocked={Boolean(visit.link && own?.email)}
+      onSign={(details, options) => visit.sign(details, options)}
+      onCancel={() => visit.closeDialog()}
+    />
+  )
+}
+
+/** The form in which a signer asks for a change. */
+export function ProposalForm({ visit, onCancel }: VisitProps & { onCancel?: () => void }) {
+  const t = useTranslation()
+  const { proposal, isBusy } = useLive(visit.state)
+  const isLocked = isBusy || proposal.isRecorded
+  const input = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => {
+    if (!input.current?.value) input.current?.focus()
+  }, [])
+  return (
+    <form
+      aria-label={t('Propose changes')}
+      className="grid gap-3"
+      onSubmit={(event) => {
+        event.preventDefault()
+        void visit.sendProposal()
+      }}
+    >
+      <h2 className="text-base font-semibold">{t('Propose changes')}</h2>
+      <Field label={t('Describe your proposed change')}>
+        {(attributes) => (
+          <Textarea
+            {...attributes}
+            ref={input}
+            required
+            rows={3}
+            maxLength={CONTRACT_PROPOSAL_MAX_LENGTH}
+            disabled={isLocked}
+            className="max-h-56"
+            value={proposal.text}
+            onChange={(event) => visit.editProposal({ text: event.target.value })}
+          />
+        )}
+      </Field>
+      <div className="flex gap-2">
+        <Button
+          type="submit"
+          variant="outline"
+          className="flex-1"
+          disabled={isLocked || !proposal.text.trim()}
+        >
+          {t('Send proposal')}
+        </Button>
+        {onCancel && (
+          <Button type="button" variant="ghost" onClick={onCancel}>
+            {t('Cancel')}
+          </Button>
+        )}
+      </div>
+    </form>
+  )
+}
+
+export function DownloadFinalButton({ visit }: VisitProps) {
+  const t = useTranslation()
+  const isBusy = useLive(visit.state, (state) => state.isBusy)
+  return (
+    <Button size="lg" disabled={isBusy} onClick={() => void visit.downloadFinal()}>
+      <Download aria-hidden />
+      {t('Download signed PDF')}
+    </Button>
+  )
+}
