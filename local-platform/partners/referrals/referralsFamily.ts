@@ -1,16 +1,16 @@
+import { textOf } from '@protocol/fields'
+import { USERS } from '../../accounts/users/users'
 import { badRequest } from '../../ground/refusal'
 import { bodyOf, type Fields, normalizeEmail, queryOf } from '../../ground/http/fields'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
 import type { Family, Platform } from '../../platform'
 import { recordKind } from '../../ground/storage/records'
-
-interface ReferralClick {
-  slug: string
-  /** The page that the link led to, such as "whitelabel". */
-  destination: string
-}
-
-const CLICKS = recordKind<ReferralClick>('referral-click', ['slug'])
+import { affiliateOf, referrerOf } from './affiliates'
+import { followBillingSwitches } from './billingSwitches'
+import { refer } from './commissions'
+import { payoutRoutes } from './payoutRoutes'
+import { CLICKS, programmeRoutes } from './programmeRoutes'
+import { seedReferrers } from './seedReferrers'
 
 /** Who sent somebody, told before there is an account. */
 interface ReferralIntent {
@@ -30,9 +30,22 @@ export const readReferralCode = (fields: Fields, name = 'refCode'): string => {
 export const intendedReferral = (platform: Pick<Platform, 'records'>, email: string): string =>
   intentsIn(platform).find({ email })?.refCode ?? ''
 
-/** Remembers who sent people here. */
+/** A new user gets a link of their own, and becomes the customer of whoever sent them. */
+function enrolNewUser(platform: Platform, userId: string) {
+  const referrerId = referrerOf(platform, textOf(platform.records.of(USERS).need(userId).referredBy))
+  if (referrerId) refer(platform, referrerId, userId)
+  affiliateOf(platform, userId)
+}
+
+/** The referral programme: who sent people here, and what that earns. */
 export const referralsFamily: Family = {
+  seed: (platform, { hostId, isForChecks }) => (isForChecks ? seedReferrers(platform, hostId) : undefined),
   routes(api, platform) {
+    platform.events.on('account.created', ({ ownerId }) => enrolNewUser(platform, ownerId))
+    followBillingSwitches(platform)
+    programmeRoutes(api, platform)
+    payoutRoutes(api, platform)
+
     const needCode = (fields: Fields, name?: string) => {
       const code = readReferralCode(fields, name)
       if (!code) throw badRequest('This is no referral code.')
@@ -41,8 +54,9 @@ export const referralsFamily: Family = {
 
     api.get('/affiliate/redirect', (request) => {
       const query = queryOf(request)
-      const clicks = platform.records.of(CLICKS)
-      const click = clicks.create({ slug: needCode(query, 'slug'), destination: query.text('dest') })
+      const slug = needCode(query, 'slug')
+      const visit = { slug, destination: query.text('dest'), ownerId: referrerOf(platform, slug) }
+      const click = platform.records.of(CLICKS).create(visit)
       return { success: true, click_id: click.id }
     })
 

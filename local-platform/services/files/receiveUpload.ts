@@ -14,13 +14,15 @@ interface UploadRules {
   ownerId: string | null
   /** Of each file; a larger one is refused with 413 as soon as that shows. */
   largestBytes?: number
+  /** The files get no open address. */
+  isGuarded?: boolean
 }
 
 /** Stores the files of a form that came in the named field, and reads the form's texts. */
 export async function receiveUpload(
   request: FastifyRequest,
   store: FileStore,
-  { field, ownerId, largestBytes }: UploadRules,
+  { field, ownerId, largestBytes, isGuarded }: UploadRules,
 ): Promise<Upload> {
   if (!request.isMultipart()) throw badRequest('Please choose a file.')
   const upload: Upload = { files: [], fields: {} }
@@ -28,7 +30,7 @@ export async function receiveUpload(
     for await (const part of request.parts(largestBytes ? { limits: { fileSize: largestBytes } } : {})) {
       if (part.type === 'field') upload.fields[part.fieldname] = textOf(part.value)
       else if (part.fieldname === field)
-        upload.files.push(await store.save(part.filename, part.file, ownerId))
+        upload.files.push(await store.save(part.filename, part.file, ownerId, { isGuarded }))
       else part.file.resume()
     }
   } catch (error) {

@@ -1,0 +1,57 @@
+import type { FastifyRequest } from 'fastify'
+import { Refusal } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { matureCommissions } from './customerPayments'
+import { dayOf, runFor } from './payoutCalendar'
+import { completePayout, failPayout, IS_OPEN, PAYOUTS, type StoredPayout } from './payouts'
+import { raiseAlert } from './systemAlerts'
+
+/** The switch "payouts.paused" makes the programme a preview: nothing is requested, nothing is sent. */
+export const arePayoutsEnabled = ({ faults }: Platform): boolean => !faults.switched('payouts.paused')
+
+export function needPayoutsEnabled(platform: Platform) {
+  if (!arePayoutsEnabled(platform)) throw new Refusal(409, 'Scheduled payout requests are paused.')
+}
+
+/** Stands in for the payment services, which answer the day after. The switch "payouts.outcome" names another `outcome`. */
+function hearFromService(platform: Platform, { id, ownerId, valueCents }: StoredPayout) {
+  const status = platform.faults.switched('payouts.outcome')?.outcome
+  if (status === 'reconciliation_required') platform.records.of(PAYOUTS).update(id, { status })
+  else if (status === 'failed') {
+    failPayout(platform, id)
+    const data = { payoutId: id, userId: ownerId, valueCents }
+    raiseAlert(platform, { type: 'payout_failed', message: 'A payout could not be sent.', data })
+  } else completePayout(platform, id)
+}
+
+function movePayoutOn(platform: Platform, payout: StoredPayout) {
+  const { id, program, run, status, approvedAt } = payout
+  const today = dayOf(platform.clock.now())
+  if (!run || run.payDate > today || status === 'reconciliation_required') return
+  const payouts = platform.records.of(PAYOUTS)
+  const isDayOver = run.payDate < today
+  if (!approvedAt) {
+    // Nobody approved it in time: it waits for the next run.
+    if (isDayOver) payouts.update(id, { run: runFor(program, platform.clock.now()) })
+    return
+  }
+  if (status === 'pending') payouts.update(id, { status: 'processing', submittedAt: platform.clock.isoNow() })
+  if (isDayOver) hearFromService(platform, payout)
+}
+
+/** Books what time has brought since the ledger was last read. Every route that shows money calls it first. */
+export function catchUp(platform: Platform) {
+  platform.records.together(() => {
+    matureCommissions(platform)
+    const open = platform.records.of(PAYOUTS).list({ status: IS_OPEN })
+    if (open.length === 0 || !arePayoutsEnabled(platform)) return
+    for (const payout of open) movePayoutOn(platform, payout)
+  })
+}
+
+/** The signed-in person, with the ledger up to date. What they earn is theirs, not their workspace's. */
+export function needEarner(platform: Platform, request: FastifyRequest) {
+  const { user } = platform.callers.need(request)
+  catchUp(platform)
+  return user
+}

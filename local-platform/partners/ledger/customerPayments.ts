@@ -1,0 +1,52 @@
+import type { ReferralPaymentState } from '@protocol/partners/referrals'
+import { within } from '../../ground/storage/conditions'
+import { recordKind } from '../../ground/storage/records'
+import { book, type Books } from './ledger'
+
+/** What a customer paid for the product, and the commission on it. Its owner is the referrer; null for nobody. */
+export interface CustomerPayment {
+  customerId: string
+  /** A key of `SUBSCRIPTION_TIER_LABELS`. */
+  tier: string
+  isAnnual: boolean
+  /** 1 for the customer's first payment. */
+  monthNumber: number
+  paidCents: number
+  paidAt?: string
+  earnedCents: number
+  state: ReferralPaymentState
+  maturesAt?: string
+  /** The request that pays the commission out. */
+  payoutId?: string
+  refundedAt?: string
+  /** Why staff took the commission back. */
+  clawbackReason?: string
+}
+
+export const CUSTOMER_PAYMENTS = recordKind<CustomerPayment>('customer-payment', [
+  ['ownerId', 'paidAt'],
+  ['ownerId', 'state', 'paidAt'],
+  ['customerId', 'paidAt'],
+  ['state', 'maturesAt'],
+  'payoutId',
+])
+
+/** Makes the commissions available whose waiting time is over. */
+export function matureCommissions(books: Books) {
+  const payments = books.records.of(CUSTOMER_PAYMENTS)
+  const due = payments.list({ state: 'Maturing', maturesAt: within({ before: books.clock.isoNow() }) })
+  for (const { id, ownerId, earnedCents, maturesAt } of due) {
+    books.records.together(() => {
+      payments.update(id, { state: 'Available' })
+      book(books, ownerId ?? '', {
+        program: 'referral',
+        amount: earnedCents,
+        from: 'maturing',
+        to: 'available',
+        reason: 'matured',
+        subjectId: id,
+        at: maturesAt,
+      })
+    })
+  }
+}

@@ -1,0 +1,274 @@
+import { payoutOffer } from '@protocol/partners/payoutOffer'
+import type { PayoutProgram } from '@protocol/partners/payouts'
+import { afterEach, describe, expect, it } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+import { AUDIT_ENTRIES } from '../../staff/guard/auditEntries'
+import { AFFILIATES } from '../referrals/affiliates'
+import { BALANCES, LEDGER_ENTRIES } from './ledger'
+import { DAY_MS } from './payoutCalendar'
+import { PAYOUTS } from './payouts'
+import { SYSTEM_ALERTS } from './systemAlerts'
+
+const live = startLiveTest()
+const WALLET = `0x${'ab'.repeat(20)}`
+
+async function as(name: string) {
+  const token = await live.platform.signIn(`${name}@example.com`)
+  const send = (method: string, path: string, body?: unknown, headers?: Record<string, string>) =>
+    live.platform.call(method, `/api${path}`, { token, body, headers })
+  const get = async (path: string) => (await send('GET', path)).body
+  const summary = async () => (await get('/affiliate/program')).data
+  const terms = async (program: PayoutProgram) => payoutOffer(program, await summary()).request
+  return {
+    token,
+    send,
+    get,
+    summary,
+    terms,
+    request: async (program: PayoutProgram) => send('POST', '/affiliate/payouts', await terms(program)),
+    payouts: async (program: PayoutProgram) => (await get(`/affiliate/payouts?kind=${program}`)).data,
+  }
+}
+
+// Whatever a test did: every balance is what its entries add up to.
+afterEach(() => {
+  const { records } = live.platform
+  for (const balance of records.of(BALANCES).list()) {
+    const { ownerId, program } = balance
+    const sum = (side: object) => records.of(LEDGER_ENTRIES).sum('amount', { ownerId, program, ...side })
+    for (const pocket of ['maturing', 'available', 'reserved', 'paid'] as const)
+      expect(balance[pocket]).toBe(sum({ to: pocket }) - sum({ from: pocket }))
+  }
+})
+
+describe('commission', () => {
+  const marta = 'marta.keller@customers.example.com'
+
+  it('matures after 30 days, 60 for an annual plan, unless the payment is refunded', async () => {
+    await live.moveClock(40 * DAY_MS)
+    const email = 'ingrid.sato@customers.example.com'
+    for (const payment of [{ cents: 1_000 }, { cents: 20_000, isAnnual: true }, { cents: 500 }])
+      await live.fault({ switch: 'billing.paid', email, ...payment })
+    await live.fault({ switch: 'billing.refunded', email })
+    const after = async (days: number) => {
+      await live.moveClock((40 + days) * DAY_MS)
+      return (await (await as('rafael')).summary()).commissions
+    }
+    expect(await after(29)).toMatchObject({ available: 9_999, maturing: 2_100 })
+    expect(await after(31)).toMatchObject({ available: 10_099, maturing: 2_000 })
+    expect(await after(61)).toMatchObject({ available: 12_099, maturing: 0, lifetime: 12_099 })
+  })
+
+  it('shows payments to their referrer alone, and earns an Orvane member nothing', async () => {
+    const [petra, orla] = [await as('petra'), await as('orla')]
+    const first = (await petra.get('/affiliate/payments?status=All%20statuses')).data
+    expect(first).toMatchObject({ pageSize: 20, hasMore: true })
+    expect((await petra.get('/affiliate/payments?status=Refunded')).data.rows).toHaveLength(1)
+    const [customer] = (await orla.get('/affiliate/customers')).data.rows
+    expect((await petra.get(`/affiliate/payments?customer=${customer._id}`)).data.rows).toEqual([])
+    const own = (await orla.get(`/affiliate/payments?customer=${customer._id}`)).data.rows
+    expect(own).toMatchObject([{ state: 'Awaiting Orvane', earnedCents: 0 }])
+  })
+
+  it('keeps older links working and never hands out a name twice', async () => {
+    const [petra, rafael] = [await as('petra'), await as('rafael')]
+    const rename = async (who: typeof petra, name: string) =>
+      (await who.send('PATCH', '/affiliate/link', { name })).body.data?.shareSlug
+    expect(await rename(petra, 'José’s Team')).toBe('jose-s-team')
+    expect(await rename(rafael, 'petra-lindqvist')).toBe('petra-lindqvist-2')
+    expect(await rename(rafael, '!!')).toBeUndefined()
+    await live.platform.call('GET', '/api/affiliate/redirect?slug=petra-lindqvist')
+    expect((await petra.summary()).clicks).toBe(49)
+  })
+
+  it('holds a request whose commission was refunded, and gives back only the rest', async () => {
+    const petra = await as('petra')
+    await petra.request('referral')
+    await live.fault({ switch: 'billing.refunded', email: marta })
+    await live.fault({ switch: 'billing.refunded', email: marta })
+    const [held] = live.platform.records.of(PAYOUTS).list({ status: 'pending' })
+    expect(held).toMatchObject({ amount: 15_000, reserved: 12_010, reviewHold: 'commission_refunded' })
+  })
+})
+
+describe('a payout', () => {
+  it('is requested once, whatever is pressed twice or repeated', async () => {
+    const petra = await as('petra')
+    const terms = await petra.terms('referral')
+    expect(terms).toMatchObject({ amountCents: 15_000, feeCents: 300 })
+    const press = (key: string) => petra.send('POST', '/affiliate/payouts', terms, { 'Idempotency-Key': key })
+    const answers = [...(await Promise.all([press('a'), press('a')])), await press('b')]
+    expect(answers.map(({ status }) => status)).toEqual([200, 200, 409])
+    expect((await petra.summary()).commissions).toMatchObject({ available: 0, requestedOrPaid: 35_000 })
+  })
+
+  it.each([
+    { amountCents: 15_001 },
+    { feeCents: 25 },
+    { destination: 'thief@example.com' },
+    { runDate: '2020-01-15' },
+    { taxUploadedAt: null },
+  ])('is refused on other terms than the platform’s: %o', async (other) => {
+    const petra = await as('petra')
+    const answer = await petra.send('POST', '/affiliate/payouts', {
+      ...(await petra.terms('referral')),
+      ...other,
+    })
+    expect(answer.status).toBe(409)
+  })
+
+  it('is refused one cent below the minimum, to a wallet of zeros, and beyond the balance', async () => {
+    const [rafael, orla] = [await as('rafael'), await as('orla')]
+    expect((await rafael.send('POST', '/affiliate/payouts', { kind: 'referral' })).status).toBe(400)
+    const withdraw = async (amount: number, walletAddress = WALLET) =>
+      (await orla.send('POST', '/rewards/withdrawals', { amount, walletAddress })).status
+    expect([await withdraw(249.98), await withdraw(250, `0x${'0'.repeat(40)}`), await withdraw(251)]).toEqual(
+      [400, 400, 400],
+    )
+    expect((await orla.payouts('studio')).rows).toEqual([])
+    expect(await withdraw(249.99)).toBe(200)
+  })
+
+  it('is the same request in Studio, console and administration', async () => {
+    const [orla, stella, vera] = [await as('orla'), await as('stella'), await as('vera')]
+    await orla.send('POST', '/rewards/withdrawals', { amount: 250, walletAddress: WALLET })
+    const { _id: id } = (await orla.payouts('studio')).pending
+    expect((await vera.get('/admin/rewards/withdrawals')).requests).toMatchObject([
+      { _id: id, userId: { name: 'Orla Quinn' } },
+    ])
+    const decide = async (who: typeof orla, what: string, request = id) =>
+      (await who.send('POST', `/admin/rewards/withdrawals/${request}/${what}`, {})).status
+    expect([await decide(orla, 'approve'), await decide(vera, 'approve')]).toEqual([403, 403])
+    expect([await decide(stella, 'reject'), await decide(stella, 'reject')]).toEqual([200, 409])
+    expect((await orla.get('/rewards/balance')).balance.availableBalance).toBe(250)
+
+    const again = (await orla.request('studio')).body.data._id
+    expect([await decide(stella, 'approve', again), await decide(stella, 'reject', again)]).toEqual([
+      200, 409,
+    ])
+    expect((await orla.get('/rewards/withdrawals')).requests).toMatchObject([
+      { status: 'completed' },
+      { status: 'rejected' },
+    ])
+    expect((await orla.summary()).rewards).toMatchObject({ available: 0, requestedOrPaid: 250 })
+    expect(
+      live.platform.records
+        .of(AUDIT_ENTRIES)
+        .list()
+        .filter(({ entityType }) => entityType === 'payout'),
+    ).toHaveLength(2)
+  })
+
+  it.each([
+    ['is paid on its day', true, undefined, 'completed', 0],
+    ['comes back when it fails', true, 'failed', 'failed', 1],
+    ['waits for the next run while nobody approves it', false, undefined, 'pending', 0],
+  ])('%s', async (_, isApproved, outcome, status, alerts) => {
+    const { records } = live.platform
+    const { _id: id, run } = (await (await as('petra')).request('referral')).body.data
+    if (isApproved) records.of(PAYOUTS).update(id, { approvedAt: new Date().toISOString() })
+    if (outcome) await live.fault({ switch: 'payouts.outcome', outcome })
+    await live.moveClock(Date.parse(run.payDate) + 1.5 * DAY_MS - Date.now())
+    const [row] = (await (await as('petra')).payouts('referral')).rows
+    expect([row.status, row.run.runDate > run.runDate]).toEqual([status, !isApproved])
+    expect(
+      records
+        .of(SYSTEM_ALERTS)
+        .list()
+        .filter(({ data }) => data.payoutId === id),
+    ).toHaveLength(alerts)
+  })
+
+  it('keeps its destination: a new method waits, and saving the old one calls that off', async () => {
+    const petra = await as('petra')
+    await petra.request('referral')
+    const save = async (settings: object) =>
+      (await petra.send('PUT', '/affiliate/payout-settings', settings)).body.data
+    const waiting = await save({ method: 'rally', wallet: WALLET })
+    expect(waiting).toMatchObject({ method: 'paypal', wallet: WALLET, pendingPayout: { method: 'rally' } })
+    expect((await save({ method: 'paypal', paypalEmail: 'petra@example.com' })).pendingPayout).toBeUndefined()
+  })
+})
+
+it('judges a tax form by its content, and gives it no open address', async () => {
+  const rafael = await as('rafael')
+  const upload = (content: string) => {
+    const form = new FormData()
+    form.set('form', 'w9')
+    form.set('file', new File([content], 'w9.pdf', { type: 'application/pdf' }))
+    return rafael.send('POST', '/affiliate/tax-form', form)
+  }
+  expect((await upload('<script>')).status).toBe(400)
+  const { tax, userId } = (await upload('%PDF-1.7')).body.data
+  expect(Object.keys(tax)).toEqual(['type', 'uploadedAt'])
+  const key = live.platform.records.of(AFFILIATES).find({ userId })?.tax?.fileKey
+  expect((await rafael.send('GET', `/files/${key}`)).status).toBe(404)
+})
+
+describe('digital rewards', () => {
+  it('are earned when a session ends in which people met, three times a day for its host', async () => {
+    const [hana, nora] = [await as('host'), await as('nora')]
+    const meet = async (...others: { token?: string }[]) => {
+      const pages = [await live.host().enter()]
+      for (const other of others) pages.push(await live.page('Guest', other).enter())
+      await pages[0]?.ask('meeting-state:end')
+      for (const page of pages) page.close()
+    }
+    const balanceOf = async (who: typeof hana) => (await who.get('/rewards/balance')).balance
+    // Noon, so that no midnight falls between the sessions.
+    await live.moveClock((1.5 * DAY_MS - (Date.now() % DAY_MS)) % DAY_MS)
+    await meet()
+    expect((await balanceOf(hana)).lifetimeHostCount).toBe(0)
+    await meet({ token: nora.token })
+    for (let more = 0; more < 3; more += 1) await meet({})
+    expect(await balanceOf(hana)).toMatchObject({ lifetimeHostCount: 3, availableBalance: 13.5 })
+    expect(await nora.get('/rewards/balance')).toMatchObject({
+      balance: { availableBalance: 0.1 },
+      badges: [{ badgeId: 'attend_1' }],
+    })
+  })
+
+  it('are adjusted by staff, never below zero, and listed for others only to staff', async () => {
+    const [orla, stella] = [await as('orla'), await as('stella')]
+    const { userId } = (await orla.summary()).affiliate
+    const adjust = async (amount: number) =>
+      (await stella.send('POST', '/admin/rewards/adjust', { userId, amount, reason: 'Correction' })).status
+    expect([await adjust(-250.01), await adjust(0.001), await adjust(-3.5)]).toEqual([400, 400, 200])
+    expect(await orla.get('/entities/user-token-balance')).toMatchObject([
+      { userId, availableBalance: 246.5 },
+    ])
+    expect((await stella.get('/entities/user-token-balance')).length).toBeGreaterThan(1)
+    expect((await orla.send('GET', '/admin/users')).status).toBe(403)
+  })
+
+  it('have one price on every screen, never below $0.40', async () => {
+    const [orla, stella] = [await as('orla'), await as('stella')]
+    for (const [usd, price] of [
+      [0.55, 0.55],
+      [0.01, 0.4],
+    ]) {
+      await live.fault({ switch: 'rewards.price', usd, times: 1 })
+      await stella.send('POST', '/admin/rewards/sync-price')
+      const rates = [
+        (await orla.summary()).rewards.rate,
+        (await orla.get('/rewards/balance')).tokenPrice,
+        (await orla.get('/rewards/weekly')).rate,
+      ]
+      expect(rates).toEqual([price, price, price])
+    }
+  })
+
+  it('are listed week by week, without a gap or a repeat between pages', async () => {
+    const petra = await as('petra')
+    let total = 0
+    let before: string | undefined = ''
+    while (before !== undefined) {
+      const page: { weeks: { rewards: number }[]; nextBefore?: string } = await petra.get(
+        `/rewards/weekly?before=${before}`,
+      )
+      for (const week of page.weeks) total += week.rewards
+      before = page.nextBefore
+    }
+    expect(total).toBeCloseTo((await petra.summary()).rewards.lifetime)
+  })
+})

@@ -1,0 +1,42 @@
+import type { PayoutProgram, PayoutRun } from '@protocol/partners/payouts'
+
+export const DAY_MS = 86_400_000
+
+/** The UTC day of a time, as "2027-01-30". */
+export const dayOf = (timeMs: number): string => new Date(timeMs).toISOString().slice(0, 10)
+
+/** The Monday of a time's week, in UTC. */
+export const weekOf = (timeMs: number): string =>
+  dayOf(timeMs - ((new Date(timeMs).getUTCDay() + 6) % 7) * DAY_MS)
+
+/** Sunday's payout is made on Monday, Saturday's on Friday. */
+const WEEKEND_SHIFT_DAYS: Partial<Record<number, number>> = { 0: 1, 6: -1 }
+
+function runOf(windowStart: number, windowEnd: number, runDate: number): PayoutRun {
+  const payDate = runDate + (WEEKEND_SHIFT_DAYS[new Date(runDate).getUTCDay()] ?? 0) * DAY_MS
+  return {
+    runDate: dayOf(runDate),
+    windowStart: dayOf(windowStart),
+    windowEnd: dayOf(windowEnd),
+    reviewStart: dayOf(windowEnd + DAY_MS),
+    reviewEnd: dayOf(payDate - DAY_MS),
+    payDate: dayOf(payDate),
+  }
+}
+
+/** The run that pays a request made at this time. */
+export function runFor(program: PayoutProgram, timeMs: number): PayoutRun {
+  const time = new Date(timeMs)
+  const day = time.getUTCDate()
+  const month = time.getUTCMonth() + Number(day >= 27)
+  const on = (dayOfMonth: number, monthsLater = 0) =>
+    Date.UTC(time.getUTCFullYear(), month + monthsLater, dayOfMonth)
+  // February has no 30th: its run is on 1 March.
+  const thirtieth = Math.min(on(30), on(1, 1))
+  if (program === 'studio') return runOf(on(27, -1), on(26), thirtieth)
+  return day >= 13 && day <= 26 ? runOf(on(13), on(26), thirtieth) : runOf(on(27, -1), on(12), on(15))
+}
+
+/** The run that follows another. */
+export const runAfter = (program: PayoutProgram, run: PayoutRun): PayoutRun =>
+  runFor(program, Date.parse(run.windowEnd) + DAY_MS)

@@ -1,0 +1,147 @@
+import type {
+  PayoutMethod,
+  PayoutProgram,
+  PayoutRequest,
+  PayoutRun,
+  PayoutStatus,
+} from '@protocol/partners/payouts'
+import { Refusal } from '../../ground/refusal'
+import { oneOf } from '../../ground/storage/conditions'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import { CUSTOMER_PAYMENTS } from './customerPayments'
+import { book, type Books, toUnits } from './ledger'
+import { runFor } from './payoutCalendar'
+
+/** A request to be paid. Every screen of users and staff shows this one record. */
+export interface Payout {
+  program: PayoutProgram
+  /** As requested, in the ledger's hundredths. */
+  amount: number
+  /** What the ledger holds for it: less than `amount` after a refund. */
+  reserved: number
+  /** Its worth when it was requested. */
+  valueCents: number
+  feeCents: number | null
+  method: PayoutMethod
+  /** A PayPal address or a wallet. */
+  destination: string
+  status: PayoutStatus
+  requestedAt: string
+  run?: PayoutRun
+  approvedAt?: string
+  /** When it was handed to the payment service. */
+  submittedAt?: string
+  inReport?: boolean
+  reviewHold?: 'commission_refunded'
+  /** When it ended, in whichever way. */
+  processedAt?: string
+  completedAt?: string
+  processorNotes?: string
+  rejectionReason?: string
+  transactionId?: string
+  actualRallySent?: number
+}
+
+export type StoredPayout = Stored<Payout>
+
+export const PAYOUTS = recordKind<Payout>('payout', [['ownerId', 'program'], ['program', 'status'], 'status'])
+
+/** Matches the requests whose amount is still reserved. */
+export const IS_OPEN = oneOf(['pending', 'processing', 'reconciliation_required'])
+
+export const openPayoutOf = ({ records }: Books, userId: string, program: PayoutProgram) =>
+  records.of(PAYOUTS).find({ ownerId: userId, program, status: IS_OPEN })
+
+/** Reserves an amount for the next run. A person has one open request for each programme. */
+export function requestPayout(
+  books: Books,
+  userId: string,
+  terms: Pick<Payout, 'program' | 'amount' | 'valueCents' | 'feeCents' | 'method' | 'destination'>,
+): StoredPayout {
+  const { records, clock } = books
+  const { program, amount } = terms
+  return records.together(() => {
+    needNoOpenPayout(books, userId, program)
+    const payout = records.of(PAYOUTS).create({
+      ...terms,
+      ownerId: userId,
+      reserved: amount,
+      status: 'pending',
+      requestedAt: clock.isoNow(),
+      run: runFor(program, clock.now()),
+    })
+    const subjectId = payout.id
+    book(books, userId, {
+      program,
+      amount,
+      from: 'available',
+      to: 'reserved',
+      reason: 'withdrawal',
+      subjectId,
+    })
+    const payments = records.of(CUSTOMER_PAYMENTS)
+    const covered = program === 'referral' ? payments.list({ ownerId: userId, state: 'Available' }) : []
+    for (const { id } of covered) payments.update(id, { state: 'Requested', payoutId: payout.id })
+    return payout
+  })
+}
+
+export function needNoOpenPayout(books: Books, userId: string, program: PayoutProgram) {
+  if (openPayoutOf(books, userId, program)) throw new Refusal(409, 'You already have an open payout request.')
+}
+
+function needOpen({ records }: Books, id: string): StoredPayout {
+  const payout = records.of(PAYOUTS).need(id)
+  if (payout.processedAt) throw new Refusal(409, 'This request has already been processed.')
+  return payout
+}
+
+/** Ends an open request: its reserved amount is paid, or goes back to its owner. */
+function close(books: Books, id: string, outcome: Partial<Payout>): StoredPayout {
+  const { records, clock } = books
+  const isPaid = outcome.status === 'completed'
+  return records.together(() => {
+    const { ownerId, program, reserved, reviewHold } = needOpen(books, id)
+    if (isPaid && reviewHold) throw new Refusal(409, 'A refund changed this payout. It can only be rejected.')
+    const move = isPaid
+      ? ({ to: 'paid', reason: 'paid' } as const)
+      : ({ to: 'available', reason: 'returned' } as const)
+    if (reserved > 0)
+      book(books, ownerId ?? '', { ...move, program, amount: reserved, from: 'reserved', subjectId: id })
+    const payments = records.of(CUSTOMER_PAYMENTS)
+    for (const payment of payments.list({ payoutId: id, state: 'Requested' })) {
+      payments.update(payment.id, isPaid ? { state: 'Paid' } : { state: 'Available', payoutId: undefined })
+    }
+    const now = clock.isoNow()
+    return records
+      .of(PAYOUTS)
+      .update(id, { ...outcome, processedAt: now, ...(isPaid && { completedAt: now }) })
+  })
+}
+
+/** Books a request as paid; a second time is refused with 409. */
+export const completePayout = (
+  books: Books,
+  id: string,
+  proof: Pick<Payout, 'processorNotes' | 'transactionId' | 'actualRallySent'> = {},
+) => close(books, id, { ...proof, status: 'completed' })
+
+/** Gives the amount back. What is on its way to the payee cannot be rejected: it would be paid twice. */
+export function rejectPayout(books: Books, id: string, rejectionReason: string): StoredPayout {
+  if (needOpen(books, id).status === 'processing')
+    throw new Refusal(409, 'This payout is already on its way.')
+  return close(books, id, { status: 'rejected', rejectionReason })
+}
+
+/** The payment service could not pay: the amount is available again. */
+export const failPayout = (books: Books, id: string) => close(books, id, { status: 'failed' })
+
+/** A request as its owner sees it. */
+export function showPayout(payout: StoredPayout): PayoutRequest {
+  const { id, program, amount, feeCents, method, status, requestedAt, run } = payout
+  const { approvedAt, processedAt, completedAt } = payout
+  const common = { _id: id, status, requestedAt, run, approvedAt, processedAt, completedAt }
+  return program === 'referral'
+    ? { ...common, amountCents: amount, feeCents, payoutMethod: method }
+    : { ...common, tokensRequested: toUnits(amount), method }
+}

@@ -1,0 +1,92 @@
+import { AFFILIATE_TYPES, type ReferralAccount, type TaxFormOnFile } from '@protocol/partners/referrals'
+import { USERS } from '../../accounts/users/users'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Books } from '../ledger/ledger'
+import { openPayoutOf } from '../ledger/payouts'
+
+/** Somebody's place in the referral programme. Every user has one. */
+export interface Affiliate extends Omit<ReferralAccount, 'tax'> {
+  participationLevel?: string
+  customCommissionRate: number | null
+  /** Off, they earn nothing on new payments. */
+  isActive: boolean
+  /** `fileKey` names a guarded file, which has no open address. */
+  tax?: TaxFormOnFile & { fileKey: string }
+}
+
+export type StoredAffiliate = Stored<Affiliate>
+
+export const AFFILIATES = recordKind<Affiliate>('affiliate', ['userId', 'affiliateType'])
+
+/** Every name that a referrer's link has had: older ones keep working. */
+const LINKS = recordKind<{ slug: string }>('referral-link', ['slug'])
+
+const LONGEST_SLUG = 50
+/** Leaves room for the number that a taken name gets. */
+const LONGEST_NUMBERED_STEM = 44
+
+/** "José's Team" becomes "jose-s-team"; empty when nothing usable is left. */
+export const toSlug = (name: string): string =>
+  name
+    .normalize('NFD')
+    .replaceAll(/\p{M}/gu, '')
+    .toLowerCase()
+    .replaceAll(/[^a-z0-9]+/g, '-')
+    .slice(0, LONGEST_SLUG)
+    .replaceAll(/^-|-$/g, '')
+
+/** The user whose link this is. */
+export const referrerOf = ({ records }: Books, slug: string): string | null =>
+  records.of(LINKS).find({ slug })?.ownerId ?? null
+
+/** Gives the slug to the user, with a number when it is somebody else's. */
+export function claimSlug(books: Books, userId: string, wanted: string): string {
+  for (let number = 1; ; number += 1) {
+    const slug = number === 1 ? wanted : `${wanted.slice(0, LONGEST_NUMBERED_STEM)}-${number}`
+    const holder = referrerOf(books, slug)
+    if (holder === null) books.records.of(LINKS).create({ slug, ownerId: userId })
+    if (holder === null || holder === userId) return slug
+  }
+}
+
+function enrol(books: Books, userId: string): StoredAffiliate {
+  const { name } = books.records.of(USERS).need(userId)
+  return books.records.together(() =>
+    books.records.of(AFFILIATES).create({
+      ownerId: userId,
+      userId,
+      affiliateType: AFFILIATE_TYPES.ORGANIC_AFFILIATE,
+      shareSlug: claimSlug(books, userId, toSlug(name) || 'friend'),
+      customCommissionRate: null,
+      isActive: true,
+    }),
+  )
+}
+
+/** A user's affiliate record, made at first need. A payout method that waited for a request to end now applies. */
+export function affiliateOf(books: Books, userId: string): StoredAffiliate {
+  const affiliates = books.records.of(AFFILIATES)
+  const affiliate = affiliates.find({ userId }) ?? enrol(books, userId)
+  if (!affiliate.pendingPayout || openPayoutOf(books, userId, 'referral')) return affiliate
+  return affiliates.update(affiliate.id, {
+    ...methodFields(affiliate.pendingPayout),
+    pendingPayout: undefined,
+  })
+}
+
+/** What a payout method changes in the record: the other method's destination is kept for a change back. */
+export const methodFields = ({
+  method,
+  paypalEmail,
+  wallet,
+}: Pick<Affiliate, 'method' | 'paypalEmail' | 'wallet'>): Partial<Affiliate> =>
+  method === 'paypal' ? { method, paypalEmail } : { method, referralWallet: wallet }
+
+/** The record as its owner sees it. */
+export function showAffiliate(affiliate: Affiliate): ReferralAccount {
+  const { userId, affiliateType, shareSlug, orvaneRefId, tax } = affiliate
+  const { method, paypalEmail, wallet, referralWallet, pendingPayout } = affiliate
+  const form = tax && { type: tax.type, uploadedAt: tax.uploadedAt, checkedAt: tax.checkedAt }
+  const payout = { method, paypalEmail, wallet, referralWallet, pendingPayout }
+  return { userId, affiliateType, shareSlug, orvaneRefId, ...payout, tax: form }
+}

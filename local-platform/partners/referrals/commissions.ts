@@ -1,0 +1,122 @@
+import {
+  belongsToOrvane,
+  getAffiliateCommissionRate,
+  type ReferralPaymentState,
+} from '@protocol/partners/referrals'
+import { Refusal } from '../../ground/refusal'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import { CUSTOMER_PAYMENTS, type CustomerPayment } from '../ledger/customerPayments'
+import { book, type Books, type Pocket } from '../ledger/ledger'
+import { DAY_MS } from '../ledger/payoutCalendar'
+import { PAYOUTS } from '../ledger/payouts'
+import { affiliateOf } from './affiliates'
+
+/** A customer whom somebody sent; that referrer owns the record. */
+export interface Referral {
+  customerId: string
+  /** "signed_up" until the first payment. */
+  status: 'signed_up' | 'active' | 'churned'
+  tier?: string
+  nextRenewalAt?: string
+}
+
+export const REFERRALS = recordKind<Referral>('referral', ['customerId', ['ownerId', 'status']])
+
+/** Says who sent a customer. The first referrer stays, and nobody refers themselves. */
+export function refer({ records }: Books, referrerId: string, customerId: string) {
+  const referrals = records.of(REFERRALS)
+  if (referrerId === customerId || referrals.find({ customerId })) return
+  referrals.create({ ownerId: referrerId, customerId, status: 'signed_up' })
+}
+
+const daysAfter = (time: string, days: number) => new Date(Date.parse(time) + days * DAY_MS).toISOString()
+
+/** Credits a payment that is nobody's yet to its customer's referrer, if there is one. */
+export function creditPayment(books: Books, payment: Stored<CustomerPayment>): Stored<CustomerPayment> {
+  const { records } = books
+  const { id, customerId, tier, isAnnual, paidCents, paidAt = payment.createdAt } = payment
+  const referral = records.of(REFERRALS).find({ customerId })
+  const ownerId = referral?.ownerId
+  if (!referral || !ownerId || payment.ownerId || payment.refundedAt) return payment
+  return records.together(() => {
+    const payments = records.of(CUSTOMER_PAYMENTS)
+    const nextRenewalAt = daysAfter(paidAt, isAnnual ? 365 : 30)
+    records.of(REFERRALS).update(referral.id, { status: 'active', tier, nextRenewalAt })
+    const affiliate = affiliateOf(books, ownerId)
+    if (belongsToOrvane(affiliate)) return payments.update(id, { ownerId, state: 'Awaiting Orvane' })
+    const amount = affiliate.isActive ? Math.round(paidCents * getAffiliateCommissionRate(affiliate)) : 0
+    if (amount === 0) return payments.update(id, { ownerId })
+    const commission = {
+      program: 'referral',
+      from: 'platform',
+      to: 'maturing',
+      reason: 'commission',
+    } as const
+    book(books, ownerId, { ...commission, amount, subjectId: id, at: paidAt })
+    const maturesAt = daysAfter(paidAt, isAnnual ? 60 : 30)
+    return payments.update(id, { ownerId, earnedCents: amount, state: 'Maturing', maturesAt })
+  })
+}
+
+/** Books what a customer has paid for the product. */
+export function recordPayment(
+  books: Books,
+  payment: Pick<CustomerPayment, 'customerId' | 'tier' | 'isAnnual' | 'paidCents' | 'paidAt'>,
+): Stored<CustomerPayment> {
+  const payments = books.records.of(CUSTOMER_PAYMENTS)
+  const monthNumber = payments.count({ customerId: payment.customerId }) + 1
+  return books.records.together(() =>
+    creditPayment(books, payments.create({ ...payment, monthNumber, earnedCents: 0, state: 'Not earned' })),
+  )
+}
+
+const POCKET_OF_STATE: Partial<Record<ReferralPaymentState, Pocket>> = {
+  Maturing: 'maturing',
+  Available: 'available',
+  Requested: 'reserved',
+}
+
+/** Takes a commission out of the ledger, and holds the request that counted on it. False once it was sent. */
+function cancelCommission(books: Books, payment: Stored<CustomerPayment>): boolean {
+  const { id, ownerId, state, earnedCents: amount, payoutId } = payment
+  const payouts = books.records.of(PAYOUTS)
+  const payout = payoutId ? payouts.get(payoutId) : null
+  if (payout && payout.status !== 'pending') return false
+  const from = POCKET_OF_STATE[state]
+  if (!from || !ownerId) return true
+  book(books, ownerId, {
+    program: 'referral',
+    amount,
+    from,
+    to: 'platform',
+    reason: 'cancelled',
+    subjectId: id,
+  })
+  if (payout) {
+    const reserved = payout.reserved - amount
+    payouts.update(payout.id, { reserved, reviewHold: 'commission_refunded', approvedAt: undefined })
+  }
+  return true
+}
+
+/** A customer got a payment back. A commission that was already sent stays with the referrer. */
+export function refundCustomerPayment(books: Books, id: string) {
+  const payments = books.records.of(CUSTOMER_PAYMENTS)
+  books.records.together(() => {
+    const isCancelled = cancelCommission(books, payments.need(id))
+    const refundedAt = books.clock.isoNow()
+    payments.update(id, { refundedAt, ...(isCancelled && { state: 'Refunded', earnedCents: 0 }) })
+  })
+}
+
+/** Staff take back a commission that nobody has requested yet. */
+export function clawBack(books: Books, id: string, clawbackReason: string) {
+  const payments = books.records.of(CUSTOMER_PAYMENTS)
+  books.records.together(() => {
+    const payment = payments.need(id)
+    if (payment.state !== 'Maturing' && payment.state !== 'Available')
+      throw new Refusal(409, 'Only a pending commission can be taken back.')
+    cancelCommission(books, payment)
+    payments.update(id, { state: 'Not earned', earnedCents: 0, clawbackReason })
+  })
+}

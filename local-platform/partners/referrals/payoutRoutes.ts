@@ -1,0 +1,127 @@
+import { readFile } from 'node:fs/promises'
+import { choiceOf } from '@protocol/fields'
+import { payoutOffer } from '@protocol/partners/payoutOffer'
+import { type PayoutProgram, TAX_FORM_LIMIT_BYTES, WALLET_PATTERN } from '@protocol/partners/payouts'
+import { belongsToOrvane } from '@protocol/partners/referrals'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { needEmail } from '../../accounts/users/newAccounts'
+import { bodyOf, type Fields, normalizeEmail, queryOf } from '../../ground/http/fields'
+import { badRequest, Refusal } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { receiveUpload } from '../../services/files/receiveUpload'
+import { needEarner, needPayoutsEnabled } from '../ledger/catchUp'
+import { toHundredths } from '../ledger/ledger'
+import { runAfter, runFor } from '../ledger/payoutCalendar'
+import { needNoOpenPayout, openPayoutOf, PAYOUTS, requestPayout, showPayout } from '../ledger/payouts'
+import { type Affiliate, affiliateOf, AFFILIATES, methodFields, showAffiliate } from './affiliates'
+import { readPage, summaryOf } from './programmeRoutes'
+
+function needProgram(fields: Fields): PayoutProgram {
+  const program = choiceOf(fields.text('kind'), ['referral', 'studio'], null)
+  if (!program) throw badRequest('Choose a kind of payout.')
+  return program
+}
+
+function readSettings(affiliate: Affiliate, body: Fields) {
+  const method = belongsToOrvane(affiliate)
+    ? 'rally'
+    : choiceOf(body.text('method'), ['paypal', 'rally'], null)
+  if (!method) throw badRequest('Choose how you want to be paid.')
+  const wallet = body.text('wallet').trim()
+  if ((wallet || method === 'rally') && !new RegExp(`^${WALLET_PATTERN}$`).test(wallet))
+    throw badRequest('Enter a valid Rally wallet address.')
+  const paypalEmail = method === 'paypal' ? needEmail(normalizeEmail(body.text('paypalEmail'))) : undefined
+  return { method, paypalEmail, wallet }
+}
+
+/** An open request keeps the destination that was confirmed, so a new one waits for the run after it. */
+function saveSettings(platform: Platform, userId: string, body: Fields) {
+  const affiliate = affiliateOf(platform, userId)
+  const settings = readSettings(affiliate, body)
+  const { method, paypalEmail, wallet } = settings
+  const isSame =
+    method === affiliate.method &&
+    (method === 'paypal' ? paypalEmail === affiliate.paypalEmail : wallet === affiliate.referralWallet)
+  const open = isSame ? null : openPayoutOf(platform, userId, 'referral')
+  const run = open?.run ? runAfter('referral', open.run) : runFor('referral', platform.clock.now())
+  return platform.records.of(AFFILIATES).update(affiliate.id, {
+    wallet,
+    ...(!open && methodFields(settings)),
+    pendingPayout: open ? { ...settings, effectiveRun: run.runDate } : undefined,
+  })
+}
+
+/** How a PDF, a JPEG and a PNG begin. */
+const TAX_FORM_SIGNATURES = ['255044462d', 'ffd8ff', '89504e470d0a1a0a']
+
+async function saveTaxForm(platform: Platform, request: FastifyRequest, userId: string) {
+  const { files, records, clock } = platform
+  const rules = { field: 'file', ownerId: userId, largestBytes: TAX_FORM_LIMIT_BYTES - 1, isGuarded: true }
+  const upload = await receiveUpload(request, files, rules)
+  const [file, ...others] = upload.files
+  for (const other of others) files.remove(other)
+  if (!file) throw badRequest('Please choose a file.')
+  const type = choiceOf(upload.fields.form, ['w9', 'w8ben', 'w8bene'], null)
+  const start = (await readFile(files.pathOf(file))).toString('hex', 0, 8)
+  if (
+    !type ||
+    file.size >= TAX_FORM_LIMIT_BYTES ||
+    !TAX_FORM_SIGNATURES.some((one) => start.startsWith(one))
+  ) {
+    files.remove(file)
+    throw badRequest('Choose a signed PDF, JPG or PNG under 10 MB.')
+  }
+  const { id, tax: before } = affiliateOf(platform, userId)
+  const saved = records
+    .of(AFFILIATES)
+    .update(id, { tax: { type, uploadedAt: clock.isoNow(), fileKey: file.key } })
+  const replaced = before && files.find(before.fileKey)
+  if (replaced) files.remove(replaced)
+  return saved
+}
+
+/** Makes the request that the platform's own figures offer, if that is what the person saw and confirmed. */
+function requestOffered(platform: Platform, userId: string, body: Fields) {
+  const program = needProgram(body)
+  needNoOpenPayout(platform, userId, program)
+  const { request, missing, valueCents, feeCents } = payoutOffer(program, summaryOf(platform, userId))
+  if (!request) {
+    throw badRequest(missing.includes('setup') ? 'Finish payout setup.' : 'A payout needs at least $100.')
+  }
+  if (Object.entries(request).some(([name, value]) => (body.all[name] ?? null) !== (value ?? null)))
+    throw new Refusal(409, 'Your payout details have changed. Check them and request again.')
+  const { method, destination } = request
+  const amount = request.kind === 'referral' ? request.amountCents : toHundredths(request.units)
+  return requestPayout(platform, userId, { program, amount, valueCents, feeCents, method, destination })
+}
+
+/** How a person is paid, and their requests. */
+export function payoutRoutes(api: FastifyInstance, platform: Platform) {
+  const needPayee = (request: FastifyRequest) => {
+    const { id } = needEarner(platform, request)
+    needPayoutsEnabled(platform)
+    return id
+  }
+
+  api.put('/affiliate/payout-settings', (request) => ({
+    data: showAffiliate(saveSettings(platform, needPayee(request), bodyOf(request))),
+  }))
+
+  api.post('/affiliate/tax-form', async (request) => ({
+    data: showAffiliate(await saveTaxForm(platform, request, needPayee(request))),
+  }))
+
+  api.get('/affiliate/payouts', (request) => {
+    const ownerId = needEarner(platform, request).id
+    const program = needProgram(queryOf(request))
+    const page = readPage(request, (listing) =>
+      platform.records.of(PAYOUTS).list({ ownerId, program }, listing).map(showPayout),
+    )
+    const open = openPayoutOf(platform, ownerId, program)
+    return { data: { ...page, pending: open && showPayout(open) } }
+  })
+
+  api.post('/affiliate/payouts', (request) => ({
+    data: showPayout(requestOffered(platform, needPayee(request), bodyOf(request))),
+  }))
+}

@@ -1,0 +1,184 @@
+import {
+  BADGE_NAMES,
+  BADGE_THRESHOLDS,
+  type RewardActivity,
+  type RewardMilestone,
+  type RewardRules,
+  STANDARD_REWARD_RULES,
+  type StudioRewardsWeek,
+} from '@protocol/partners/rewards'
+import { within } from '../../ground/storage/conditions'
+import { recordKind } from '../../ground/storage/records'
+import { notify } from '../../workspace/notifications/notificationsFamily'
+import {
+  balanceOf,
+  book,
+  type Books,
+  type GrantReason,
+  LEDGER_ENTRIES,
+  lifetimeOf,
+  toHundredths,
+  toUnits,
+} from '../ledger/ledger'
+import { dayOf, weekOf } from '../ledger/payoutCalendar'
+
+const milestones = (prefix: string, type: string, bonuses: Record<number, number>): RewardMilestone[] =>
+  Object.entries(bonuses).map(([at, bonus]) => ({
+    id: `${prefix}_${at}`,
+    type,
+    threshold: Number(at),
+    bonus,
+  }))
+
+export const REWARD_RULES: RewardRules = {
+  ...STANDARD_REWARD_RULES,
+  milestones: [
+    ...milestones('total', 'total_tokens', { 10: 0.5, 25: 1, 50: 2.5, 100: 5 }),
+    ...milestones('invite', 'invites', { 25: 1, 50: 2.5, 100: 5 }),
+    ...milestones('host', 'events_hosted', { 25: 2.5, 50: 5 }),
+  ],
+}
+
+type Tally = Partial<Record<GrantReason, number>>
+
+/** What the ledger's entries of one week add up to, by reason: how many, and how much in hundredths. */
+const WEEKS = recordKind<{ weekStart: string; counts: Tally; amounts: Tally }>('reward-week', [
+  ['ownerId', 'weekStart'],
+])
+
+/** What somebody has done in all their time, and what that has won them. */
+export interface Achievements {
+  counts: Record<RewardActivity, number>
+  milestones: string[]
+  badges: { badgeId: string; earnedAt: string }[]
+}
+
+const ACHIEVEMENTS = recordKind<Achievements>('reward-achievements')
+
+export const achievementsOf = ({ records }: Books, userId: string): Achievements =>
+  records.of(ACHIEVEMENTS).find({ ownerId: userId }) ?? {
+    counts: { host: 0, invite: 0, attend: 0 },
+    milestones: [],
+    badges: [],
+  }
+
+function saveAchievements(books: Books, userId: string, changes: Partial<Achievements>) {
+  const achievements = books.records.of(ACHIEVEMENTS)
+  const stored = achievements.find({ ownerId: userId })
+  if (stored) achievements.update(stored.id, changes)
+  else achievements.create({ ...achievementsOf(books, userId), ...changes, ownerId: userId })
+}
+
+const currentWeek = ({ clock }: Books, userId: string) => ({
+  ownerId: userId,
+  weekStart: weekOf(clock.now()),
+})
+
+/** Adds digital rewards, or with a negative amount takes them. */
+export function grant(
+  books: Books,
+  userId: string,
+  reason: GrantReason,
+  units: number,
+  details: { subjectId?: string; note?: string } = {},
+) {
+  const amount = toHundredths(units)
+  const way =
+    amount > 0
+      ? ({ from: 'platform', to: 'available' } as const)
+      : ({ from: 'available', to: 'platform' } as const)
+  books.records.together(() => {
+    book(books, userId, { program: 'studio', reason, amount: Math.abs(amount), ...way, ...details })
+    const weeks = books.records.of(WEEKS)
+    const key = currentWeek(books, userId)
+    const { id, counts, amounts } = weeks.find(key) ?? weeks.create({ ...key, counts: {}, amounts: {} })
+    weeks.update(id, {
+      counts: { ...counts, [reason]: (counts[reason] ?? 0) + 1 },
+      amounts: { ...amounts, [reason]: (amounts[reason] ?? 0) + amount },
+    })
+  })
+}
+
+/** The weeks in which somebody earned anything, newest first. */
+export function listWeeks(books: Books, userId: string, limit: number, before?: string): StudioRewardsWeek[] {
+  const match = { ownerId: userId, weekStart: within({ before }) }
+  const weeks = books.records.of(WEEKS).list(match, { orderBy: 'weekStart', descending: true, limit })
+  return weeks.map(({ weekStart, counts, amounts }) => {
+    const earned = (reason: GrantReason) => toUnits(amounts[reason] ?? 0)
+    return {
+      _id: weekStart,
+      hosted: counts.host ?? 0,
+      invited: counts.invite ?? 0,
+      attended: counts.attend ?? 0,
+      hostRewards: earned('host'),
+      inviteRewards: earned('invite'),
+      attendRewards: earned('attend'),
+      signupRewards: earned('signup'),
+      streakRewards: earned('streak'),
+      milestoneRewards: earned('milestone'),
+      rewards: toUnits(Object.values(amounts).reduce((sum, amount) => sum + amount, 0)),
+    }
+  })
+}
+
+/** The milestones that are still to be earned, each with what it lacks. */
+export function openMilestones(books: Books, userId: string) {
+  const { counts, milestones: earned } = achievementsOf(books, userId)
+  const reached: Record<string, number> = {
+    total_tokens: toUnits(lifetimeOf(balanceOf(books, userId, 'studio'))),
+    invites: counts.invite,
+    events_hosted: counts.host,
+  }
+  return REWARD_RULES.milestones
+    .filter(({ id }) => !earned.includes(id))
+    .map((one) => ({ ...one, remaining: toUnits(toHundredths(one.threshold - (reached[one.type] ?? 0))) }))
+}
+
+/** Grants the bonus of each milestone that is reached; one bonus can reach the next. */
+export function grantMilestones(books: Books, userId: string) {
+  const reached = openMilestones(books, userId).find(({ remaining }) => remaining <= 0)
+  if (!reached) return
+  saveAchievements(books, userId, { milestones: [...achievementsOf(books, userId).milestones, reached.id] })
+  grant(books, userId, 'milestone', reached.bonus, { note: reached.id })
+  grantMilestones(books, userId)
+}
+
+/** The bonus of a new account. */
+export function welcome(books: Books, userId: string) {
+  books.records.together(() => {
+    grant(books, userId, 'signup', REWARD_RULES.signupBonus)
+    grantMilestones(books, userId)
+  })
+}
+
+function countTowardsBadges(books: Books, userId: string, activity: RewardActivity) {
+  const { counts, badges } = achievementsOf(books, userId)
+  const count = counts[activity] + 1
+  const level = BADGE_THRESHOLDS.indexOf(count) + 1
+  const won = level > 0 ? [{ badgeId: `${activity}_${level}`, earnedAt: books.clock.isoNow() }] : []
+  saveAchievements(books, userId, { counts: { ...counts, [activity]: count }, badges: [...badges, ...won] })
+  if (level > 0) {
+    const title = `New badge: ${BADGE_NAMES[activity][level - 1]}`
+    notify(books, userId, { type: 'badge_earned', title, actionUrl: '/Dashboard?tab=referrals-rewards' })
+  }
+}
+
+const hostedToday = ({ records, clock }: Books, ownerId: string) =>
+  records
+    .of(LEDGER_ENTRIES)
+    .count({ ownerId, program: 'studio', at: within({ from: dayOf(clock.now()) }), reason: 'host' })
+
+/** Rewards one thing that somebody did, with all that it wins them. Beyond a cap it counts for nothing. */
+export function rewardActivity(books: Books, userId: string, activity: RewardActivity, subjectId: string) {
+  const { rates, weeklyCaps, dailyHostCap, weeklyStreakThreshold, weeklyStreakBonus } = REWARD_RULES
+  const doneThisWeek = books.records.of(WEEKS).find(currentWeek(books, userId))?.counts[activity] ?? 0
+  if (doneThisWeek >= weeklyCaps[activity]) return
+  if (activity === 'host' && hostedToday(books, userId) >= dailyHostCap) return
+  books.records.together(() => {
+    grant(books, userId, activity, rates[activity], { subjectId })
+    if (activity === 'host' && doneThisWeek + 1 === weeklyStreakThreshold)
+      grant(books, userId, 'streak', weeklyStreakBonus)
+    countTowardsBadges(books, userId, activity)
+    grantMilestones(books, userId)
+  })
+}

@@ -1,0 +1,139 @@
+import { cutText } from '@protocol/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { USERS } from '../../accounts/users/users'
+import type { Fields } from '../../ground/http/fields'
+import { badRequest, notFound } from '../../ground/refusal'
+import { oneOf } from '../../ground/storage/conditions'
+import type { Platform } from '../../platform'
+import { hasStaffRight, needStaff } from '../../staff/guard/staffRights'
+import { staffRoutes } from '../../staff/guard/staffRoutes'
+import { catchUp, needEarner } from '../ledger/catchUp'
+import { BALANCES, toHundredths, toUnits } from '../ledger/ledger'
+import { completePayout, IS_OPEN, PAYOUTS, rejectPayout, type StoredPayout } from '../ledger/payouts'
+import { grant, grantMilestones } from './grants'
+import { syncPrice } from './rewardPrice'
+import { limitOf, rewardsBalanceOf } from './rewardRoutes'
+import { listTransactions, showWithdrawal } from './transactions'
+
+const LONGEST_NOTE = 500
+const LARGEST_ADJUSTMENT = 1_000_000
+const HISTORY_LENGTH = 200
+
+const noteOf = (body: Fields, name: string) => cutText(body.text(name), LONGEST_NOTE)
+
+/** Every open request, however old, and the latest that have ended. */
+function listWithdrawals(platform: Platform) {
+  catchUp(platform)
+  const payouts = platform.records.of(PAYOUTS)
+  const ended = payouts.list(
+    { program: 'studio', status: oneOf(['completed', 'rejected', 'failed']) },
+    { orderBy: 'processedAt', descending: true, limit: HISTORY_LENGTH },
+  )
+  return [...payouts.list({ program: 'studio', status: IS_OPEN }), ...ended].map((payout) => {
+    const user = platform.records.of(USERS).get(payout.ownerId ?? '')
+    return { ...showWithdrawal(payout), userId: user && { name: user.name, email: user.email } }
+  })
+}
+
+function adjust(platform: Platform, body: Fields) {
+  const user = platform.records.of(USERS).need(body.text('userId'))
+  const units = toUnits(toHundredths(body.number('amount') ?? 0))
+  if (units === 0 || Math.abs(units) > LARGEST_ADJUSTMENT) throw badRequest('Please enter a valid amount')
+  const note = noteOf(body, 'reason').trim()
+  if (!note) throw badRequest('Please provide a reason')
+  grant(platform, user.id, 'adjustment', units, { note })
+  grantMilestones(platform, user.id)
+  return { entityType: 'user', entityLabel: user.email, summary: `Adjusted rewards by ${units}: ${note}` }
+}
+
+/** The lists that the administration reads as entities: staff get everybody's rows, others their own. */
+function entityLists(api: FastifyInstance, platform: Platform) {
+  const { records } = platform
+  const scopeOf = (request: FastifyRequest) => {
+    const user = needEarner(platform, request)
+    return hasStaffRight(user, 'read') ? null : user.id
+  }
+
+  api.get('/entities/token-transaction', (request) =>
+    listTransactions(platform, scopeOf(request), limitOf(request)),
+  )
+
+  api.get('/entities/user-token-balance', (request) => {
+    const userId = scopeOf(request)
+    const balances = records.of(BALANCES).list({ program: 'studio', ...(userId && { ownerId: userId }) })
+    return balances.map(({ id, ownerId }) => ({
+      id,
+      userId: ownerId,
+      ...rewardsBalanceOf(platform, ownerId ?? ''),
+    }))
+  })
+
+  api.get('/admin/users', (request) => {
+    needStaff(platform, request, 'read')
+    const users = records.of(USERS).list()
+    return {
+      data: users.map(({ id, name, email, adminRole }) => ({ id, name, email, role: adminRole || 'user' })),
+    }
+  })
+}
+
+/** How staff run digital rewards: the price, withdrawals and adjustments. */
+export function rewardsAdminRoutes(api: FastifyInstance, platform: Platform) {
+  const staff = staffRoutes(api, platform, { base: '/admin/rewards', isFlat: true })
+  const needWithdrawal = (id: string) => {
+    catchUp(platform)
+    if (platform.records.of(PAYOUTS).need(id).program !== 'studio') throw notFound()
+    return id
+  }
+  const decided = (verb: string, payout: StoredPayout) => ({
+    data: { request: showWithdrawal(payout) },
+    audit: {
+      entityType: 'payout',
+      entityLabel: platform.records.of(USERS).get(payout.ownerId ?? '')?.email ?? payout.id,
+      summary: `${verb} a withdrawal of ${toUnits(payout.amount)} digital rewards`,
+    },
+  })
+
+  staff.read('/withdrawals', () => ({ requests: listWithdrawals(platform) }))
+
+  staff.change(
+    'POST',
+    '/withdrawals/:id/approve',
+    { action: 'platform.rewards.withdrawal.approve' },
+    ({ body, param }) =>
+      decided(
+        'Approved',
+        completePayout(platform, needWithdrawal(param('id')), {
+          processorNotes: noteOf(body, 'processorNotes'),
+        }),
+      ),
+  )
+
+  staff.change(
+    'POST',
+    '/withdrawals/:id/reject',
+    { action: 'platform.rewards.withdrawal.reject' },
+    ({ body, param }) =>
+      decided(
+        'Rejected',
+        rejectPayout(platform, needWithdrawal(param('id')), noteOf(body, 'rejectionReason')),
+      ),
+  )
+
+  staff.change('POST', '/sync-price', { action: 'platform.rewards.price.sync' }, () => {
+    const data = syncPrice(platform)
+    const audit = {
+      entityType: 'rewards',
+      entityLabel: 'Digital reward price',
+      summary: `Synced to $${data.price}`,
+    }
+    return { data, audit: data.updated ? audit : null }
+  })
+
+  staff.change('POST', '/adjust', { action: 'platform.rewards.adjust' }, ({ body }) => ({
+    data: {},
+    audit: adjust(platform, body),
+  }))
+
+  entityLists(api, platform)
+}

@@ -1,0 +1,16 @@
+import type { Family } from '../../platform'
+import { welcome } from './grants'
+import { rewardRoutes } from './rewardRoutes'
+import { rewardsAdminRoutes } from './rewardsAdminRoutes'
+import { rewardSessions } from './rewardSessions'
+
+/** Digital rewards: earned by using Studio, kept in the ledger. */
+export const rewardsFamily: Family = {
+  routes(api, platform) {
+    platform.events.on('account.created', ({ ownerId }) => welcome(platform, ownerId))
+    rewardSessions(platform)
+    rewardRoutes(api, platform)
+    rewardsAdminRoutes(api, platform)
+  },
+  seed: (platform, { hostId }) => welcome(platform, hostId),
+}

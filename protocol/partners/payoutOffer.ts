@@ -1,0 +1,50 @@
+import {
+  isRallyWallet,
+  MINIMUM_PAYOUT_CENTS,
+  type PayoutProgram,
+  type PayoutRequestTerms,
+  paypalFeeCents,
+  rewardsValueCents,
+} from './payouts'
+import type { ReferralProgramSummary } from './referrals'
+
+export type PayoutFacts = Pick<ReferralProgramSummary, 'affiliate' | 'commissions' | 'runs'> & {
+  rewards: { available: number; rate: number }
+}
+
+/** What stands between a person and a request: a destination (with its tax form), or the minimum. */
+export type PayoutGap = 'setup' | 'minimum'
+
+export interface PayoutOffer {
+  valueCents: number
+  feeCents: number | null
+  destination: string
+  missing: PayoutGap[]
+  /** Absent while something is missing. */
+  request?: PayoutRequestTerms
+}
+
+/** What can be requested now, what it costs, and what is still missing. The card draws it; the server checks by it. */
+export function payoutOffer(program: PayoutProgram, facts: PayoutFacts): PayoutOffer {
+  const { affiliate, commissions, rewards, runs } = facts
+  const { tax, paypalEmail, wallet, referralWallet } = affiliate
+  const isStudio = program === 'studio'
+  const method = isStudio ? 'rally' : affiliate.method
+  const byPaypal = method === 'paypal'
+  const valueCents = isStudio ? rewardsValueCents(rewards.available, rewards.rate) : commissions.available
+  const destination = (byPaypal ? paypalEmail : isStudio ? wallet : referralWallet) ?? ''
+  const feeCents = byPaypal && tax ? paypalFeeCents(valueCents, tax.type) : null
+
+  const missing: PayoutGap[] = []
+  const isSetUp = byPaypal ? destination && tax?.uploadedAt : method === 'rally' && isRallyWallet(destination)
+  if (!isSetUp) missing.push('setup')
+  if (valueCents < MINIMUM_PAYOUT_CENTS) missing.push('minimum')
+  const offer = { valueCents, feeCents, destination, missing }
+  if (!method || missing.length > 0) return offer
+
+  const common = { destination, method, runDate: runs[program].runDate }
+  const request: PayoutRequestTerms = isStudio
+    ? { kind: 'studio', ...common, units: rewards.available, rate: rewards.rate }
+    : { kind: 'referral', ...common, amountCents: valueCents, feeCents, taxUploadedAt: tax?.uploadedAt }
+  return { ...offer, request }
+}

@@ -1,0 +1,71 @@
+/** What is paid out: a referrer's commission, or the digital rewards earned by using Studio. */
+export type PayoutProgram = 'referral' | 'studio'
+
+export type PayoutMethod = 'paypal' | 'rally'
+
+export type PayoutStatus =
+  | 'pending'
+  | 'processing'
+  | 'reconciliation_required'
+  | 'completed'
+  | 'failed'
+  | 'rejected'
+
+/** One payout run. Its days are UTC, written "2027-01-30". */
+export interface PayoutRun {
+  /** Names the run: its day before the weekend rule. */
+  runDate: string
+  windowStart: string
+  /** The last day to request for this run. */
+  windowEnd: string
+  reviewStart: string
+  reviewEnd: string
+  payDate: string
+}
+
+/** A payout request as its owner sees it. `initiatedAt` and `amount` are the names of older rows. */
+export interface PayoutRequest {
+  _id: string
+  status?: string
+  requestedAt?: string
+  initiatedAt?: string
+  amountCents?: number
+  feeCents?: number | null
+  payoutMethod?: string
+  tokensRequested?: number
+  amount?: number
+  method?: string
+  run?: PayoutRun
+  approvedAt?: string | null
+  processedAt?: string
+  completedAt?: string
+}
+
+/** What somebody saw when they confirmed a request. The server refuses terms that are out of date. */
+export type PayoutRequestTerms = { destination: string; runDate: string; method: PayoutMethod } & (
+  | { kind: 'referral'; amountCents: number; feeCents: number | null; taxUploadedAt?: string }
+  | { kind: 'studio'; units: number; rate: number }
+)
+
+export type TaxFormType = 'w9' | 'w8ben' | 'w8bene'
+
+/** A payout can be requested from this value on. */
+export const MINIMUM_PAYOUT_CENTS = 10_000
+
+/** A tax form must be smaller than this. */
+export const TAX_FORM_LIMIT_BYTES = 10_000_000
+
+/** The form of a Rally wallet address, as the `pattern` of a field takes it. */
+export const WALLET_PATTERN = '0x[0-9a-fA-F]{40}'
+
+/** Whether rewards can be sent to this address. What goes to the address of all zeros is lost. */
+export const isRallyWallet = (address: string | null | undefined): address is string =>
+  new RegExp(`^${WALLET_PATTERN}$`).test(address ?? '') && !/^0x0+$/.test(address ?? '')
+
+/** What PayPal takes of a payout. */
+export const paypalFeeCents = (cents: number, form: TaxFormType): number =>
+  form === 'w9' ? 25 : Math.min(2_000, Math.round(cents / 50))
+
+/** What digital rewards are worth at a rate in dollars. The inner rounding keeps an exact half from reading as less. */
+export const rewardsValueCents = (units: number, rate: number): number =>
+  Math.round(Number((units * rate * 100).toFixed(6)))

@@ -1,0 +1,67 @@
+import type { ReactNode } from 'react'
+import { cn } from '@/lib/look/classNames'
+
+export interface ReferralsSectionCardProps {
+  title?: string
+  className?: string
+  children: ReactNode
+}
+
+/** A card of a money screen. It can be narrower than its content, so that a wide table scrolls inside it. */
+export function ReferralsSectionCard({ title, className, children }: ReferralsSectionCardProps) {
+  return (
+    <section className={cn('flex min-w-0 flex-col gap-4 rounded-xl border bg-card p-4 sm:p-5', className)}>
+      {title && <h3 className="text-base font-semibold tracking-tight">{title}</h3>}
+      {children}
+    </section>
+  )
+}
+
+const TONES = { plain: '', green: 'text-success', violet: 'text-primary' }
+
+export interface ReferralsStatCardProps {
+  label: string
+  value: ReactNode
+  note?: string
+  /** Green for what is ready now, violet for what comes second. */
+  tone?: keyof typeof TONES
+  className?: string
+}
+
+/** One figure with what it is. */
+export function ReferralsStatCard({ label, value, note, tone = 'plain', className }: ReferralsStatCardProps) {
+  return (
+    <ReferralsSectionCard className={cn('gap-1', className)}>
+      <p className="text-xs font-medium text-muted-foreground">{label}</p>
+      <p
+        className={cn(
+          'text-xl font-semibold tracking-tight tabular-nums wrap-anywhere sm:text-2xl',
+          TONES[tone],
+        )}
+      >
+        {value}
+      </p>
+      {note && <p className="text-xs text-muted-foreground">{note}</p>}
+    </ReferralsSectionCard>
+  )
+}
+
+/** A label with its value; an entry that is none is left out. */
+export type Fact = readonly [label: string, value: ReactNode] | false | null | undefined
+
+/** Labels at the left, their values at the right. */
+export function Facts({ of, className }: { of: readonly Fact[]; className?: string }) {
+  return (
+    <dl className={cn('divide-y text-sm', className)}>
+      {of.map(
+        (fact) =>
+          fact && (
+            <div key={fact[0]} className="flex justify-between gap-6 py-2.5 first:pt-0 last:pb-0">
+              <dt className="shrink-0 text-muted-foreground">{fact[0]}</dt>
+              <dd className="min-w-0 text-right font-medium tabular-nums wrap-anywhere">{fact[1]}</dd>
+            </div>
+          ),
+      )}
+    </dl>
+  )
+}

@@ -1,0 +1,35 @@
+import { formatInEnglish } from '@/lib/minorUnits'
+import { dateFormatOf } from '@/lib/time/dateFormatOf'
+
+type Instant = string | number | Date | null | undefined
+
+/** "$1,234.56", in every interface language. */
+export const formatCentsAsUsd = (cents?: number | null): string => formatInEnglish(cents ?? 0, 'USD')
+
+/** A fraction as whole percent. */
+export const formatPercent = (fraction: number): string => `${Math.round(fraction * 100)}%`
+
+/** "1,234.50", in every interface language. */
+export const formatRewardAmount = (units?: number | null): string =>
+  (units ?? 0).toLocaleString('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
+
+function formatUtc(instant: Instant, options: Intl.DateTimeFormatOptions): string {
+  const date = new Date(instant || NaN)
+  return Number.isNaN(date.getTime())
+    ? '—'
+    : dateFormatOf('en-US', { ...options, timeZone: 'UTC' }).format(date)
+}
+
+/** "Friday, March 6". Days of payouts are UTC and English for everybody. */
+export const formatUtcLongDate = (instant: Instant): string =>
+  formatUtc(instant, { weekday: 'long', month: 'long', day: 'numeric' })
+
+/** "Mar 6". */
+export const formatUtcShortDate = (instant: Instant): string =>
+  formatUtc(instant, { month: 'short', day: 'numeric' })
+
+/** "Mar 2 to 8" or "Mar 30 to Apr 5". */
+export function formatUtcDateRange(start: Instant, end: Instant): string {
+  const isOneMonth = formatUtc(start, { month: 'short' }) === formatUtc(end, { month: 'short' })
+  return `${formatUtcShortDate(start)} to ${isOneMonth ? formatUtc(end, { day: 'numeric' }) : formatUtcShortDate(end)}`
+}
