@@ -103,7 +103,9 @@ function sentencesOfPage(node: SyntaxNode): string[] {
 
 function sentencesOfRefusal(node: SyntaxNode): string[] {
   if (node.type !== 'CallExpression' && node.type !== 'NewExpression') return []
-  const index = REFUSING_CALLS.get(nameOf(node.callee))
+  // `text('…')` marks a sentence; `body.text('…')` reads a field.
+  const isMark = isNode(node.callee) && node.callee.name === 'text'
+  const index = isMark ? 0 : REFUSING_CALLS.get(nameOf(node.callee))
   return index === undefined ? [] : textsOf(nodesIn(node.arguments)[index])
 }
 

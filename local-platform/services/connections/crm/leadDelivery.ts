@@ -1,5 +1,6 @@
 import { GO_HIGH_LEVEL_TOKEN_PREFIX } from '@protocol/connections'
 import { textOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import { recordKind, type Stored } from '../../../ground/storage/records'
 import type { Platform } from '../../../platform'
 import { type Lead, LEADS } from '../../../workspace/leads/leads'
@@ -62,7 +63,7 @@ export function describeLeadDeliveries(platform: Platform, ownerId: string) {
       ghlAwaitingConfirmation: isAwaited,
       canRetryGhlDelivery: isLinked && isOutstanding && !isAwaited,
       ...(!isLinked && {
-        ghlDeliveryUnavailableReason: 'Connect GoHighLevel under Integrations to send this lead.',
+        ghlDeliveryUnavailableReason: text('Connect GoHighLevel under Integrations to send this lead.'),
       }),
     }
   }

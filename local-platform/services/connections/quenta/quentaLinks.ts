@@ -1,4 +1,5 @@
 import { QUENTA_TOKEN_PREFIX, type QuentaSyncSettings } from '@protocol/connections'
+import { text } from '@/lib/language/text'
 import { recordKind, type Stored } from '../../../ground/storage/records'
 import type { Platform } from '../../../platform'
 
@@ -13,8 +14,8 @@ export interface QuentaLink {
 
 export const QUENTA_LINKS = recordKind<QuentaLink>('quenta-link')
 export const QUENTA_TOKEN_PURPOSE = 'quenta token'
-export const TOKEN_REJECTED = 'Quenta did not accept the API token.'
-export const UNREACHABLE = 'Quenta could not be reached.'
+export const TOKEN_REJECTED = text('Quenta did not accept the API token.')
+export const UNREACHABLE = text('Quenta could not be reached.')
 
 const TOKEN_FORM = new RegExp(`^${QUENTA_TOKEN_PREFIX}\\w{16,200}$`)
 

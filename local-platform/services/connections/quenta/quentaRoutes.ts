@@ -1,6 +1,7 @@
 import { QUENTA_PENDING_STATES, QUENTA_SYNC_CATEGORIES, type QuentaStatus } from '@protocol/connections'
 import { recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { text } from '@/lib/language/text'
 import { DAY_MS } from '@/lib/time/wallClock'
 import { bodyOf } from '../../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../../ground/refusal'
@@ -45,7 +46,11 @@ function needLink(platform: Platform, request: FastifyRequest) {
 }
 
 function answerAttempt(attempt: Parameters<typeof showDelivery>[0]) {
-  return { success: true, delivery: showDelivery(attempt), message: attempt.detail ?? 'Sent to Quenta.' }
+  return {
+    success: true,
+    delivery: showDelivery(attempt),
+    message: attempt.detail ?? text('Sent to Quenta.'),
+  }
 }
 
 function linkRoutes(api: FastifyInstance, platform: Platform) {
@@ -121,7 +126,7 @@ function deliveryRoutes(api: FastifyInstance, platform: Platform) {
     const id = bodyOf(request).text('recordingId')
     const match = { ownerId, status: 'completed', ...(id && { id }) } as const
     const recording = platform.records.of(RECORDINGS).find(match, { descending: true })
-    if (!recording) return { success: true, message: 'There is no finished recording to send yet.' }
+    if (!recording) return { success: true, message: text('There is no finished recording to send yet.') }
     const attempt = syncEvent(platform, {
       name: 'recording.completed',
       ownerId,
@@ -129,7 +134,7 @@ function deliveryRoutes(api: FastifyInstance, platform: Platform) {
     })
     return attempt
       ? answerAttempt(attempt)
-      : { success: true, message: 'Sync is switched off for recordings.' }
+      : { success: true, message: text('Sync is switched off for recordings.') }
   })
 
   api.get(`${PATH}/deliveries`, (request) => {

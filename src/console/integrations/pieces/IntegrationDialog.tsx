@@ -46,7 +46,7 @@ export function IntegrationDialog(props: IntegrationDialogProps) {
   return (
     <Dialog open onOpenChange={onClose}>
       <DialogContent
-        className={cn('flex max-w-xl flex-col gap-0 overflow-hidden p-0 sm:max-h-[90dvh]', className)}
+        className={cn('flex max-w-xl flex-col gap-0 overflow-clip p-0 sm:max-h-[90dvh]', className)}
       >
         <DialogHeader className="p-6 pr-12 pb-4">
           <DialogTitle className="flex items-center gap-2.5">
@@ -55,7 +55,7 @@ export function IntegrationDialog(props: IntegrationDialogProps) {
           </DialogTitle>
           <DialogDescription>{description}</DialogDescription>
         </DialogHeader>
-        <div className="flex min-h-0 grow flex-col gap-5 overflow-y-auto overscroll-contain px-6 pt-1 pb-6 *:shrink-0">
+        <div className="relative flex min-h-0 grow flex-col gap-5 overflow-y-auto overscroll-contain px-6 pt-1 pb-6 *:shrink-0">
           {children}
           {standInUrl && (
             <a
@@ -69,7 +69,7 @@ export function IntegrationDialog(props: IntegrationDialogProps) {
             </a>
           )}
         </div>
-        <div className="flex flex-wrap justify-end gap-2 border-t px-6 py-4">
+        <div className="flex flex-wrap justify-end gap-2 border-t p-4 max-sm:*:px-2.5 sm:px-6">
           <Button variant="ghost" className="mr-auto" onClick={onClose}>
             {closeLabel}
           </Button>

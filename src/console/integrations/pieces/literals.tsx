@@ -15,7 +15,9 @@ export const fillIn = (sentence: string, parts: Readonly<Record<string, ReactNod
     .map((piece, place) => <Fragment key={place}>{place % 2 ? parts[piece] : piece}</Fragment>)
 
 export const Code = ({ children }: { children: string }) => (
-  <code className="rounded bg-muted px-1 py-0.5 text-[0.9em] text-foreground">{children}</code>
+  <code className="rounded bg-muted px-1 py-0.5 text-[0.9em] whitespace-nowrap text-foreground">
+    {children}
+  </code>
 )
 
 export const CodeBlock = ({ label, children }: { label: string; children: string }) => (

@@ -30,7 +30,7 @@ function TicketDetails({ ticket }: { ticket: SupportTicket }) {
     zendeskId && t('Zendesk #{zendeskId}', { zendeskId }),
   ]
   return (
-    <div className="flex flex-col gap-3 px-4 pb-4">
+    <div className="flex flex-col gap-3 px-4 pt-2 pb-4">
       <p className="text-sm whitespace-pre-wrap text-foreground/85 wrap-anywhere">
         {description || t('No description provided.')}
       </p>

@@ -31,8 +31,8 @@ function EventSwitches({ events, onChange }: EventSwitchesProps) {
           <div
             key={id}
             className={cn(
-              'flex items-center gap-3 rounded-lg border border-transparent bg-muted/50 px-3 py-2',
-              badge && 'border-input',
+              'flex items-center gap-3 rounded-lg bg-foreground/4 px-3 py-2',
+              badge && 'ring-1 ring-input ring-inset',
             )}
           >
             <div className="min-w-0 flex-1">
