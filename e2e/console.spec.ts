@@ -40,6 +40,8 @@ test('the palette and the notifications lead through the console, and the way ba
   await hana.presses(/^Search sessions/)
   await page.getByRole('combobox').fill('monet')
   await hana.reads('1 match')
+  // The first row hands the words to the assistant.
+  await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Monetize')
   await expect(page.getByRole('link', { name: 'Back to Meeting' })).toBeVisible()

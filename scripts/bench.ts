@@ -7,6 +7,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   room: async () => (await import('../local-platform/live/measureRoom')).measureRoom(),
   media: async () => (await import('./bench/measureMedia')).measureMedia(),
   stage: async () => (await import('./bench/measureStage')).measureStage(),
+  captions: async () => (await import('./bench/measureCaptions')).measureCaptions(),
   chat: async () => (await import('./bench/measureChat')).measureChat(),
   content: async () => (await import('./bench/measureContent')).measureContent(),
   timer: async () => (await import('./bench/measureTimer')).measureTimer(),
@@ -22,10 +23,14 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   audience: async () => (await import('../local-platform/live/audience/measureAudience')).measureAudience(),
   auction: async () => (await import('../local-platform/commerce/auctions/measureAuction')).measureAuction(),
   ledger: async () => (await import('../local-platform/partners/ledger/measureLedger')).measureLedger(),
+  batch: async () =>
+    (await import('../local-platform/contracts/sending/measureBatchSend')).measureBatchSend(),
   viewer: async () => (await import('./bench/measureViewer')).measureViewer(),
   whiteboard: async () => (await import('./bench/measureWhiteboard')).measureWhiteboard(),
   recordings: async () => (await import('./bench/measureRecordings')).measureRecordings(),
   clips: async () => (await import('./bench/measureClips')).measureClips(),
+  signing: async () => (await import('./bench/measureSigning')).measureSigning(),
+  staff: async () => (await import('./bench/measureStaff')).measureStaff(),
   pages: async () => (await import('./bench/measurePages')).measurePages(),
 }
 

@@ -1,6 +1,7 @@
 import { auctionHandlers } from '../commerce/auctions/auctionHandlers'
 import { checkoutHandlers } from '../commerce/orders/ordersInRooms'
 import type { Family } from '../platform'
+import { answerOxaSync, assistantHandlers, followRoomsAsAssistant } from './assistant/assistantHandlers'
 import { breakoutHandlers } from './breakouts/breakoutHandlers'
 import { runTimers } from './breakouts/breakoutTimers'
 import { attachmentRoute } from './chat/attachmentRoute'
@@ -23,6 +24,8 @@ import { answerRecapWatchers, recapRoutes } from './recap/recapRoutes'
 import { installRoomSwitches } from './roomSwitches'
 import { saveSessionRoute } from './session/saveSessionRoute'
 import { sessionHandlers } from './session/sessionHandlers'
+import { speechHandlers } from './speech/speechHandlers'
+import { speechRoutes } from './speech/speechRoutes'
 import { annotationHandlers } from './stage/annotationHandlers'
 import { deckHandlers } from './stage/deckHandlers'
 import { elementHandlers } from './stage/elementHandlers'
@@ -61,7 +64,9 @@ const HANDLERS: Handlers = {
   ...annotationHandlers,
   ...whiteboardHandlers,
   ...breakoutHandlers,
+  ...assistantHandlers,
   ...checkoutHandlers,
+  ...speechHandlers,
 }
 
 /** The live rooms: their doors, and the socket that keeps everybody in step. */
@@ -77,9 +82,11 @@ export const liveFamily: Family = {
     attachmentRoute(api, live)
     questionRoutes(api, live)
     recapRoutes(api, live)
+    speechRoutes(api, live)
     viewerRoutes(api, live, HANDLERS)
     setMediaRules(live)
     installRoomSwitches(live)
+    followRoomsAsAssistant(live)
 
     // After a restart everybody has a while to come back.
     live.rooms.onRestored = (room) => {
@@ -97,6 +104,7 @@ export const liveFamily: Family = {
       answerConnection(live, socket)
       answerRoomRequests(live, socket, HANDLERS)
       answerViewers(live, socket)
+      answerOxaSync(live, socket)
       answerWaitingGuests(live, socket)
       answerWaitingRoomManagers(live, socket)
       answerRecapWatchers(live, socket)

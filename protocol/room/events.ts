@@ -1,4 +1,6 @@
+import type { OxaRoomNotices, OxaRoomRequests } from '../oxa/live'
 import type { AuctionBidResult, AuctionRoomRequests } from './auctions'
+import type { CaptionRoomNotices, CaptionRoomRequests } from './captions'
 import type {
   AnnotationState,
   BreakoutSession,
@@ -164,7 +166,7 @@ export interface AudioEngineReport {
 }
 
 /** What pages send over the room socket. */
-export interface RoomRequests extends AuctionRoomRequests {
+export interface RoomRequests extends OxaRoomRequests, AuctionRoomRequests, CaptionRoomRequests {
   'halvo:ping': { payload: { t0: number }; answer: void }
   'fleet:finish-move': { payload: undefined; answer: void }
 
@@ -491,7 +493,7 @@ interface ForPerson {
 }
 
 /** What the room tells its pages. */
-export interface RoomNotices {
+export interface RoomNotices extends OxaRoomNotices, CaptionRoomNotices {
   'halvo:pong': { t0: number; tServer: number; fleetHandoff: number }
   'server:draining': { handoff?: boolean; reason?: string }
   'realtime:status': {

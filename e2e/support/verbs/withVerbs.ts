@@ -1,5 +1,7 @@
 import type { Visitor } from '../people/Visitor'
+import { captionVerbs } from './captionVerbs'
 import { chatVerbs } from './chatVerbs'
+import { contractSigningVerbs } from './contractSigningVerbs'
 import { doorVerbs } from './doorVerbs'
 import { elementVerbs } from './elementVerbs'
 import { productionVerbs } from './productionVerbs'
@@ -12,7 +14,9 @@ import { whiteboardVerbs } from './whiteboardVerbs'
 /** Teaches a visitor the verbs of all areas: one file and one line for each. */
 export const withVerbs = (visitor: Visitor) =>
   Object.assign(visitor, {
+    ...captionVerbs(visitor),
     ...chatVerbs(visitor),
+    ...contractSigningVerbs(visitor),
     ...doorVerbs(visitor),
     ...elementVerbs(visitor),
     ...productionVerbs(visitor),

@@ -3,6 +3,7 @@ import { bodyOf } from '../http/fields'
 import { isAllowedOrigin } from '../http/allowOrigins'
 import { badRequest, forbidden } from '../refusal'
 import { mediaControls } from '../../live/media/mediaControls'
+import { speechControls } from '../../live/speech/speechRoutes'
 import type { Platform } from '../../platform'
 
 /** Any site can send a form here, and any name can resolve to this machine. */
@@ -18,6 +19,7 @@ export function controlRoutes(app: FastifyInstance, platform: Platform, reset: (
   const { outbox, log, clock, faults } = platform
   app.addHook('onRequest', async (request) => refuseOtherSites(request))
   mediaControls(app, platform)
+  speechControls(app, platform)
   app.get('/local/routes', () => app.allRoutes)
   app.get('/local/outbox', () => outbox.list())
   app.get('/local/log', () => log.list())

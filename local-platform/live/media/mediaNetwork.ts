@@ -75,9 +75,10 @@ export class MediaNetwork {
     seat.socket = null
   }
 
-  /** Sends a message to everybody in the channel, as the service with that uid. */
-  say(channel: string, uid: MediaUid, message: Uint8Array) {
-    for (const { socket } of this.#channels.get(channel)?.seats.values() ?? []) {
+  /** Sends a message to everybody in the channel who is meant, as the service with that uid. */
+  say(channel: string, uid: MediaUid, message: Uint8Array, isMeant = (_listener: MediaUid) => true) {
+    for (const { socket, uid: listener } of this.#channels.get(channel)?.seats.values() ?? []) {
+      if (!isMeant(listener)) continue
       // Pages expect a buffer of its own, not a view into a larger one.
       socket?.emit('stream-message', uid, new Uint8Array(message).buffer)
     }

@@ -1,9 +1,11 @@
-import { numberOrNull, recordOf } from '@protocol/fields'
+import { type AnyRecord, numberOrNull, recordOf } from '@protocol/fields'
 import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
+import { assistantOf } from '../assistant/RoomAssistant'
 import { roleOf } from '../rooms/roles'
 import { Denied, notThere } from '../socket/denied'
 import { type Handlers, needManager, type Seat } from '../socket/seat'
+import { speechOf } from '../speech/speech'
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 
@@ -17,7 +19,11 @@ const OF_WAITING_ROOM: readonly string[] = ['waitingRoomEnabled', 'autoAdmitRegi
 
 /** The controls among what was sent that are known and differ from what holds. */
 function changesIn({ state }: Seat, controls: unknown): HostControlChanges {
-  const sent = recordOf(controls)
+  // Transcription that is off stays off for the session.
+  const sent = {
+    ...recordOf(controls),
+    ...(state.hostControls.transcriptionOff && { transcriptionOff: true }),
+  } as AnyRecord
   return Object.fromEntries(
     CONTROLS.filter(
       (name) => typeof sent[name] === 'boolean' && sent[name] !== (state.hostControls[name] ?? false),
@@ -41,6 +47,10 @@ export function changeControls(seat: Seat, changes: HostControlChanges) {
   room.tell('meeting-state:host-controls-changed', { hostControls: state.hostControls })
   if (changes.muteAttendees) muteAttendees(seat, false)
   if (changes.allowGuestScreenShare === false) endForbiddenShares(live, room)
+  if (changes.transcriptionOff) {
+    speechOf(live.platform).agentOf(room, state).stop()
+    assistantOf(live.platform, room).presence.publishState()
+  }
   if (isAboutWaiting) reviewWaitingRoom(live, room)
   room.changed()
 }

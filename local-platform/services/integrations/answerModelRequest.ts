@@ -1,6 +1,8 @@
 import { isRecord, numberOf, recordOf, type AnyRecord } from '@protocol/fields'
+import { answerAboutMeetingNote, MEETING_MODEL_RULES } from '../../assistant/meetingModelRules'
 import { CLIP_MODEL_RULES } from '../../workspace/clips/clipModelRules'
 import { PRESET_MODEL_RULES } from '../../workspace/presets/presetModelRules'
+import { answerAboutRoomChat } from './roomChatRules'
 import { WENDRO_MODEL_RULE } from './wendro/wendroModelRule'
 
 export interface ModelRequest {
@@ -19,12 +21,26 @@ export interface ModelRule {
 }
 
 /** No model runs here. Each family that asks one adds the rules that answer it. */
-const RULES: readonly ModelRule[] = [...PRESET_MODEL_RULES, ...CLIP_MODEL_RULES, WENDRO_MODEL_RULE]
+const RULES: readonly ModelRule[] = [
+  ...PRESET_MODEL_RULES,
+  ...CLIP_MODEL_RULES,
+  WENDRO_MODEL_RULE,
+  ...MEETING_MODEL_RULES,
+]
+
+/** For prompts that want free text: each answers its own, and null for all others. */
+const TEXT_RULES: readonly ((prompt: string) => string | null)[] = [
+  answerAboutMeetingNote,
+  answerAboutRoomChat,
+]
 
 /** An answer in the wanted shape: by a rule where one fits, else the prompt's own words. */
 export function answerModelRequest(prompt: string, schema: unknown): { response: string; parsed?: unknown } {
   if (!isRecord(schema)) {
-    return { response: `The local platform runs no language model. You asked: ${subjectOf(prompt)}` }
+    const answer = TEXT_RULES.map((rule) => rule(prompt)).find(Boolean)
+    return {
+      response: answer ?? `The local platform runs no language model. You asked: ${subjectOf(prompt)}`,
+    }
   }
   const fields = Object.keys(isRecord(schema.properties) ? schema.properties : {})
   const rule = RULES.find(

@@ -35,7 +35,8 @@ function countRegistrants(platform: Platform, { eventId }: StoredSession) {
 export function showSession(platform: Platform, session: StoredSession, caller: Caller, timeZone: string) {
   const { sessionId, roomId, name, roomName, hasReplay, hasTranscript, hasAINotes } = session
   const questions = platform.records.of(QUESTIONS)
-  const parts = recordingsOf(platform, session)
+  const kept = recordingsOf(platform, session)
+  const parts = kept.filter(({ recordingType }) => recordingType !== 'transcript_only')
   return {
     _id: session.id,
     sessionId,
@@ -51,6 +52,7 @@ export function showSession(platform: Platform, session: StoredSession, caller: 
     hasReplay,
     recordingProcessing: parts.some(({ file }) => !file),
     recordingCount: parts.length,
+    hasNotetakerContent: kept.length > parts.length,
     hasTranscript,
     hasAINotes,
     ...(session.ownerId !== caller.user.id && { viewerRole: 'team_admin' }),

@@ -4,7 +4,7 @@ import type { FastifyInstance } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
-import { containing, type Match, oneOf, within } from '../../ground/storage/conditions'
+import { containing, type Match, noneOf, oneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { openTicket } from '../support/tickets'
 import { changeRecording, removeRecording } from './changeRecording'
@@ -17,6 +17,7 @@ import {
 } from './recordingAccess'
 import { RECORDINGS, type StoredRecording } from './recordingRecords'
 import { showRecording, showWithTracks } from './showRecording'
+import { showMeetingNotes } from './words/meetingInsights'
 
 const LONGEST_NAME = 200
 const LARGEST_PAGE = 100
@@ -49,9 +50,13 @@ function readStats({ records, clock }: Platform, reach: Match<StoredRecording>) 
 export function pageOfRecordings(platform: Platform, caller: Caller, query: Fields) {
   const recordings = platform.records.of(RECORDINGS)
   const reach = recordingsInReach(platform, caller)
-  const match = narrow(reach, query)
-  const total = recordings.count(match)
   const asked = query.number('limit')
+  // The library's pages show videos; the meeting notes read the whole list.
+  const match = {
+    ...narrow(reach, query),
+    ...(asked !== null && { recordingType: noneOf(['transcript_only']) }),
+  }
+  const total = recordings.count(match)
   const limit = Math.max(1, asked === null ? total : Math.min(LARGEST_PAGE, Math.floor(asked)))
   const totalPages = Math.max(1, Math.ceil(total / limit))
   const page = Math.min(totalPages, Math.max(1, Math.floor(query.number('page') ?? 1)))
@@ -74,9 +79,13 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
   api.get('/recording/user/list', (request) => {
     const caller = callers.need(request)
     const { recordings, ...page } = pageOfRecordings(platform, caller, queryOf(request))
+    const hasNotes = queryOf(request).text('includeNotes') === '1'
     return {
       success: true,
-      recordings: recordings.map((one) => showRecording(platform, one, caller)),
+      recordings: recordings.map((one) => ({
+        ...showRecording(platform, one, caller),
+        ...(hasNotes && showMeetingNotes(platform, one)),
+      })),
       ...page,
     }
   })

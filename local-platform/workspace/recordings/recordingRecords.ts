@@ -29,6 +29,8 @@ export interface Recording {
   sessionId: string
   /** The scheduled session that was held, if any. */
   eventId: string | null
+  /** Set where nothing was captured, and the record holds a meeting's words alone. */
+  recordingType?: 'transcript_only'
   /** The recorder's own name for the capture. */
   sid: string
   sessionGroupId: string

@@ -5,6 +5,10 @@ import { videoAddressOf, type Watcher } from './files/videoAddress'
 import { standingOf } from './recordingAccess'
 import type { StoredRecording } from './recordingRecords'
 
+/** A record of words alone is as long as its meeting was. */
+const secondsOfWords = ({ recordingType, startedAt, stoppedAt = startedAt }: StoredRecording) =>
+  recordingType ? Math.round((Date.parse(stoppedAt) - Date.parse(startedAt)) / 1000) : 0
+
 /** What everybody gets who may watch a recording. */
 export function showToWatcher(platform: Platform, recording: StoredRecording, watcher: Watcher) {
   const { id, file, transcriptStatus } = recording
@@ -14,14 +18,14 @@ export function showToWatcher(platform: Platform, recording: StoredRecording, wa
     name: recording.name,
     roomName: recording.roomName,
     status: recording.status,
-    recordingType: 'agora_cloud',
+    recordingType: recording.recordingType ?? 'agora_cloud',
     createdAt: recording.startedAt,
     recordingStoppedAt: recording.stoppedAt,
     recordingEndedAt: recording.stoppedAt,
     s3VideoUrl: file && videoAddressOf(platform, id, watcher),
     playbackReady: file !== undefined,
     playbackFailureReason: recording.failureReason,
-    duration: file?.duration ?? 0,
+    duration: file?.duration ?? secondsOfWords(recording),
     fileSize: file?.size ?? 0,
     partial: recording.partialReason !== undefined,
     partialReason: recording.partialReason,

@@ -1,3 +1,4 @@
+import { AskOxaDrawer } from '@/assistant/chat/AskOxaDrawer'
 import { Dialog, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
 import { SideSheetContent } from '@/components/ui/SideSheet'
 import { useTranslation } from '@/lib/language/translate'
@@ -43,6 +44,7 @@ export default function ConsoleOverlays() {
           {isPhone ? <MobileRoomEntrySheet /> : <LiveActivityRail />}
         </>
       )}
+      <AskOxaDrawer />
       <ConsoleToast />
     </>
   )

@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { ArrowLeft } from 'lucide-react'
 import { Link, Navigate, useNavigate, useParams, useSearchParams } from 'react-router'
 import { describeFailure } from '@/components/actions/useAction'
+import { AskOxaDrawer } from '@/assistant/chat/AskOxaDrawer'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Skeleton } from '@/components/ui/Skeleton'
@@ -96,6 +97,7 @@ export default function AdminRecording() {
         </Button>
         <RecordingDetail key={recordingId} rootId={recordingId} />
       </main>
+      <AskOxaDrawer />
     </RecordingBackdrop>
   )
 }

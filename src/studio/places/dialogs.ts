@@ -19,6 +19,9 @@ export const DIALOGS = {
   rtmpIngest: lazyPage(() => import('../broadcast/streams/screens/RtmpIngestModal')),
   tip: lazyPage(() => import('@/audience/money/SendTipModal')),
   textTranslator: lazyPage(() => import('../captions/text-translator/TextTranslatorPanel')),
+  chatSummary: lazyPage(() => import('../panels/chat/helpers/StudioChatSummary')),
+  roomAssistant: lazyPage(() => import('../panels/chat/helpers/StudioRoomAssistant')),
+  rewards: lazyPage(() => import('@/console/rewards/DigitalRewardsPanel')),
   permission: lazyPage(() => import('../permissions/PermissionDialog')),
   broadcast: lazyPage(() => import('../announcements/SessionBroadcastModal')),
 }

@@ -2,6 +2,7 @@ import { PostPurchaseLayer } from '@/elements/stage/checkout/after-purchase/Post
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { hasDesktopScreenSharePicker } from '@/lib/platform/screenSharePicks'
 import { SpokenAnnouncement } from '../announcements/SpokenAnnouncement'
+import { AiNoticeWhileAtWork, StudioOxaIsland } from '../assistant/OxaPlaces'
 import { RecordingAlerts } from '../broadcast/recording/screens/RecordingAlerts'
 import { RecordingStrip } from '../broadcast/recording/screens/RecordingStrip'
 import { ShareNotice } from '../media/share/ShareNotice'
@@ -15,6 +16,7 @@ import type { PlaceEntry } from './Place'
 
 /** Cards in a centred column under the top bar; `StudioNotice` draws one. Never for the recorder. */
 export const TOP_NOTICES: readonly PlaceEntry[] = [
+  { id: 'assistant', Part: StudioOxaIsland },
   { id: 'recording', Part: RecordingStrip },
   { id: 'recording-alerts', Part: RecordingAlerts, isShown: ({ isHost }) => !isHost },
   {
@@ -61,6 +63,7 @@ export const LAYERS: readonly PlaceEntry[] = [
     Part: lazyExtra(() => import('../notices/toast-lanes/ToastLanes')),
     isShown: forPeople,
   },
+  { id: 'ai-features', Part: AiNoticeWhileAtWork, isShown: forPeople },
   { id: 'spoken-announcement', Part: SpokenAnnouncement, isShown: forPeople },
   { id: 'breakouts', Part: lazyExtra(() => import('../breakouts/BreakoutsLayer')), isShown: forPeople },
   { id: 'question', Part: lazyExtra(() => import('../panels/questions/QuestionOnStage')) },

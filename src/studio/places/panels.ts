@@ -1,4 +1,5 @@
 import { lazyPage } from '@/lib/lazy/lazyPage'
+import { oxaTabStateOf } from '../assistant/oxaOf'
 import { chatTabStateOf } from '../panels/chat/chatOf'
 import { questionsTabStateOf } from '../panels/questions/questionsOf'
 import { PANEL_TABS } from '../side-panel/panelTabs'
@@ -6,10 +7,16 @@ import type { PanelEntry } from './Place'
 
 /** The tabs of the side panel, in this order: wallet, chat, oxa, participants, qa, contracts, branding, tools, impact. */
 export const PANELS: readonly PanelEntry[] = [
+  { ...PANEL_TABS.wallet, Part: lazyPage(() => import('@/console/rewards/dialog/RewardsDialogContent')) },
   {
     ...PANEL_TABS.chat,
     tabStateOf: chatTabStateOf,
     Part: lazyPage(() => import('../panels/chat/StudioChatPanel')),
+  },
+  {
+    ...PANEL_TABS.oxa,
+    tabStateOf: oxaTabStateOf,
+    Part: lazyPage(() => import('@/assistant/live/tab/OxaPanel')),
   },
   { ...PANEL_TABS.participants, Part: lazyPage(() => import('../panels/people/PeopleTab')) },
   {

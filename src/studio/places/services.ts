@@ -1,3 +1,4 @@
+import { followOxa, lendPageToOxa } from '../assistant/oxaOf'
 import { muteSoundsWhileRecording } from '../broadcast/recording/muteSoundsWhileRecording'
 import { followMediaAccess } from '../media/access/followMediaAccess'
 import { reportVisitReady } from '../media/access/reportVisitReady'
@@ -82,6 +83,13 @@ export const SERVICES: readonly PlaceEntry[] = [
   },
   { id: 'recording-sounds', Part: service(muteSoundsWhileRecording), isShown: forPeople },
   { id: 'whiteboard', Part: lazyExtra(() => import('../production/whiteboard/WhiteboardService')) },
+  {
+    id: 'captions',
+    Part: lazyExtra(() => import('../captions/service/CaptionsService')),
+    isShown: forPeople,
+  },
+  { id: 'assistant', Part: service(followOxa) },
+  { id: 'assistant-tools', Part: service(lendPageToOxa), isShown: forManagers },
   { id: 'chat', Part: ChatService, isShown: forPeople },
   {
     id: 'urgent-queries',

@@ -1,5 +1,7 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { StudioOxaStage } from '../assistant/OxaPlaces'
 import { StreamHealthWhileLive } from '../broadcast/whileLive'
+import { CaptionsBarWhileOn, CaptionsPanelWhenNeeded } from '../captions/CaptionPlaces'
 import { ElementsSidebar } from '../elements/ElementPlaces'
 import { FeaturedComment } from '../panels/chat/FeaturedComment'
 import { hasOverlays } from '../production/panel/productionFeatures'
@@ -11,6 +13,7 @@ import type { PlaceEntry } from './Place'
  * featured comment. A part places itself absolutely and takes pointer events only where it draws.
  */
 export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
+  { id: 'assistant', Part: StudioOxaStage },
   {
     id: 'stream-overlays',
     Part: lazyExtra(() => import('@/stage/overlays/stream/LiveOverlayCards')),
@@ -18,6 +21,7 @@ export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
   },
   { id: 'elements', Part: lazyExtra(() => import('../elements/ElementsOnStage')) },
   { id: 'featured-comment', Part: FeaturedComment },
+  { id: 'captions', Part: CaptionsPanelWhenNeeded },
   { id: 'stream-health', Part: StreamHealthWhileLive, isShown: forManagers },
   { id: 'raised-hands', Part: lazyExtra(() => import('../hands/RaisedHandsPanel')), isShown: forManagers },
 ]
@@ -25,6 +29,7 @@ export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
 /** What stands between the stage and the toolbar and takes room of its own: drawing tools, the caption bar. */
 export const BELOW_STAGE: readonly PlaceEntry[] = [
   { id: 'pen-tools', Part: lazyExtra(() => import('../media/share/pointing/PenTools')), isShown: forSenders },
+  { id: 'captions', Part: CaptionsBarWhileOn },
 ]
 
 /** The column left of the stage: the element library. */

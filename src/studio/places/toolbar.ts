@@ -1,4 +1,5 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { CaptionsControl } from '../captions/CaptionPlaces'
 import { ElementsControl } from '../elements/ElementPlaces'
 import { HandControl } from '../hands/HandControl'
 import { CameraButton, MicrophoneButton } from '../media/devices/DeviceButtons'
@@ -28,6 +29,7 @@ export const TOOLBAR: readonly ControlEntry[] = [
   },
   { id: 'effects', Part: ReactionsEffectsMenu, staysOnPhone: true },
   { id: 'hand', Part: HandControl },
+  { id: 'captions', Part: CaptionsControl },
   { id: 'speaker', Part: SpeakerControl },
   { id: 'layout', Part: LayoutControl, isShown: forSenders },
   { id: 'settings', Part: SettingsControl },

@@ -1,5 +1,6 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { isMobileRuntime } from '@/lib/platform/device'
+import { BUILD_FEATURES } from '@/lib/settings/features'
 import { AnnounceControl } from '../announcements/AnnounceControl'
 import { LiveMark } from '../broadcast/whileLive'
 import { LobbyControl, LockControl } from '../top-bar/controls/AdmissionControls'
@@ -19,6 +20,11 @@ export const TOP_BAR_STATUS: readonly PlaceEntry[] = [
 
 /** What concerns the whole room, at the right of the top bar: rewards, recording, going live, webinar, lobby, lock. */
 export const TOP_BAR_CONTROLS: readonly ControlEntry[] = [
+  {
+    id: 'rewards',
+    Part: lazyExtra(() => import('../top-bar/controls/RewardsControl')),
+    isShown: ({ isGuest }) => BUILD_FEATURES.TOKEN_REWARDS && !isGuest,
+  },
   {
     id: 'recording',
     Part: lazyExtra(() => import('../broadcast/recording/screens/RecordingControls')),

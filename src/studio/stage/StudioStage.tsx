@@ -40,6 +40,7 @@ export function StudioStage({ isBare = false }: { isBare?: boolean }) {
       aria-label={t('Stage')}
       tabIndex={-1}
       data-studio-video-area
+      data-studio-caption-stage
       data-visit-call-focus
       className={cn(
         'flex min-h-0 min-w-0 flex-col outline-none [grid-area:stage]',

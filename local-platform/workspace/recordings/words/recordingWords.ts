@@ -1,5 +1,5 @@
 import type { Platform } from '../../../platform'
-import { changeRecording } from '../changeRecording'
+import { changeRecording, removeRecording } from '../changeRecording'
 import {
   RECORDING_WORDS,
   RECORDINGS,
@@ -53,6 +53,7 @@ export function summarize(platform: Platform, recording: StoredRecording): Store
 
 /** Deletes the transcript of a recording, and the notes that were made from it. */
 export function deleteTranscript(platform: Platform, recording: StoredRecording): void {
+  if (recording.recordingType === 'transcript_only') return removeRecording(platform, recording)
   platform.records.together(() => {
     changeWords(platform, recording, { segments: [], notes: null })
     changeRecording(platform, recording.id, { transcriptStatus: 'deleted', summaryStatus: undefined })

@@ -12,6 +12,7 @@ import { NotificationsBell } from '../../notifications/NotificationsBell'
 import { frameState, openOverlay } from '../frameState'
 import { Eyebrow, KeyHint, LiveDot } from '../marks'
 import { Tip } from '../Tip'
+import { AssistantLauncher } from './AssistantLauncher'
 
 const PALETTE_KEY = /mac|iphone|ipad/i.test(navigator.userAgent) ? '⌘K' : 'Ctrl K'
 
@@ -65,6 +66,7 @@ export function ConsoleHeader() {
         <KeyHint className="max-lg:hidden">{PALETTE_KEY}</KeyHint>
       </Button>
       <div className="flex items-center justify-end gap-2">
+        <AssistantLauncher />
         <LiveSessionsPill />
         <NotificationsBell />
         <span aria-hidden className="mr-1.5 h-5 w-px bg-border" />

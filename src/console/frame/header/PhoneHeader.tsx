@@ -6,6 +6,7 @@ import { CONSOLE_SECTIONS } from '../../navigation/sections'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { NotificationsBell } from '../../notifications/NotificationsBell'
 import { openOverlay, type ConsoleOverlay } from '../frameState'
+import { AssistantLauncher } from './AssistantLauncher'
 
 const Opener = ({ overlay, label, Icon }: { overlay: ConsoleOverlay; label: string; Icon: LucideIcon }) => (
   <Button
@@ -31,6 +32,7 @@ export function PhoneHeader() {
       {!tabAccessUnresolved && (
         <>
           <Opener overlay="rooms" label={t('Open room selection')} Icon={DoorOpen} />
+          <AssistantLauncher compact />
           <Opener overlay="palette" label={t('Open command palette')} Icon={Search} />
           <NotificationsBell />
         </>

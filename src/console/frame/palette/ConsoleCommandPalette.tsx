@@ -1,5 +1,8 @@
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
+import { openAskOxa } from '@/assistant/chat/openAskOxa'
+import { useOxaStatus } from '@/assistant/chat/useOxaStatus'
+import { OxaOrb } from '@/assistant/face/OxaOrb'
 import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from '@/components/ui/Command'
 import { Dialog, DialogContent, DialogTitle } from '@/components/ui/Dialog'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
@@ -26,6 +29,23 @@ function usePaletteCommands(): PaletteCommand[] {
   return buildPaletteCommands(useConsoleAccess(), useRecentRooms(), actions, useRoomTranslation())
 }
 
+/** The first row while something is typed: Enter hands the words to the assistant. */
+function AskOxaRow({ text }: { text: string }) {
+  const t = useRoomTranslation()
+  if (!useOxaStatus().enabled || !text) return null
+  const ask = () => {
+    closeOverlay()
+    openAskOxa({ text, send: true })
+  }
+  return (
+    <CommandItem value="ask-oxa" className="min-h-10 cursor-pointer gap-3 rounded-lg px-3" onSelect={ask}>
+      <OxaOrb still size={20} className="-mx-0.5" />
+      <span className="flex-1 truncate">{t('Ask Oxa: {text}', { text })}</span>
+      <KeyHint>↵</KeyHint>
+    </CommandItem>
+  )
+}
+
 function PaletteSearch() {
   const t = useRoomTranslation()
   const [query, setQuery] = useState('')
@@ -44,6 +64,7 @@ function PaletteSearch() {
       />
       <CommandList className="max-h-none min-h-0 scroll-py-2 p-2">
         <CommandEmpty className="wrap-anywhere">{t('No matches for "{query}"', { query })}</CommandEmpty>
+        <AskOxaRow text={query.trim()} />
         {matches.slice(0, MOST_ROWS).map((command) => {
           const { label, meta, kind, icon: Icon } = command
           const id = [kind, label, meta].join(' ')

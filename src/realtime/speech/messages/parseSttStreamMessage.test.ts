@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { encodeFields, word, type Field } from '../testing/encodeSttMessage'
+import { encodeFields, word, type Field } from './encodeSttMessage'
 import { parseSttStreamMessage } from './parseSttStreamMessage'
 
 const T = 1_800_000_000_000

@@ -41,7 +41,7 @@ function AudienceAccess({ isInteractive }: { isInteractive: boolean }) {
 export function WhiteboardCard() {
   const t = useTranslation()
   const studio = useStudio()
-  const { canManage, canPresent } = useStudioRole()
+  const { canManage, canPresent, isGuest } = useStudioRole()
   const whiteboard = whiteboardOf(studio)
   const isOpenForMe = useLive(whiteboard.openForMe)
   const isLive = useLive(studio.room, ({ whiteboardSession }) => whiteboardSession.isOpen)
@@ -51,6 +51,10 @@ export function WhiteboardCard() {
     whiteboard.open()
     if (coversStage) studio.panels.closePanel()
   }
+  const canOpen = canManage || isLive
+  const guestNote = isLive
+    ? t('The host already has a shared board live for this room')
+    : t('Waiting for the host to start a shared board')
   return (
     <ToolCard
       icon={Presentation}
@@ -59,9 +63,23 @@ export function WhiteboardCard() {
         canPresent || isInteractive ? t('Collaborative drawing') : t('Join the host shared board (view-only)')
       }
       isOn={isOpenForMe}
-      onSwitch={canManage || isLive ? (isOn) => (isOn ? open() : whiteboard.close()) : undefined}
+      onSwitch={canOpen ? (isOn) => (isOn ? open() : whiteboard.close()) : undefined}
     >
-      {canManage && <AudienceAccess isInteractive={isInteractive} />}
+      {(canManage || isOpenForMe) && (
+        <>
+          {canManage && <AudienceAccess isInteractive={isInteractive} />}
+          {isOpenForMe && (
+            <div className="flex flex-col gap-2">
+              <Button size="sm" disabled={!canOpen} onClick={open}>
+                {isLive ? t('Open Shared Whiteboard') : t('Start Whiteboard')}
+              </Button>
+              <p className="text-xs text-muted-foreground">
+                {isGuest ? guestNote : t('Opens a collaborative board for everyone in the room')}
+              </p>
+            </div>
+          )}
+        </>
+      )}
     </ToolCard>
   )
 }

@@ -1,5 +1,8 @@
 import type { Room } from '../Room'
 
+/** The server holds the whole transcript; a page that stays for hours keeps its end. */
+const KEPT_SEGMENTS = 200
+
 /** Spoken words as they are written down, and the notes made of them. */
 export function followNotes({ socket, store }: Room): void {
   socket.on('meeting-state:transcript-segment', ({ segment }) => {
@@ -7,7 +10,7 @@ export function followNotes({ socket, store }: Room): void {
     store.change('transcriptSegments', (segments) =>
       segments.some(({ id }) => id === segment.id)
         ? segments.map((other) => (other.id === segment.id ? segment : other))
-        : [...segments, segment],
+        : [...segments, segment].slice(-KEPT_SEGMENTS),
     )
   })
   socket.on('meeting-state:notes-changed', ({ notes, processing = false, error = null }) =>

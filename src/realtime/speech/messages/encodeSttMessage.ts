@@ -5,7 +5,7 @@ function varint(value: number): number[] {
   return value < 0x80 ? [value] : [(value % 0x80) + 0x80, ...varint(Math.floor(value / 0x80))]
 }
 
-/** For tests: writes fields in the protobuf wire format, as the transcription agent does. */
+/** Writes fields in the protobuf wire format of the transcription agent. */
 export function encodeFields(fields: readonly Field[]): Uint8Array {
   return Uint8Array.from(
     fields.flatMap(([number, value]) => {

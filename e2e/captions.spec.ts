@@ -1,0 +1,71 @@
+import { expect, test } from './support/test'
+
+test.beforeEach(({ platform }) => platform.reset())
+
+test('two people speak, one reads along in Spanish, and their words outlast the meeting', async ({
+  person,
+  platform,
+}) => {
+  const [hana, gus] = await Promise.all([person('Hana', { signedIn: true }), person('Gus')])
+  await hana.enters()
+  await gus.enters()
+  await Promise.all([hana.turnsCaptionsOn(), gus.turnsCaptionsOn('Spanish')])
+  await gus.reads('Waiting for speech…')
+
+  await hana.speaks('Good morning, everyone.')
+  await gus.speaks('Tengo una pregunta.', { language: 'es-ES' })
+  await expect(gus.captions()).toHaveText(['Buenos días a todos.', 'Tengo una pregunta.'])
+  await expect(hana.captions()).toHaveText(['Good morning, everyone.', 'I have a question.'])
+
+  await platform.fault({ on: 'POST /translate', status: 503 })
+  await hana.speaks('Go ahead.')
+  await gus.reads('Showing original words')
+  await gus.presses('Turn off captions')
+  await expect(gus.captions()).toHaveCount(0)
+
+  await hana.endsForAll()
+  await hana.isOnExitPage('ended')
+  type Listed = { recordings: { recordingType: string; meetingId: string; sessionId: string }[] }
+  const { recordings } = await platform.call<Listed>('GET', '/api/recording/user/list', undefined, hana.token)
+  const kept = recordings.find(({ recordingType }) => recordingType === 'transcript_only')
+  const { segments } = await platform.call(
+    'GET',
+    `/api/transcript/${kept?.meetingId}/${kept?.sessionId}`,
+    undefined,
+    hana.token,
+  )
+  expect(segments).toMatchObject([
+    { text: 'Good morning, everyone.' },
+    { speakerName: 'Gus' },
+    { text: 'Go ahead.' },
+  ])
+})
+
+test('a host has the chat translated, summed up, searched and turned into an action', async ({ person }) => {
+  const hana = await person('Hana', { signedIn: true })
+  const { page } = hana
+  await hana.enters()
+  for (const words of ['What is the price?', 'Pricing looks fair', 'Please send the price list'])
+    await hana.says(words)
+
+  await hana.picks('Chat tools', 'Text Translator')
+  await hana.fills('Your Text', 'Gracias por venir')
+  await expect(hana.field('Translation')).toHaveValue('Thank you for coming')
+  await hana.presses('Close')
+
+  await hana.picks('Chat tools', 'Chat Summary')
+  await hana.presses('Generate Summary')
+  await expect(page.getByRole('dialog')).toContainText(/Frequently asked questions.*What is the price\?/s)
+  await hana.presses('Close')
+
+  await hana.picks('Chat tools', 'AI Assistant')
+  await hana.fills('Ask the AI assistant a question', 'Who is here?')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('log', { name: 'AI assistant conversation' })).toContainText('Host (you)')
+  await hana.presses('Close AI Assistant')
+
+  await hana.opensTab('Tools')
+  await hana.reads('3 people asking about pricing')
+  await hana.presses('Take Action')
+  await expect(page.getByRole('dialog')).toContainText(/checkout/i)
+})

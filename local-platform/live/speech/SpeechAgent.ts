@@ -1,0 +1,152 @@
+import { randomUUID } from 'node:crypto'
+import { numberOrNull, recordOf } from '@protocol/fields'
+import type { CaptionHealthRecord, CaptionHealthStatus } from '@protocol/room/captions'
+import type { Platform } from '../../platform'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import type { RoomState } from '../rooms/roomState'
+
+/** Captions count as live for this long after the last word. */
+const LIVE_FOR_MS = 10_000
+/** This long after a word, pages are asked whether any caption has reached them since. */
+const OBSERVE_AFTER_MS = 10_000
+const ANSWER_WITHIN_MS = 2_000
+const REMEMBERED_SENTENCES = 200
+/** A test's switch: the agent goes on running, and sends nothing. */
+const HANG = 'speech.hang'
+
+interface Sentence {
+  id: number
+  startMs: number
+  isFinished: boolean
+}
+
+type Phase = { at: 'idle' } | { at: 'running'; id: string; isHung: boolean } | { at: 'stopped' }
+
+/** The transcription agent of one session, and what its pages are told about its health. */
+export class SpeechAgent {
+  /** What people say that they speak, by participant id. */
+  readonly languages = new Map<string, string>()
+  readonly #platform: Platform
+  readonly #room: LiveRoom
+  readonly #state: RoomState
+  readonly #subscribers = new Map<string, { channelName: string; enabled: boolean }>()
+  readonly #sentences = new Map<string, Sentence>()
+  #phase: Phase = { at: 'idle' }
+  #status: CaptionHealthStatus = 'waiting'
+  #lastSentenceId = 0
+  #dropSilence: (() => void) | null = null
+  #observing: (() => void) | null = null
+
+  constructor(platform: Platform, room: LiveRoom, state: RoomState) {
+    this.#platform = platform
+    this.#room = room
+    this.#state = state
+  }
+
+  /** Null while it does not run. */
+  get id(): string | null {
+    return this.#phase.at === 'running' ? this.#phase.id : null
+  }
+
+  get isHung(): boolean {
+    return this.#phase.at === 'running' && this.#phase.isHung
+  }
+
+  /** A repeat answers the same id; null once the host has switched transcription off. */
+  start(): string | null {
+    if (this.#state.hostControls.transcriptionOff) this.stop()
+    else if (!this.id) this.#run()
+    return this.id
+  }
+
+  stop(): void {
+    this.#phase = { at: 'stopped' }
+    this.#dropSilence?.()
+    this.#report('unavailable')
+  }
+
+  /** A page that shows captions also brings the agent back after a restart of the platform. */
+  subscribe(participantId: string, channelName: string, enabled: boolean): CaptionHealthRecord {
+    if (enabled && this.#phase.at === 'idle') this.start()
+    this.#subscribers.set(participantId, { channelName, enabled })
+    return this.#healthIn(channelName)
+  }
+
+  /** The sentence that a speaker calls so, or a new one. Ids grow with the clock, so no restart uses one twice. */
+  sentenceOf(participantId: string, name: string = randomUUID()): Sentence {
+    const key = `${participantId}|${name}`
+    const known = this.#sentences.get(key)
+    if (known) return known
+    const startMs = this.#platform.clock.now()
+    this.#lastSentenceId = Math.max(this.#lastSentenceId + 1, startMs)
+    const sentence = { id: this.#lastSentenceId, startMs, isFinished: false }
+    this.#sentences.set(key, sentence)
+    const [oldest = ''] = this.#sentences.keys()
+    if (this.#sentences.size > REMEMBERED_SENTENCES) this.#sentences.delete(oldest)
+    return sentence
+  }
+
+  /** Somebody speaks to the whole meeting. */
+  noteSpeech(): void {
+    const { clock, faults } = this.#platform
+    if (this.#phase.at === 'running' && faults.switched(HANG)) this.#phase.isHung = true
+    this.#observing ??= clock.after(OBSERVE_AFTER_MS, () => void this.#observe())
+    if (this.isHung) return
+    this.#report('live')
+    this.#dropSilence?.()
+    this.#dropSilence = clock.after(LIVE_FOR_MS, () => this.#report('waiting'))
+  }
+
+  #run() {
+    this.#phase = { at: 'running', id: randomUUID(), isHung: false }
+    this.#status = 'waiting'
+    this.#tellSubscribers()
+  }
+
+  /** When people have spoken and no page has had a caption of it, the agent is started anew. */
+  async #observe() {
+    const readers = this.#listSubscribers().filter(
+      ({ enabled, channelName }) => enabled && channelName === this.#room.key,
+    )
+    const answers = await Promise.allSettled(readers.map(({ place }) => this.#askAge(place)))
+    this.#observing = null
+    const ages = answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []))
+    const isStale = (ageMs: number | null) => ageMs === null || ageMs > OBSERVE_AFTER_MS + ANSWER_WITHIN_MS
+    if (!this.id || ages.length === 0 || !ages.every(isStale)) return
+    this.#report('recovering')
+    this.#run()
+  }
+
+  async #askAge({ socket }: Place): Promise<number | null> {
+    if (!socket) throw new Error('The page is reconnecting.')
+    const question = this.#healthIn(this.#room.key)
+    const answer: unknown = await socket
+      .timeout(ANSWER_WITHIN_MS)
+      .emitWithAck('caption-health:observe', question)
+    return numberOrNull(recordOf(answer).ageMs)
+  }
+
+  #report(status: CaptionHealthStatus) {
+    if (status === this.#status) return
+    this.#status = status
+    this.#tellSubscribers()
+  }
+
+  #tellSubscribers() {
+    for (const { place, channelName } of this.#listSubscribers())
+      this.#room.tellOne(place, 'caption-health:status', this.#healthIn(channelName))
+  }
+
+  #listSubscribers() {
+    if (this.#room.state !== this.#state) return []
+    return [...this.#room.places.values()].flatMap((place) => {
+      const subscription = this.#subscribers.get(place.person.participantId)
+      return subscription ? [{ ...subscription, place }] : []
+    })
+  }
+
+  #healthIn(channelName: string): CaptionHealthRecord {
+    return { channelName, sessionId: this.#state.sessionId, status: this.#status, agentId: this.id }
+  }
+}

@@ -1,0 +1,136 @@
+import { io } from 'socket.io-client'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { MEDIA_NAMESPACE } from '@protocol/mediaSignalling'
+import { parseSttStreamMessage } from '@/realtime/speech/messages/parseSttStreamMessage'
+import { translateWords } from '../../services/translation/translateWords'
+import { startLiveTest } from '../startLiveTest'
+import type { Any, TestPage } from '../TestPage'
+
+const live = startLiveTest()
+
+const askAgent = (page: TestPage, what: 'ensure-auto' | 'stop', channelName = page.room) =>
+  live.platform.call('POST', `/api/agora/stt/${what}`, {
+    token: page.settings.token,
+    headers: { 'X-Halvo-Admission': page.grant ?? '' },
+    body: { channelName },
+  })
+
+const say = ({ name }: TestPage, text: string) =>
+  live.platform.call('POST', '/local/say', { body: { room: 'demo', speaker: name, text, everyMs: 0 } })
+
+const subscribe = (page: TestPage) =>
+  page.ask('caption-health:subscribe', { channelName: 'demo', enabled: true })
+
+/** Joins the media channel; the answer fills with the captions that arrive there. */
+async function listen(page: TestPage) {
+  const { appId, token } = (await page.askDoor()).body
+  const socket = io(live.platform.origin + MEDIA_NAMESPACE, { forceNew: true, transports: ['websocket'] })
+  onTestFinished(() => void socket.disconnect())
+  const heard: Any[] = []
+  socket.on('stream-message', (uid: number, bytes: ArrayBuffer) =>
+    heard.push(parseSttStreamMessage(new Uint8Array(bytes), uid)),
+  )
+  await socket.emitWithAck('join', {
+    appId,
+    token,
+    channel: 'demo',
+    uid: page.uid,
+    mode: 'rtc',
+    role: 'host',
+  })
+  return heard
+}
+
+async function store(page: TestPage, speaker: TestPage, sentence: number, text: string) {
+  const { sessionId } = await subscribe(page)
+  const segment = {
+    id: `${speaker.uid}|${sentence}`,
+    speakerUid: String(speaker.uid),
+    speaker: 'Forged',
+    text,
+  }
+  return page.ask('meeting-state:transcript-segment', { sessionId, segment })
+}
+
+test('people in the room start one agent, hosts stop it, and transcription that is off stays off', async () => {
+  const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
+  expect((await askAgent(live.page('Outsider'), 'ensure-auto')).status).toBeGreaterThanOrEqual(400)
+  expect((await askAgent(gus, 'ensure-auto', 'another-room')).status).toBe(404)
+  const { agentId } = (await askAgent(gus, 'ensure-auto')).body
+  expect(await subscribe(hana)).toMatchObject({ status: 'waiting', agentId })
+
+  expect((await askAgent(gus, 'stop')).status).toBe(403)
+  await askAgent(hana, 'stop')
+  expect(await hana.next('caption-health:status')).toMatchObject({ status: 'unavailable', agentId: null })
+  for (const transcriptionOff of [true, false])
+    await hana.ask('meeting-state:host-controls-update', { controls: { transcriptionOff } })
+  expect((await askAgent(gus, 'ensure-auto')).body.code).toBe('TRANSCRIPTION_OFF')
+})
+
+test('captions reach those who hear the voice: what is said backstage stays there, and out of the transcript', async () => {
+  const [hana, gus, nia] = [
+    await live.host().enter(),
+    await live.page('Gus').enter(),
+    await live.page('Nia').enter(),
+  ]
+  await askAgent(hana, 'ensure-auto')
+  await hana.ask('meeting-state:green-room', { participantId: nia.participantId, inGreenRoom: true })
+  const [hanaHears, gusHears] = [await listen(hana), await listen(gus)]
+  await say(nia, 'Psst')
+  await say(hana, 'Good morning')
+  await vi.waitFor(() => expect([gusHears.length, hanaHears.length]).toEqual([4, 7]))
+  expect(gusHears.map(({ text, isFinal }) => [text, isFinal])).toEqual([
+    ['Good', false],
+    ['Good morning', false],
+    ['Good morning', true],
+    ['Good morning', true],
+  ])
+  expect(gusHears[0]).toMatchObject({
+    speakerUid: String(hana.uid),
+    sentenceId: gusHears[3].sentenceId,
+    language: 'en-US',
+  })
+  await store(nia, nia, 1, 'Psst')
+  expect(await hana.ask('meeting-state:transcript-ended')).toEqual({ ok: true, segments: 0 })
+})
+
+test('an agent whose words reach no page is started anew', async () => {
+  const hana = await live.host().enter()
+  const { agentId } = await subscribe(hana)
+  hana.socket.on('caption-health:observe', (_, answer: (age: object) => void) => answer({ ageMs: null }))
+  await live.fault({ switch: 'speech.hang' })
+  await say(hana, 'Anybody?')
+  await live.moveClock(11_000)
+  await hana.next('caption-health:status', ({ status }) => status === 'recovering')
+  expect((await hana.next('caption-health:status')).agentId).not.toBe(agentId)
+})
+
+test("sentences are stored once and under the room's names, and outlast a meeting that nobody has recorded", async () => {
+  const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
+  expect((await store(gus, hana, 1, 'I resign.')).reason).toBe('not_allowed')
+  await store(gus, gus, 2, 'We decided to launch.')
+  await store(hana, gus, 2, 'We decided to launch.')
+  const { sessionId } = await subscribe(hana)
+  hana.tell('meeting-state:end')
+  await hana.next('meeting-state:ended')
+
+  const get = async (path: string) =>
+    (await live.platform.call('GET', `/api${path}`, { token: hana.settings.token })).body
+  const findIn = async (query: string) =>
+    (await get(`/recording/user/list${query}`)).recordings.find((one: Any) => one.sessionId === sessionId)
+  const { recordingType, meetingId } = await findIn('')
+  expect([recordingType, await findIn('?limit=100')]).toEqual(['transcript_only', undefined])
+  const path = `/transcript/${meetingId}/${sessionId}`
+  expect((await get(path)).segments).toMatchObject([{ speakerName: 'Gus', text: 'We decided to launch.' }])
+  await live.platform.call('DELETE', `/api${path}`, { token: hana.settings.token })
+  expect(await findIn('')).toBeUndefined()
+})
+
+test.each([
+  ['good morning everyone. Can you hear me?', 'es', 'Buenos días a todos. ¿Me oyen?'],
+  ['¿Cómo estás?', 'en', 'How are you?'],
+  ['Go to home', 'pt-BR', 'Ir para o início'],
+  ['Hello', 'fr', '[fr] Hello'],
+])('translates "%s" into %s', (text, target, expected) => {
+  expect(translateWords(text, 'auto', target)).toBe(expected)
+})

@@ -1,0 +1,109 @@
+import { SPEECH_AGENT_UID, type RecognizedWords } from '@protocol/room/captions'
+import { breakoutChannelName } from '@protocol/room/records'
+import { createSignal } from '@/lib/live/Live'
+import { collapseWhitespace, isCaptionText } from '@/realtime/speech/captionText'
+import { encodeFields, word } from '@/realtime/speech/messages/encodeSttMessage'
+import type { Platform } from '../../platform'
+import { breakoutOf } from '../breakouts/breakoutPlaces'
+import { mediaNetworkOf } from '../media/mediaNetwork'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import type { RoomState } from '../rooms/roomState'
+import { SpeechAgent } from './SpeechAgent'
+
+/** A sentence that the agent hears, as far as it has come. Its times count from 1970. */
+export interface HeardSpeech {
+  room: LiveRoom
+  place: Place
+  sentenceId: number
+  text: string
+  language: string
+  isFinal: boolean
+  startMs: number
+  endMs: number
+}
+
+type Spoken = Pick<RecognizedWords, 'text'> & Partial<RecognizedWords> & { language?: string }
+
+/** Whether the whole meeting hears this person: nothing that is said backstage or in a breakout room is kept. */
+export const isHeardByAll = (state: RoomState, place: Place): boolean =>
+  !breakoutOf(state, place) && !state.greenRoomParticipants.includes(place.person.participantId)
+
+function encodeSpeech({ place, sentenceId, text, language, isFinal, startMs, endMs }: HeardSpeech) {
+  const words = text.split(/(?= )/)
+  const lastsMs = Math.max(1, Math.floor((endMs - startMs) / words.length))
+  const flag = Number(isFinal)
+  return encodeFields([
+    [4, Number(place.person.agoraUid)],
+    [6, startMs],
+    ...words.map((one, index) => word(one, { at: startMs + index * lastsMs, lastsMs, flag })),
+    [15, language],
+    [16, endMs],
+    [19, sentenceId],
+  ])
+}
+
+/** The transcription of all rooms: one agent for each running session, which also hears its breakout rooms. */
+class Speech {
+  /** What the whole meeting hears: every draft, and each finished sentence once. */
+  readonly heard = createSignal<[HeardSpeech]>()
+  readonly #platform: Platform
+  readonly #agents = new WeakMap<RoomState, SpeechAgent>()
+
+  constructor(platform: Platform) {
+    this.#platform = platform
+  }
+
+  /** The agent of a session, running or not. */
+  agentOf(room: LiveRoom, state: RoomState): SpeechAgent {
+    const agent = this.#agents.get(state) ?? new SpeechAgent(this.#platform, room, state)
+    this.#agents.set(state, agent)
+    return agent
+  }
+
+  /** Answers the agent's id; null when no session runs, or its host has switched transcription off. */
+  startAgent(room: LiveRoom): string | null {
+    return room.state && this.agentOf(room, room.state).start()
+  }
+
+  /** Somebody speaks, by default a whole sentence. Answers whether an agent has heard it. */
+  say(room: LiveRoom, place: Place, spoken: Spoken): boolean {
+    const { state } = room
+    const agent = state && this.agentOf(room, state)
+    const text = collapseWhitespace(spoken.text)
+    if (!state || !agent?.id || !isCaptionText(text)) return false
+    const { participantId } = place.person
+    const { isFinal = true, language = agent.languages.get(participantId) ?? 'en-US' } = spoken
+    const sentence = agent.sentenceOf(participantId, spoken.sentence)
+    const { id: sentenceId, startMs } = sentence
+    const endMs = this.#platform.clock.now()
+    const speech = { room, place, sentenceId, text, language, isFinal, startMs, endMs }
+    const isPublic = isHeardByAll(state, place)
+    if (isPublic) agent.noteSpeech()
+    if (agent.isHung) return true
+    this.#sendToListeners(state, speech)
+    if (isPublic && !sentence.isFinished) this.heard.emit(speech)
+    sentence.isFinished ||= isFinal
+    return true
+  }
+
+  /** Captions reach exactly those who hear the voice. */
+  #sendToListeners(state: RoomState, speech: HeardSpeech) {
+    const { room, place } = speech
+    const breakout = breakoutOf(state, place)
+    const channel = breakout ? breakoutChannelName(room.key, breakout.roomId) : room.key
+    const network = mediaNetworkOf(this.#platform)
+    network.say(channel, SPEECH_AGENT_UID, encodeSpeech(speech), (listener) =>
+      network.rules.mayReceive(channel, listener, place.person.agoraUid),
+    )
+  }
+}
+
+const speeches = new WeakMap<Platform, Speech>()
+
+/** What hears the rooms of a platform. */
+export function speechOf(platform: Platform): Speech {
+  const speech = speeches.get(platform) ?? new Speech(platform)
+  speeches.set(platform, speech)
+  return speech
+}

@@ -1,0 +1,90 @@
+import { numberOf, recordOf } from '@protocol/fields'
+import { toBaseUid } from '@protocol/mediaUids'
+import type { SpokenSegment } from '@protocol/room/captions'
+import { collapseWhitespace, isCaptionText } from '@/realtime/speech/captionText'
+import { CAPTION_LANGUAGES, normalizeCaptionLanguageId } from '@/realtime/speech/languages/captionLanguages'
+import { writeNotes } from '../../workspace/recordings/words/writeNotes'
+import { maySend } from '../rooms/rights'
+import { Denied } from '../socket/denied'
+import { type Handlers, needManager, type Seat, shortText } from '../socket/seat'
+import { isHeardByAll, speechOf } from './speech'
+import { keepSegment, transcriptOf } from './transcripts'
+
+const LONGEST_SENTENCE = 2_000
+
+const agentAt = ({ live, room, state }: Seat) => speechOf(live.platform).agentOf(room, state)
+
+/** A sentence as a page hands it in. People hand in their own, hosts also those of others; names are the room's. */
+function readSegment(seat: Seat, sent: unknown): SpokenSegment | null {
+  const { live, room, state, place } = seat
+  const fields = recordOf(sent)
+  const speakerUid = shortText(fields.speakerUid, 20)
+  const id = shortText(fields.id, 200)
+  const text = collapseWhitespace(shortText(fields.text, LONGEST_SENTENCE))
+  if (!id.startsWith(`${speakerUid}|`) || !isCaptionText(text)) throw new Denied('invalid')
+  const speaker = room.find({ agoraUid: toBaseUid(speakerUid) })
+  if (speaker !== place) needManager(seat)
+  if (speaker && !(isHeardByAll(state, speaker) && maySend(state, speaker.person.participantId))) return null
+  const now = live.platform.clock.now()
+  const timeOf = (value: unknown, earliest: number) => Math.min(now, Math.max(earliest, numberOf(value, now)))
+  const startMs = timeOf(fields.startMs, state.meetingStartedAt)
+  return {
+    id,
+    speakerUid,
+    participantId: speaker?.person.participantId ?? '',
+    speaker: speaker?.person.name ?? shortText(fields.speaker, 100),
+    text,
+    language: normalizeCaptionLanguageId(shortText(fields.language, 20)),
+    startMs,
+    endMs: timeOf(fields.endMs, startMs),
+  }
+}
+
+/** Caption health, what people say, and the transcript that is made of it. */
+export const speechHandlers: Handlers = {
+  'caption-health:subscribe': ({ channelName, enabled }, seat) =>
+    agentAt(seat).subscribe(seat.id, shortText(channelName, 200), enabled === true),
+
+  'meeting-state:my-language': ({ language }, seat) => {
+    const id = normalizeCaptionLanguageId(shortText(language, 20))
+    const known = CAPTION_LANGUAGES.find((one) => one.id === id)
+    if (known) agentAt(seat).languages.set(seat.id, known.code_agora ?? known.id)
+  },
+
+  'speech:recognized': ({ sentence, text, isFinal }, { live, room, state, place, id }) => {
+    if (!maySend(state, id) || place.forceMuteVersion !== null) return
+    speechOf(live.platform).say(room, place, {
+      sentence: shortText(sentence, 80),
+      text: shortText(text, LONGEST_SENTENCE),
+      isFinal: isFinal === true,
+    })
+  },
+
+  'meeting-state:transcript-segment': ({ sessionId, segment: sent }, seat) => {
+    const { live, room, state } = seat
+    if (sessionId !== state.sessionId) throw new Denied('session_ended', '', { retryable: false })
+    if (state.hostControls.transcriptionOff) throw new Denied('transcription_off', '', { retryable: false })
+    const segment = readSegment(seat, sent)
+    if (segment && keepSegment(live.platform, room, segment))
+      room.tell('meeting-state:transcript-segment', { segment }, { to: 'managers' })
+    return { ok: true }
+  },
+
+  // Sentences are stored as they arrive, so all that a page has sent before this is stored.
+  'meeting-state:transcript-ended': (_, seat) => {
+    needManager(seat)
+    return { ok: true, segments: transcriptOf(seat.live.platform, seat.room).length }
+  },
+
+  'meeting-state:generate-notes': (_, seat) => {
+    needManager(seat)
+    const { live, room, place } = seat
+    const lines = transcriptOf(live.platform, room).map(({ text, speaker }) => ({
+      text,
+      speakerName: speaker,
+    }))
+    const notes = writeNotes(lines)
+    const error = notes ? null : 'Too little has been said to write notes.'
+    room.tellOne(place, 'meeting-state:notes-changed', { notes, processing: false, error })
+  },
+}

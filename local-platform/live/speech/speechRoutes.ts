@@ -1,0 +1,77 @@
+import { randomUUID } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
+import { textOf } from '@protocol/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { text } from '@/lib/language/text'
+import { bodyOf } from '../../ground/http/fields'
+import { forbidden, notFound, Refusal } from '../../ground/refusal'
+import type { Platform } from '../../platform'
+import { needGrant } from '../doors/tokenRoutes'
+import { type Live, liveOf } from '../live'
+import { runsRoom } from '../rooms/roles'
+import { speechOf } from './speech'
+import { closeTranscriptsWithSessions } from './transcripts'
+
+/** Whoever asks must be in the room whose channel they name. */
+function needPlace(live: Live, request: FastifyRequest) {
+  const body = bodyOf(request)
+  const { room, grant } = needGrant(live, request, body)
+  const channel = body.needText('channelName', 'Name the channel.')
+  if (channel !== room.key && !channel.startsWith(`${room.key}-breakout-`)) throw notFound()
+  const place = room.placeOf(grant.participantId)
+  if (!room.state || !place) throw new Refusal(409, 'Join the room fully before turning on captions.')
+  return { room, state: room.state, place }
+}
+
+/** Starts and stops the transcription agent. It also starts with every recording, which gets its words from it. */
+export function speechRoutes(api: FastifyInstance, live: Live) {
+  const { platform } = live
+  const speech = speechOf(platform)
+
+  api.post('/agora/stt/ensure-auto', (request) => {
+    const agentId = speech.startAgent(needPlace(live, request).room)
+    if (agentId) return { success: true, agentId }
+    const error = text('Transcription is off for this session.')
+    throw new Refusal(403, error, { code: 'TRANSCRIPTION_OFF', error })
+  })
+
+  api.post('/agora/stt/stop', (request) => {
+    const { room, state, place } = needPlace(live, request)
+    if (!runsRoom(state, place)) throw forbidden('Only hosts can stop the transcription.')
+    // The assistant hears through the same agent.
+    if (!state.assistant || state.assistant.paused) speech.agentOf(room, state).stop()
+    return { success: true }
+  })
+
+  platform.events.on('recording.started', ({ data }) => {
+    const room = live.rooms.byId(textOf(data.roomId))
+    if (room) speech.startAgent(room)
+  })
+  closeTranscriptsWithSessions(platform)
+}
+
+/** Tests speak for somebody, named by participant id, media uid or name: drafts word by word, then the final twice. */
+export function speechControls(app: FastifyInstance, platform: Platform) {
+  app.post('/local/say', async (request) => {
+    const body = bodyOf(request)
+    const room = liveOf(platform).rooms.find(body.text('room'))?.room
+    const { speaker } = body.all
+    const named = [...(room?.places.values() ?? [])].find(({ person }) => person.name === speaker)
+    const place = room?.find({ participantId: speaker, agoraUid: speaker }) ?? named
+    if (!room || !place) throw notFound('Nobody of that name is in that room.')
+    const words = body.needText('text', 'Say something.').split(/\s+/)
+    const sentence = String(body.number('sentence') ?? (body.text('sentence') || randomUUID()))
+    const language = body.text('language') || undefined
+    const say = (count: number, isFinal: boolean) => {
+      const said = words.slice(0, count).join(' ')
+      if (!speechOf(platform).say(room, place, { text: said, isFinal, sentence, language }))
+        throw new Refusal(409, 'No transcription agent listens in this room.')
+    }
+    for (let count = 1; count <= words.length; count++) {
+      say(count, false)
+      await wait(body.number('everyMs') ?? 300)
+    }
+    if (body.all.final !== false) for (let copy = 0; copy < 2; copy++) say(words.length, true)
+    return { sentence }
+  })
+}

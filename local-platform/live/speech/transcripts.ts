@@ -1,0 +1,98 @@
+import { textOf } from '@protocol/fields'
+import type { SpokenSegment } from '@protocol/room/captions'
+import { recordKind } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { findSavedSession, recordingsOf, type SessionKey } from '../../workspace/history/savedSessions'
+import { NOT_SHARED, RECORDINGS, type SpokenLine } from '../../workspace/recordings/recordingRecords'
+import { addSpokenLines, changeWords, summarize } from '../../workspace/recordings/words/recordingWords'
+import type { LiveRoom } from '../rooms/liveRoom'
+
+/** More than a day of talk. */
+const MOST_SEGMENTS = 20_000
+
+/** The sentences of running sessions. With the session's end they move into a recording, and are gone here. */
+const SEGMENTS = recordKind<{ roomId: string; sessionId: string; segmentId: string; segment: SpokenSegment }>(
+  'transcript-segment',
+  [['roomId', 'sessionId', 'segmentId']],
+)
+
+const keyOf = ({ ownerId, id, state }: LiveRoom) => ({
+  ownerId,
+  roomId: id,
+  sessionId: state?.sessionId ?? '',
+})
+
+const listSegments = ({ records }: Platform, { roomId, sessionId }: SessionKey) =>
+  records
+    .of(SEGMENTS)
+    .list({ roomId, sessionId })
+    .map(({ segment }) => segment)
+    .toSorted((one, other) => one.startMs - other.startMs)
+
+function lineOf({ text, speaker, speakerUid, startMs, endMs }: SpokenSegment, zeroMs: number): SpokenLine {
+  const since = (time: number) => Math.max(0, time - zeroMs)
+  return { text, speakerName: speaker, speakerUid, startMs: since(startMs), endMs: since(endMs) }
+}
+
+/** What has been said in a room's running session, in its order. */
+export const transcriptOf = (platform: Platform, room: LiveRoom): SpokenSegment[] =>
+  listSegments(platform, keyOf(room))
+
+/** Stores a sentence, also in the recording that ran while it was said. False for one that is stored already. */
+export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenSegment): boolean {
+  const key = keyOf(room)
+  const { roomId, sessionId } = key
+  const segments = platform.records.of(SEGMENTS)
+  if (segments.find({ roomId, sessionId, segmentId: segment.id })) return false
+  if (segments.count({ roomId, sessionId }) >= MOST_SEGMENTS) return false
+  const recording = recordingsOf(platform, key).findLast(
+    ({ startedAt, stoppedAt }) =>
+      Date.parse(startedAt) <= segment.endMs && (!stoppedAt || segment.startMs <= Date.parse(stoppedAt)),
+  )
+  platform.records.together(() => {
+    segments.create({ ...key, segmentId: segment.id, segment })
+    if (recording) addSpokenLines(platform, recording.id, [lineOf(segment, Date.parse(recording.startedAt))])
+  })
+  return true
+}
+
+/** A meeting that nobody has recorded keeps its words in a recording without a video. */
+function keepWordsAlone(platform: Platform, key: SessionKey) {
+  const segments = listSegments(platform, key)
+  const session = findSavedSession(platform, key)
+  if (!session || segments.length === 0 || recordingsOf(platform, key).length > 0) return
+  const recording = platform.records.of(RECORDINGS).create({
+    ...key,
+    recordingType: 'transcript_only',
+    name: session.name,
+    roomName: session.roomName,
+    // An event's replay is a video.
+    eventId: null,
+    sid: '',
+    sessionGroupId: `${key.roomId}:${key.sessionId}`,
+    status: 'completed',
+    startedAt: new Date(session.startedAt).toISOString(),
+    stoppedAt: platform.clock.isoNow(),
+    participants: session.participants.map(({ name }) => ({ name })),
+    folderId: null,
+    share: NOT_SHARED,
+    viewCount: 0,
+    transcriptStatus: 'completed',
+  })
+  changeWords(platform, recording, { segments: segments.map((one) => lineOf(one, session.startedAt)) })
+  summarize(platform, recording)
+}
+
+/** Closes the transcript of every session that ends. */
+export function closeTranscriptsWithSessions(platform: Platform): void {
+  platform.events.on('room.ended', ({ ownerId, data }) => {
+    const roomId = textOf(data.roomId)
+    const segments = platform.records.of(SEGMENTS)
+    // A room may have begun a new session under its people.
+    const sessionIds = new Set(segments.list({ roomId }).map(({ sessionId }) => sessionId))
+    platform.records.together(() => {
+      for (const sessionId of sessionIds) keepWordsAlone(platform, { ownerId, roomId, sessionId })
+      segments.removeWhere({ roomId })
+    })
+  })
+}

@@ -1,0 +1,77 @@
+import { chromium, type Page } from 'playwright-core'
+import { launchOptionsFor } from '../../e2e/support/people/equipment'
+import { HOST } from '../../e2e/support/platform'
+import { TestPage } from '../../local-platform/live/TestPage'
+import { callPlatform } from '../../local-platform/startTestPlatform'
+import { enter } from './measureStage'
+import { withPlatform } from './withPlatform'
+
+const TRIES = 9
+/** At 150 words a minute. */
+const SENTENCES_AN_HOUR = 900
+const WORDS = 'and this is what people say for an hour'.split(' ')
+
+async function turnCaptionsOn(page: Page) {
+  await page.getByRole('button', { name: 'Captions', exact: true }).click()
+  await page.getByRole('switch', { name: 'Turn live captions on' }).click()
+  await page.getByText('Waiting for speech…').last().waitFor()
+  await page.keyboard.press('Escape')
+}
+
+/** Runs in a page: the time of the first frame that shows these words. */
+async function timeOfWords(words: string) {
+  while (!document.querySelector('[aria-label="Live captions"]')?.textContent.includes(words))
+    await new Promise(requestAnimationFrame)
+  return Date.now()
+}
+
+/** From a word's message until the last of the pages shows it. */
+async function measureDelay(speaker: TestPage, pages: Page[]): Promise<number> {
+  const delays: number[] = []
+  for (let number = 0; number < TRIES; number++) {
+    const text = `word${number}`
+    const seen = Promise.all(pages.map((page) => page.evaluate(timeOfWords, text)))
+    const sentAt = Date.now()
+    speaker.tell('speech:recognized', { sentence: text, text, isFinal: true })
+    delays.push(Math.max(...(await seen)) - sentAt)
+  }
+  return delays.toSorted((one, other) => one - other)[(TRIES - 1) / 2] ?? NaN
+}
+
+/** Speaks an hour's sentences word by word, as fast as the page takes them, and answers its heap afterwards in MB. */
+async function heapAfterAnHour(speaker: TestPage, page: Page, hour: number): Promise<string> {
+  for (let number = 0; number < SENTENCES_AN_HOUR; number++) {
+    const sentence = `${hour}-${number}`
+    for (let count = 0; count <= WORDS.length; count++) {
+      const text = [sentence, ...WORDS.slice(0, count)].join(' ')
+      speaker.tell('speech:recognized', { sentence, text, isFinal: count === WORDS.length })
+    }
+    if (number % 10 === 9) await page.evaluate(timeOfWords, `${sentence} ${WORDS.join(' ')}`)
+  }
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('HeapProfiler.collectGarbage')
+  return ((await devtools.send('Runtime.getHeapUsage')).usedSize / 1e6).toFixed(1)
+}
+
+export const measureCaptions = (): Promise<string> =>
+  withPlatform({ seed: 'checks', demoHost: { password: HOST.password } }, async (origin) => {
+    const call = callPlatform.bind(null, origin)
+    const { token } = (await call('POST', '/api/auth/login', { body: HOST })).body
+    const speaker = await new TestPage({ origin, call }, 'Hana', { token }).enter()
+    const browser = await chromium.launch(launchOptionsFor('light'))
+    try {
+      const [reader, other] = [await enter(browser, origin), await enter(browser, origin)]
+      for (const page of [reader, other]) await turnCaptionsOn(page)
+      const delay = await measureDelay(speaker, [reader, other])
+      await other.close()
+      const heaps: string[] = []
+      for (const hour of [1, 2, 3, 4]) heaps.push(await heapAfterAnHour(speaker, reader, hour))
+      return (
+        `Captions: a word is on every page after ${delay} ms (aim: 300); ` +
+        `heap after each of four hours' words ${heaps.join(', ')} MB (aim: flat)`
+      )
+    } finally {
+      await browser.close()
+      speaker.close()
+    }
+  })

@@ -1,0 +1,91 @@
+import { History, SquarePen, X, type LucideIcon } from 'lucide-react'
+import { useEffect, useState, type ComponentProps } from 'react'
+import { Badge } from '@/components/ui/Badge'
+import { Button } from '@/components/ui/Button'
+import { DialogDescription, DialogTitle } from '@/components/ui/Dialog'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { translateOxaLine } from '../../face/oxaLines'
+import { OxaOrb } from '../../face/OxaOrb'
+import type { OxaDrawer } from './useOxaDrawer'
+
+const OXA_DONE_MOOD_MS = 1_400
+
+function OxaDrawerIconButton({
+  icon: Icon,
+  label,
+  ...props
+}: { icon: LucideIcon; label: string } & ComponentProps<'button'>) {
+  return (
+    <Button
+      variant="ghost"
+      size="icon"
+      aria-label={label}
+      title={label}
+      className="text-muted-foreground aria-pressed:bg-accent aria-pressed:text-foreground"
+      {...props}
+    >
+      <Icon aria-hidden />
+    </Button>
+  )
+}
+
+function useHasJustAnswered(answeredAt: number): boolean {
+  const [settledAt, setSettledAt] = useState(answeredAt)
+  useEffect(() => {
+    const timer = setTimeout(() => setSettledAt(answeredAt), OXA_DONE_MOOD_MS)
+    return () => clearTimeout(timer)
+  }, [answeredAt])
+  return settledAt !== answeredAt
+}
+
+/** Her face, what she is doing, and the ways to other chats. */
+export function OxaDrawerHeader({
+  drawer: { conversation, state },
+  onNewChat,
+}: {
+  drawer: OxaDrawer
+  onNewChat: () => void
+}) {
+  const t = useTranslation()
+  const { thread, live, loading, answeredAt } = useLive(conversation)
+  const isHistory = useLive(state, ({ view }) => view === 'history')
+  const hasJustAnswered = useHasJustAnswered(answeredAt)
+  const describe = () => {
+    const step = live?.steps.findLast(({ done }) => !done)
+    if (live)
+      return {
+        mood: live.thinking ? 'thinking' : 'working',
+        line: step ? translateOxaLine(step, t) : t('Thinking…'),
+      }
+    if (thread.pending) return { mood: 'waiting', line: t('Waiting for your go-ahead') }
+    return { mood: hasJustAnswered ? 'done' : 'idle', line: t('Your AI teammate') }
+  }
+  const { mood, line } = describe()
+  const isFresh = thread.messages.length === 0 && !thread.about && !loading
+  return (
+    <header className="flex shrink-0 items-center border-b py-3 pr-2 pl-4">
+      <OxaOrb size={36} mood={mood} />
+      <div className="ml-3 min-w-0 flex-1">
+        <div className="flex items-center gap-2">
+          <DialogTitle className="pr-0 text-base">{t('Ask Oxa')}</DialogTitle>
+          <Badge className="px-1.5 py-0 text-[10px]">{t('AI')}</Badge>
+        </div>
+        <DialogDescription className="truncate text-xs">{line}</DialogDescription>
+      </div>
+      <OxaDrawerIconButton
+        icon={History}
+        label={t('Your chats')}
+        aria-pressed={isHistory}
+        onClick={() => state.patch({ view: isHistory ? 'chat' : 'history' })}
+      />
+      <OxaDrawerIconButton
+        icon={SquarePen}
+        label={t('New chat')}
+        disabled={isFresh && !isHistory}
+        onClick={onNewChat}
+      />
+      <OxaDrawerIconButton icon={X} label={t('Close')} onClick={() => state.patch({ isOpen: false })} />
+    </header>
+  )
+}

@@ -1,0 +1,46 @@
+import { Captions } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from '@/lib/language/translate'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { useLive } from '@/lib/live/useLive'
+import { StudioControl } from '../controls/StudioControl'
+import { useStudio } from '../state/useStudio'
+import { captionsOf, toggleCaptionsPanel } from './captionsOf'
+import { speechTranslationOf } from './translation/SpeechTranslationState'
+
+const Bar = lazyExtra(() => import('./bar/StudioCaptionsBar'))
+const Panel = lazyExtra(() => import('./panel/StudioCaptionsPanel'))
+
+/** The toolbar's way to captions and translation. */
+export function CaptionsControl() {
+  const t = useTranslation()
+  const studio = useStudio()
+  const [isOn, isPanelOpen] = useLive(captionsOf(studio), (state) => [state.isOn, state.isPanelOpen])
+  return (
+    <StudioControl
+      icon={Captions}
+      caption={t('Captions')}
+      tooltip={t('Live Captions & Translation')}
+      tone={isOn ? 'on' : 'plain'}
+      data-captions-button
+      aria-expanded={isPanelOpen}
+      onClick={() => toggleCaptionsPanel(studio)}
+    />
+  )
+}
+
+export function CaptionsBarWhileOn() {
+  return useLive(captionsOf(useStudio()), ({ isOn }) => isOn) && <Bar />
+}
+
+/** The panel is loaded when it is first opened, or has to say that translation gets ready, and stays from then on. */
+export function CaptionsPanelWhenNeeded() {
+  const studio = useStudio()
+  const isOpen = useLive(captionsOf(studio), ({ isPanelOpen }) => isPanelOpen)
+  const hasNews = useLive(speechTranslationOf(studio), (translation) =>
+    Boolean(translation?.speakingReadiness),
+  )
+  const [isNeeded, setNeeded] = useState(false)
+  if (!isNeeded && (isOpen || hasNews)) setNeeded(true)
+  return isNeeded && <Panel />
+}

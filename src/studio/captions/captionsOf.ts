@@ -1,0 +1,38 @@
+import { createLiveRecord, createSignal } from '@/lib/live/Live'
+import type { CaptionDraft } from '@/realtime/speech/CaptionMessage'
+import type { Studio } from '../state/Studio'
+import { studioPart } from '../state/studioPart'
+import type { CaptionSegment } from './lines/captionLines'
+
+/** This person's captions. */
+export interface CaptionsState {
+  isOn: boolean
+  /** The agent is being asked for. */
+  isStarting: boolean
+  isPanelOpen: boolean
+  lines: readonly CaptionSegment[]
+  /** Why captions could not start; it stands until the first one arrives. */
+  failure: string | null
+  /** What the room says about its captions: a `CaptionHealthStatus`. */
+  health: string
+  /** An agent takes down what is said in the room, whoever reads along. */
+  isTranscribing: boolean
+}
+
+export const captionsOf = studioPart(() =>
+  createLiveRecord<CaptionsState>({
+    isOn: false,
+    isStarting: false,
+    isPanelOpen: false,
+    lines: [],
+    failure: null,
+    health: 'off',
+    isTranscribing: false,
+  }),
+)
+
+/** Every draft that the agent sends to this page, also while captions are off. */
+export const captionDraftsOf = studioPart(() => createSignal<[CaptionDraft]>())
+
+export const toggleCaptionsPanel = (studio: Studio): void =>
+  captionsOf(studio).update((state) => ({ ...state, isPanelOpen: !state.isPanelOpen }))

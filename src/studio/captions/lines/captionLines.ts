@@ -1,0 +1,40 @@
+const KEPT_LINES = 10
+
+/** A line of the captions. Drafts and the final of one sentence have the same `seq`, `captionKey` and `timestamp`. */
+export interface CaptionSegment {
+  text: string
+  /** The speaker's own words. */
+  originalText: string
+  isFinal: boolean
+  /** The line shows the speaker's own words, for want of a translation. */
+  translationFailed: boolean
+  seq?: string
+  captionKey?: string
+  timestamp: number
+  confidence: number
+  source: string
+}
+
+function findReplaced(
+  lines: readonly CaptionSegment[],
+  { seq, captionKey, isFinal }: CaptionSegment,
+): number {
+  if (seq === undefined) return lines.at(-1)?.isFinal === false ? lines.length - 1 : -1
+  return lines.findLastIndex(
+    (line) =>
+      line.seq === seq && (!captionKey || line.captionKey === captionKey) && (isFinal || !line.isFinal),
+  )
+}
+
+/** The last ten lines with one more: it replaces its own draft, and a late final goes where it was said. */
+export function mergeCaptionLine(lines: readonly CaptionSegment[], line: CaptionSegment): CaptionSegment[] {
+  const replaced = findReplaced(lines, line)
+  if (replaced >= 0) return lines.with(replaced, line)
+  const isPlacedByTime = line.isFinal && line.seq !== undefined
+  const later = isPlacedByTime ? lines.findIndex(({ timestamp }) => timestamp > line.timestamp) : -1
+  return lines.toSpliced(later < 0 ? lines.length : later, 0, line).slice(-KEPT_LINES)
+}
+
+/** What tells a line from all others, from its first draft on. */
+export const captionEntryKey = ({ captionKey, seq, timestamp }: CaptionSegment): string =>
+  `${captionKey}/${seq}/${timestamp}`

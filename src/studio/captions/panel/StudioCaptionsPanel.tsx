@@ -1,0 +1,37 @@
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { captionHealthLabel } from '@/realtime/speech/captionText'
+import { useStudio, useStudioRole } from '../../state/useStudio'
+import { captionLanguage, captionTextSize } from '../captionPreferences'
+import { captionsOf } from '../captionsOf'
+import { startStudioCaptions, stopStudioCaptions } from '../service/switchCaptions'
+import { speechTranslationOf } from '../translation/SpeechTranslationState'
+import { LiveCaptionsPanel } from './LiveCaptionsPanel'
+
+export default function StudioCaptionsPanel() {
+  const t = useTranslation()
+  const studio = useStudio()
+  const captions = captionsOf(studio)
+  const { isOn, isStarting, isPanelOpen, failure, health } = useLive(
+    captions,
+    ({ lines: _, ...state }) => state,
+  )
+  return (
+    <LiveCaptionsPanel
+      isOpen={isPanelOpen}
+      onClose={() => captions.patch({ isPanelOpen: false })}
+      captionsEnabled={isOn}
+      captionsStarting={isStarting}
+      captionStatusMessage={isStarting ? null : captionHealthLabel(health)}
+      captionError={failure && t(failure)}
+      onToggleCaptions={() => (isOn ? stopStudioCaptions(studio) : startStudioCaptions(studio))}
+      onStopCaptions={() => stopStudioCaptions(studio)}
+      captionLanguage={useLive(captionLanguage)}
+      onCaptionChange={captionLanguage.set}
+      captionTextSize={useLive(captionTextSize)}
+      onCaptionTextSizeChange={captionTextSize.set}
+      translation={useLive(speechTranslationOf(studio))}
+      isHost={useStudioRole().isHost}
+    />
+  )
+}

@@ -1,0 +1,69 @@
+import {
+  findCaptionLanguage,
+  matchCaptionLanguage,
+  normalizeCaptionLanguageId,
+  type LanguageEntry,
+} from '@/realtime/speech/languages/captionLanguages'
+import type { SpeechTranslationState, TranslationChoice } from '../translation/SpeechTranslationState'
+
+interface OwnChoices {
+  captionsEnabled: boolean
+  captionLanguage: string
+  /** The language last picked in the panel, until the server has taken it. */
+  localPick: string | null
+  localVoice: string
+}
+
+export type TranslationView = ReturnType<typeof readTranslation>
+
+/** The language that the server has for this person; null while translation is off for them. */
+export const ownTranslationLanguage = (translation: SpeechTranslationState | null): string | null =>
+  translation?.settings.language ?? translation?.settings.listening?.targetLang ?? null
+
+function readOffer(translation: SpeechTranslationState | null, isOn: boolean) {
+  const { languages, targets = [] } = translation?.availability ?? {}
+  const allowed = translation?.policy.allowedTargets ?? []
+  const isAllowed = (code: string) => allowed.length === 0 || allowed.includes(code)
+  const entries = (isOn ? languages : undefined)
+    ?.filter(({ code }) => isAllowed(code))
+    .map(({ code, label }): LanguageEntry => {
+      return { id: code, label, flag: findCaptionLanguage(normalizeCaptionLanguageId(code))?.flag ?? '🌐' }
+    })
+  return { codes: (languages?.map(({ code }) => code) ?? targets).filter(isAllowed), languages: entries }
+}
+
+/** What the captions panel shows of live translation, and which choice it would send. */
+export function readTranslation(translation: SpeechTranslationState | null, own: OwnChoices) {
+  const { captionLanguage, localPick } = own
+  const isAvailable = translation?.availability.available === true
+  const isOn = isAvailable && translation.policy.enabled
+  const { codes, languages } = readOffer(translation, isOn)
+  const ownLanguage = ownTranslationLanguage(translation)
+  const offeredPick =
+    codes.find((code) => code === localPick) ??
+    (normalizeCaptionLanguageId(ownLanguage) === captionLanguage ? ownLanguage : null) ??
+    matchCaptionLanguage(captionLanguage, codes)
+  const pickerValue = (languages && offeredPick) ?? captionLanguage
+  const target = isOn ? matchCaptionLanguage(pickerValue, codes) : null
+  const audio = ownLanguage !== null && translation?.settings.listening?.audio === true
+  const isVoicePaused = isOn && translation.policy.allowAudio && audio && translation.voicePaused === true
+  const voice = translation?.settings.speaking?.voice ?? own.localVoice
+  const choice: TranslationChoice = { captions: own.captionsEnabled, audio, voice, language: target }
+  return {
+    isAvailable,
+    isOn,
+    codes,
+    /** Absent where the whole catalogue is on offer. */
+    languages,
+    ownLanguage,
+    pickerValue,
+    label: (languages?.find(({ id }) => id === pickerValue) ?? findCaptionLanguage(pickerValue))?.label ?? '',
+    isVoicePaused,
+    isVoiceOn: audio && !isVoicePaused,
+    choice,
+  }
+}
+
+/** Somebody without a translation language starts to use translation only by wanting captions or a voice. */
+export const isWorthSending = ({ isOn, ownLanguage }: TranslationView, choice: TranslationChoice): boolean =>
+  isOn && (ownLanguage !== null || (choice.language !== null && Boolean(choice.captions || choice.audio)))

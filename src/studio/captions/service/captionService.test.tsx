@@ -1,0 +1,86 @@
+import { EventEmitter } from 'node:events'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { RecognizedWords } from '@protocol/room/captions'
+import type { SpeechRecognizer } from '@/lib/platform/speechRecognition'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import type { RoomSocket } from '@/realtime/room/client/Room'
+import { CaptionHealth } from './CaptionHealth'
+import { recognizeOwnSpeech } from './recognizeOwnSpeech'
+import { ensureSilentTranscriptionWithRetry } from './transcriptionAgent'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+it('believes the newest report of its own session, and its own captions before a report of silence', () => {
+  const socket = new EventEmitter()
+  const acknowledgements: ((record: object) => void)[] = []
+  socket.on('caption-health:subscribe', (_, answer: (record: object) => void) =>
+    acknowledgements.push(answer),
+  )
+  const health = new CaptionHealth('demo', 's1')
+  health.follow(socket as unknown as RoomSocket, true, new AbortController().signal)
+  const record = (status: string, sessionId = 's1') => ({
+    channelName: 'demo',
+    sessionId,
+    status,
+    agentId: 'a',
+  })
+  const report = (status: string, sessionId?: string) => {
+    socket.emit('caption-health:status', record(status, sessionId))
+    return health.get().status
+  }
+  expect([report('unavailable', 's0'), report('checking')]).toEqual(['waiting', 'checking'])
+  acknowledgements[0]?.(record('waiting'))
+  expect(health.get().status).toBe('checking')
+
+  health.noteCaption()
+  vi.advanceTimersByTime(2_000)
+  expect(report('waiting')).toBe('live')
+  vi.advanceTimersByTime(2_000)
+  expect(report('waiting')).toBe('waiting')
+
+  socket.emit('handoff:promoted')
+  acknowledgements[1]?.(record('recovering'))
+  expect(health.get().status).toBe('recovering')
+})
+
+it('asks for the agent again after the pause that the server names, but not after a refusal', async () => {
+  const answers = [
+    refusal(429, {}, { 'Retry-After': '7' }),
+    refusal(403, { error: 'Off.', code: 'TRANSCRIPTION_OFF' }),
+  ]
+  const sent = fakeApi({ 'POST /agora/stt/ensure-auto': () => answers.shift() ?? { agentId: 'a' } })
+  const outcome = ensureSilentTranscriptionWithRetry(' demo ', { agoraUid: 7 }).catch(
+    (error: unknown) => error,
+  )
+  await vi.advanceTimersByTimeAsync(6_900)
+  expect(sent.map(({ body }) => body)).toEqual([{ channelName: 'demo', agoraUid: '7' }])
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await outcome).toMatchObject({ message: 'Off.', status: 403, code: 'TRANSCRIPTION_OFF' })
+})
+
+it("hands on the browser's words sentence by sentence, listens again after silence, and not after a refusal", () => {
+  const started: SpeechRecognizer[] = []
+  class Recognizer {
+    start(this: SpeechRecognizer) {
+      started.push(this)
+    }
+  }
+  vi.stubGlobal('SpeechRecognition', Recognizer)
+  const heard: RecognizedWords[] = []
+  recognizeOwnSpeech('es', (words) => heard.push(words), new AbortController().signal)
+  const result = (transcript: string, isFinal = false) => Object.assign([{ transcript }], { isFinal })
+  started[0]?.onresult?.({ results: [result('hola'), result('a to')] })
+  started[0]?.onresult?.({ results: [result('hola a todos', true), result('gracias')] })
+  expect(heard.map(({ sentence, text, isFinal }) => [sentence.at(-1), text, isFinal])).toEqual([
+    ['0', 'hola a to', false],
+    ['0', 'hola a todos', true],
+    ['1', 'gracias', false],
+  ])
+  for (const error of ['no-speech', 'not-allowed']) {
+    started.at(-1)?.onerror?.({ error })
+    started.at(-1)?.onend?.()
+    vi.runAllTimers()
+  }
+  expect(started.map(({ lang }) => lang)).toEqual(['es-ES', 'es-ES'])
+})

@@ -1,0 +1,48 @@
+import type { RecognizedWords } from '@protocol/room/captions'
+import { logger } from '@/lib/logging/logger'
+import { findSpeechRecognition } from '@/lib/platform/speechRecognition'
+import { CAPTION_LANGUAGES } from '@/realtime/speech/languages/captionLanguages'
+
+const RESTART_AFTER_MS = 300
+
+/**
+ * Lets the browser recognise what is said into this device's microphone, until the signal aborts. Browsers end a
+ * recognition after some silence, so it is started again; one that is refused or taken over by another is not.
+ */
+export function recognizeOwnSpeech(
+  languageId: string,
+  onWords: (words: RecognizedWords) => void,
+  signal: AbortSignal,
+): void {
+  const Recognizer = findSpeechRecognition()
+  if (!Recognizer || signal.aborted) return
+  const run = crypto.randomUUID()
+  const recognizer = new Recognizer()
+  const stop = () => recognizer.abort()
+  let hasFailed = false
+  recognizer.continuous = true
+  recognizer.interimResults = true
+  recognizer.lang = CAPTION_LANGUAGES.find(({ id }) => id === languageId)?.code_agora ?? languageId
+  recognizer.onresult = ({ results, resultIndex = 0 }) => {
+    if (signal.aborted) return
+    const parts = Array.from(results, (result, index) => ({
+      sentence: `${run}-${index}`,
+      text: result[0]?.transcript ?? '',
+      isFinal: result.isFinal === true,
+    })).slice(resultIndex)
+    for (const part of parts) if (part.isFinal) onWords(part)
+    // The sentence under way comes in pieces, the surest first.
+    const open = parts.filter(({ isFinal }) => !isFinal)
+    if (open[0]) onWords({ ...open[0], text: open.map(({ text }) => text).join(' ') })
+  }
+  recognizer.onerror = ({ error }) => {
+    hasFailed = error !== 'no-speech'
+    if (hasFailed && !signal.aborted) logger.warn('[Captions] The browser recognises no speech:', error)
+  }
+  recognizer.onend = () => {
+    signal.removeEventListener('abort', stop)
+    if (!hasFailed) setTimeout(() => recognizeOwnSpeech(languageId, onWords, signal), RESTART_AFTER_MS)
+  }
+  signal.addEventListener('abort', stop)
+  recognizer.start()
+}

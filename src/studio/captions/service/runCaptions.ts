@@ -1,0 +1,55 @@
+import { createStillWanted } from '@/lib/async/stillWanted'
+import { text } from '@/lib/language/text'
+import { logger } from '@/lib/logging/logger'
+import type { Studio } from '../../state/Studio'
+import { watch } from '../../state/watch'
+import { captionLanguage } from '../captionPreferences'
+import { captionDraftsOf, captionsOf } from '../captionsOf'
+import { mergeCaptionLine } from '../lines/captionLines'
+import { CaptionTranslator } from '../lines/CaptionTranslator'
+import { requestedChannelOf } from './requestedChannel'
+import { ensureSilentTranscriptionWithRetry } from './transcriptionAgent'
+
+const NOT_STARTED = text('Could not start the caption service. Try again in a moment.')
+
+/** Answers why there will be no captions; null when the agent runs. */
+async function ensureAgent(studio: Studio, channel: string, signal: AbortSignal): Promise<string | null> {
+  if (!channel) return text('Join the room fully before turning on captions.')
+  const { mediaUid: agoraUid, participantId, room } = studio.entry.get()
+  try {
+    const request = { agoraUid, participantId, roomKey: room.key, signal }
+    return (await ensureSilentTranscriptionWithRetry(channel, request))?.agentId ? null : NOT_STARTED
+  } catch (error) {
+    if (!signal.aborted) logger.warn('Caption STT ensure failed after retries:', error)
+    return (error instanceof Error && error.message) || NOT_STARTED
+  }
+}
+
+/** Turns what the agent hears into this person's caption lines, until the signal aborts. */
+export function runCaptions(studio: Studio, signal: AbortSignal): void {
+  if (signal.aborted) return
+  const captions = captionsOf(studio)
+  const translator = new CaptionTranslator({
+    captionLanguage: captionLanguage.get(),
+    onCaption: (line) =>
+      captions.patch({ failure: null, lines: mergeCaptionLine(captions.get().lines, line) }),
+  })
+  const stopHearing = captionDraftsOf(studio).subscribe((draft) =>
+    translator.pushSegment({ ...draft, source: draft.sourceUid }),
+  )
+  signal.addEventListener('abort', () => {
+    stopHearing()
+    translator.stop()
+  })
+  watch(captionLanguage, String, (language) => translator.updateCaptionLanguage(language), signal)
+
+  // A breakout room is another channel, with an agent of its own.
+  const starts = createStillWanted(signal)
+  const start = async (channel: string) => {
+    const wanted = starts.begin()
+    captions.patch({ isStarting: true, failure: null })
+    const failure = await ensureAgent(studio, channel, wanted)
+    if (!wanted.aborted) captions.patch({ isStarting: false, failure })
+  }
+  watch(studio.mediaAccess, requestedChannelOf, (channel) => void start(channel), signal)
+}

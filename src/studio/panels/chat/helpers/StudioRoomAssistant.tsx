@@ -1,0 +1,43 @@
+import { RoomAssistantDialog } from '@/assistant/studio-ai/RoomAssistantDialog'
+import type { RoomFacts } from '@/assistant/studio-ai/roomPrompts'
+import { translate } from '@/lib/language/translate'
+import { useAuth } from '@/lib/session/AuthProvider'
+import type { DialogProps } from '../../../places/Place'
+import type { Studio } from '../../../state/Studio'
+import { useStudio } from '../../../state/useStudio'
+import { chatOf } from '../chatOf'
+import { writeToHost } from '../writeToHost'
+
+function readRoom(studio: Studio): RoomFacts {
+  const { room, participantId: ownId } = studio.entry.get()
+  const { snapshot, currentHostId, cohostIds, roleAssignments } = studio.room.get()
+  const { sessionType, isWebinarLike } = studio.role.get()
+  const roleOf = (id: string) => {
+    if (id === currentHostId) return 'host'
+    return cohostIds.includes(id)
+      ? 'cohost'
+      : (roleAssignments[id] ?? (isWebinarLike ? 'viewer' : 'attendee'))
+  }
+  return {
+    details: { Title: snapshot?.sessionName || room.name, Room: room.name, 'Session type': sessionType },
+    messages: chatOf(studio).messages.get(),
+    participants: Object.values(snapshot?.participants ?? {}).map(({ name, participantId }) => ({
+      name,
+      role: roleOf(participantId ?? ''),
+      isLocal: participantId === ownId,
+    })),
+  }
+}
+
+/** The room assistant. An urgent question reaches the host as a private message, which raises their alert. */
+export default function StudioRoomAssistant(dialog: DialogProps) {
+  const studio = useStudio()
+  return (
+    <RoomAssistantDialog
+      {...dialog}
+      isAuthenticated={useAuth().isAuthenticated}
+      readRoom={() => readRoom(studio)}
+      onFlagUrgent={({ message }) => writeToHost(studio, translate('Urgent: {message}', { message }))}
+    />
+  )
+}
