@@ -1,57 +1,24 @@
+import type { PayoutRequest, TaxFormType } from '@protocol/partners/payouts'
+import { formatUtcDateRange } from '@/components/money/moneyTexts'
 import { text } from '@/lib/language/translate'
 
-const card = (title: string, body: string) => ({ title, body })
+/** The console's tab for a referrer. */
+export const REFERRALS_TAB = 'referrals-rewards'
+/** The console's tab under which staff manage all affiliates. */
+export const REFERRALS_MANAGEMENT_TAB = 'referrals-management'
+export const REFERRALS_TAB_LABEL = text('Referrals & Rewards')
 
-const STUDIO_REWARDS_CARD = card(
-  text('You earn Digital Rewards by using Studio'),
-  text(
-    'Hosting events, inviting people and attending events in Halvo Studio earns digital rewards, shown on the Studio Rewards tab. Each is worth the day’s Rally rate, and never less than $0.40.',
-  ),
-)
+export const REFERRALS_REWARDS_TABS = [
+  { id: 'overview', label: text('Overview') },
+  { id: 'conversions', label: text('Conversions') },
+  { id: 'studio-rewards', label: text('Studio Rewards') },
+  { id: 'payouts', label: text('Payouts') },
+] as const
 
-/** The cards of "How the program works": for direct referrers, and for members of the Orvane partner network. */
-export const PROGRAMME_CARDS = {
-  direct: [
-    card(
-      text('Earn 10% on every payment'),
-      text('You earn 10% of every payment by the customers you referred, renewals included.'),
-    ),
-    card(
-      text('Commissions mature in 30 days, or 60 for annual plans'),
-      text(
-        'A commission matures once the customer’s billing period has ended without a refund. Studio Rewards do not mature: they add up at once.',
-      ),
-    ),
-    card(
-      text('Two separate payouts'),
-      text(
-        'Your commission is paid on the 15th and the 30th once $100 is available: in US dollars through PayPal, with a tax form and less PayPal’s fee, or in Rally digital rewards. Studio Rewards are paid on the 30th once they reach $100, in Rally digital rewards to your Halvo wallet only. If you choose PayPal, add a wallet for them too.',
-      ),
-    ),
-    STUDIO_REWARDS_CARD,
-  ],
-  partner: [
-    card(
-      text('Your referral rewards come from Orvane'),
-      text(
-        'Orvane pays them through Tramwick Pay. Halvo pays no separate commission, but your referrals still show on the Conversions tab.',
-      ),
-    ),
-    card(
-      text('Studio Rewards add up right away'),
-      text('They do not mature and add up from week to week. Once they reach $100 you can request a payout.'),
-    ),
-    card(
-      text('Get paid once a month'),
-      text(
-        'Studio Rewards are paid on the 30th as Rally digital rewards to your Halvo wallet, with no tax form and no fee.',
-      ),
-    ),
-    STUDIO_REWARDS_CARD,
-  ],
-}
+/** The entry of the payments filter that filters nothing; the server knows it by this text. */
+export const ALL_STATUSES = text('All statuses')
 
-/** The choices of the payments filter. */
+/** The states of a referred payment, for direct referrers and for Orvane members. */
 export const REFERRAL_PAYMENT_STATUSES = {
   direct: [
     text('Maturing'),
@@ -61,31 +28,36 @@ export const REFERRAL_PAYMENT_STATUSES = {
     text('Refunded'),
     text('Not earned'),
   ],
-  partner: [text('Paid by Orvane'), text('Awaiting Orvane'), text('Refunded')],
+  orvane: [text('Paid by Orvane'), text('Awaiting Orvane'), text('Refunded')],
 }
 
-/** Which tax form a payout needs from whom. */
-export const PAYOUT_TAX_FORMS = [
+/** Which tax form a PayPal payout needs from whom. */
+export const PAYOUT_TAX_FORMS: readonly { id: TaxFormType; who: string; form: string }[] = [
   { id: 'w9', who: text('US person or business'), form: 'W-9' },
   { id: 'w8ben', who: text('Individual outside the US'), form: 'W-8BEN' },
   { id: 'w8bene', who: text('Business outside the US'), form: 'W-8BEN-E' },
-] as const
+]
 
-/** The tabs of Referrals & Rewards. */
-export const REWARDS_TABS = [
-  { id: 'overview', label: text('Overview') },
-  { id: 'conversions', label: text('Conversions') },
-  { id: 'studio-rewards', label: text('Studio Rewards') },
-  { id: 'payouts', label: text('Payouts') },
-] as const
+const PAYOUT_STATUSES = new Map<string | undefined, string>([
+  ['completed', text('Paid')],
+  ['rejected', text('Rejected')],
+  ['failed', text('Failed')],
+  ['processing', text('Processing')],
+  ['reconciliation_required', text('Being reviewed')],
+])
 
-/** Stands for a week without a record. */
-export const EMPTY_REWARDS_WEEK = {
-  hosted: 0,
-  invited: 0,
-  attended: 0,
-  hostRewards: 0,
-  inviteRewards: 0,
-  attendRewards: 0,
-  rewards: 0,
-}
+/** Where a payout request stands, to be translated. */
+export const payoutStatusLabel = ({
+  status,
+  approvedAt,
+}: Pick<PayoutRequest, 'status' | 'approvedAt'>): string =>
+  PAYOUT_STATUSES.get(status) ?? (approvedAt ? text('Approved for payout run') : text('In review'))
+
+/** Enough of a wallet address to know it again. */
+export const shortenWalletAddress = (address: string): string => `${address.slice(0, 8)}…${address.slice(-5)}`
+
+const SIX_DAYS_MS = 6 * 24 * 60 * 60_000
+
+/** The days of a reward week: "Mar 3 to 9". */
+export const formatRewardsWeekRange = (weekStart: string): string =>
+  formatUtcDateRange(weekStart, Date.parse(weekStart) + SIX_DAYS_MS)

@@ -30,6 +30,7 @@ const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Sc
   'sessions/clips': screen(() => import('@/recordings/clips/library/ClipsLibrary')),
   dashboard: screen(() => import('./HomeSection')),
   branding: screen(() => import('./BrandingSection')),
+  system: screen(() => import('@/platform-admin/frame/PlatformAdminConsole')),
   rooms: screen(() => import('./RoomsSection')),
   'studio-assets/elements': screen(() => import('./ElementsSection')),
   'studio-assets/templates': screen(() => import('./PresetsSection')),
@@ -42,6 +43,7 @@ const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Sc
   'settings/profile': screen(() => import('../settings/profile/ProfileSettings')),
   'settings/account': screen(() => import('./AccountSection')),
   'settings/team-users': screen(() => import('../settings/team/TeamUsersPage')),
+  affiliate: screen(() => import('../referrals/ReferralsRewardsPage')),
   'settings/desktop': screen(() => import('./DesktopAppSection')),
   support: screen(() => import('../support/tab/SupportTab')),
 }

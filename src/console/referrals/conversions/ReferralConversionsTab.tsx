@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { useTranslation } from '@/lib/language/translate'
+import { ChoiceButtons, Note } from '../controls'
+import { ALL_STATUSES, REFERRAL_PAYMENT_STATUSES } from '../programme'
+import { ReferralCustomersPanel } from './ReferralCustomersPanel'
+import { ReferralPaymentsPanel } from './ReferralPaymentsPanel'
+
+export interface ReferralConversionsTabProps {
+  memberId: string
+  isOrvaneMember: boolean
+  payoutsEnabled: boolean
+}
+
+/** What referred customers paid: all sales, or customer by customer. */
+export function ReferralConversionsTab({ payoutsEnabled, ...member }: ReferralConversionsTabProps) {
+  const t = useTranslation()
+  const [view, setView] = useState('all')
+  const [status, setStatus] = useState<string>(ALL_STATUSES)
+  const statuses = [ALL_STATUSES, ...REFERRAL_PAYMENT_STATUSES[member.isOrvaneMember ? 'orvane' : 'direct']]
+  const views = [
+    { id: 'all', content: t('All Sales') },
+    { id: 'customers', content: t('Customers') },
+  ]
+  return (
+    <div className="flex flex-col gap-4">
+      <ReferralsSectionCard>
+        <div className="flex flex-wrap items-center justify-between gap-3">
+          <ChoiceButtons
+            label={t('View')}
+            choices={views}
+            chosen={view}
+            onChoose={setView}
+            className="grid-flow-col max-sm:w-full"
+          />
+          {view === 'all' && (
+            <Select value={status} onValueChange={setStatus}>
+              <SelectTrigger aria-label={t('Filter')} className="sm:w-48">
+                <SelectValue />
+              </SelectTrigger>
+              <SelectContent>
+                {statuses.map((one) => (
+                  <SelectItem key={one} value={one}>
+                    {t(one)}
+                  </SelectItem>
+                ))}
+              </SelectContent>
+            </Select>
+          )}
+        </div>
+        {view === 'all' ? (
+          <ReferralPaymentsPanel key={status} {...member} status={status} />
+        ) : (
+          <ReferralCustomersPanel {...member} />
+        )}
+      </ReferralsSectionCard>
+      {member.isOrvaneMember && (
+        <Note>
+          {t(
+            'As a Orvane affiliate, your rewards for these conversions are paid by Orvane through Tramwick Pay. The payouts you request here are for your Studio Rewards.',
+          )}
+        </Note>
+      )}
+      {!member.isOrvaneMember && payoutsEnabled && (
+        <Note>
+          {t(
+            'Each commission matures 30 days after the customer’s payment clears, or 60 days for annual plans. A refund before then cancels it. Commissions continue for as long as the customer keeps paying.',
+          )}
+        </Note>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,202 @@
+import { rewardsValueCents } from '@protocol/partners/payouts'
+import type { ReferralProgramSummary } from '@protocol/partners/referrals'
+import { ArrowRight } from 'lucide-react'
+import { formatCentsAsUsd, formatRewardAmount, formatUtcLongDate } from '@/components/money/moneyTexts'
+import { ReferralsSectionCard, ReferralsStatCard } from '@/components/money/ReferralsCards'
+import { Button } from '@/components/ui/Button'
+import { getIntlLocale } from '@/lib/language/activeLocale'
+import { text, type Translate, useTranslation } from '@/lib/language/translate'
+import { Note } from '../controls'
+import { formatRewardsWeekRange } from '../programme'
+import { buildWhiteLabelReferralLink } from '../referralsApi'
+import { ReferralLinkCard } from './ReferralLinkCard'
+
+type Figure = [label: string, value: string, note: string]
+
+const currentWeekOf = ({ rewards }: ReferralProgramSummary) =>
+  rewards.weeks.find(({ _id }) => _id === rewards.weekStart)
+
+const commissionFigures = (t: Translate, { commissions }: ReferralProgramSummary): Figure[] => [
+  [t('Commission available'), formatCentsAsUsd(commissions.available), t('Ready to withdraw at $100')],
+  [
+    t('Commission maturing'),
+    formatCentsAsUsd(commissions.maturing),
+    t('30 days for monthly plans, 60 days for annual plans'),
+  ],
+  [
+    t('Commission requested or paid'),
+    formatCentsAsUsd(commissions.requestedOrPaid),
+    t('See your payout history'),
+  ],
+  [t('Lifetime commission'), formatCentsAsUsd(commissions.lifetime), t('10% on every referred payment')],
+]
+
+function rewardFigures(t: Translate, summary: ReferralProgramSummary): Figure[] {
+  const { available, rate, weekStart, requestedOrPaid, lifetime } = summary.rewards
+  const amount = formatCentsAsUsd(rewardsValueCents(available, rate))
+  const dates = formatRewardsWeekRange(weekStart)
+  return [
+    [
+      t('Studio Rewards ready'),
+      formatRewardAmount(available),
+      t('About {amount}. Request at $100', { amount }),
+    ],
+    [
+      t('Earned this week'),
+      formatRewardAmount(currentWeekOf(summary)?.rewards),
+      t('{dates}, still counting', { dates }),
+    ],
+    [t('Requested or paid'), formatRewardAmount(requestedOrPaid), t('Studio Rewards in payout history')],
+    [t('Lifetime Studio Rewards'), formatRewardAmount(lifetime), t('Digital Rewards earned in total')],
+  ]
+}
+
+function LinkActivity({
+  summary: { clicks, payingCustomers, conversionRate },
+}: {
+  summary: ReferralProgramSummary
+}) {
+  const t = useTranslation()
+  const locale = getIntlLocale()
+  const tiles = [
+    [t('Clicks'), clicks.toLocaleString(locale)],
+    [t('Paying customers'), payingCustomers.toLocaleString(locale)],
+    [t('Conversion'), conversionRate.toLocaleString(locale, { style: 'percent', maximumFractionDigits: 1 })],
+  ]
+  return (
+    <ReferralsSectionCard title={t('Link activity')}>
+      <dl className="grid grid-cols-3 gap-2">
+        {tiles.map(([label, value]) => (
+          <div key={label} className="flex flex-col justify-between gap-1 rounded-lg bg-foreground/4 p-3">
+            <dt className="text-xs text-muted-foreground">{label}</dt>
+            <dd className="text-xl font-semibold tabular-nums">{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </ReferralsSectionCard>
+  )
+}
+
+function EarningsRow({
+  heading,
+  lines,
+  value,
+}: {
+  heading: string
+  lines: (string | false)[]
+  value: string
+}) {
+  return (
+    <div className="py-3 first:pt-0">
+      <div className="mb-1 flex justify-between gap-4 text-sm font-semibold">
+        <h4>{heading}</h4>
+        <p className="shrink-0 tabular-nums">{value}</p>
+      </div>
+      {lines.map((line) => line && <Note key={line}>{line}</Note>)}
+    </div>
+  )
+}
+
+function EarningsSources({ summary, isOrvaneMember, openTab }: ReferralsOverviewTabProps) {
+  const t = useTranslation()
+  const signupRewards = currentWeekOf(summary)?.signupRewards ?? 0
+  return (
+    <ReferralsSectionCard title={t('Where your earnings come from')} className="lg:row-span-2">
+      <div className="divide-y">
+        {isOrvaneMember ? (
+          <EarningsRow
+            heading={t('Referral rewards through Orvane')}
+            lines={[
+              t(
+                'As a Orvane member, your referral rewards are paid by Orvane through Tramwick Pay. Halvo Studio pays no separate commission.',
+              ),
+            ]}
+            value={t('In Tramwick Pay')}
+          />
+        ) : (
+          <EarningsRow
+            heading={t('10% commission')}
+            lines={[t('10% of every payment from people you referred, for as long as they pay')]}
+            value={formatCentsAsUsd(summary.commissions.lifetime)}
+          />
+        )}
+        <EarningsRow
+          heading={t('Studio Rewards')}
+          lines={[
+            t(
+              'You earn Digital Rewards by using Studio: hosting, inviting and attending. See the Studio Rewards tab',
+            ),
+            signupRewards > 0 &&
+              t('Includes {amount} signup rewards earned this week.', {
+                amount: formatRewardAmount(signupRewards),
+              }),
+          ]}
+          value={t('{amount} rewards', { amount: formatRewardAmount(summary.rewards.available) })}
+        />
+      </div>
+      <Button
+        variant="outline"
+        size="sm"
+        className="mt-auto self-start"
+        onClick={() => openTab('conversions')}
+      >
+        {t('See every sale')}
+        <ArrowRight aria-hidden />
+      </Button>
+    </ReferralsSectionCard>
+  )
+}
+
+export interface ReferralsOverviewTabProps {
+  summary: ReferralProgramSummary
+  isOrvaneMember: boolean
+  openTab: (tab: string) => void
+  refresh: () => unknown
+}
+
+/** A referrer's main figures, their links, and when they are paid next. */
+export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
+  const { summary, isOrvaneMember, refresh } = props
+  const { affiliate, runs, payoutsEnabled } = summary
+  const t = useTranslation()
+  const figures = (isOrvaneMember ? rewardFigures : commissionFigures)(t, summary)
+  const { payDate } = isOrvaneMember ? runs.studio : runs.referral
+  return (
+    <div className="flex flex-col gap-6">
+      <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
+        {figures.map(([label, value, note], place) => (
+          <ReferralsStatCard key={label} {...{ label, value, note }} tone={place === 0 ? 'green' : 'plain'} />
+        ))}
+      </div>
+      <section>
+        <h3 className="mb-3 text-base font-semibold tracking-tight">{t('Your referral links')}</h3>
+        <div className="grid gap-3 lg:grid-cols-2">
+          <ReferralLinkCard
+            affiliate={affiliate}
+            title={text('Your Halvo Studio Referral Link')}
+            onRenamed={refresh}
+          />
+          <ReferralLinkCard
+            affiliate={affiliate}
+            title={text('Your White Label Program Referral Link')}
+            description={text('Share the Halvo White Label Program with your referral credit included.')}
+            shareText="Run video meetings, webinars and live streams under your own brand with the Halvo White Label Program:"
+            emailSubject="Launch your own branded video platform with Halvo White Label"
+            buildLink={buildWhiteLabelReferralLink}
+            canRename={false}
+          />
+        </div>
+      </section>
+      <div className="grid gap-3 lg:grid-cols-2">
+        <LinkActivity summary={summary} />
+        <EarningsSources {...props} />
+        <ReferralsSectionCard title={t('Next payout run')} className="gap-1">
+          <p className="text-xl font-semibold tracking-tight">
+            {t('{date} (UTC)', { date: formatUtcLongDate(payDate) })}
+          </p>
+          {!payoutsEnabled && <Note>{t('Scheduled payout requests are paused.')}</Note>}
+        </ReferralsSectionCard>
+      </div>
+    </div>
+  )
+}

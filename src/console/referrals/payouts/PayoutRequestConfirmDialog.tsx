@@ -1,0 +1,78 @@
+import type { PayoutOffer } from '@protocol/partners/payoutOffer'
+import type { PayoutRun } from '@protocol/partners/payouts'
+import { formatCentsAsUsd, formatUtcDateRange, formatUtcLongDate } from '@/components/money/moneyTexts'
+import { type Fact, Facts } from '@/components/money/ReferralsCards'
+import { Button } from '@/components/ui/Button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/components/ui/Dialog'
+import { ErrorText } from '@/components/ui/ErrorText'
+import { type Translate, useTranslation } from '@/lib/language/translate'
+
+/** When a run's requests are reviewed, and when they are paid. */
+export const runFacts = (t: Translate, run: PayoutRun): Fact[] => [
+  [t('Team review'), formatUtcDateRange(run.reviewStart, run.reviewEnd)],
+  [t('Payout date'), formatUtcLongDate(run.payDate)],
+]
+
+export interface PayoutRequestConfirmDialogProps {
+  amount: string
+  offer: PayoutOffer
+  run: PayoutRun
+  isBusy: boolean
+  error: string
+  onConfirm: () => void
+  onClose: () => void
+}
+
+/** Names destination and date before any money is requested. */
+export function PayoutRequestConfirmDialog({
+  amount,
+  offer,
+  run,
+  isBusy,
+  error,
+  onConfirm,
+  onClose,
+}: PayoutRequestConfirmDialogProps) {
+  const t = useTranslation()
+  const { destination, valueCents, feeCents } = offer
+  const facts: Fact[] = [
+    [t('Paid to'), destination],
+    feeCents !== null && [
+      t('You receive'),
+      t('{amount} after the {fee} PayPal fee', {
+        amount: formatCentsAsUsd(valueCents - feeCents),
+        fee: formatCentsAsUsd(feeCents),
+      }),
+    ],
+    ...runFacts(t, run),
+  ]
+  return (
+    <Dialog open onOpenChange={() => isBusy || onClose()}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>{t('Request {amount}?', { amount })}</DialogTitle>
+          <DialogDescription>
+            {t('Check the destination and payout date before confirming.')}
+          </DialogDescription>
+        </DialogHeader>
+        <Facts of={facts} className="rounded-xl border bg-foreground/3 p-4" />
+        {error && <ErrorText role="alert">{error}</ErrorText>}
+        <DialogFooter>
+          <Button variant="outline" disabled={isBusy} onClick={onClose}>
+            {t('Cancel')}
+          </Button>
+          <Button disabled={isBusy} onClick={onConfirm}>
+            {isBusy ? t('Requesting…') : t('Confirm request')}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}

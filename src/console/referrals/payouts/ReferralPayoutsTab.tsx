@@ -1,0 +1,70 @@
+import { type PayoutProgram, rewardsValueCents } from '@protocol/partners/payouts'
+import { formatCentsAsUsd, formatRewardAmount } from '@/components/money/moneyTexts'
+import { Alert } from '@/components/ui/Alert'
+import { useTranslation } from '@/lib/language/translate'
+import { ChoiceButtons } from '../controls'
+import { PayoutRequestPanel, type PayoutRequestPanelProps } from './PayoutRequestPanel'
+import { PayoutSchedulePanel } from './PayoutSchedulePanel'
+
+const describeKind = (name: string, ready: string, terms: string) => (
+  <span className="flex flex-col gap-0.5 px-1 py-1.5 text-left">
+    <span className="text-base font-semibold">{name}</span>
+    <span className="tabular-nums">{ready}</span>
+    <span className="text-xs font-normal text-muted-foreground">{terms}</span>
+  </span>
+)
+
+export interface ReferralPayoutsTabProps extends Omit<PayoutRequestPanelProps, 'program'> {
+  kind: PayoutProgram
+  setKind: (kind: PayoutProgram) => void
+}
+
+/** Where earnings become a payout request. Orvane members have the Studio Rewards payout only. */
+export function ReferralPayoutsTab({ kind, setKind, ...panel }: ReferralPayoutsTabProps) {
+  const t = useTranslation()
+  const { payoutsEnabled, commissions, rewards } = panel.summary
+  const program = panel.isOrvaneMember ? 'studio' : kind
+  const rewardsValue = formatCentsAsUsd(rewardsValueCents(rewards.available, rewards.rate))
+  const kinds = [
+    {
+      id: 'referral',
+      content: describeKind(
+        t('Referral payout'),
+        t('10% commission: {amount} ready', { amount: formatCentsAsUsd(commissions.available) }),
+        t('USD via PayPal or Rally Digital Rewards. Paid on the 15th and 30th.'),
+      ),
+    },
+    {
+      id: 'studio',
+      content: describeKind(
+        t('Studio Rewards payout'),
+        `${t('{amount} Digital Rewards ready', { amount: formatRewardAmount(rewards.available) })} (~${rewardsValue})`,
+        t('Rally Digital Rewards only. Paid once a month, on the 30th.'),
+      ),
+    },
+  ] as const
+  return (
+    <div className="flex flex-col gap-3">
+      {!payoutsEnabled && (
+        <Alert severity="warning" role="status">
+          {t(
+            'Scheduled payout requests are paused. You can review the schedule and see your payout history.',
+          )}
+        </Alert>
+      )}
+      {!panel.isOrvaneMember && (
+        <ChoiceButtons
+          label={t('Payout type')}
+          choices={kinds}
+          chosen={kind}
+          onChoose={setKind}
+          className="gap-3"
+        />
+      )}
+      <div className="grid items-start gap-3 lg:grid-cols-[2fr_minmax(20rem,1fr)]">
+        <PayoutRequestPanel key={program} {...panel} program={program} />
+        <PayoutSchedulePanel program={program} />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,107 @@
+import type { PayoutRequest } from '@protocol/partners/payouts'
+import type { UseQueryResult } from '@tanstack/react-query'
+import { Clock } from 'lucide-react'
+import { formatCentsAsUsd, formatRewardAmount, formatUtcShortDate } from '@/components/money/moneyTexts'
+import { OffsetPager } from '@/components/money/OffsetPager'
+import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
+import { Facts, ReferralsSectionCard } from '@/components/money/ReferralsCards'
+import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
+import { text, type Translate, useTranslation } from '@/lib/language/translate'
+import { NoRows, StateChip } from '../controls'
+import { payoutStatusLabel } from '../programme'
+import type { PayoutHistoryPage } from '../referralsApi'
+import { runFacts } from './PayoutRequestConfirmDialog'
+
+const METHOD_LABELS = new Map<string | undefined, string>([
+  ['paypal', 'PayPal'],
+  ['rally', text('Rally Digital Rewards')],
+  ['ach', text('ACH Bank Transfer')],
+])
+
+const unitsOf = ({ tokensRequested, amount }: PayoutRequest) => formatRewardAmount(tokensRequested ?? amount)
+const requestedOn = ({ requestedAt, initiatedAt }: PayoutRequest) =>
+  formatUtcShortDate(requestedAt ?? initiatedAt)
+
+/** The open request, in place of the button that makes one. */
+export function PayoutRequestSummary({ request, isStudio }: { request: PayoutRequest; isStudio: boolean }) {
+  const t = useTranslation()
+  return (
+    <div className="flex flex-col gap-3 rounded-lg border border-warning/30 bg-warning/6 p-4">
+      <p className="flex flex-wrap items-center gap-2 font-semibold">
+        <Clock aria-hidden className="size-4 text-warning" />
+        {isStudio
+          ? t('{amount} Digital Rewards requested', { amount: unitsOf(request) })
+          : t('{amount} requested', { amount: formatCentsAsUsd(request.amountCents) })}
+        {request.status === 'reconciliation_required' && <StateChip state={payoutStatusLabel(request)} />}
+      </p>
+      <Facts
+        of={[[t('Requested'), requestedOn(request)], ...(request.run ? runFacts(t, request.run) : [])]}
+      />
+    </div>
+  )
+}
+
+function methodLabel({ method, payoutMethod }: PayoutRequest, isStudio: boolean): string {
+  if (!isStudio) return METHOD_LABELS.get(payoutMethod) ?? text('Payout')
+  return method === 'rally' ? text('Rally Digital Rewards') : text('Legacy withdrawal')
+}
+
+const historyColumns = (t: Translate, isStudio: boolean): Column<PayoutRequest>[] => [
+  { heading: text('Requested'), cell: requestedOn },
+  {
+    heading: text('Amount'),
+    cell: (row) =>
+      isStudio ? t('{amount} Digital Rewards', { amount: unitsOf(row) }) : formatCentsAsUsd(row.amountCents),
+    note: ({ payoutMethod, amountCents = 0, feeCents }) =>
+      payoutMethod === 'paypal' &&
+      typeof feeCents === 'number' &&
+      t('{amount} after the PayPal fee', { amount: formatCentsAsUsd(amountCents - feeCents) }),
+  },
+  { heading: text('Method'), cell: (row) => t(methodLabel(row, isStudio)) },
+  {
+    heading: text('Payout date'),
+    cell: (row) => formatUtcShortDate(row.completedAt ?? row.processedAt ?? row.run?.payDate),
+  },
+  { heading: text('Status'), isFigure: true, cell: (row) => <StateChip state={payoutStatusLabel(row)} /> },
+]
+
+export interface PayoutHistoryPanelProps {
+  query: UseQueryResult<PayoutHistoryPage>
+  isStudio: boolean
+  onPage: (offset: number) => void
+}
+
+/** Earlier requests of one kind, newest first. */
+export function PayoutHistoryPanel({ query, isStudio, onPage }: PayoutHistoryPanelProps) {
+  const t = useTranslation()
+  const page = query.data
+  return (
+    <ReferralsSectionCard
+      title={isStudio ? t('Studio Rewards payout history') : t('Referral payout history')}
+    >
+      {!page && (
+        <QueryStatusNotice
+          query={query}
+          loading={t('Loading payout history…')}
+          error={t('Couldn’t load payout history.')}
+        />
+      )}
+      {page?.rows.length === 0 && (
+        <NoRows>
+          {isStudio
+            ? t('No Studio Rewards payouts yet. Your first one will show here.')
+            : t('No payouts yet. Your first one will show here.')}
+        </NoRows>
+      )}
+      {page && page.rows.length > 0 && (
+        <ScrollingTable
+          label={t('Payout history')}
+          columns={historyColumns(t, isStudio)}
+          rows={page.rows}
+          keyOf={({ _id }) => _id}
+        />
+      )}
+      {page && <OffsetPager {...page} onPage={onPage} />}
+    </ReferralsSectionCard>
+  )
+}

@@ -1,0 +1,104 @@
+import { payoutOffer } from '@protocol/partners/payoutOffer'
+import { isRallyWallet, paypalFeeCents } from '@protocol/partners/payouts'
+import {
+  getAffiliateCommissionRate,
+  type ReferralAccount,
+  type ReferralProgramSummary,
+} from '@protocol/partners/referrals'
+import { EMPTY_STUDIO_WEEK } from '@protocol/partners/rewards'
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { formatUtcLongDate, formatUtcShortDate } from '@/components/money/moneyTexts'
+import { translate } from '@/lib/language/translate'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { describeGaps } from './payouts/describeOffer'
+import { PayoutMethodDialog } from './payouts/PayoutMethodDialog'
+import { formatRewardsWeekRange, payoutStatusLabel } from './programme'
+import { bonusesOf } from './weekly/StudioRewardsWeeklyTab'
+
+const WALLET = `0x${'aB'.repeat(20)}`
+const ACCOUNT: ReferralAccount = { userId: 'u1', affiliateType: 'organic_affiliate', shareSlug: 'ada' }
+const RUNS = {
+  referral: { runDate: '2027-01-15' },
+  studio: { runDate: '2027-01-30' },
+} as ReferralProgramSummary['runs']
+
+it.each([
+  [{ customCommissionRate: 0 }, 0],
+  [{ affiliateType: 'genealogy_member' }, 0.1],
+  [{ affiliateType: 'genealogy_member', participationLevel: 'impact_tramwick' }, 0.4],
+  [{ affiliateType: 'organic_affiliate', participationLevel: 'impact_tramwick' }, 0.1],
+])('gives %o the rate %d', (affiliate, rate) => expect(getAffiliateCommissionRate(affiliate)).toBe(rate))
+
+it('takes PayPal’s fee by the tax form, and knows a wallet that can be paid to', () => {
+  expect([
+    paypalFeeCents(10_025, 'w8ben'),
+    paypalFeeCents(150_000, 'w8bene'),
+    paypalFeeCents(150_000, 'w9'),
+  ]).toEqual([201, 2_000, 25])
+  const wallets = [WALLET, `0x${'0'.repeat(40)}`, `${WALLET}a`, WALLET.replace('x', 'X'), undefined]
+  expect(wallets.filter(isRallyWallet)).toEqual([WALLET])
+})
+
+it.each([
+  [
+    'referral',
+    { method: 'rally', referralWallet: WALLET },
+    9_999,
+    ['Reach $100 available · $0.01 more to go'],
+  ],
+  ['referral', { method: 'paypal', paypalEmail: 'ada@example.com' }, 10_000, ['Finish payout setup.']],
+  ['referral', { method: 'rally', wallet: WALLET }, 10_000, ['Finish payout setup.']],
+  ['studio', { wallet: WALLET }, 249.5, ['Reach $100 in Studio Rewards · $0.20 more to go']],
+  ['studio', { method: 'paypal', wallet: WALLET }, 249.99, []],
+] as const)('says what a %s payout with %o and %d lacks', (program, setup, available, gaps) => {
+  const offer = payoutOffer(program, {
+    affiliate: { ...ACCOUNT, ...setup },
+    commissions: { available, maturing: 0, requestedOrPaid: 0, lifetime: 0 },
+    rewards: { available, rate: 0.4 },
+    runs: RUNS,
+  })
+  expect(describeGaps(translate, offer, program === 'studio')).toEqual(gaps)
+  expect(Boolean(offer.request)).toBe(gaps.length === 0)
+})
+
+it.each([
+  [formatUtcShortDate('2026-03-06T23:30:00-05:00'), 'Mar 7'],
+  [formatUtcShortDate(''), '—'],
+  [formatUtcLongDate('2026-03-06'), 'Friday, March 6'],
+  [formatRewardsWeekRange('2026-03-02'), 'Mar 2 to 8'],
+  [formatRewardsWeekRange('2026-03-30'), 'Mar 30 to Apr 5'],
+  [payoutStatusLabel({ status: 'completed', approvedAt: '2026-03-02' }), 'Paid'],
+  [payoutStatusLabel({ approvedAt: '2026-03-02' }), 'Approved for payout run'],
+])('writes "%s"', (written, wanted) => expect(written).toBe(wanted))
+
+it('names what a week brought besides, but no crumbs and no debit', () => {
+  const week = { ...EMPTY_STUDIO_WEEK, _id: '', inviteRewards: 0.1, attendRewards: 0.2, streakRewards: 0.5 }
+  const labels = (rewards: number) => bonusesOf({ ...week, rewards }).map(([label]) => label)
+  expect([labels(0.8), labels(-3), labels(2)]).toEqual([
+    ['Five-host week bonus'],
+    ['Five-host week bonus'],
+    ['Five-host week bonus', 'Other rewards'],
+  ])
+})
+
+it('reads the summary again when the method was saved and the tax form then fails', async () => {
+  fakeApi({
+    'PUT /affiliate/payout-settings': () => ({ data: {} }),
+    'POST /affiliate/tax-form': () => refusal(400, { message: 'That is no PDF.' }),
+  })
+  const [onSaved, onClose] = [vi.fn(async () => {}), vi.fn()]
+  const affiliate = { ...ACCOUNT, paypalEmail: 'ada@example.com' }
+  render(<PayoutMethodDialog enabled isOrvaneMember={false} {...{ affiliate, onSaved, onClose }} />)
+  const choose = (type: string) =>
+    fireEvent.change(screen.getByLabelText(/Upload your signed W-9/), {
+      target: { files: [new File(['x'], 'form', { type })] },
+    })
+  const save = screen.getByRole<HTMLButtonElement>('button', { name: 'Save payout details' })
+  choose('image/gif')
+  expect(save.disabled).toBe(true)
+  choose('application/pdf')
+  fireEvent.submit(save)
+  await waitFor(() => expect(screen.getByRole('alert').textContent).toBe('That is no PDF.'))
+  expect([onSaved.mock.calls.length, onClose.mock.calls.length]).toEqual([1, 0])
+})

@@ -1,0 +1,108 @@
+import { Minus, Plus } from 'lucide-react'
+import { useState } from 'react'
+import { describeFailure, useAction } from '@/components/actions/useAction'
+import { Button } from '@/components/ui/Button'
+import { Dialog, DialogContent, DialogFooter, DialogTitle } from '@/components/ui/Dialog'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { useTranslation } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import { formatTokenAmount } from '../rewardAmounts'
+import type { RewardsUser } from './rewardsAdminApi'
+
+export interface AdjustBalanceDialogProps {
+  user: RewardsUser
+  available: number
+  send: (adjustment: { userId: string; amount: number; reason: string }) => Promise<unknown>
+  onClose: () => void
+}
+
+/** Credits or debits one user's digital rewards, for a stated reason. */
+export function AdjustBalanceDialog({ user, available, send, onClose }: AdjustBalanceDialogProps) {
+  const t = useTranslation()
+  const [typedAmount, setAmount] = useState('')
+  const [reason, setReason] = useState('')
+  const amount = Number.parseFloat(typedAmount) || 0
+  const apply = useAction(async () => {
+    if (amount === 0) return void toast.error(t('Please enter a valid amount'))
+    if (!reason.trim()) return void toast.error(t('Please provide a reason'))
+    try {
+      await send({ userId: user.id, amount, reason })
+    } catch (failure) {
+      return void toast.error(
+        t('Adjustment failed: {error}', { error: describeFailure(t, failure, t('unknown error')) }),
+      )
+    }
+    toast.success(t('Digital reward adjustment applied'))
+    onClose()
+  })
+  const signs = [
+    { label: t('Credit'), Icon: Plus, signed: Math.abs(amount) },
+    { label: t('Debit'), Icon: Minus, signed: -Math.abs(amount) },
+  ]
+  return (
+    <Dialog open onOpenChange={() => apply.isBusy || onClose()}>
+      <DialogContent aria-describedby={undefined}>
+        <DialogTitle className="pr-8">{t('Adjust Digital Rewards Balance')}</DialogTitle>
+        <div className="rounded-xl border bg-foreground/3 p-4 text-sm">
+          <p className="text-xs text-muted-foreground">{t('User')}</p>
+          <p className="font-semibold wrap-anywhere">{user.label}</p>
+          <p className="text-muted-foreground">
+            {t('Current Balance: {value} digital rewards', { value: formatTokenAmount(available) })}
+          </p>
+        </div>
+        <form
+          noValidate
+          className="flex flex-col gap-5"
+          onSubmit={(event) => {
+            event.preventDefault()
+            void apply.run()
+          }}
+        >
+          <Field label={t('Adjustment Amount')} help={t('Use + for credits, - for debits')}>
+            {(field) => (
+              <div className="flex gap-2">
+                <Input
+                  {...field}
+                  type="number"
+                  step={0.01}
+                  placeholder="0.00"
+                  value={typedAmount}
+                  onChange={({ target }) => setAmount(target.value)}
+                />
+                {signs.map(({ label, Icon, signed }) => (
+                  <Button
+                    key={label}
+                    type="button"
+                    variant="outline"
+                    size="icon"
+                    aria-label={label}
+                    onClick={() => setAmount(String(signed))}
+                  >
+                    <Icon aria-hidden />
+                  </Button>
+                ))}
+              </div>
+            )}
+          </Field>
+          <Field label={t('Reason')}>
+            {(field) => (
+              <Input
+                {...field}
+                maxLength={500}
+                placeholder={t('Why are you making this adjustment?')}
+                value={reason}
+                onChange={({ target }) => setReason(target.value)}
+              />
+            )}
+          </Field>
+          <DialogFooter>
+            <Button type="submit" disabled={apply.isBusy}>
+              {apply.isBusy ? t('Processing...') : t('Apply Adjustment')}
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  )
+}

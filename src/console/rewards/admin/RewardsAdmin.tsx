@@ -1,0 +1,74 @@
+import { ArrowLeft, Gift } from 'lucide-react'
+import { Link } from 'react-router'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { PageHeader } from '@/components/ui/PageHeader'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
+import { text, useTranslation } from '@/lib/language/translate'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { isViewerAdmin } from '@/lib/staffRoles'
+import { RewardsSettingsTab } from './RewardsSettingsTab'
+import { RewardsUserManagementTab } from './RewardsUserManagementTab'
+import { TransactionLogsTab } from './TransactionLogsTab'
+import { WithdrawalRequestsTab } from './WithdrawalRequestsTab'
+
+const TABS = [
+  { id: 'settings', label: text('Digital Rewards Settings'), Tab: RewardsSettingsTab },
+  { id: 'withdrawals', label: text('Withdrawal Requests'), Tab: WithdrawalRequestsTab },
+  { id: 'transactions', label: text('Transaction Logs'), Tab: TransactionLogsTab },
+  { id: 'users', label: text('User Management'), Tab: RewardsUserManagementTab },
+]
+
+function RewardsAdministration({ readOnly }: { readOnly: boolean }) {
+  const t = useTranslation()
+  return (
+    <main className="mx-auto flex w-full max-w-300 flex-col gap-4 px-4 py-8 sm:px-8">
+      <PageHeader
+        icon={Gift}
+        title={t('Rewards Administration')}
+        subtitle={t('Manage digital rewards economics, withdrawals, and user rewards')}
+      />
+      {readOnly && (
+        <Alert severity="info">
+          {t(
+            'Read-only: only super admins and admins can sync the price, process withdrawals, or adjust rewards.',
+          )}
+        </Alert>
+      )}
+      <Tabs defaultValue="settings">
+        <TabsList>
+          {TABS.map(({ id, label }) => (
+            <TabsTrigger key={id} value={id}>
+              {t(label)}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+        {TABS.map(({ id, Tab }) => (
+          <TabsContent key={id} value={id}>
+            <Tab readOnly={readOnly} />
+          </TabsContent>
+        ))}
+      </Tabs>
+    </main>
+  )
+}
+
+/** Where staff run digital rewards. Anybody else sees only the way back. */
+export default function RewardsAdmin() {
+  const t = useTranslation()
+  const { user } = useAuth()
+  return (
+    <div className="min-h-dvh overflow-x-clip bg-background">
+      <nav className="border-b bg-sidebar px-2 py-2 sm:px-4">
+        <Button asChild variant="ghost" size="sm">
+          <Link to={createPageUrl('Dashboard')}>
+            <ArrowLeft aria-hidden />
+            {t('Back to Admin')}
+          </Link>
+        </Button>
+      </nav>
+      {Boolean(user?.isAdmin) && <RewardsAdministration readOnly={isViewerAdmin(user)} />}
+    </div>
+  )
+}

@@ -1,0 +1,137 @@
+import { format } from 'date-fns'
+import { Download } from 'lucide-react'
+import { useState } from 'react'
+import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
+import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
+import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
+import { Badge } from '@/components/ui/Badge'
+import { Button } from '@/components/ui/Button'
+import { Input } from '@/components/ui/Input'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { saveCsv } from '@/lib/csv/writeCsv'
+import { text, useTranslation } from '@/lib/language/translate'
+import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { NoRows } from '../../referrals/controls'
+import { accentOf } from '../activityLooks'
+import { formatTokenAmount } from '../rewardAmounts'
+import { useAllTransactions, useAllUsers } from './rewardsAdminApi'
+import { StatusBadge, tinted } from './StatusBadge'
+import {
+  ALL_TRANSACTIONS,
+  filterTransactions,
+  type LoggedTransaction,
+  transactionsCsv,
+} from './transactionLog'
+
+const SELECTS = [
+  {
+    name: 'status',
+    label: text('Status'),
+    choices: {
+      all: text('All Status'),
+      pending: text('Pending'),
+      confirmed: text('Confirmed'),
+      rejected: text('Rejected'),
+    },
+  },
+  {
+    name: 'type',
+    label: text('Type'),
+    choices: {
+      all: text('All Types'),
+      host: text('Host'),
+      invite: text('Invite'),
+      attend: text('Attend'),
+      bonus: text('Bonus'),
+      withdrawal: text('Withdrawal'),
+    },
+  },
+] as const
+
+const COLUMNS: Column<LoggedTransaction>[] = [
+  { heading: text('Date'), cell: ({ createdAt }) => formatInUiLocale(createdAt, 'MMM d, HH:mm') },
+  { heading: text('User'), namesRow: true, cell: ({ userLabel }) => userLabel },
+  {
+    heading: text('Type'),
+    cell: ({ actionType }) => (
+      <Badge variant="outline" className={tinted(accentOf(actionType))}>
+        {actionType}
+      </Badge>
+    ),
+  },
+  {
+    heading: text('Digital Rewards'),
+    isFigure: true,
+    cell: ({ tokensAmount }) => (
+      <b className={`font-semibold ${tokensAmount > 0 ? 'text-success' : 'text-destructive'}`}>
+        {tokensAmount > 0 && '+'}
+        {formatTokenAmount(tokensAmount)}
+      </b>
+    ),
+  },
+  { heading: text('Status'), isFigure: true, cell: ({ status }) => <StatusBadge status={status} /> },
+  {
+    heading: text('Event'),
+    isFigure: true,
+    cell: ({ eventId }) => (
+      <code className="font-mono text-xs text-muted-foreground">
+        {eventId ? `${eventId.slice(0, 8)}...` : 'N/A'}
+      </code>
+    ),
+  },
+]
+
+/** The newest transactions of all users, to search and to export. */
+export function TransactionLogsTab() {
+  const t = useTranslation()
+  const query = useAllTransactions()
+  const labels = new Map(useAllUsers().data?.map(({ id, label }) => [id, label]))
+  const [filters, setFilters] = useState(ALL_TRANSACTIONS)
+  if (!query.data)
+    return (
+      <QueryStatusNotice query={query} loading={t('Loading...')} error={t('Couldn’t load transactions.')} />
+    )
+  const labelled = query.data.map((row) => ({ ...row, userLabel: labels.get(row.userId) || row.userId }))
+  const rows = filterTransactions(labelled, filters)
+  const exportRows = () =>
+    saveCsv(transactionsCsv(rows), `transactions-${format(new Date(), 'yyyy-MM-dd')}.csv`)
+  const searchLabel = t('Search by user or transaction ID...')
+  return (
+    <ReferralsSectionCard>
+      <div className="grid grid-cols-2 gap-2 md:grid-cols-[1fr_10rem_10rem_auto]">
+        <Input
+          type="search"
+          aria-label={searchLabel}
+          placeholder={searchLabel}
+          className="max-md:col-span-2"
+          value={filters.search}
+          onChange={({ target }) => setFilters({ ...filters, search: target.value })}
+        />
+        {SELECTS.map(({ name, label, choices }) => (
+          <Select
+            key={name}
+            value={filters[name]}
+            onValueChange={(value) => setFilters({ ...filters, [name]: value })}
+          >
+            <SelectTrigger aria-label={t(label)}>
+              <SelectValue />
+            </SelectTrigger>
+            <SelectContent>
+              {Object.entries(choices).map(([value, choice]) => (
+                <SelectItem key={value} value={value}>
+                  {t(choice)}
+                </SelectItem>
+              ))}
+            </SelectContent>
+          </Select>
+        ))}
+        <Button variant="outline" className="max-md:col-span-2" onClick={() => void exportRows()}>
+          <Download aria-hidden />
+          {t('Export CSV')}
+        </Button>
+      </div>
+      <ScrollingTable label={t('Transaction Logs')} columns={COLUMNS} rows={rows} keyOf={({ id }) => id} />
+      {rows.length === 0 && <NoRows>{t('No transactions found')}</NoRows>}
+    </ReferralsSectionCard>
+  )
+}

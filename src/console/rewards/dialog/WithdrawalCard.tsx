@@ -1,0 +1,188 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { Clock, TriangleAlert } from 'lucide-react'
+import { useState } from 'react'
+import { describeFailure, useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
+import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
+import { Button } from '@/components/ui/Button'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { getUiLocale } from '@/lib/language/activeLocale'
+import { type Translate, useTranslation } from '@/lib/language/translate'
+import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
+import { toast } from '@/lib/toasts/toast'
+import { dollarValueOf, formatTokenAmount, formatUsd, formatUsdWhole, reachesMinimum } from '../rewardAmounts'
+import { refreshOwnRewards, rewardsApi } from '../rewardsApi'
+import type { RewardTerms } from '../rewardsConfig'
+import { isOpenWithdrawal, type RewardWithdrawal } from '../rewardsRecords'
+import { Hint, ProgressBar, RewardsCard } from './pieces'
+
+interface Funds {
+  available: number
+  terms: RewardTerms
+}
+
+/** Why a withdrawal cannot be sent as typed; null when it can. */
+export function findWithdrawalProblem(
+  t: Translate,
+  { available, terms }: Funds,
+  amount: number,
+  wallet: string,
+) {
+  if (!(amount > 0)) return t('Please enter a valid amount')
+  if (amount > available) return t('Insufficient balance')
+  if (!reachesMinimum(amount, terms))
+    return t('Minimum withdrawal is {amount}', { amount: formatUsdWhole(terms.minimum) })
+  return wallet ? null : t('Please enter a wallet address')
+}
+
+function WithdrawalForm(funds: Funds) {
+  const { available, terms } = funds
+  const t = useTranslation()
+  const cache = useQueryClient()
+  const [typedAmount, setAmount] = useState('')
+  const [wallet, setWallet] = useState('')
+  const amount = Number.parseFloat(typedAmount)
+  const send = useSendOnce('withdrawal', rewardsApi.requestWithdrawal, () => refreshOwnRewards(cache))
+  const submitWithdrawal = useAction(async () => {
+    const walletAddress = wallet.trim()
+    const problem = findWithdrawalProblem(t, funds, amount, walletAddress)
+    if (problem) return void toast.error(problem)
+    try {
+      await send({ amount, walletAddress })
+    } catch (failure) {
+      return void toast.error(t('Withdrawal request failed: {error}', { error: describeFailure(t, failure) }))
+    }
+    toast.success(t('Withdrawal request submitted!'))
+    setAmount('')
+    setWallet('')
+    await refreshOwnRewards(cache)
+  })
+  return (
+    <RewardsCard title={`✅ ${t("You're eligible to withdraw!")}`} className="border-success/30 bg-success/6">
+      <Hint>
+        {t('Available: {amount} ({value} digital rewards)', {
+          amount: formatUsd(dollarValueOf(available, terms)),
+          value: formatTokenAmount(available),
+        })}
+      </Hint>
+      <form
+        noValidate
+        className="flex flex-col gap-3"
+        onSubmit={(event) => {
+          event.preventDefault()
+          void submitWithdrawal.run()
+        }}
+      >
+        <Field
+          label={t('Amount to withdraw (digital rewards)')}
+          help={typedAmount && `≈ ${formatUsd(dollarValueOf(amount, terms))} USD`}
+        >
+          {(field) => (
+            <div className="flex gap-2">
+              <Input
+                {...field}
+                type="number"
+                step={0.01}
+                placeholder="0.00"
+                value={typedAmount}
+                onChange={({ target }) => setAmount(target.value)}
+              />
+              <Button type="button" variant="outline" onClick={() => setAmount(String(available))}>
+                {t('MAX')}
+              </Button>
+            </div>
+          )}
+        </Field>
+        <Field label={t('Wallet address')}>
+          {(field) => (
+            <Input
+              {...field}
+              autoComplete="off"
+              spellCheck={false}
+              placeholder={t('Enter your wallet address')}
+              value={wallet}
+              onChange={({ target }) => setWallet(target.value)}
+            />
+          )}
+        </Field>
+        <Button type="submit" disabled={submitWithdrawal.isBusy}>
+          {submitWithdrawal.isBusy ? t('Processing...') : t('Request Withdrawal')}
+        </Button>
+      </form>
+      <Hint>ℹ️ {t('Withdrawals typically process within 5-7 business days.')}</Hint>
+    </RewardsCard>
+  )
+}
+
+function InReview({ tokensRequested, usdValueAtRequest, requestedAt }: RewardWithdrawal) {
+  const t = useTranslation()
+  const title = (
+    <>
+      <Clock aria-hidden className="text-warning" />
+      {t('Withdrawal in review')}
+    </>
+  )
+  return (
+    <RewardsCard title={title} className="gap-2 border-warning/30 bg-warning/6">
+      <p>
+        {t('{value} digital rewards (~{usd}) submitted {time}.', {
+          value: formatTokenAmount(tokensRequested),
+          usd: formatUsd(usdValueAtRequest),
+          time: formatTimeAgo(requestedAt, getUiLocale()),
+        })}
+      </p>
+      <Hint>{t('Withdrawals typically process within 5-7 business days.')}</Hint>
+    </RewardsCard>
+  )
+}
+
+function BelowMinimum({ available, terms }: Funds) {
+  const t = useTranslation()
+  const value = dollarValueOf(available, terms)
+  const heading = t('Minimum Withdrawal: {amount}', { amount: formatUsdWhole(terms.minimum) })
+  const title = (
+    <>
+      <TriangleAlert aria-hidden className="text-warning" />
+      {heading}
+    </>
+  )
+  return (
+    <RewardsCard title={title}>
+      <div className="flex flex-wrap justify-between gap-x-3 gap-y-1 text-xs">
+        <p>{t('Your balance: {amount}', { amount: formatUsd(value) })}</p>
+        <Hint>{t('You need {amount} more to withdraw', { amount: formatUsd(terms.minimum - value) })}</Hint>
+      </div>
+      <ProgressBar aria-label={heading} value={(value / terms.minimum) * 100} className="text-success" />
+      <Hint>💡 {t('Host events and invite people to reach your withdrawal threshold faster.')}</Hint>
+    </RewardsCard>
+  )
+}
+
+/** The open request, else the form for one, else how far the minimum is away. */
+export function WithdrawalCard(funds: Funds) {
+  const t = useTranslation()
+  const requests = useQuery({
+    queryKey: ['rewards-withdrawals-mine'],
+    queryFn: rewardsApi.getMyWithdrawals,
+    staleTime: 30_000,
+  })
+  if (!requests.data) {
+    return (
+      <RewardsCard>
+        <QueryStatusNotice
+          query={requests}
+          loading={t('Loading...')}
+          error={t('Couldn’t load withdrawal requests.')}
+        />
+      </RewardsCard>
+    )
+  }
+  const open = requests.data.find(isOpenWithdrawal)
+  if (open) return <InReview {...open} />
+  return reachesMinimum(funds.available, funds.terms) ? (
+    <WithdrawalForm {...funds} />
+  ) : (
+    <BelowMinimum {...funds} />
+  )
+}

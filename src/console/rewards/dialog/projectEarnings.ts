@@ -1,0 +1,32 @@
+import type { RewardActivity } from '@protocol/partners/rewards'
+import type { Translate } from '@/lib/language/translate'
+import { formatTokenAmount } from '../rewardAmounts'
+import type { RewardsConfig } from '../rewardsConfig'
+
+/** How often somebody would do each thing in a week. */
+export type Pace = Record<RewardActivity, number>
+
+export const rateOf = (config: RewardsConfig, activity: RewardActivity): number =>
+  config[`${activity}_reward`]
+
+/** What a pace earns in digital rewards, and after how many weeks that can be withdrawn: 0 for never. */
+export function projectEarnings(pace: Pace, config: RewardsConfig) {
+  const weekly =
+    pace.host * config.host_reward + pace.invite * config.invite_reward + pace.attend * config.attend_reward
+  const weeklyUsd = weekly * config.token_price_usd
+  // Rounded first, so that a division that comes out even does not cost a week.
+  const weeks = weeklyUsd > 0 ? Math.ceil(Number((config.min_withdrawal_usd / weeklyUsd).toFixed(6))) : 0
+  return { weekly, monthly: weekly * 4.33, yearly: weekly * 52, weeks }
+}
+
+/** The advice for a pace: the first that applies. */
+export function tipFor(t: Translate, pace: Pace, config: RewardsConfig): string {
+  const { weekly, weeks } = projectEarnings(pace, config)
+  if (pace.host === 0) return `💡 ${t('Host events to maximize earnings')}`
+  if (pace.invite < 4) return `💡 ${t('Inviting more people raises your earnings quickly')}`
+  if (weekly < 10)
+    return t('Keep building your activity to reach {amount} faster!', {
+      amount: `$${formatTokenAmount(config.min_withdrawal_usd, 0)}`,
+    })
+  return `🔥 ${weeks === 1 ? t("You're on track to withdraw in 1 week") : t("You're on track to withdraw in {count} weeks", { count: weeks })}`
+}
