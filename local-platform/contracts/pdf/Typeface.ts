@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import fontkit from '@cantoo/fontkit'
-import type { PDFDocument, PDFFont } from '@cantoo/pdf-lib'
+import type { PDFDocument, PDFFont } from './pdfLib'
 
 /** The fonts that a PDF knows by itself write every name outside the Latin alphabet as question marks. */
 const FILES = {

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
-import { PDFDocument } from '@cantoo/pdf-lib'
 import type { ContractWireField } from '@protocol/contracts/records'
 import { ADDED_PAGE, Appendix, HAIRLINE, MARGIN, MUTED } from './Appendix'
 import type { MeasuredPage } from './measurePdf'
 import { Typeface } from './Typeface'
+import { PDFDocument } from './pdfLib'
 
 const LINE_Y = 380
 const FIELD_HEIGHT = 54

@@ -1,6 +1,6 @@
-import { LineCapStyle, type PDFImage, type PDFPage } from '@cantoo/pdf-lib'
 import { INK } from './Appendix'
 import type { Typeface } from './Typeface'
+import { LineCapStyle, type PDFImage, type PDFPage } from './pdfLib'
 
 /** A field on a page as it is seen, in points from the lower left corner. */
 export interface Box {
@@ -14,6 +14,8 @@ const PADDING = 2
 const TEXT_SIZES = [11, 10, 9, 8, 7, 6, 5]
 const LEADING = 1.2
 const LARGEST_SIGNATURE = 36
+/** How far a script's letters reach beyond their line, as a share of their size. */
+const SWASH = 0.2
 
 /** Writes a text as large as its field allows. Answers false when not even the smallest size holds all of it. */
 export function drawText(page: PDFPage, box: Box, face: Typeface, text: string): boolean {
@@ -40,13 +42,9 @@ export function drawText(page: PDFPage, box: Box, face: Typeface, text: string):
 /** A typed signature: on one line, from the left, shrunk to fit. `fill` is how much of the height its letters take. */
 export function drawTypedMark(page: PDFPage, box: Box, face: Typeface, text: string, fill: number) {
   const line = face.spell(text)
-  const size = Math.min(
-    LARGEST_SIGNATURE,
-    box.height * fill,
-    (box.width - 2 * PADDING) / face.widthOf(line, 1),
-  )
+  const size = Math.min(LARGEST_SIGNATURE, box.height * fill, box.width / (face.widthOf(line, 1) + 2 * SWASH))
   const y = box.y + box.height / 2 - size * 0.28
-  page.drawText(line, { x: box.x + PADDING, y, size, font: face.font, color: INK })
+  page.drawText(line, { x: box.x + size * SWASH, y, size, font: face.font, color: INK })
 }
 
 /** A drawn signature: as large as fits, in the middle of its field. */

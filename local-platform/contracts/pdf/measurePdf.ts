@@ -1,7 +1,7 @@
-import { PDFDocument } from '@cantoo/pdf-lib'
 import { CONTRACT_MAX_PAGES } from '@protocol/contracts/formats'
 import type { ContractPageSize } from '@protocol/contracts/records'
 import { getDocument, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { PDFDocument } from './pdfLib'
 
 export type Matrix = [a: number, b: number, c: number, d: number, e: number, f: number]
 

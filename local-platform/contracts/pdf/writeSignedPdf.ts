@@ -1,12 +1,4 @@
 import { readFile } from 'node:fs/promises'
-import {
-  concatTransformationMatrix,
-  PDFDocument,
-  type PDFImage,
-  type PDFPage,
-  popGraphicsState,
-  pushGraphicsState,
-} from '@cantoo/pdf-lib'
 import type { ContractFieldValue, ContractViewField } from '@protocol/contracts/records'
 import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
 import type { Copy, SigningRoad, StoredCopy } from '../copies/copyRecord'
@@ -14,6 +6,14 @@ import { Appendix, MUTED } from './Appendix'
 import { type Box, drawCheckbox, drawPicture, drawText, drawTypedMark } from './drawValues'
 import type { MeasuredPage } from './measurePdf'
 import { Typeface } from './Typeface'
+import {
+  concatTransformationMatrix,
+  PDFDocument,
+  type PDFImage,
+  type PDFPage,
+  popGraphicsState,
+  pushGraphicsState,
+} from './pdfLib'
 
 export type PdfEdition = 'final' | 'partial' | 'superseded'
 

@@ -1,11 +1,3 @@
-import {
-  concatTransformationMatrix,
-  degrees,
-  PDFDocument,
-  type PDFPage,
-  rgb,
-  StandardFonts,
-} from '@cantoo/pdf-lib'
 import type {
   ContractFieldType,
   ContractRoleKind,
@@ -15,6 +7,14 @@ import type {
 } from '@protocol/contracts/records'
 import { CONTRACT_ROLE_COLORS } from '@/contracts/core/document/contractDraft'
 import type { MeasuredPage } from '../pdf/measurePdf'
+import {
+  concatTransformationMatrix,
+  degrees,
+  PDFDocument,
+  type PDFPage,
+  rgb,
+  StandardFonts,
+} from '../pdf/pdfLib'
 
 /** A role of a sample; its id is its name in lower case, and its fields are "<id>:<type>". */
 export interface SampleRole {

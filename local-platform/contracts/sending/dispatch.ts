@@ -5,6 +5,7 @@ import { recordOf, textOf } from '@protocol/fields'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { WORKSPACES } from '../../workspace/account/accountFamily'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { announceCopy, inviteParties, logActivity, needsInvitation } from '../copies/changeCopy'
 import { partiesInTurn } from '../copies/copyLife'
@@ -50,7 +51,10 @@ function senderOf({ records }: Platform, { ownerId, user, fromName }: DispatchWi
     userId: user.id,
     name: (fromName?.trim() || user.name || user.email).slice(0, 120),
     email: user.email,
-    company: textOf(user.companyName).slice(0, 120),
+    company: (records.of(WORKSPACES).find({ ownerId })?.companyName || textOf(user.companyName)).slice(
+      0,
+      120,
+    ),
     brandColor: /^#[0-9a-f]{6}$/i.test(color) ? color : PRODUCT_COLOR,
   }
 }

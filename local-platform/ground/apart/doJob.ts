@@ -1,5 +1,8 @@
 /** The program of the process that `runApart` starts: it does one job, and is then ended. */
+import { register } from 'node:module'
 import type { Job, JobOutcome } from './runApart'
+
+register('./loadLibrariesUnchanged.mjs', import.meta.url)
 
 async function doJob({ module, name, values }: Job): Promise<JobOutcome> {
   try {

@@ -21,7 +21,7 @@ interface WorkspaceDetails extends Partial<Record<keyof typeof TEXTS, string>> {
   timezoneShared?: boolean
 }
 
-const WORKSPACES = recordKind<WorkspaceDetails>('workspace', [])
+export const WORKSPACES = recordKind<WorkspaceDetails>('workspace', [])
 
 /** The workspace in which the caller works. */
 export function showAccount({ records }: Platform, { accountId, role }: Caller) {

@@ -1,0 +1,175 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readMessages } from '../../testMailbox'
+import { sha256Of } from '../contractFiles'
+import { makeSampleContract } from '../samples/sampleContract'
+import { connectTestClients, freshKey, loseNextAnswer, type TestClients } from '../testing/connectTestClients'
+import { openTestLink, saveTestTemplate, sendTestContract, signAsTestHost } from '../testing/sendTestContract'
+
+let platform: TestPlatform
+let host: TestClients
+
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  host = await connectTestClients(platform)
+})
+afterAll(() => platform.stop())
+
+it('lists the samples in every state', async () => {
+  const { items } = await host.manager.listCopies()
+  expect(new Set(items.map(({ status }) => status))).toEqual(
+    new Set(['sent', 'partially_signed', 'completed', 'changes_requested', 'expired']),
+  )
+  expect(items[0]?.groupSummary).toMatchObject({ total: 3, completed: 1, signersSigned: 2 })
+  expect((await host.manager.listTemplates()).items.map(({ emailDraft = false }) => emailDraft)).toEqual([
+    true,
+    false,
+    false,
+  ])
+})
+
+it('keeps a template on its upload: saved once, never over a newer one, and for its own account only', async () => {
+  const { manager } = host
+  const { pdf, pages, template } = await makeSampleContract([{ name: 'Tenant', kind: 'signer' }])
+  const folder = await manager.createFolder({ name: 'Leases' })
+  expect(await manager.createFolder({ name: ' leases ' })).toEqual(folder)
+  const upload = (bytes: Uint8Array) =>
+    manager.uploadPdf(new Blob([Buffer.from(bytes)]), { ...freshKey(), sha256: sha256Of(bytes), pages })
+  await expect(upload(Buffer.from('%PDF-1.7 broken'))).rejects.toMatchObject({ code: 'invalid_pdf' })
+  const document = await upload(pdf)
+  const lease = { ...template, folderId: folder.id, document }
+  await expect(manager.saveTemplate({ ...lease, fields: [] }, freshKey())).rejects.toMatchObject({
+    code: 'invalid_template',
+  })
+
+  const key = freshKey()
+  await loseNextAnswer(platform, '/templates')
+  await expect(manager.saveTemplate(lease, key)).rejects.toMatchObject({ code: 'request_unconfirmed' })
+  const { templateId } = await manager.saveTemplate(lease, key)
+  expect((await manager.listTemplates({ folderId: folder.id })).items).toMatchObject([{ id: templateId }])
+  const saved = await manager.getTemplate(templateId)
+  expect((await manager.readPdf(saved.document.documentId)).size).toBe(pdf.length)
+  expect(await manager.saveTemplate({ ...saved, name: 'Lease' }, freshKey())).toMatchObject({
+    templateRevision: 2,
+  })
+  await expect(manager.saveTemplate(saved, freshKey())).rejects.toMatchObject({
+    code: 'template_revision_changed',
+  })
+
+  const stranger = (await connectTestClients(platform, 'other@example.com')).manager
+  const theirs = { ...lease, folderId: (await stranger.createFolder({ name: 'Mine' })).id }
+  await expect(stranger.saveTemplate(theirs, freshKey())).rejects.toMatchObject({ code: 'invalid_template' })
+  await expect(stranger.deleteTemplate(templateId, 2, freshKey())).rejects.toMatchObject({
+    code: 'template_not_found',
+  })
+  expect(await manager.deleteTemplate(templateId, 2, freshKey())).toMatchObject({ status: 'deleted' })
+})
+
+it('answers a proposal with an amendment, and keeps what was signed before in the history', async () => {
+  const { manager, recipient, sender } = host
+  const {
+    copyId,
+    signers: [signer],
+  } = await sendTestContract(sender)
+  const link = await openTestLink(platform.origin, signer)
+  await signAsTestHost(sender, copyId)
+  for (const text of ['Pay later', 'Pay less'])
+    await recipient.submitCommand(
+      copyId,
+      { type: 'propose', requestKey: randomUUID(), revision: 1, value: { text } },
+      link,
+    )
+  const [later = '', less = ''] = (await manager.getHostProposals(copyId, 1)).proposals.map(({ id }) => id)
+  expect(await manager.dismissHostProposal(copyId, less, 1, freshKey())).toMatchObject({
+    status: 'changes_requested',
+  })
+
+  const key = freshKey()
+  await loseNextAnswer(platform, '/copies/*/amendments')
+  await expect(manager.amendHostCopy(copyId, 1, '45 days', [later], key)).rejects.toMatchObject({
+    code: 'request_unconfirmed',
+  })
+  await manager.amendHostCopy(copyId, 1, '45 days', [later], key)
+  await expect(recipient.getRecipientView(copyId, link)).rejects.toMatchObject({
+    code: 'signer_link_changed',
+  })
+  expect(await manager.readSignerProgress([copyId, 'f'.repeat(24)])).toMatchObject([
+    { revision: 2, signedCount: 0 },
+    null,
+  ])
+  await expect(manager.getCopyActivity(copyId, 1)).rejects.toMatchObject({ code: 'revision_changed' })
+  expect(await manager.downloadHistoryCopyPdf(copyId, 2, 1)).toMatchObject({ documentPages: 3 })
+
+  for (let revision = 2; revision < 28; revision += 1)
+    await manager.amendHostCopy(copyId, revision, `Try ${revision}`, [], freshKey())
+  const history = await manager.getCopyHistory(copyId, 28)
+  expect(history).toMatchObject({ nextCursor: 10 })
+  expect(history.items[0]).toMatchObject({ change: 'amendments updated', signed: [{ roleId: 'host' }] })
+  expect(await manager.getCopyHistory(copyId, 28, { cursor: 20 })).toMatchObject({ nextCursor: null })
+  const { version, nextCursor } = await manager.getCopyActivity(copyId, 28)
+  await manager.resendCopy(copyId, 28, freshKey())
+  const rest = await manager.getCopyActivity(copyId, 28, { version, cursor: nextCursor ?? 0 })
+  expect([rest.items.length, rest.nextCursor]).toEqual([version - 50, null])
+})
+
+it('edits, reminds and deletes a copy that nobody has signed', async () => {
+  const { manager, recipient, sender } = host
+  const {
+    copyId,
+    signers: [signer],
+  } = await sendTestContract(sender)
+  const { template } = await manager.getCopyEditor(copyId, 1)
+  await manager.readCopyEditPdf(copyId, 1)
+  const save = (changes: object) => manager.saveCopyEdit(copyId, 1, { ...template, ...changes }, freshKey())
+  await expect(save({})).rejects.toMatchObject({ code: 'copy_edit_unchanged' })
+  await expect(save({ fields: template.fields.slice(0, 2) })).rejects.toMatchObject({
+    code: 'invalid_copy_edit',
+  })
+  await save({ fieldMetadata: { 'client:text': { placeholder: 'Legal name' } } })
+  expect((await manager.getCopyEditor(copyId, 2)).template.fieldMetadata).toEqual({
+    'client:text': { placeholder: 'Legal name' },
+  })
+
+  expect(await manager.resendCopy(copyId, 2, freshKey())).toMatchObject({ queued: 1, skipped: 0 })
+  vi.stubGlobal('window', { location: new URL(platform.origin) })
+  const { url } = await manager.copySignerLink(copyId, { revision: 2, roleId: 'client' })
+  vi.unstubAllGlobals()
+  expect((await readMessages(platform, signer.email)).map(({ text }) => text.includes(url))).toEqual([
+    true,
+    true,
+    false,
+  ])
+
+  expect(await manager.readCopyDeleteEligibility(copyId, 2)).toMatchObject({ deletable: true })
+  const key = freshKey()
+  expect(await manager.deleteCopy(copyId, 2, key)).toEqual(await manager.deleteCopy(copyId, 2, key))
+  await expect(recipient.getLinkRecovery(copyId, { token: url.split('#')[1] })).rejects.toMatchObject({
+    code: 'invalid_signer_link',
+  })
+  expect(await manager.readSignerProgress([copyId])).toEqual([null])
+})
+
+it('cuts a page of large copies before the client would refuse it', async () => {
+  const roles = Array.from({ length: 20 }, (_, index) => ({ name: `Role ${index}`, kind: 'signer' as const }))
+  const { template } = await saveTestTemplate(host.sender, { roles })
+  const person = (name: string) => ({ name: name.padEnd(200, 'é'), email: `${name}@client.example` })
+  const { groupId } = await host.sending.sendContractGroup({
+    ...template,
+    requestKey: randomUUID(),
+    sequential: true,
+    people: Array.from({ length: 50 }, (_, index) => person(`p${index}`)),
+    shared: Object.fromEntries(template.recipients.map(({ roleId }) => [roleId, person(roleId)])),
+  })
+  const ids = new Set<string>()
+  let cursor: string | null = null
+  do {
+    const page: Awaited<ReturnType<typeof host.manager.listCopies>> = await host.manager.listCopies({
+      limit: 50,
+      cursor,
+    })
+    for (const copy of page.items) if (copy.groupId === groupId) ids.add(copy.id)
+    cursor = page.nextCursor
+  } while (cursor)
+  expect(ids.size).toBe(50)
+})

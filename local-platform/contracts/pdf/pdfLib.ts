@@ -1,0 +1,17 @@
+import { createRequire } from 'node:module'
+import type * as library from '@cantoo/pdf-lib'
+
+export type PDFDocument = library.PDFDocument
+export type { PDFFont, PDFImage, PDFPage } from '@cantoo/pdf-lib'
+
+/** Required, not imported: its hundreds of modules then load in a quarter of the time, and every job loads them anew. */
+export const {
+  concatTransformationMatrix,
+  degrees,
+  LineCapStyle,
+  PDFDocument,
+  popGraphicsState,
+  pushGraphicsState,
+  rgb,
+  StandardFonts,
+} = createRequire(import.meta.url)('@cantoo/pdf-lib') as typeof library

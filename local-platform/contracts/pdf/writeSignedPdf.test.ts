@@ -1,0 +1,122 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { ContractFieldValue } from '@protocol/contracts/records'
+import { getDocument, Util } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { expect, it, onTestFinished } from 'vitest'
+import type { StoredCopy } from '../copies/copyRecord'
+import { makeSampleContract } from '../samples/sampleContract'
+import { measurePdf } from './measurePdf'
+import { degrees, PDFDocument } from './pdfLib'
+import { writeSignedPdf } from './writeSignedPdf'
+
+const sample = await makeSampleContract([{ name: 'Client', kind: 'signer' }])
+
+/** Signs the sample's fields on this PDF, and reads the result with the engine that shows it: each text, and where it is seen. */
+async function signAndRead(pdf: Uint8Array, values: Record<string, ContractFieldValue>, amendments = '') {
+  const folder = await mkdtemp(join(tmpdir(), 'halvo-pdf-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const sourcePath = join(folder, 'source.pdf')
+  await writeFile(sourcePath, pdf)
+  const signedAt = '2030-05-01T12:00:00.000Z'
+  const copy = {
+    ...sample.template,
+    id: 'c'.repeat(24),
+    title: 'Lease',
+    revision: 1,
+    createdAt: signedAt,
+    amendments,
+    sender: { name: 'Hana', email: 'hana@example.com' },
+    document: { sha256: 'd'.repeat(64) },
+    parties: [{ roleId: 'client', roleName: 'Client', name: 'Anna', email: 'anna@example.com' }],
+    signatures: [
+      {
+        roleId: 'client',
+        legalName: 'Анна Ковальчук',
+        signerEmail: 'anna@example.com',
+        signedAt,
+        timeZone: 'UTC',
+        road: 'link',
+        address: '::1',
+        values,
+      },
+    ],
+  } as unknown as StoredCopy
+  const data = await writeSignedPdf({
+    copy,
+    edition: 'final',
+    sourcePath,
+    pages: await measurePdf(pdf),
+    imagePaths: {},
+  })
+  const signed = await getDocument({ data, verbosity: 0 }).promise
+  onTestFinished(() => signed.destroy())
+  const readPage = async (_: unknown, index: number) => {
+    const page = await signed.getPage(index + 1)
+    const { transform, width, height } = page.getViewport({ scale: 1 })
+    const items = (await page.getTextContent()).items.filter((item) => 'str' in item)
+    return items.map((item) => {
+      const [along = 0, slope = 0, , , x = 0, y = 0] = Util.transform(transform, item.transform) as number[]
+      const isUpright = along > 0 && Math.abs(slope) < 1e-6
+      return {
+        text: item.str,
+        isUpright,
+        left: x / width,
+        right: (x + item.width) / width,
+        baseline: y / height,
+      }
+    })
+  }
+  return Promise.all(Array.from({ length: signed.numPages }, readPage))
+}
+
+async function turned(pdf: Uint8Array, angle: number) {
+  const document = await PDFDocument.load(pdf)
+  for (const page of document.getPages()) page.setRotation(degrees(page.getRotation().angle + angle))
+  return document.save()
+}
+
+it.each([0, 90, 180, 270])(
+  'writes every value upright inside its field, on mixed and cropped pages turned by %d°',
+  async (angle) => {
+    const texts = {
+      'client:text': 'Łódź Média',
+      'client:email': 'billing@example.com',
+      'client:initials': 'AK',
+      'client:signature': 'Анна Ковальчук',
+      'client:date': '2030-05-01',
+    }
+    const typed = (text: string) => ({ method: 'typed', font: 'script', text }) as const
+    const values = { ...texts, 'client:initials': typed('AK'), 'client:signature': typed('Анна Ковальчук') }
+    const pages = await signAndRead(await turned(sample.pdf, angle), values)
+    for (const [id, text] of Object.entries(texts)) {
+      const { page, x, y, width, height } = sample.template.fields.find((field) => field.id === id)!
+      const seen = pages[page]?.find((item) => item.text === text)
+      const isInside =
+        seen && seen.left >= x && seen.right <= x + width && seen.baseline > y && seen.baseline < y + height
+      expect({ id, isInside, isUpright: seen?.isUpright }).toEqual({ id, isInside: true, isUpright: true })
+    }
+  },
+)
+
+it('loses nothing: amendments, a text too long for its field, and letters that no font has', async () => {
+  const pages = await signAndRead(
+    sample.pdf,
+    { 'client:text': `王 ${'word '.repeat(700)}END` },
+    `${'Clause\n'.repeat(60)}LAST`,
+  )
+  const [amendments = '', more = '', ...rest] = pages
+    .slice(3)
+    .map((items) => items.map(({ text }) => text).join(' '))
+  expect(`${amendments} ${more}`).toMatch(/^Amendments.*LAST/)
+  expect(rest.join(' ')).toMatch(/^Entries in full.*\[U\+738B\].*END.*Record of signing.*Анна Ковальчук/)
+})
+
+it('measures pages as they are seen, and refuses what could not be signed', async () => {
+  expect(JSON.stringify(await measurePdf(sample.pdf))).toBe(JSON.stringify(sample.pages))
+  const locked = await PDFDocument.load(sample.pdf)
+  locked.encrypt({ ownerPassword: 'owner', userPassword: '' })
+  await expect(measurePdf(await locked.save())).rejects.toThrow(/encrypted/)
+  await expect(measurePdf((await makeSampleContract([], 101)).pdf)).rejects.toThrow(/too many/)
+  await expect(measurePdf(Buffer.from('%PDF-1.7 and nothing more'))).rejects.toBeInstanceOf(Error)
+})

@@ -1,0 +1,156 @@
+import { randomUUID } from 'node:crypto'
+import type { SavedContractTemplate } from '@protocol/contracts/records'
+import type { SendPerson, SendSetup } from '@protocol/contracts/sending'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readMessages } from '../../testMailbox'
+import { COPIES } from '../copies/copyRecord'
+import { measurePdf } from '../pdf/measurePdf'
+import { connectTestClients, freshKey, loseNextAnswer, type TestClients } from '../testing/connectTestClients'
+import { drawTestSignature, saveTestTemplate } from '../testing/sendTestContract'
+import { SETUP } from './readSetup'
+
+let platform: TestPlatform
+let host: TestClients
+let template: SavedContractTemplate
+
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  host = await connectTestClients(platform)
+  template = (await saveTestTemplate(host.sender)).template
+})
+afterAll(() => platform.stop())
+
+const person = (name: string, more: Partial<SendPerson> = {}): SendPerson => ({
+  id: randomUUID(),
+  roleId: 'client',
+  name,
+  email: `${name.toLowerCase()}@client.example`,
+  ...more,
+})
+const setupOf = (more: Partial<SendSetup>) =>
+  SETUP({ templateId: template.templateId, templateRevision: 1, roleId: 'client', ...more })
+const save = (setup: SendSetup, draft = {}) =>
+  host.sending.saveEmailDraft({ ...draft, setup, requestKey: randomUUID() })
+const mailCount = async (email: string) => (await readMessages(platform, email)).length
+const isListed = async (id: string) =>
+  (await host.manager.listTemplates({ limit: 50 })).items.some((row) => row.id === id)
+
+it('makes one draft and one copy for each signer, however often answers are lost', async () => {
+  const { sending } = host
+  const file = await sending.uploadAttachment({ file: new File([drawTestSignature()], '../Floor plan.exe') })
+  const setup = setupOf({
+    people: [person('Ada'), person('Ben')],
+    subject: '{{recipientName}}, sign {{contract_name}}',
+    files: [file],
+    observers: [{ name: 'Olga', email: 'olga@client.example' }],
+  })
+  const request = { setup, requestKey: randomUUID() }
+  await loseNextAnswer(platform, '/email-drafts')
+  await expect(sending.saveEmailDraft(request)).rejects.toMatchObject({ code: 'transport_unavailable' })
+  const draft = await sending.saveEmailDraft(request)
+  expect(draft).toMatchObject({ draftRevision: 1, setup, attempt: null })
+  expect(await sending.saveEmailDraft(request)).toEqual(draft)
+  expect(await isListed(draft.draftId)).toBe(true)
+
+  await loseNextAnswer(platform, '/email-drafts/*/send')
+  await expect(sending.sendEmailDraft(draft)).rejects.toMatchObject({ code: 'transport_unavailable' })
+  const { result } = await sending.getEmailDraft(draft)
+  expect(result).toMatchObject({ created: 2, failed: 0 })
+  expect((await sending.sendEmailDraft(draft)).result).toEqual(result)
+  expect(platform.records.of(COPIES).count({ groupId: result?.groupId })).toBe(2)
+  expect(await readMessages(platform, 'ada@client.example')).toMatchObject([
+    { subject: 'Ada, sign Services agreement', files: [{ name: '..Floor plan.png' }] },
+  ])
+  expect(await readMessages(platform, 'olga@client.example')).toMatchObject([
+    { text: expect.not.stringContaining('/sign/') },
+  ])
+  expect(await isListed(draft.draftId)).toBe(false)
+  await expect(save({ ...setup, message: 'Again' }, draft)).rejects.toMatchObject({
+    code: 'email_draft_send_locked',
+  })
+})
+
+it('corrects a failed signer and keeps the copies that exist', async () => {
+  const strangerId = platform.records.of(USERS).find({ email: 'other@example.com' })!.id
+  const attendee = { source: 'attendee', roomId: 'demo', sessionId: 'over', participantId: 'gone' } as const
+  const cleo = person('Cleo')
+  const people = [
+    person('Dan', { binding: { source: 'member', userId: strangerId } }),
+    person('Eve', { binding: attendee }),
+    cleo,
+  ]
+  const draft = await save(setupOf({ people }))
+  const first = await host.sending.sendEmailDraft(draft)
+  expect(first.result?.items).toMatchObject([
+    { code: 'recipient_resolution_failed' },
+    { code: 'participant_resolution_failed' },
+    { ok: true },
+  ])
+
+  const moved = setupOf({ people: [{ ...cleo, email: 'elsewhere@client.example' }] })
+  await expect(save(moved, draft)).rejects.toMatchObject({ code: 'email_draft_send_locked' })
+  const corrected = await save(setupOf({ people: [cleo, person('Dan')] }), draft)
+  expect(corrected.result?.items).toMatchObject([
+    { index: 0, ok: true },
+    { index: 1, ok: false },
+  ])
+  await expect(host.sending.sendEmailDraft(draft)).rejects.toMatchObject({
+    code: 'template_revision_changed',
+  })
+  expect((await host.sending.sendEmailDraft(corrected)).result).toMatchObject({ created: 2, failed: 0 })
+  expect([await mailCount(cleo.email), await mailCount('dan@client.example')]).toEqual([1, 1])
+})
+
+it.each<[string, Partial<SendSetup>]>([
+  ['invalid_send_request', { people: [] }],
+  ['invalid_send_request', { people: [person('Fay'), person('FAY')] }],
+  ['invalid_send_request', { people: [person('Fay', { email: 'a@b.example,c@d.example' })] }],
+  ['invalid_send_request', { fromEmail: 'ceo@bank.example' }],
+  ['invalid_send_request', { redirect: true, url: 'javascript:alert(1)' }],
+  ['invalid_send_request', { roleId: 'host' }],
+  ['invalid_attachment', { files: [{ id: `${'a'.repeat(64)}.pdf`, name: 'a.pdf', size: 1 }] }],
+  ['invalid_expiry', { expiry: '2020-01-01T00:00:00Z' }],
+])('refuses a send with %s and records no attempt (%#)', async (code, fault) => {
+  const draft = await save(setupOf({ people: [person('Fay')], ...fault }))
+  await expect(host.sending.sendEmailDraft(draft)).rejects.toMatchObject({ code })
+  expect(await host.sending.getEmailDraft(draft)).toMatchObject({ attempt: null, uncertain: false })
+  await host.manager.deleteTemplate(draft.draftId, 1, freshKey())
+})
+
+it('gives a signer without a role a page of a shared copy, and sends it once when two tabs ask', async () => {
+  const extra = person('Gil')
+  const people = [{ ...extra, roleId: `shared-signer:${extra.id}` }, person('Hal')]
+  const draft = await save(setupOf({ copyType: 'shared', sequential: true, people }))
+  const answers = await Promise.allSettled([
+    host.sending.sendEmailDraft(draft),
+    host.sending.sendEmailDraft(draft),
+  ])
+  expect(answers.filter(({ status }) => status === 'rejected')).toMatchObject([
+    { reason: { code: 'email_send_in_progress' } },
+  ])
+
+  const [copy] = (await host.manager.listCopies({ limit: 1 })).items
+  expect(copy).toMatchObject({
+    groupSummary: { total: 1 },
+    recipients: [{ name: 'Gil', status: 'next' }, { name: 'Hal' }, { roleKind: 'host' }],
+  })
+  const view = await host.manager.getHostSignView(copy!.id)
+  const pdf = await host.manager.readHostSignDocument(view.id, 1, view.document)
+  expect(pdf).toMatchObject({ sourcePages: 3, documentPages: 4 })
+  expect(await measurePdf(new Uint8Array(await pdf.arrayBuffer()))).toMatchObject(view.document.pages)
+  expect(view.fields.filter(({ page }) => page === 3).map(({ type }) => type)).toEqual(['signature', 'date'])
+})
+
+it('offers the account’s rooms, their past attendees and the sender’s address', async () => {
+  const { sending } = host
+  const { rooms } = await sending.listRooms(await sending.availability())
+  const past = await Promise.all(rooms.map((room) => sending.pastRecipients(room)))
+  expect(past.flatMap(({ sessions }) => sessions)[0]?.people[0]).toEqual({
+    name: expect.any(String),
+    email: expect.stringContaining('@'),
+  })
+  expect(await sending.getAttendees(rooms[0]!)).toEqual({ sessionId: null, participants: [] })
+  expect(await sending.senders()).toEqual({ default: 'host@example.com', senders: ['host@example.com'] })
+})

@@ -1,0 +1,296 @@
+import { randomUUID } from 'node:crypto'
+import type { ContractCommand, ContractSignValue } from '@protocol/contracts/records'
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readMessages, readSixDigits } from '../../testMailbox'
+import { sampleSignValue } from '../samples/sampleContract'
+import { connectTestClients, freshKey, loseNextAnswer, type TestClients } from '../testing/connectTestClients'
+import {
+  drawTestSignature,
+  openTestLink,
+  sendTestContract,
+  signAsTestHost,
+  signByTestLink,
+} from '../testing/sendTestContract'
+
+const MINUTE_MS = 60_000
+const PATIENT = { timeout: 25_000, interval: 200 }
+
+let platform: TestPlatform
+let host: TestClients
+
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  host = await connectTestClients(platform)
+})
+afterEach(async () => {
+  await moveClock(0)
+  await platform.call('DELETE', '/local/faults')
+})
+afterAll(() => platform.stop())
+
+const moveClock = (aheadMs: number) => platform.call('POST', '/local/clock', { body: { aheadMs } })
+const subjectsFor = async (email: string) =>
+  (await readMessages(platform, email)).map(({ subject }) => subject)
+const signCommand = (value: ContractSignValue): ContractCommand => ({
+  type: 'sign',
+  requestKey: randomUUID(),
+  revision: 1,
+  value,
+})
+
+it('takes two signers and the host in order, signs once when an answer is lost, and mails the signed PDF', async () => {
+  const { recipient, manager, sender } = host
+  const { copyId, template, signers } = await sendTestContract(sender, {
+    roles: [
+      { name: 'Client', kind: 'signer' },
+      { name: 'Witness', kind: 'signer' },
+      { name: 'Host', kind: 'host' },
+    ],
+    settings: { sequential: true },
+  })
+  const [client, witness = client] = signers
+  expect((await readMessages(platform, client.email))[0]?.text).toContain(client.link)
+  expect(await subjectsFor(witness.email)).toEqual([])
+  expect(await manager.getHostSignEligibility(copyId)).toMatchObject({
+    canSign: false,
+    reason: 'waiting_for_other_signers',
+  })
+
+  const link = await openTestLink(platform.origin, client)
+  const view = await recipient.getRecipientView(copyId, link)
+  expect(await recipient.getRecipientStatus(copyId, link)).toEqual(view)
+  expect(JSON.stringify(view)).not.toContain(witness.email)
+  await recipient.readDocumentPdf(copyId, { ...link, sha256: view.document.sha256 })
+  const image = await recipient.uploadSignatureImage(copyId, {
+    ...link,
+    requestKey: randomUUID(),
+    blob: drawTestSignature(),
+  })
+  const value = sampleSignValue(template.fields, 'client', client.name, client.email)
+  value.values['client:signature'] = { method: 'drawn', ...image }
+  const command = signCommand(value)
+
+  await loseNextAnswer(platform, '/sign/*/commands')
+  await expect(recipient.submitCommand(copyId, command, link)).rejects.toMatchObject({
+    code: 'request_unconfirmed',
+  })
+  expect(await recipient.submitCommand(copyId, command, link)).toMatchObject({ status: 'partially_signed' })
+  const forged = { ...command, value: { ...value, legalName: 'Somebody Else' } } as ContractCommand
+  await expect(recipient.submitCommand(copyId, forged, link)).rejects.toMatchObject({
+    code: 'request_key_conflict',
+  })
+  await expect(recipient.submitCommand(copyId, signCommand(value), link)).rejects.toMatchObject({
+    code: 'already_signed',
+  })
+  expect(await subjectsFor(witness.email)).toEqual(['Please review and sign Services agreement'])
+  await expect(manager.downloadFinalCopyPdf(copyId)).rejects.toMatchObject({
+    code: 'final_artifact_not_ready',
+  })
+
+  await signByTestLink(platform.origin, witness)
+  await manager.readHostSignatureImage(copyId, image.sha256)
+  await signAsTestHost(sender, copyId)
+  const done = await vi.waitFor(async () => {
+    const current = await recipient.getRecipientView(copyId, link)
+    expect(current).toMatchObject({
+      status: 'completed',
+      artifact: { status: 'ready' },
+      finalCopyEmail: { status: 'accepted' },
+    })
+    return current
+  }, PATIENT)
+  expect(done.signatures.map(({ roleId }) => roleId)).toEqual(['client', 'witness', 'host'])
+  const pdf = await recipient.readFinalPdf(copyId, { ...link, revision: 1, artifact: done.artifact })
+  expect(await manager.downloadFinalCopyPdf(copyId)).toMatchObject({
+    size: pdf.size,
+    sourcePages: 3,
+    documentPages: 3,
+  })
+  expect((await readMessages(platform, client.email))[0]?.files).toMatchObject([
+    { name: 'Services agreement SIGNED.pdf' },
+  ])
+
+  const resend = (address: string) => manager.sendSignedCopy(copyId, { recipients: [address] }, freshKey())
+  expect(await resend(client.email.toUpperCase())).toMatchObject({ queued: 1 })
+  await expect(resend('outsider@example.com')).rejects.toMatchObject({ code: 'recipient_not_available' })
+})
+
+it('opens the document only for the link’s own code, and locks out who guesses', async () => {
+  const { recipient, sender } = host
+  const {
+    copyId,
+    signers: [signer],
+  } = await sendTestContract(sender)
+  const {
+    signers: [other],
+  } = await sendTestContract(sender)
+  const link = { token: signer.token }
+  const foreign = await openTestLink(platform.origin, other)
+  const codeOf = (asked: Promise<unknown>) =>
+    asked.then(
+      () => 'passed',
+      ({ code }) => code,
+    )
+
+  expect(await recipient.getSignerIntro(copyId, link)).toMatchObject({ maskedEmail: 'c•••@client.example' })
+  expect(await codeOf(recipient.getSignerIntro(copyId, foreign))).toBe('invalid_signer_link')
+  expect(await codeOf(recipient.getRecipientView(copyId, { ...link, session: foreign.session }))).toBe(
+    'code_verification_required',
+  )
+
+  await recipient.requestCode(copyId, link)
+  expect(await codeOf(recipient.requestCode(copyId, link))).toBe('code_rate_limited')
+  const code = await readSixDigits(platform, signer.email)
+  const wrong = code === '000000' ? '000001' : '000000'
+  const answers = []
+  for (const guess of [wrong, wrong, wrong, wrong, wrong, code])
+    answers.push(await codeOf(recipient.verifyCode(copyId, guess, link)))
+  expect(answers).toEqual([...Array(4).fill('code_invalid'), 'code_locked', 'code_locked'])
+
+  await moveClock(16 * MINUTE_MS)
+  expect(await codeOf(recipient.verifyCode(copyId, code, link))).toBe('code_expired')
+  const opened = await openTestLink(platform.origin, signer)
+  expect(await codeOf(recipient.getRecipientView(copyId, opened))).toBe('passed')
+  await moveClock(140 * MINUTE_MS)
+  expect(await codeOf(recipient.getRecipientView(copyId, opened))).toBe('code_verification_required')
+})
+
+it('takes only values that the signer’s own fields allow, and dates them in the signer’s zone', async () => {
+  const { recipient, sender } = host
+  const {
+    copyId,
+    template,
+    signers: [signer],
+  } = await sendTestContract(sender)
+  const link = await openTestLink(platform.origin, signer)
+  const good = {
+    ...sampleSignValue(template.fields, 'client', signer.name, signer.email),
+    timeZone: 'Pacific/Kiritimati',
+  }
+  const withValues = (values: object) => ({ values: { ...good.values, ...values } })
+  const cases: [string, object][] = [
+    ['invalid_signing_details', { consent: false }],
+    ['invalid_signing_details', { timeZone: '+02:00' }],
+    ['required_field_missing', { values: {} }],
+    ['invalid_field_value', withValues({ 'host:signature': good.values['client:signature'] })],
+    ['invalid_field_value', withValues({ 'client:date': '1999-01-01' })],
+    ['invalid_field_value', withValues({ 'client:email': 'nobody' })],
+    [
+      'invalid_signature',
+      withValues({ 'client:signature': { method: 'drawn', sha256: 'a'.repeat(64), mimeType: 'image/png' } }),
+    ],
+  ]
+  for (const [code, change] of cases)
+    await expect(
+      recipient.submitCommand(copyId, signCommand({ ...good, ...change }), link),
+    ).rejects.toMatchObject({ code })
+  const cutOff = drawTestSignature().slice(0, 400, 'image/png')
+  await expect(
+    recipient.uploadSignatureImage(copyId, { ...link, requestKey: randomUUID(), blob: cutOff }),
+  ).rejects.toMatchObject({
+    code: 'invalid_signature_png',
+  })
+
+  await recipient.submitCommand(copyId, signCommand(good), link)
+  const [signature] = (await recipient.getRecipientView(copyId, link)).signatures
+  const there = new Date(Date.parse(signature?.signedAt ?? '') + 14 * 60 * MINUTE_MS)
+  expect(signature?.values['client:date']).toBe(there.toISOString().slice(0, 10))
+})
+
+it('lets the holder of an expired link ask for a new one, which replaces the old', async () => {
+  const { recipient, manager, sender } = host
+  const expiresAt = new Date(Date.now() + 10 * MINUTE_MS).toISOString()
+  const {
+    copyId,
+    signers: [signer],
+  } = await sendTestContract(sender, { name: 'Short offer', send: { expiresAt } })
+  const link = { token: signer.token }
+  await moveClock(11 * MINUTE_MS)
+  await expect(recipient.getSignerIntro(copyId, link)).rejects.toMatchObject({ code: 'signer_link_expired' })
+  expect(await recipient.getLinkRecovery(copyId, link)).toMatchObject({ canRequest: true, requestedAt: null })
+  expect(await recipient.requestNewLink(copyId, link)).toMatchObject({ alreadyRequested: false })
+  expect(await recipient.requestNewLink(copyId, link)).toMatchObject({ alreadyRequested: true })
+  expect(
+    (await subjectsFor('host@example.com')).filter((subject) => subject?.includes('new link to Short offer')),
+  ).toHaveLength(1)
+
+  const [row] = (await manager.listCopies({ limit: 1 })).items
+  expect(row).toMatchObject({ status: 'expired', groupSummary: { expired: 1, newLinkRequested: 1 } })
+  const recipients = [{ roleId: 'client', email: 'moved@client.example' }]
+  await manager.renewCopyLink(
+    copyId,
+    { revision: 1, tokenGeneration: row?.linkGeneration, expiresAt: null, recipients },
+    freshKey(),
+  )
+  await expect(recipient.getSignerIntro(copyId, link)).rejects.toMatchObject({ code: 'signer_link_changed' })
+  const token = /#(\S+)/.exec((await readMessages(platform, 'moved@client.example'))[0]?.text ?? '')?.[1]
+  expect(await recipient.getSignerIntro(copyId, { token })).toMatchObject({ contractName: 'Short offer' })
+})
+
+it('lets a team member sign their role and nothing more, and another account nothing at all', async () => {
+  const users = platform.records.of(USERS)
+  const { id: ownerId, passwordHash } = users.find({ email: 'host@example.com' })!
+  const {
+    id: userId,
+    email,
+    name,
+  } = users.create({
+    name: 'Pia Producer',
+    email: 'pia.producer@example.com',
+    passwordHash,
+    ownsWorkspace: false,
+  })
+  platform.records
+    .of(TEAM_MEMBERS)
+    .create({ ownerId, userId, email, name, role: 'cohost', status: 'active', allRooms: true, roomIds: [] })
+  const member = await connectTestClients(platform, email)
+  const stranger = await connectTestClients(platform, 'other@example.com')
+  const roles = [
+    { name: 'Client', kind: 'signer' },
+    { name: 'Producer', kind: 'team', memberUserId: userId },
+  ] as const
+  const { copyId } = await sendTestContract(host.sender, { roles: [...roles] })
+  const { copyId: notTheirs } = await sendTestContract(host.sender)
+
+  expect(await member.manager.availability()).toBeNull()
+  expect(await member.manager.getHostSignEligibilities([copyId, notTheirs])).toEqual([
+    { copyId, revision: 1, canSign: true, reason: null },
+  ])
+  expect(await host.manager.getHostSignEligibility(copyId)).toMatchObject({
+    reason: 'recipient_not_authorized',
+  })
+  await expect(member.manager.downloadPartialCopyPdf(notTheirs, 1)).rejects.toMatchObject({
+    code: 'partial_not_authorized',
+  })
+  await expect(stranger.manager.getHostSignView(copyId)).rejects.toMatchObject({ code: 'copy_not_found' })
+  expect((await stranger.manager.listCopies()).items).toEqual([])
+
+  const view = await member.manager.getHostSignView(copyId)
+  expect((await member.manager.getHostSigningDefaults(copyId, 1)).user).toMatchObject({ name, email })
+  await member.manager.readHostSignDocument(copyId, 1, view.document)
+  const image = await member.manager.uploadHostSignatureImage(copyId, 1, {
+    requestKey: randomUUID(),
+    blob: drawTestSignature(),
+  })
+  const value = {
+    ...sampleSignValue([], 'producer', name, email),
+    values: { 'producer:signature': { method: 'drawn', ...image } as const },
+  }
+  expect(
+    await member.manager.signHostCopy(copyId, { requestKey: randomUUID(), revision: 1, value }),
+  ).toMatchObject({ status: 'partially_signed' })
+})
+
+it('takes up a final PDF that a restart has interrupted', async () => {
+  await platform.call('POST', '/local/faults', { body: { switch: 'contractPdf', outcome: 'pending' } })
+  const {
+    copyId,
+    signers: [signer],
+  } = await sendTestContract(host.sender, { roles: [{ name: 'Client', kind: 'signer' }] })
+  await signByTestLink(platform.origin, signer)
+  await platform.restart()
+  host = await connectTestClients(platform)
+  await vi.waitFor(() => host.manager.downloadFinalCopyPdf(copyId), PATIENT)
+})
