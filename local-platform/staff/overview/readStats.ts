@@ -4,7 +4,7 @@ import { noneOf, oneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { REAL_USERS, userFilters } from '../users/findUsers'
-import { countIssuedRewards } from './rewardFigures'
+import { countAffiliates, countIssuedRewards } from './rewardFigures'
 import { countHoldings, listLiveRooms, startOfToday } from './usage'
 
 function countUsers(platform: Platform) {
@@ -37,6 +37,7 @@ export function readStats(platform: Platform) {
       failedRecordings: records.of(RECORDINGS).count({ status: 'failed', ownerId: noneOf(testIds) }),
     },
     integrations: { connected: integrations },
+    affiliates: countAffiliates(platform),
     tokens: countIssuedRewards(platform),
     dataQuality: {
       syntheticUsersExcluded: testIds.length,

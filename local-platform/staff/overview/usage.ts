@@ -7,11 +7,22 @@ import type { RecordKind, Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
+import { CALENDAR_LINKS } from '../../services/connections/calendar/calendarLinks'
+import { CRM_LINKS } from '../../services/connections/crm/leadDelivery'
+import { QUENTA_LINKS } from '../../services/connections/quenta/quentaLinks'
 import { STREAMING_DESTINATIONS } from '../../services/streaming/destinations'
 import { CLIPS } from '../../workspace/clips/clipRecords'
 import { LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
+
+/** Each record of these kinds is one connection to an outside service. */
+const INTEGRATIONS: readonly RecordKind<object>[] = [
+  STREAMING_DESTINATIONS,
+  CALENDAR_LINKS,
+  CRM_LINKS,
+  QUENTA_LINKS,
+]
 
 /** The start of the platform's day, which is that of UTC. */
 export const startOfToday = ({ clock }: Platform): string => `${clock.isoNow().slice(0, 10)}T00:00:00.000Z`
@@ -30,7 +41,7 @@ export function countHoldings(platform: Platform, ownerId: string | Condition) {
     scheduledSessions: sessionsIn(platform).count({ ownerId }),
     recordings: records.of(RECORDINGS).count({ ownerId }),
     leads: records.of(LEADS).count({ ownerId }),
-    integrations: records.of(STREAMING_DESTINATIONS).count({ ownerId }),
+    integrations: INTEGRATIONS.reduce((sum, kind) => sum + records.of(kind).count({ ownerId }), 0),
   }
 }
 

@@ -34,8 +34,9 @@ export const userFilters = ({ clock }: Platform): Record<UserFilter, UserMatch> 
 const pick = <Value>(table: Record<string, Value>, key: string) =>
   Object.hasOwn(table, key) ? table[key] : undefined
 
-/** Users whose name or address holds the words. */
+/** Users whose name or address holds the words. No index finds those: "any id" tells the store to read them all. */
 export const namedLike = (words: string): UserMatch => ({
+  id: within({}),
   anyOf: [{ email: containing(words) }, { name: containing(words) }],
 })
 

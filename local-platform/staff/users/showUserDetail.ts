@@ -3,19 +3,20 @@ import type { PlatformAdminUserDetail } from '@protocol/staff'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import type { User } from '../../accounts/users/users'
 import type { Stored } from '../../ground/storage/records'
+import { rewardsBalanceOf } from '../../partners/rewards/rewardRoutes'
+import { listTransactions } from '../../partners/rewards/transactions'
 import type { Platform } from '../../platform'
-import { readRewardsOf } from '../overview/rewardFigures'
 import { countHoldings, listLiveRooms, readFeatureUsage } from '../overview/usage'
 import { listValidSessions, showUserRow, STAFF_NOTES } from './staffUsers'
 
-const MOST_LOGINS = 20
+const MOST_LISTED = 20
 
 /** All that staff see of one account. */
 export function showUserDetail(platform: Platform, user: Stored<User>): PlatformAdminUserDetail {
   const { records } = platform
-  const { tokenBalance, recentTokenActivity } = readRewardsOf(platform, user.id)
+  const tokenBalance = rewardsBalanceOf(platform, user.id)
   const liveRooms = listLiveRooms(platform).filter(({ ownerId }) => ownerId === user.id).length
-  const logins = records.of(SIGN_INS).list({ userId: user.id }, { descending: true, limit: MOST_LOGINS })
+  const logins = records.of(SIGN_INS).list({ userId: user.id }, { descending: true, limit: MOST_LISTED })
   const notes = records.of(STAFF_NOTES).list({ ownerId: user.id }, { descending: true })
   return {
     user: {
@@ -34,7 +35,7 @@ export function showUserDetail(platform: Platform, user: Stored<User>): Platform
       ipAddress: ip,
       userAgent,
     })),
-    recentTokenActivity,
+    recentTokenActivity: listTransactions(platform, user.id, MOST_LISTED),
     activeSessions: listValidSessions(platform, user.id),
     featureUsage: readFeatureUsage(platform, user.id),
   }

@@ -1,4 +1,4 @@
-import { type AnyRecord, isRecord, textOf } from '@protocol/fields'
+import { type AnyRecord, isRecord, recordOf, textOf } from '@protocol/fields'
 import { publicFields } from '@protocol/elementViews'
 import { toSnakeCase } from '@protocol/recordKeys'
 import type { StageElement } from '@protocol/room/records'
@@ -69,7 +69,15 @@ function readRecordings(platform: Platform, customer: Caller, query: Fields) {
 
 function readElements(platform: Platform, customer: Caller) {
   const show = ({ id, type, name, folderId, isFavorite, updatedAt, data }: AnyRecord) => {
-    const element = { id, type: textOf(type), name, folderId, isFavorite, updatedAt, data: data ?? {} }
+    const element = {
+      id: textOf(id),
+      type: textOf(type),
+      name,
+      folderId,
+      isFavorite,
+      updatedAt,
+      data: recordOf(data),
+    }
     return withoutDoors(publicFields(element as StageElement, element))
   }
   return {

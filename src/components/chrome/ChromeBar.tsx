@@ -2,14 +2,16 @@ import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from '@/lib/look/classNames'
 
-const TONES = {
+/** The ground and the ink of each kind of bar. */
+export const CHROME_BAR_TONES = {
+  news: { bar: 'bg-sky-500/12', ink: 'text-sky-700 dark:text-sky-300' },
   info: { bar: 'bg-primary/14', ink: 'text-primary' },
   success: { bar: 'bg-success/12', ink: 'text-success' },
   warning: { bar: 'bg-warning/12', ink: 'text-warning' },
   error: { bar: 'bg-destructive/14', ink: 'text-destructive' },
 } as const
 
-export type ChromeBarTone = keyof typeof TONES
+export type ChromeBarTone = keyof typeof CHROME_BAR_TONES
 
 export interface ChromeBarProps {
   icon: LucideIcon
@@ -23,7 +25,7 @@ export interface ChromeBarProps {
 
 /** The look that all bars above a page share. */
 export const ChromeBar = ({ icon: Icon, tone, actions, isOneLine = false, children }: ChromeBarProps) => (
-  <div className={cn('border-b border-border text-sm text-foreground', TONES[tone].bar)}>
+  <div className={cn('border-b border-border text-sm text-foreground', CHROME_BAR_TONES[tone].bar)}>
     <div
       className={cn(
         'mx-auto flex min-h-11 max-w-page items-center gap-x-3 px-4',
@@ -31,7 +33,7 @@ export const ChromeBar = ({ icon: Icon, tone, actions, isOneLine = false, childr
       )}
     >
       <div className={cn('flex min-w-0 flex-1 items-center gap-2.5', !isOneLine && 'basis-64')}>
-        <Icon aria-hidden className={cn('size-4 shrink-0', TONES[tone].ink)} />
+        <Icon aria-hidden className={cn('size-4 shrink-0', CHROME_BAR_TONES[tone].ink)} />
         {children}
       </div>
       {actions && <div className="ml-auto flex shrink-0 items-center gap-2">{actions}</div>}

@@ -1,22 +1,10 @@
-import { CircleAlert, CircleCheck, Megaphone, TriangleAlert, X, type LucideIcon } from 'lucide-react'
+import { X } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
-import { ChromeBar, type ChromeBarTone } from '../ChromeBar'
+import { ChromeBar } from '../ChromeBar'
 import type { PlatformAnnouncement } from './announcements'
-
-interface Look {
-  tone: ChromeBarTone
-  icon: LucideIcon
-}
-
-const INFO: Look = { tone: 'info', icon: Megaphone }
-const LOOKS = new Map<string, Look>([
-  ['success', { tone: 'success', icon: CircleCheck }],
-  ['warning', { tone: 'warning', icon: TriangleAlert }],
-  ['error', { tone: 'error', icon: CircleAlert }],
-  ['critical', { tone: 'error', icon: CircleAlert }],
-])
+import { announcementStyleOf } from './announcementStyles'
 
 export interface AnnouncementRowProps {
   announcement: PlatformAnnouncement
@@ -26,7 +14,7 @@ export interface AnnouncementRowProps {
 export function AnnouncementRow({ announcement, onClose }: AnnouncementRowProps) {
   const t = useTranslation()
   const { message, link_url, link_label, variant, dismissible } = announcement
-  const { tone, icon } = LOOKS.get(variant ?? '') ?? INFO
+  const { tone, icon } = announcementStyleOf(variant)
   const link = safeLink(link_url)
   return (
     <ChromeBar

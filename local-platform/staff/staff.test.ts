@@ -1,0 +1,251 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { USERS } from '../accounts/users/users'
+import type { ListedRoute } from '../ground/controls/listRoutes'
+import { PASSWORD, startTestPlatform, type TestPlatform } from '../startTestPlatform'
+import { readMessages } from '../testMailbox'
+import { entityKind } from '../workspace/entities/entityRules'
+import { RECORDINGS } from '../workspace/recordings/recordingRecords'
+import { AUDIT_ENTRIES } from './guard/auditEntries'
+
+let platform: TestPlatform
+const tokens = new Map<string, Promise<string>>()
+
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+})
+beforeEach(async () => {
+  await platform.call('POST', '/local/reset')
+  tokens.clear()
+})
+afterAll(() => platform.stop())
+
+function tokenOf(name: string) {
+  const token = tokens.get(name) ?? platform.signIn(`${name}@example.com`)
+  tokens.set(name, token)
+  return token
+}
+const as = (name: string) => async (method: string, path: string, body?: object) =>
+  platform.call(method, `/api${path}`, { token: await tokenOf(name), body })
+const asStaff = (name: string) => (method: string, path: string, body?: object) =>
+  as(name)(method, `/admin/platform${path}`, body)
+const [superAdmin, admin, viewer, host] = [asStaff('stella'), asStaff('adam'), asStaff('vera'), as('host')]
+const read = async (path: string) => (await admin('GET', path)).body.data
+const idOf = (name: string) => platform.records.of(USERS).find({ email: `${name}@example.com` })!.id
+const logIn = (name: string) =>
+  platform.call('POST', '/api/auth/login', { body: { email: `${name}@example.com`, password: PASSWORD } })
+const audited = () => platform.records.of(AUDIT_ENTRIES).list()
+
+it('refuses customers every staff route, and viewers every change', async () => {
+  const all: ListedRoute[] = (await platform.call('GET', '/local/routes')).body.routes
+  const routes = all.filter(({ method, url }) => url.startsWith('/api/admin/platform/') && method !== 'HEAD')
+  expect(routes.length).toBeGreaterThan(30)
+  for (const { method, url } of routes) {
+    const path = url.replace('/api', '').replaceAll(/:\w+/g, idOf('other'))
+    const sent = method === 'GET' ? undefined : {}
+    expect((await host(method, path, sent)).status, `${method} ${url}`).toBe(403)
+    if (sent && !url.endsWith('/chat')) expect((await as('vera')(method, path, sent)).status, url).toBe(403)
+  }
+  expect((await viewer('GET', '/role')).body.data).toEqual({
+    role: 'viewer',
+    canWrite: false,
+    canViewAccounts: false,
+  })
+  expect(audited()).toEqual([])
+})
+
+describe('users', () => {
+  it('are found by name, tag and filter; test accounts are counted apart', async () => {
+    const emailsOf = async (query: string) =>
+      (await read(`/users?${query}`)).users.map(({ email }: { email: string }) => email)
+    expect(await emailsOf('search=LIAM+alv')).toEqual(['liam.alvarez@example.org'])
+    expect(await emailsOf('tag=billing&filter=paused')).toEqual(['greer.alvarez@example.org'])
+    expect(await emailsOf('search=dev.okafor')).toEqual([])
+    const page = await read('/users?search=example.org&limit=50&offset=50')
+    expect([page.users.length, page.total]).toEqual([7, 57])
+
+    const before = await read('/stats')
+    await admin('PATCH', `/users/${idOf('host')}/tags`, { tags: ['QA'] })
+    const after = await read('/stats')
+    expect(after.users.total).toBe(before.users.total - 1)
+    expect(after.dataQuality.syntheticMeetingsExcluded).toBeGreaterThan(0)
+    expect(after.studio.rooms + after.dataQuality.syntheticMeetingsExcluded).toBe(before.studio.rooms)
+    expect(JSON.stringify((await host('GET', '/auth/profile')).body)).not.toMatch(/"QA"|isSynthetic/)
+  })
+
+  it('keep their own address when staff save a profile', async () => {
+    await admin('PUT', `/users/${idOf('host')}/profile`, {
+      name: 'Hanna Host',
+      email: 'old@example.com',
+      phone: '',
+    })
+    expect((await read(`/users/${idOf('host')}`)).user).toMatchObject({
+      name: 'Hanna Host',
+      email: 'host@example.com',
+    })
+    expect((await read('/audit-log?action=platform.user.profile.update')).logs).toMatchObject([
+      { actor: { email: 'adam@example.com' }, entityLabel: 'host@example.com', summary: 'Changed name' },
+    ])
+  })
+
+  it.each([
+    ['disable', 'ACCOUNT_DISABLED'],
+    ['pause', 'ACCOUNT_PAUSED'],
+  ])('are out at once after "%s", until they are enabled', async (mode, code) => {
+    await tokenOf('host')
+    await admin('POST', `/users/${idOf('host')}/access`, { mode, reason: 'Chargeback' })
+    expect((await host('GET', '/auth/profile')).status).toBe(401)
+    expect(await logIn('host')).toMatchObject({ status: 403, body: { code } })
+    await admin('POST', `/users/${idOf('host')}/access`, { mode: 'enable' })
+    expect((await logIn('host')).status).toBe(200)
+    expect(audited()[0]?.summary).toContain('Chargeback')
+  })
+
+  it('lose only the session that is revoked, and only through their own path', async () => {
+    await tokenOf('host')
+    const later = await platform.signIn()
+    const [, older] = (await read(`/users/${idOf('host')}/sessions`)).sessions
+    expect((await admin('DELETE', `/users/${idOf('other')}/sessions/${older.id}`)).status).toBe(404)
+    await admin('DELETE', `/users/${idOf('host')}/sessions/${older.id}`)
+    expect((await host('GET', '/auth/profile')).status).toBe(401)
+    expect((await platform.call('GET', '/api/auth/profile', { token: later })).status).toBe(200)
+  })
+
+  it('are created once, and deleted by their address; the audit log outlives them', async () => {
+    const newcomer = { name: 'Nina New', email: ' Nina@Example.com', sendWelcome: true }
+    const { id } = (await admin('POST', '/users', newcomer)).body.data
+    expect((await admin('POST', '/users', newcomer)).status).toBe(409)
+    expect((await readMessages(platform, 'nina@example.com')).map(({ subject }) => subject)).toContain(
+      'Set a new password for Halvo Studio',
+    )
+    expect((await admin('POST', `/users/${id}/delete-account`, { confirmation: 'nina' })).status).toBe(400)
+    await admin('POST', `/users/${id}/delete-account`, { confirmation: 'NINA@example.com' })
+    expect((await admin('GET', `/users/${id}`)).status).toBe(404)
+    expect(audited().map(({ action }) => action)).toEqual(['platform.user.create', 'platform.user.delete'])
+  })
+
+  it('get staff roles from super admins only, whom no admin can lock out', async () => {
+    const promotion = { isAdmin: true, adminRole: 'super_admin' }
+    const refused = [
+      await admin('POST', `/users/${idOf('host')}/admin-role`, promotion),
+      await admin('POST', `/users/${idOf('stella')}/access`, { mode: 'disable' }),
+      await admin('POST', `/users/${idOf('stella')}/delete-account`, { confirmation: 'stella@example.com' }),
+      await superAdmin('POST', `/users/${idOf('stella')}/admin-role`, { isAdmin: false }),
+    ]
+    expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403])
+    await superAdmin('POST', `/users/${idOf('adam')}/admin-role`, { isAdmin: false, adminRole: 'admin' })
+    expect((await admin('GET', '/role')).status).toBe(403)
+  })
+})
+
+it('clears a second factor once, and the next sign-in sets up a new one', async () => {
+  const [bea, nobody] = (await read('/mfa-help')).items
+  expect(bea).toMatchObject({ hasAccount: true, methods: ['sms', 'authenticator'] })
+  expect((await admin('POST', `/mfa-help/${nobody.id}/clear`, {})).status).toBe(404)
+  await admin('POST', `/mfa-help/${bea.id}/clear`, {})
+  expect((await admin('POST', `/mfa-help/${bea.id}/clear`, {})).status).toBe(409)
+  expect((await logIn('bea')).body.mfa.mode).toBe('enroll')
+  expect((await read('/mfa-help')).items).toMatchObject([{ id: nobody.id }])
+})
+
+it('shows a customer the new status of a ticket, and never its notes', async () => {
+  const { items, counts } = await read('/support-tickets?status=active&search=ECHO')
+  expect(counts).toMatchObject({ active: 1, in_progress: 1, open: 0 })
+  await admin('PATCH', `/support-tickets/${items[0].id}`, { note: 'A difficult caller' })
+  await admin('PATCH', `/support-tickets/${items[0].id}`, { status: 'resolved' })
+  const own = (await host('GET', '/support/tickets')).body.data
+  expect(own).toContainEqual(
+    expect.objectContaining({ id: items[0].id, status: 'resolved', resolvedAt: expect.any(String) }),
+  )
+  expect(JSON.stringify(own)).not.toContain('difficult')
+})
+
+it('publishes announcements with web links only, and takes one down without touching the rest', async () => {
+  const news = { message: 'Maintenance tonight', link_url: 'https://example.com/status', variant: 'urgent' }
+  expect((await admin('POST', '/announcements', { ...news, link_url: 'javascript:alert(1)' })).status).toBe(
+    400,
+  )
+  const { id } = (await admin('POST', '/announcements', news)).body.data
+  expect((await host('GET', '/platform-announcements/active')).body).toContainEqual(
+    expect.objectContaining(news),
+  )
+  const takenDown = await admin('PUT', `/announcements/${id}`, { is_active: false })
+  expect(takenDown.body.data).toMatchObject({ ...news, is_live: false })
+  expect(JSON.stringify((await host('GET', '/platform-announcements/active')).body)).not.toContain(id)
+})
+
+it('lets Pellix answer from the records, in conversations that are their asker’s alone', async () => {
+  const { body } = await viewer('POST', '/chat', {
+    messages: [{ role: 'user', content: 'Who is Liam Alvarez?' }],
+  })
+  expect(body).toMatch(
+    /conversation_id[^]*tool_call[^]*tool_result[^]*liam\.alvarez@example\.org[^]*\[DONE]\n/,
+  )
+  const [{ id }] = (await viewer('GET', '/chat/conversations')).body.data.conversations
+  expect((await viewer('GET', `/chat/conversations/${id}`)).body.data.messages).toHaveLength(2)
+  expect((await admin('GET', `/chat/conversations/${id}`)).status).toBe(404)
+})
+
+describe('a visit', () => {
+  const visit = async (name = 'host') =>
+    `/view-as/${(await admin('POST', `/view-as/users/${idOf(name)}`)).body.data.visitId}`
+  const readyRecording = () =>
+    platform.records
+      .of(RECORDINGS)
+      .list({ ownerId: idOf('host') })
+      .find(({ file }) => file)!
+
+  it('shows every screen without anything that opens a door', async () => {
+    const ownerId = idOf('host')
+    platform.records
+      .of(entityKind('scheduled-meeting'))
+      .create({ ownerId, title: 'Board', settings: { password: 'open-sesame' } })
+    platform.records
+      .of(entityKind('element'))
+      .create({ ownerId, type: 'video', data: { clip: `${platform.origin}/a.mp4` } })
+    platform.records.of(RECORDINGS).update(readyRecording().id, { shareToken: 'open-sesame' })
+    const path = await visit()
+    for (const screen of ['dashboard', 'rooms', 'recordings', 'events', 'elements', 'settings']) {
+      const data = await read(`${path}/${screen}`)
+      expect(data.customer.email).toBe('host@example.com')
+      expect(JSON.stringify(data), screen).not.toMatch(
+        new RegExp(`open-sesame|passwordHash|${platform.origin}`),
+      )
+    }
+  })
+
+  it('is its staff member’s alone, never of staff, and over after its end or its time', async () => {
+    expect((await admin('POST', `/view-as/users/${idOf('stella')}`)).status).toBe(403)
+    const [left, forgotten] = [await visit(), await visit()]
+    expect((await superAdmin('GET', `${left}/rooms`)).status).toBe(404)
+    await admin('DELETE', left)
+    expect((await admin('GET', `${left}/rooms`)).body.code).toBe('VIEW_AS_ENDED')
+    expect((await admin('GET', `${forgotten}/rooms`)).status).toBe(200)
+    await platform.call('POST', '/local/clock', { body: { aheadMs: 31 * 60_000 } })
+    expect(await admin('GET', `${forgotten}/rooms`)).toMatchObject({
+      status: 403,
+      body: { code: 'VIEW_AS_ENDED' },
+    })
+    expect(audited().at(-1)?.action).toBe('platform.user.impersonate.end')
+  })
+
+  it('makes a view-only link without reviving an old one, and none for a clinic', async () => {
+    const recordings = platform.records.of(RECORDINGS)
+    const { id, share } = readyRecording()
+    recordings.update(id, { shareToken: 'switched-off', share: { ...share, isPublic: false } })
+    const { shareToken } = (await admin('POST', `${await visit()}/recordings/${id}/view-only-link`)).body.data
+    const statusOf = async (path: string) =>
+      (await platform.call('GET', `/api/recording/share/${path}`)).status
+    expect(await Promise.all([shareToken, `${shareToken}/download`, 'switched-off'].map(statusOf))).toEqual([
+      200, 403, 404,
+    ])
+
+    recordings.update(id, { ownerId: idOf('klara') })
+    const clinic = await visit('klara')
+    expect((await read(`${clinic}/recordings`)).screen.recordings).toContainEqual(
+      expect.objectContaining({ id, publicShareBlocked: true }),
+    )
+    expect((await admin('POST', `${clinic}/recordings/${id}/view-only-link`)).body.code).toBe(
+      'VIEW_AS_SHARE_BLOCKED',
+    )
+  })
+})

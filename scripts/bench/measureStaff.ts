@@ -1,0 +1,78 @@
+import { chromium } from 'playwright-core'
+import { launchOptionsFor } from '../../e2e/support/people/equipment'
+import { USERS } from '../../local-platform/accounts/users/users'
+import { startTestPlatform } from '../../local-platform/startTestPlatform'
+import { openHome, PASSWORD, signIn } from './measureConsole'
+import { withPlatform } from './withPlatform'
+
+const COUNT = 20_000
+const ROUNDS = 9
+/** Every screen of the staff console needs the client, and only the client holds this path. */
+const STAFF_MARK = '/admin/platform'
+
+const QUESTIONS = {
+  'the first page': '/users',
+  'a search that finds one': '/users?search=person17017%40',
+  'a search that finds 111': '/users?search=person%20171',
+  'that search, by last use': '/users?search=person%20171&sortBy=last_active',
+  'the dashboard': '/stats',
+}
+
+async function measureSearches(): Promise<string[]> {
+  const platform = await startTestPlatform({ staffEmail: 'host@example.com' })
+  try {
+    const token = await platform.signIn()
+    const users = platform.records.of(USERS)
+    const { passwordHash } = users.list()[0] ?? { passwordHash: null }
+    platform.records.together(() => {
+      for (let at = 0; at < COUNT; at += 1) {
+        const lastActiveAt = new Date(Date.now() - ((at * 7919) % COUNT) * 600_000).toISOString()
+        users.create({
+          name: `Person ${at}`,
+          email: `person${at}@example.com`,
+          passwordHash,
+          ownsWorkspace: true,
+          lastActiveAt,
+        })
+      }
+    })
+    const lines = [`${COUNT} users, median of ${ROUNDS} (a search within 100 ms)`]
+    for (const [name, path] of Object.entries(QUESTIONS)) {
+      const times: number[] = []
+      for (let round = 0; round < ROUNDS; round += 1) {
+        const startedMs = performance.now()
+        const { status } = await platform.call('GET', `/api/admin/platform${path}`, { token })
+        if (status !== 200) throw new Error(`${path} answered ${status}.`)
+        times.push(performance.now() - startedMs)
+      }
+      const median = times.toSorted((one, other) => one - other)[Math.floor(ROUNDS / 2)] ?? 0
+      lines.push(`  ${name.padEnd(26)}${median.toFixed(0).padStart(5)} ms`)
+    }
+    return lines
+  } finally {
+    await platform.stop()
+  }
+}
+
+async function countStaffScripts(origin: string): Promise<string> {
+  const browser = await chromium.launch(launchOptionsFor('light'))
+  try {
+    const page = await browser.newPage()
+    const scripts: Promise<string>[] = []
+    page.on('response', (answer) => {
+      if (answer.request().resourceType() === 'script') scripts.push(answer.text().catch(() => ''))
+    })
+    await signIn(page, origin)
+    await openHome(page, origin)
+    const ofStaff = (await Promise.all(scripts)).filter((script) => script.includes(STAFF_MARK))
+    return `A customer's console loads ${scripts.length} scripts, ${ofStaff.length} of them the staff's (none)`
+  } finally {
+    await browser.close()
+  }
+}
+
+/** How fast staff find a user among many, and whether customers pay for the staff console's weight. */
+export async function measureStaff(): Promise<string> {
+  const searches = await measureSearches()
+  return [...searches, await withPlatform({ demoHost: { password: PASSWORD } }, countStaffScripts)].join('\n')
+}

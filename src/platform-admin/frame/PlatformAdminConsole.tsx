@@ -1,0 +1,43 @@
+import { recordOf } from '@protocol/fields'
+import { useQuery } from '@tanstack/react-query'
+import { Suspense } from 'react'
+import { Navigate } from 'react-router'
+import { useTranslation } from '@/lib/language/translate'
+import { platformAdminApi } from '../client'
+import { AdminErrorState, AdminLoadingState } from '../kit/states'
+import { PlatformAdminLayout } from './PlatformAdminLayout'
+import { queryAfterSwitch, useStaffAddress } from './staffAddress'
+import { canOpenPlatformTab, canSeeAffiliateAdmin, DASHBOARD_TAB } from './tabs'
+
+/** The console of the platform's own staff. The server says who that is. */
+export default function PlatformAdminConsole() {
+  const t = useTranslation()
+  const { query, tab, switchTo } = useStaffAddress()
+  const asked = useQuery({
+    queryKey: ['platform-admin', 'role'],
+    queryFn: platformAdminApi.role,
+    retry: false,
+  })
+  if (asked.isPending) return <AdminLoadingState label={t('Loading platform admin')} />
+  if (recordOf(asked.error).status === 403)
+    return <AdminErrorState label={t('Your account does not have platform admin access.')} />
+  if (asked.isError)
+    return <AdminErrorState label={t('Platform admin could not load')} onRetry={asked.refetch} />
+
+  const role = asked.data.role || 'admin'
+  if (!canOpenPlatformTab(tab, role))
+    return <Navigate replace to={{ search: `?${queryAfterSwitch(query, tab.id, DASHBOARD_TAB.id)}` }} />
+  return (
+    <PlatformAdminLayout staffRole={role} activeTab={tab.id} onTabChange={switchTo}>
+      <Suspense key={tab.id} fallback={<AdminLoadingState label={t('Loading your data…')} />}>
+        <tab.Screen
+          role={role}
+          canWrite={Boolean(asked.data.canWrite)}
+          canViewAccounts={asked.data.canViewAccounts === true}
+          canSeeAffiliateAdmin={canSeeAffiliateAdmin(role)}
+          onSelectUser={(userId) => switchTo('users', { userId })}
+        />
+      </Suspense>
+    </PlatformAdminLayout>
+  )
+}

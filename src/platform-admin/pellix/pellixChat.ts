@@ -1,0 +1,138 @@
+import type { SupportChatMessage, SupportChatStreamEvent } from '@protocol/staff'
+import { readDataLines } from '@/lib/api/eventStream'
+import { text } from '@/lib/language/translate'
+import { createLive } from '@/lib/live/Live'
+import { platformAdminApi } from '../client'
+
+/** The conversation on screen. */
+export interface Conversation {
+  /** Null until the server has made one. */
+  id: string | null
+  messages: readonly SupportChatMessage[]
+  isBusy: boolean
+}
+
+const EMPTY: Conversation = { id: null, messages: [], isBusy: false }
+
+let lastLocalId = 0
+const newLocalMessageId = () => `local-${++lastLocalId}`
+
+/** The messages with one of them changed. An answer that is not among them yet is added first. */
+function upsertChatMessage(
+  messages: readonly SupportChatMessage[],
+  id: string,
+  change: (message: SupportChatMessage) => SupportChatMessage,
+): SupportChatMessage[] {
+  if (!messages.some((message) => message.id === id))
+    return [...messages, change({ id, role: 'assistant', content: '' })]
+  return messages.map((message) => (message.id === id ? change(message) : message))
+}
+
+/** A conversation after one event of an answer. Throws for the event that says the answer has failed. */
+function applyEvent(
+  conversation: Conversation,
+  answerId: string,
+  event: SupportChatStreamEvent,
+): Conversation {
+  const withAnswer = (change: (answer: SupportChatMessage) => Partial<SupportChatMessage>) => ({
+    ...conversation,
+    messages: upsertChatMessage(conversation.messages, answerId, (answer) => ({
+      ...answer,
+      ...change(answer),
+    })),
+  })
+  switch (event.type) {
+    case 'conversation_id':
+      return { ...conversation, id: event.id }
+    case 'content':
+      return withAnswer(({ content }) => ({ content: content + (event.content ?? '') }))
+    case 'tool_call':
+      return withAnswer(({ toolCalls = [] }) => ({
+        toolCalls: [
+          ...toolCalls,
+          { id: event.id, name: event.name, input: event.input ?? {}, status: 'running' },
+        ],
+      }))
+    case 'tool_result':
+      return withAnswer(({ toolCalls = [] }) => ({
+        toolCalls: toolCalls.map((step) =>
+          step.id === event.id
+            ? {
+                ...step,
+                input: event.input ?? step.input,
+                output: event.output,
+                status: event.isError ? 'error' : 'completed',
+              }
+            : step,
+        ),
+      }))
+    case 'error':
+      throw new Error(event.error || text('Support chat failed'))
+    default:
+      return conversation
+  }
+}
+
+async function* readSupportChatStream({ body }: Response): AsyncGenerator<SupportChatStreamEvent> {
+  if (!body) throw new Error(text('No response body'))
+  for await (const line of readDataLines(body)) {
+    if (line !== '' && line !== '[DONE]') yield JSON.parse(line) as SupportChatStreamEvent
+  }
+}
+
+/** The chat with Pellix. An answer belongs to the conversation that asked: once another is shown, its events are dropped. */
+export class PellixChat {
+  readonly conversation = createLive(EMPTY)
+  #showing = Symbol()
+
+  startNew() {
+    this.#showing = Symbol()
+    this.conversation.set(EMPTY)
+  }
+
+  /** Shows a stored conversation. After a failure the one before stays. */
+  async open(id: string) {
+    this.#showing = Symbol()
+    const change = this.#whileShown()
+    change((shown) => ({ ...shown, isBusy: true }))
+    try {
+      const { messages = [] } = await platformAdminApi.chatConversation(id)
+      change((shown) => ({ ...shown, id, messages }))
+    } finally {
+      change((shown) => ({ ...shown, isBusy: false }))
+    }
+  }
+
+  /** Asks, and writes the answer as it arrives. A failure takes the place of its text, and is thrown on. */
+  async send(question: string) {
+    const change = this.#whileShown()
+    const { id: conversationId, messages: earlier } = this.conversation.get()
+    const messages = [...earlier, { id: newLocalMessageId(), role: 'user', content: question } as const]
+    const answerId = newLocalMessageId()
+    change((shown) => ({ ...shown, messages, isBusy: true }))
+    try {
+      const transcript = messages.map(({ role, content }) => ({ role, content }))
+      const response = await platformAdminApi.streamChat({ messages: transcript, conversationId })
+      for await (const event of readSupportChatStream(response))
+        change((shown) => applyEvent(shown, answerId, event))
+    } catch (failure) {
+      const content =
+        (failure instanceof Error && failure.message) || text('Support chat failed. Please try again.')
+      change((shown) => ({
+        ...shown,
+        messages: upsertChatMessage(shown.messages, answerId, (answer) => ({ ...answer, content })),
+      }))
+      throw failure
+    } finally {
+      change((shown) => ({ ...shown, isBusy: false }))
+    }
+  }
+
+  /** A way to change the conversation that works only as long as it is the one on screen. */
+  #whileShown() {
+    const showing = this.#showing
+    return (change: (shown: Conversation) => Conversation) => {
+      if (showing === this.#showing) this.conversation.set(change(this.conversation.get()))
+    }
+  }
+}

@@ -1,0 +1,134 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'
+import AccountView from './account-view/AccountView'
+import PlatformAdminConsole from './frame/PlatformAdminConsole'
+// Loaded ahead, so that no test waits for the transformation of its tab.
+import './operations/PlatformAuditLog'
+import './users/UsersTab'
+
+vi.mock('@/dashboard/home/DashboardHome', () => ({ DashboardHome: () => null }))
+
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+const USER_ID = 'a'.repeat(24)
+const Address = () => <p>{useLocation().search}</p>
+const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }))
+
+function open(
+  address: string,
+  routes: Record<string, (request: SentRequest) => object>,
+  role: object = { role: 'admin', canWrite: true },
+) {
+  const all = Object.entries({
+    'GET /role': () => (role instanceof Response ? role : { data: role }),
+    ...routes,
+  })
+  const sent = fakeApi(
+    Object.fromEntries(all.map(([key, route]) => [key.replace(' ', ' /admin/platform'), route])),
+  )
+  render(
+    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+      <MemoryRouter initialEntries={[address]}>
+        <Routes>
+          <Route path="/" element={<PlatformAdminConsole />} />
+          <Route path="/view/:visitId" element={<AccountView />} />
+          <Route path="/Dashboard" element={<Address />} />
+        </Routes>
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  return sent
+}
+
+it('refuses somebody who is not staff, without a way to retry', async () => {
+  open('/', {}, refusal(403))
+  await screen.findByText('Your account does not have platform admin access.')
+  expect(screen.queryByRole('button')).toBeNull()
+})
+
+it('asks nothing about a user whose id is none', async () => {
+  const sent = open('/?platformTab=users&platformUser=..%2Fstats', {})
+  await screen.findByText('User not found')
+  expect(sent.map(({ path }) => path)).toEqual(['/admin/platform/role'])
+})
+
+it('gives a viewer no way to change a user', async () => {
+  const user = {
+    id: USER_ID,
+    name: 'Hana',
+    email: 'h@x.io',
+    username: '',
+    phone: '',
+    companyName: '',
+    status: 'active',
+    tags: [],
+    counts: {},
+  }
+  open(
+    `/?platformTab=users&platformUser=${USER_ID}`,
+    { [`GET /users/${USER_ID}`]: () => ({ data: { user } }) },
+    { role: 'viewer', canViewAccounts: 'true' },
+  )
+  await screen.findByRole('heading', { name: 'Hana' })
+  for (const name of ['View as', 'Force logout', 'Send reset', 'Save profile', 'Save', 'Delete'])
+    expect(screen.queryByRole('button', { name }), name).toBeNull()
+  expect(screen.getAllByRole<HTMLInputElement>('textbox').filter(({ disabled }) => !disabled)).toEqual([])
+})
+
+it('pages a list, steps back when its rows vanish, and starts a new filter on the first page', async () => {
+  let total = 120
+  const sent = open('/?tab=audit-log', { 'GET /audit-log': () => ({ data: { logs: [], total } }) })
+  await press('Next page')
+  await screen.findByText('Page 2 of 3')
+  await waitFor(() =>
+    expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Next page' }).disabled).toBe(false),
+  )
+  total = 80
+  await press('Next page')
+  await screen.findByText('Page 2 of 2')
+  const before = sent.length
+  fireEvent.change(screen.getByLabelText('Audit action'), { target: { value: 'platform.user.create' } })
+  await screen.findByText('Page 1 of 2')
+  expect(sent.slice(before).map(({ path }) => path)).toEqual([
+    '/admin/platform/audit-log?action=platform.user.create&limit=50&offset=0',
+  ])
+})
+
+const visitUntil = (expiresAt: number) => () => ({
+  data: {
+    screen: {},
+    customer: { id: USER_ID, name: 'Hana' },
+    account: {},
+    expiresAt: new Date(expiresAt).toISOString(),
+  },
+})
+
+it('keeps a visit through a failed screen and a failed exit, and ends it when the server says so', async () => {
+  const exits = [refusal(404), refusal(500)]
+  open('/view/v1', {
+    'GET /view-as/v1/dashboard': visitUntil(Date.now() + 600_000),
+    'GET /view-as/v1/rooms': () => refusal(500, { message: 'Out of order' }),
+    'GET /view-as/v1/events': () => refusal(403),
+    'DELETE /view-as/v1': () => exits.pop() ?? {},
+  })
+  await press('Rooms')
+  await screen.findByText('Couldn’t load this screen')
+  await press('Exit')
+  await screen.findByText('Couldn’t end the view. Select Exit to try again.')
+  await press('Events & Webinars')
+  await screen.findByText('This view has ended')
+  expect(screen.queryByRole('navigation')).toBeNull()
+  await press('Exit')
+  await screen.findByText(`?tab=system&platformTab=users&platformUser=${USER_ID}`)
+})
+
+it('ends a visit whose time is over', async () => {
+  open('/view/v1', { 'GET /view-as/v1/dashboard': visitUntil(Date.now() - 1) })
+  await screen.findByText('This view has ended')
+})

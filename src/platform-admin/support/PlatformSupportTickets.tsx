@@ -1,0 +1,116 @@
+import type { TicketFilter } from '@protocol/staff'
+import { useQueryClient } from '@tanstack/react-query'
+import { Ticket } from 'lucide-react'
+import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { TICKET_CATEGORY_LABELS } from '@/console/support/ticketForm'
+import { text, useTranslation } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import { platformAdminApi } from '../client'
+import type { StaffTabProps } from '../frame/tabs'
+import { AdminChoices, type AdminOption, AdminSearch, AdminSelect } from '../kit/controls'
+import { AdminPanelHeader } from '../kit/headers'
+import { AdminList, AdminPager } from '../kit/lists'
+import { usePagedList, useSettledSearch } from '../kit/paging'
+import { SupportTicketRow, type TicketChange } from './SupportTicketRow'
+import { STAFF_TICKET_STATUSES } from './ticketWords'
+
+const TICKETS_KEY = ['platform', 'support-tickets']
+const PAGE_SIZE = 25
+const POLL_MS = 30_000
+
+const STATUS_FILTERS: readonly AdminOption<TicketFilter>[] = [
+  ['active', text('Active')],
+  ...STAFF_TICKET_STATUSES.map(({ id, label }) => [id, label] as const),
+  ['all', text('All')],
+]
+const CATEGORY_FILTERS: readonly AdminOption[] = [
+  ['', text('All categories')],
+  ...Object.entries(TICKET_CATEGORY_LABELS),
+]
+
+function useTicketUpdate() {
+  const t = useTranslation()
+  const cache = useQueryClient()
+  async function update(ticketId: string, change: TicketChange) {
+    await platformAdminApi.updateSupportTicket(ticketId, change)
+    toast.success('note' in change ? t('Internal note saved.') : t('Ticket status updated.'))
+    await cache.invalidateQueries({ queryKey: TICKETS_KEY })
+  }
+  return useAction(update, { failed: t('Couldn’t update support ticket.') })
+}
+
+/** The queue of all customers' tickets. */
+export default function PlatformSupportTickets({ canWrite, onSelectUser }: StaffTabProps) {
+  const t = useTranslation()
+  const [status, setStatus] = useState<TicketFilter>('active')
+  const [category, setCategory] = useState('')
+  const [typed, setTyped] = useState('')
+  const [expandedId, setExpandedId] = useState<string | null>(null)
+  const search = useSettledSearch(typed)
+  const isWaitingList = status === 'active' || status === 'open'
+  const list = usePagedList({
+    key: [...TICKETS_KEY, status, category, search],
+    size: PAGE_SIZE,
+    load: (page) => platformAdminApi.supportTickets({ status, category, search, ...page }),
+    refetchInterval: isWaitingList && POLL_MS,
+  })
+  const update = useTicketUpdate()
+  const tickets = list.query.data?.items ?? []
+  const words = {
+    loading: t('Loading support tickets...'),
+    failed: t('Couldn’t load support tickets.'),
+    retry: t('Try again'),
+    empty:
+      isWaitingList && !search && !category
+        ? t('No open support tickets right now.')
+        : t('No support tickets match these filters.'),
+  }
+  return (
+    <>
+      <AdminPanelHeader
+        query={list.query}
+        title={t('Support tickets')}
+        subtitle={t(
+          'Signed-in customer tickets saved in Halvo Studio. Read details, reply by email, or update status directly.',
+        )}
+      />
+      <AdminChoices
+        label={t('Status')}
+        value={status}
+        onChange={setStatus}
+        options={STATUS_FILTERS.map(([id, label]) => [id, t(label)])}
+        counts={list.query.data?.counts}
+      />
+      <div className="grid grid-cols-1 gap-2 @xl:grid-cols-[minmax(0,1fr)_13rem]">
+        <AdminSearch
+          label={t('Search support tickets')}
+          placeholder={t('Search by email, name, subject, or ticket ID...')}
+          value={typed}
+          onChange={setTyped}
+        />
+        <AdminSelect
+          aria-label={t('Filter by category')}
+          value={category}
+          onChange={setCategory}
+          options={CATEGORY_FILTERS.map(([id, label]) => [id, t(label)])}
+        />
+      </div>
+      <AdminList query={list.query} isEmpty={tickets.length === 0} emptyIcon={Ticket} words={words}>
+        <ul className="flex flex-col gap-2">
+          {tickets.map((ticket) => (
+            <SupportTicketRow
+              key={ticket.id}
+              ticket={ticket}
+              isExpanded={ticket.id === expandedId}
+              onToggle={() => setExpandedId(ticket.id === expandedId ? null : ticket.id)}
+              onChange={canWrite && !update.isBusy ? (change) => update.run(ticket.id, change) : undefined}
+              onSelectUser={onSelectUser}
+            />
+          ))}
+        </ul>
+      </AdminList>
+      {list.total > PAGE_SIZE && <AdminPager list={list} />}
+    </>
+  )
+}

@@ -1,0 +1,132 @@
+import type { PlatformAdminUser } from '@protocol/staff'
+import type { FormEvent } from 'react'
+import { useDraft } from '@/components/forms/useDraft'
+import { Button } from '@/components/ui/Button'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { text, useTranslation } from '@/lib/language/translate'
+import { platformAdminApi } from '../../client'
+import { AdminSection } from '../../kit/cards'
+import { AdminSelect } from '../../kit/controls'
+import { STAFF_ROLE_LABELS } from '../../kit/formats'
+import { useUserChange } from '../userQueries'
+
+const PROFILE_FIELDS = [
+  ['name', text('Name')],
+  ['email', text('Email')],
+  ['username', text('Username')],
+  ['phone', text('Phone')],
+  ['companyName', text('Company')],
+] as const
+
+interface AccountProps {
+  user: PlatformAdminUser
+  canWrite: boolean
+}
+
+function UserProfileForm({
+  user: { id, name, email, username, phone, companyName },
+  canWrite,
+}: AccountProps) {
+  const t = useTranslation()
+  const draft = useDraft({ name, email, username, phone, companyName })
+  const save = useUserChange(id, () => platformAdminApi.updateProfile(id, draft.values))
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    if (await save.run()) draft.settle(draft.changes)
+  }
+  return (
+    <form
+      className="grid grid-cols-1 items-end gap-4 @sm:grid-cols-2"
+      onSubmit={(event) => void submit(event)}
+    >
+      {PROFILE_FIELDS.map(([field, label]) => (
+        <Field key={field} label={t(label)}>
+          {(attributes) => (
+            <Input
+              {...attributes}
+              autoComplete="off"
+              disabled={!canWrite || field === 'email'}
+              value={draft.values[field]}
+              onChange={({ target }) => draft.edit({ [field]: target.value })}
+            />
+          )}
+        </Field>
+      ))}
+      {canWrite && (
+        <Button type="submit" disabled={save.isBusy}>
+          {save.isBusy ? t('Saving…') : t('Save profile')}
+        </Button>
+      )}
+    </form>
+  )
+}
+
+function RoleField({ user, canWrite }: AccountProps) {
+  const t = useTranslation()
+  const change = useUserChange(user.id, (choice: string) =>
+    platformAdminApi.updateAdminRole(user.id, {
+      isAdmin: choice !== 'none',
+      adminRole: choice === 'none' ? 'admin' : choice,
+    }),
+  )
+  return (
+    <Field label={t('Admin role')}>
+      {(attributes) => (
+        <AdminSelect
+          {...attributes}
+          disabled={!canWrite}
+          value={user.adminRole || 'none'}
+          onChange={(choice) => void change.run(choice)}
+          options={[
+            ['none', t('User')],
+            ...[...STAFF_ROLE_LABELS].map(([role, label]) => [role, t(label)] as const),
+          ]}
+        />
+      )}
+    </Field>
+  )
+}
+
+function UserTagsEditor({ user, canWrite }: AccountProps) {
+  const t = useTranslation()
+  const draft = useDraft({ typed: user.tags.join(', ') })
+  const save = useUserChange(user.id, (tags: string[]) => platformAdminApi.updateTags(user.id, tags))
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    const tags = draft.values.typed.split(',').map((tag) => tag.trim())
+    if (await save.run(tags.filter(Boolean))) draft.settle(draft.changes)
+  }
+  return (
+    <form className="flex items-end gap-2" onSubmit={(event) => void submit(event)}>
+      <Field label={t('Tags')} className="flex-1">
+        {(attributes) => (
+          <Input
+            {...attributes}
+            disabled={!canWrite}
+            value={draft.values.typed}
+            onChange={({ target }) => draft.edit({ typed: target.value })}
+          />
+        )}
+      </Field>
+      {canWrite && (
+        <Button type="submit" variant="outline" disabled={save.isBusy}>
+          {t('Save')}
+        </Button>
+      )}
+    </form>
+  )
+}
+
+/** Profile, staff role and tags of an account. */
+export function AccountSection(props: AccountProps) {
+  const t = useTranslation()
+  return (
+    <AdminSection title={t('Account')}>
+      <UserProfileForm {...props} />
+      <hr />
+      <RoleField {...props} />
+      <UserTagsEditor {...props} />
+    </AdminSection>
+  )
+}

@@ -1,0 +1,98 @@
+import type { AccessMode, PlatformAdminUser } from '@protocol/staff'
+import { useQueryClient } from '@tanstack/react-query'
+import { Ban, CircleCheck, CirclePause, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { Button } from '@/components/ui/Button'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { Textarea } from '@/components/ui/Textarea'
+import { text, useTranslation } from '@/lib/language/translate'
+import { platformAdminApi } from '../../client'
+import { AdminSection } from '../../kit/cards'
+import { AdminActionButton } from '../../kit/controls'
+import { refreshUserLists, userKey, useUserChange } from '../userQueries'
+
+const ACCESS_BUTTONS = [
+  { mode: 'disable', label: text('Disable'), icon: Ban },
+  { mode: 'pause', label: text('Pause'), icon: CirclePause },
+  { mode: 'enable', label: text('Enable'), icon: CircleCheck },
+] as const
+
+interface UserSecurityPanelProps {
+  user: PlatformAdminUser
+  canWrite: boolean
+  onDeleted: () => void
+}
+
+function DeleteAccount({ user: { id, email }, onDeleted }: Omit<UserSecurityPanelProps, 'canWrite'>) {
+  const t = useTranslation()
+  const cache = useQueryClient()
+  const [typed, setTyped] = useState('')
+  async function deleteAccount() {
+    await platformAdminApi.deleteAccount(id, typed)
+    cache.removeQueries({ queryKey: userKey(id) })
+    refreshUserLists(cache)
+  }
+  const remove = useAction(deleteAccount, { done: t('User account deleted'), onDone: onDeleted })
+  const isConfirmed = email !== '' && typed.toLowerCase() === email.toLowerCase()
+  return (
+    <Field
+      className="mt-auto rounded-lg border border-destructive/35 bg-destructive/7 p-4"
+      label={t('Delete Account')}
+      help={t('Type the email address to delete this account with all that it owns. This cannot be undone.')}
+    >
+      {(attributes) => (
+        <div className="flex gap-2">
+          <Input
+            {...attributes}
+            autoComplete="off"
+            placeholder={email}
+            value={typed}
+            onChange={({ target }) => setTyped(target.value)}
+          />
+          <Button
+            variant="destructive"
+            disabled={!isConfirmed || remove.isBusy}
+            onClick={() => void remove.run()}
+          >
+            <Trash2 aria-hidden />
+            {t('Delete')}
+          </Button>
+        </div>
+      )}
+    </Field>
+  )
+}
+
+/** Closes an account, opens it again, or deletes it. */
+export function UserSecurityPanel({ user, canWrite, onDeleted }: UserSecurityPanelProps) {
+  const t = useTranslation()
+  const [reason, setReason] = useState('')
+  const access = useUserChange(user.id, (mode: AccessMode) =>
+    platformAdminApi.updateAccess(user.id, mode === 'enable' ? { mode } : { mode, reason }),
+  )
+  return (
+    <AdminSection title={t('Security & Access')}>
+      <Textarea
+        aria-label={t('Reason')}
+        placeholder={t('Reason')}
+        disabled={!canWrite}
+        value={reason}
+        onChange={({ target }) => setReason(target.value)}
+      />
+      <div className="flex flex-wrap gap-2">
+        {ACCESS_BUTTONS.map(({ mode, label, icon }) => (
+          <AdminActionButton
+            key={mode}
+            icon={icon}
+            label={t(label)}
+            disabled={!canWrite || access.isBusy}
+            onClick={() => void access.run(mode)}
+          />
+        ))}
+      </div>
+      {canWrite && <DeleteAccount user={user} onDeleted={onDeleted} />}
+    </AdminSection>
+  )
+}
