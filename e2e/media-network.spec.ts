@@ -74,7 +74,7 @@ test('a shared screen is somebody of its own', async ({ join, seat }) => {
 
 test('a cut link stops media both ways; both sides recover when it is back in time', async ({
   join,
-  channel,
+  mediaChannel: channel,
   platform,
 }) => {
   const anna = await join(ANNA)
@@ -97,7 +97,7 @@ test('a cut link stops media both ways; both sides recover when it is back in ti
 
 test('whoever stays away is gone for the others, and has to join again', async ({
   join,
-  channel,
+  mediaChannel: channel,
   platform,
 }) => {
   const anna = await join(ANNA)
@@ -112,7 +112,7 @@ test('whoever stays away is gone for the others, and has to join again', async (
 test('a token that is renewed in time is not noticed; one that is not ends the call', async ({
   join,
   seat,
-  channel,
+  mediaChannel: channel,
   platform,
 }) => {
   const anna = await join(ANNA)
@@ -137,7 +137,7 @@ test('the same uid on a second page pushes out the first', async ({ join }) => {
   await second.is('CONNECTED')
 })
 
-test('publishing and devices keep their rules', async ({ join, channel, platform }) => {
+test('publishing and devices keep their rules', async ({ join, mediaChannel: channel, platform }) => {
   const anna = await join(ANNA)
   const ben = await join(BEN)
   await ben.hears(ANNA)
@@ -210,7 +210,7 @@ test('a camera that is switched off lets go of its device, and comes back as a n
 
 test('the figures stand still when nothing arrives, though everybody believes that it does', async ({
   join,
-  channel,
+  mediaChannel: channel,
   platform,
 }) => {
   await join(ANNA)
@@ -245,7 +245,11 @@ test('the figures stand still when nothing arrives, though everybody believes th
   await ben.sees(ANNA)
 })
 
-test('what the network and its services say reaches the page', async ({ join, channel, platform }) => {
+test('what the network and its services say reaches the page', async ({
+  join,
+  mediaChannel: channel,
+  platform,
+}) => {
   const anna = await join(ANNA)
   await platform.call('POST', '/local/faults', [
     { switch: 'media.message', channel, uid: 999_001, text: 'Good morning' },

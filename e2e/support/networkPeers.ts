@@ -125,7 +125,8 @@ export class Peer {
 }
 
 interface NetworkTools {
-  channel: string
+  /** Not `channel`: that is an option of the test runner, and would be shared by all tests of a worker. */
+  mediaChannel: string
   /** The credentials of a place in the test's channel. */
   seat: (uid: number, role?: ClientRole) => Promise<Seat>
   join: (uid: number, role?: ClientRole) => Promise<Peer>
@@ -133,11 +134,11 @@ interface NetworkTools {
 
 /** Tests of the media network by itself, without a room around it. */
 export const test = base.extend<NetworkTools>({
-  channel: async ({ platform }, provide) => {
+  mediaChannel: async ({ platform }, provide) => {
     await platform.call('DELETE', '/local/faults')
     await provide(`media-${randomUUID()}`)
   },
-  seat: ({ platform, channel }, provide) =>
+  seat: ({ platform, mediaChannel: channel }, provide) =>
     provide(async (uid, role = 'host') => {
       const place = { channel, uid, role }
       const { appId, token } = await platform.call<Seat>('POST', '/local/media-token', place)
