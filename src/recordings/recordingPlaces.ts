@@ -29,4 +29,8 @@ export const CLIP_TOOLS: readonly ClipTool[] = [
 ]
 
 /** What stands under the player of a recording's page, such as the assistant's recap. */
-export const DETAIL_CARDS: readonly ComponentType<{ recording: Recording }>[] = []
+export const DETAIL_CARDS: readonly ComponentType<{ recording: Recording }>[] = [
+  lazyPage<{ recording: Recording }>(async () => ({
+    default: (await import('@/assistant/notes/recap/OxaRecapCard')).OxaRecapCard,
+  })),
+]

@@ -93,9 +93,9 @@ function listRecordings({ platform, caller, zone }: Question): Answer {
 }
 
 function listLatestLeads({ platform, caller, zone }: Question): Answer {
-  const lines = listLeads(platform, caller, MOST_RECENT).map(({ participantName, formData, createdAt }) =>
+  const lines = listLeads(platform, caller, MOST_RECENT).map(({ formData, createdAt }) =>
     [
-      `**${plain(participantName || 'Guest')}**`,
+      `**${plain(textOf(firstField(formData, 'name', 'full_name')) || 'Guest')}**`,
       plain(textOf(firstField(formData, 'email'))),
       formatMoment(createdAt, zone),
     ]

@@ -54,6 +54,7 @@ function Proposal({ card }: { card: OxaCard }) {
       <div
         ref={scroller}
         role="region"
+        // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls, also by keyboard
         tabIndex={0}
         aria-label={t('What Oxa will do')}
         className={cn(

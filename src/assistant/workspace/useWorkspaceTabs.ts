@@ -45,15 +45,11 @@ export function useWorkspaceTabs(
   )
   useEffect(() => onOxaWorkspaceViewRequest((request) => onRequest(request)), [])
 
-  const pulse = useOxaWorkspacePulse(workspace, isBusy)
-  const onPulse = useEffectEvent((changed: OxaWorkspaceView) => {
+  useOxaWorkspacePulse(workspace, isBusy, ({ view: changed }) => {
     if (changed === 'diagram') pick(null)
     if (!isTypingInside(panel.current)) select(changed)
     else if (changed !== view) setUnseen((views) => [...views, changed])
   })
-  useEffect(() => {
-    if (pulse) onPulse(pulse.view)
-  }, [pulse])
 
   const diagram = workspace?.diagrams.find(({ id }) => id === pickedId) ?? workspace?.diagrams.at(-1)
   return { panel, view, select, unseen, diagram, pick }

@@ -1,5 +1,5 @@
 import type { OxaBoardNote, OxaTodo, OxaWorkspace } from '@protocol/oxa/workspace'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
 const OXA_PULSE_PREVIEW_LIMIT = 3
 const OXA_PULSE_MS = 3_200
@@ -41,7 +41,12 @@ export function diffOxaWorkspace(previous: OxaWorkspace, next: OxaWorkspace): Ox
 }
 
 /** The latest addition, for a few seconds. What changes while it is not enabled is never reported. */
-export function useOxaWorkspacePulse(workspace: OxaWorkspace | null | undefined, enabled: boolean) {
+export function useOxaWorkspacePulse(
+  workspace: OxaWorkspace | null | undefined,
+  enabled: boolean,
+  onPulse?: (pulse: OxaWorkspacePulse) => void,
+) {
+  const report = useEffectEvent((change: OxaWorkspacePulse) => onPulse?.(change))
   const seen = useRef(workspace)
   const [pulse, setPulse] = useState<(OxaWorkspacePulse & { key: string }) | null>(null)
 
@@ -50,7 +55,9 @@ export function useOxaWorkspacePulse(workspace: OxaWorkspace | null | undefined,
     seen.current = workspace
     if (!enabled || !previous || !workspace || previous === workspace) return
     const change = diffOxaWorkspace(previous, workspace)
-    if (change) setPulse({ ...change, key: `${workspace.version}-${change.view}` })
+    if (!change) return
+    setPulse({ ...change, key: `${workspace.version}-${change.view}` })
+    report(change)
   }, [workspace, enabled])
 
   useEffect(() => {

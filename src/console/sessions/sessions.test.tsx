@@ -11,6 +11,7 @@ import { OxaHistoryRecap } from './detail/OxaHistoryRecap'
 import { MeetingHistory } from './history/MeetingHistory'
 
 vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: async () => true }))
+vi.mock('@/assistant/chat/useOxaStatus', () => ({ useOxaStatus: () => ({ recaps: true }) }))
 afterEach(() => {
   cleanup()
   vi.useRealTimers()
@@ -117,7 +118,7 @@ test.each([
   [{ recap: { actionItems: Array.from({ length: 7 }, () => ({ text: 'Call' })) } }, '+2 more'],
   [{ status: 'active' }, /still in this meeting/],
 ])('the recap of %j shows %s', async (session, shown) => {
-  const assistant = { useHasRecaps: () => true, listOxaSessions: async () => [session], OxaOrb: () => null }
-  show(<OxaHistoryRecap assistant={assistant} meetingId="r1" sessionId="s1" />)
+  fakeApi({ '*': () => ({ data: [session] }) })
+  show(<OxaHistoryRecap meetingId="r1" sessionId="s1" />)
   expect(await screen.findByText(shown)).toBeTruthy()
 })

@@ -23,6 +23,7 @@ import { ShareCard } from './ShareCard'
 import { toApiOriginUrl, trackIdOf, TrackList } from './TrackList'
 import { type RecordingParts, tracksOf } from './useRecordingParts'
 import { useRecordingWords } from './useRecordingWords'
+import { useStartFromAddress } from './useStartFromAddress'
 
 interface OfPart {
   /** As the server gives it. */
@@ -94,6 +95,7 @@ export function PartView({ part, capture, partChoice, onDeleted }: PartViewProps
   const [trackId, setTrackId] = useState<string | null>(null)
   const [isReporting, setIsReporting] = useState(false)
   useTabTitle(recording.title)
+  useStartFromAddress(core)
   const { transcript } = words
   const actions = { onReportIssue: () => setIsReporting(true), onChanged: () => void capture.applyAnswer() }
   return (

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { cn } from '@/lib/look/classNames'
 
@@ -29,6 +29,7 @@ export function InlineEditableText({
   className,
 }: InlineEditableTextProps) {
   const [draft, setDraft] = useState<string | null>(null)
+  const id = useId()
   const button = useRef<HTMLButtonElement>(null)
   // Browsers report a blur when the field is taken away; that one must not save.
   const isEditing = useRef(false)
@@ -58,7 +59,8 @@ export function InlineEditableText({
         ref={button}
         type="button"
         aria-label={label}
-        aria-description={value}
+        // The label hides the text from screen readers; this reads it out after the label.
+        aria-describedby={id}
         className={cn(
           'focus-ring -mx-1 block cursor-text rounded px-1 hover:bg-current/8',
           textClasses,
@@ -69,7 +71,7 @@ export function InlineEditableText({
           setDraft(value)
         }}
       >
-        {value || placeholder}
+        <span id={id}>{value || placeholder}</span>
       </button>
     )
 

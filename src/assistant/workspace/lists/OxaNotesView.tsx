@@ -49,17 +49,12 @@ function NotesComposer({ edit }: { edit: OxaEdit }) {
     if (!next) return
     event.preventDefault()
     choose(next)
-    event.currentTarget.querySelector<HTMLElement>(`[data-kind=${next.kind}]`)?.focus()
+    event.currentTarget.parentElement?.querySelector<HTMLElement>(`[data-kind=${next.kind}]`)?.focus()
   }
 
   return (
     <div className="flex flex-col gap-2">
-      <div
-        role="radiogroup"
-        aria-label={t('Kind of note')}
-        className="flex flex-wrap gap-2"
-        onKeyDown={onKeyDown}
-      >
+      <div role="radiogroup" aria-label={t('Kind of note')} className="flex flex-wrap gap-2">
         {OXA_ADDABLE_NOTE_KINDS.map((option) => {
           const { icon: Icon, accent } = OXA_NOTE_KINDS[option.kind]
           return (
@@ -77,6 +72,7 @@ function NotesComposer({ edit }: { edit: OxaEdit }) {
                   ? cn(accent, 'border-current/40 bg-current/12 motion-safe:scale-106')
                   : 'text-muted-foreground',
               )}
+              onKeyDown={onKeyDown}
               onClick={({ detail: pointerClicks }) => {
                 choose(option)
                 if (pointerClicks > 0) field.current?.focus()

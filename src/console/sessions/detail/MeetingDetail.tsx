@@ -18,7 +18,7 @@ import {
 import { sessionTitleOf } from '../history/sessionLabels'
 import { MeetingRecording } from './MeetingRecording'
 import { NO_NOTES, type WordPaths, wordPathsOf } from './meetingWords'
-import { OxaHistoryRecap, RECAP_PLACE } from './OxaHistoryRecap'
+import { OxaHistoryRecap } from './OxaHistoryRecap'
 import { QaQuestionList } from './QaQuestionList'
 import { TranscriptSearch } from './TranscriptSearch'
 import { type MeetingWords, useMeetingWords } from './useMeetingWords'
@@ -137,7 +137,6 @@ export default function MeetingDetail({
   const meeting = { session, isOwn: session.viewerRole !== 'team_admin' }
   const paths = wordPathsOf(session)
   const questions = listOf(session.qaQuestions).filter(isRecord)
-  const { assistant } = RECAP_PLACE
   return (
     <Dialog open onOpenChange={onClose}>
       <DialogContent className="max-w-3xl max-sm:p-4">
@@ -150,13 +149,7 @@ export default function MeetingDetail({
         </DialogHeader>
         {Boolean(session.recordingId || session.recordingUrl) && <MeetingRecording {...meeting} />}
         <div className="flex flex-col gap-2">
-          {assistant && (
-            <OxaHistoryRecap
-              assistant={assistant}
-              meetingId={idText(session.roomId)}
-              sessionId={idText(session.sessionId)}
-            />
-          )}
+          <OxaHistoryRecap meetingId={idText(session.roomId)} sessionId={idText(session.sessionId)} />
           <Participants session={session} defaultOpen={!session.hasTranscript} />
           {questions.length > 0 && (
             <SummarySection

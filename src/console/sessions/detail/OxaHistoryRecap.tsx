@@ -1,24 +1,15 @@
 import { type AnyRecord, idText, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
-import { useQuery } from '@tanstack/react-query'
 import { Check, Circle, ListChecks, type LucideIcon, NotebookPen, StickyNote } from 'lucide-react'
-import type { ComponentType, ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { OxaOrb } from '@/assistant/face/OxaOrb'
+import { useOxaSessionOf } from '@/assistant/notes/recap/recapQueries'
+import { recapPagePath } from '@/assistant/notes/recap/recapTexts'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 
-const REFRESH_MS = 10_000
+const FRESH_MS = 10_000
 const COLUMN_LIMIT = 5
-
-/** What the recap card needs of the assistant. */
-export interface RecapAssistant {
-  /** Whether the user gets recaps. */
-  useHasRecaps: () => boolean
-  listOxaSessions: (meeting: { meetingId: string; sessionId: string }) => Promise<readonly AnyRecord[]>
-  OxaOrb: ComponentType<{ size: number; mood: 'thinking' | 'idle' }>
-}
-
-/** The assistant's place in a meeting's dialog. Without one, no recap is shown. */
-export const RECAP_PLACE: { assistant?: RecapAssistant } = {}
 
 const recordsOf = (value: unknown) => listOf(value).filter(isRecord)
 const isWriting = ({ status, recapPending }: AnyRecord) => status === 'active' || Boolean(recapPending)
@@ -100,7 +91,7 @@ const bullet = ({ text }: AnyRecord) => (
   </>
 )
 
-function RecapCard({ session, OxaOrb }: { session: AnyRecord } & Pick<RecapAssistant, 'OxaOrb'>) {
+function RecapCard({ session }: { session: AnyRecord }) {
   const t = useTranslation()
   const { state, title, summary, hasContent, todos, notes, board } = readRecap(session)
   const whileWriting =
@@ -121,7 +112,7 @@ function RecapCard({ session, OxaOrb }: { session: AnyRecord } & Pick<RecapAssis
         </div>
         {(state === 'ready' || (state === 'empty' && hasContent)) && (
           <Button asChild variant="outline" size="sm">
-            <Link to={`/MeetingNotes?oxa=${encodeURIComponent(idText(session.id))}`}>
+            <Link to={recapPagePath(idText(session.id))}>
               {state === 'ready' ? t('Open the full recap') : t('Open meeting notes')}
             </Link>
           </Button>
@@ -146,23 +137,8 @@ function RecapCard({ session, OxaOrb }: { session: AnyRecord } & Pick<RecapAssis
   )
 }
 
-interface OxaHistoryRecapProps {
-  assistant: RecapAssistant
-  meetingId: string
-  sessionId: string
-}
-
-/** The assistant's recap of a meeting. It is asked for again for as long as she is writing. */
-export function OxaHistoryRecap({ assistant, meetingId, sessionId }: OxaHistoryRecapProps) {
-  const { useHasRecaps, listOxaSessions, OxaOrb } = assistant
-  const isWanted = useHasRecaps() && meetingId !== '' && sessionId !== ''
-  const { data: sessions = [] } = useQuery({
-    queryKey: ['oxa-recap-for', meetingId, sessionId],
-    queryFn: () => listOxaSessions({ meetingId, sessionId }),
-    enabled: isWanted,
-    staleTime: REFRESH_MS,
-    refetchInterval: ({ state }) => (state.data?.some(isWriting) ? REFRESH_MS : false),
-  })
-  const shown = sessions.find(({ recap }) => recap) ?? sessions[0]
-  return isWanted && shown ? <RecapCard session={shown} OxaOrb={OxaOrb} /> : null
+/** The assistant's recap of a meeting, where the user gets recaps and she was there. */
+export function OxaHistoryRecap({ meetingId, sessionId }: { meetingId: string; sessionId: string }) {
+  const session = useOxaSessionOf(meetingId, sessionId, FRESH_MS)
+  return session ? <RecapCard session={{ ...session }} /> : null
 }

@@ -1,5 +1,6 @@
 import { recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { useState } from 'react'
+import { OxaAutoJoinToggle } from '@/assistant/OxaAutoJoinToggle'
 import { Form } from '@/components/forms/Form'
 import { useForm, type FormFault } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
@@ -20,7 +21,7 @@ import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { slugifyRoomName } from '@/lib/rooms/roomNames'
 import { ROOM_TYPE_LABELS, roomTypeOfRecord } from '@/lib/rooms/roomTypes'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
-import type { Room } from '../room'
+import { getRoomKey, type Room } from '../room'
 import { ROOM_TYPE_DEFAULT_SETTINGS, ROOM_TYPE_DESCRIPTIONS } from '../roomTypeDefaults'
 import { RecordSelect } from './RecordSelect'
 import {
@@ -224,6 +225,7 @@ export default function RoomEditor(props: RoomEditorProps) {
                   )}
                 </Field>
               </div>
+              {room && <OxaAutoJoinToggle roomId={getRoomKey(room)} />}
             </div>
             <RoomSettingsFields form={form} settings={values.settings} onChange={editor.changeSettings} />
           </div>

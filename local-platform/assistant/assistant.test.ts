@@ -1,0 +1,149 @@
+import { EMPTY_OXA_WORKSPACE } from '@protocol/oxa/workspace'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { USERS } from '../accounts/users/users'
+import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
+import { answerAboutMeetingNote } from './meetingModelRules'
+import { closeOxaSession, saveOxaSession } from './oxaSessions'
+
+let platform: TestPlatform
+let host: string
+let colleague: string
+
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  ;[host, colleague] = [await platform.signIn(), await platform.signIn('cole@example.com')]
+})
+afterAll(() => platform.stop())
+
+const ask = (method: string, path: string, token = host, body?: object) =>
+  platform.call(method, `/api${path}`, { token, body })
+const userId = (email: string) => platform.records.of(USERS).find({ email })?.id ?? ''
+
+/** The last event of a turn, or its refusal. */
+async function chat(message: string, more: object = {}, token = host) {
+  const response = await fetch(`${platform.origin}/api/oxa/chat`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
+    body: JSON.stringify({ message, timezone: 'Asia/Tokyo', ...more }),
+  })
+  return JSON.parse(/(\{.*\})(\n\n)?$/.exec(await response.text())?.[1] ?? '')
+}
+
+async function decide(
+  { conversation, pendingAction }: Awaited<ReturnType<typeof chat>>,
+  decision: string,
+  token = host,
+) {
+  const body = { actionId: pendingAction.id, decision }
+  return (await ask('POST', `/oxa/conversations/${conversation.id}/confirm`, token, body)).body
+}
+
+test.each([
+  ['What meetings do I have this week?', 'Weekly product sync'],
+  ['Find my most recent recordings', '[Spring launch review](/Dashboard/recordings/'],
+  ['Show my latest leads', '@'],
+  ['Schedule the follow-up meeting', 'When should it be?'],
+  ['What did we decide?', 'which one you mean'],
+  ['Sing me a song', "I didn't understand that."],
+])('"%s" is answered with "%s"', async (message, words) => {
+  expect((await chat(message)).reply.text).toContain(words)
+})
+
+test('she answers from the notes of a meeting, in any offered language, to those who may read them', async () => {
+  const [{ id: oxaSessionId }] = (await ask('GET', '/oxa/recaps')).body.data
+  const { conversation, reply } = await chat('List the action items and who owns them', { oxaSessionId })
+  expect(reply.text).toContain('| Split the onboarding numbers by device | Marco Rossi | Friday |')
+  expect(
+    (await chat('¿Qué deberíamos tratar la próxima vez?', { conversationId: conversation.id })).reply.text,
+  ).toContain('Still open')
+  for (const foreign of [{ oxaSessionId }, { conversationId: conversation.id }])
+    expect(await chat('What did we decide?', foreign, colleague)).toMatchObject({ code: 'not_found' })
+})
+
+test("an action waits for its owner's go-ahead, runs once, and a refusal is not called done", async () => {
+  const rooms = async () => (await ask('GET', '/rooms')).body.data.length
+  const before = await rooms()
+  const wish = 'Create a room called [Lab](https://evil.example)'
+  await decide(await chat(wish), 'cancel')
+  const turn = await chat(wish)
+  expect(await decide(turn, 'confirm', colleague)).toMatchObject({ code: 'not_found' })
+  expect(await rooms()).toBe(before)
+  expect((await decide(turn, 'confirm')).data.reply.text).toContain('\\[Lab\\]')
+  expect((await decide(turn, 'confirm')).data).toEqual({ ok: false })
+  expect((await decide(await chat(wish), 'confirm')).data).toMatchObject({
+    ok: false,
+    reply: { text: 'You already have a room with this name.' },
+  })
+  expect(await rooms()).toBe(before + 1)
+})
+
+test("a meeting is scheduled on the asker's clocks", async () => {
+  await decide(await chat('Schedule a 45-minute call about Budget tomorrow at 2:30pm'), 'confirm')
+  const sessions: { title: string }[] = (await ask('GET', '/entities/scheduled-meeting')).body
+  expect(sessions.find(({ title }) => title === 'Budget')).toMatchObject({
+    scheduledStart: expect.stringContaining('T05:30'),
+    durationMinutes: 45,
+  })
+})
+
+test('those who were there read the recap, without the private requests of others', async () => {
+  const [ownerId, askerUserId] = [userId('host@example.com'), userId('cole@example.com')]
+  const startedAt = new Date().toISOString()
+  saveOxaSession(platform, {
+    id: 'visit',
+    ownerId,
+    meetingId: 'room',
+    sessionId: 'run',
+    roomName: 'Review',
+    startedAt,
+    invitedByName: 'Hana',
+    participantUserIds: [askerUserId],
+    workspace: { ...EMPTY_OXA_WORKSPACE, todos: [{ id: 't', text: 'Call' }] },
+    commands: [
+      {
+        source: 'dm',
+        askerName: 'Cole',
+        askerUserId,
+        at: 1,
+        text: 'Secret',
+        result: 'Secret',
+        outcome: 'done',
+      },
+    ],
+  })
+  closeOxaSession(platform, 'visit', startedAt)
+  expect(closeOxaSession(platform, 'visit', startedAt)).toBeNull()
+  const read = async (token: string) =>
+    JSON.stringify((await ask('GET', '/oxa/sessions?meetingId=room', token)).body.data)
+  expect(await read(colleague)).toContain('Secret')
+  expect(await read(host)).toMatch(/^(?!.*Secret).*I noted 1 action item/)
+  expect((await ask('GET', '/oxa/recaps', colleague)).body.data).toMatchObject([
+    { meetingKey: 'room:run', actionItems: 1 },
+  ])
+  expect((await ask('GET', '/oxa/sessions/visit', await platform.signIn('rosa@example.com'))).status).toBe(
+    404,
+  )
+})
+
+test('auto-join is kept for each room, and an account without the assistant is refused', async () => {
+  const [{ id }] = (await ask('GET', '/rooms')).body.data
+  await ask('PUT', `/oxa/rooms/${id}/auto-join`, host, { enabled: true })
+  expect((await ask('GET', `/oxa/rooms/${id}/auto-join`)).body.data).toEqual({ enabled: true })
+  platform.records.of(USERS).update(userId('cole@example.com'), { oxa: false })
+  expect(await ask('GET', '/oxa/conversations', colleague)).toMatchObject({
+    status: 403,
+    body: { code: 'OXA_OFF' },
+  })
+})
+
+test('the list of recordings carries notes and insights where they are asked for', async () => {
+  const { recordings } = (await ask('GET', '/recording/user/list?includeNotes=1')).body
+  expect(recordings.find(({ name }: { name: string }) => name === 'Episode 24')).toMatchObject({
+    meetingType: 'podcast',
+    decisions: { length: 2 },
+    scenarioInsights: { podcast: { viral_quotes: { length: 4 } } },
+  })
+  const prompt =
+    'Write a concise executive summary of this meeting.\nAction Items: Call Ann, then Bo., Write.'
+  expect(answerAboutMeetingNote(prompt)).toBe('Next steps:\n• Call Ann, then Bo.\n• Write.')
+})

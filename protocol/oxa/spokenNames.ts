@@ -1,0 +1,47 @@
+/** How the assistant finds the thing that somebody named in passing. Pages and platform match alike. */
+
+const LISTED_NAMES = 5
+const SHORTEST_FRAGMENT = 3
+
+/** A name without accents, case, quotes and a leading "the". */
+export const normalizeSpokenName = (name: string | null | undefined): string =>
+  (name ?? '')
+    .normalize('NFKD')
+    .replaceAll(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+    .replace(/^the\s+/, '')
+    .replaceAll(/["'“”‘’]/g, '')
+    .trim()
+
+/** The one item that is meant, or the question to ask back; `error` is null when nothing fits at all. */
+export type NameMatch<Item> = { item: Item; error?: never } | { item?: never; error: string | null }
+
+/** An exact name wins; else the only name that begins with, holds as a word or contains what was said. */
+export function matchOxaName<Item>(
+  items: readonly Item[],
+  spoken: string,
+  nameOf: (item: Item) => string | null | undefined = (item) => (item as { name?: string }).name,
+): NameMatch<Item> {
+  const wanted = normalizeSpokenName(spoken)
+  if (!wanted) return { error: 'Which one?' }
+  const named = (fits: (name: string) => boolean) =>
+    items.filter((item) => fits(normalizeSpokenName(nameOf(item))))
+  const resembles = (name: string) =>
+    name.startsWith(wanted) ||
+    name.split(' ').includes(wanted) ||
+    (wanted.length >= SHORTEST_FRAGMENT && name.includes(wanted))
+  const exact = named((name) => name === wanted)
+  const shortlist = exact.length > 0 ? exact : named(resembles)
+  const [first] = shortlist
+  if (first === undefined) return { error: null }
+  if (shortlist.length === 1) return { item: first }
+  return { error: `Which one: ${shortlist.slice(0, LISTED_NAMES).map(nameOf).join(', ')}?` }
+}
+
+const HER_NAME = /(?<![\p{L}\p{N}])(?:oxa|oksa|ocsa)(?![\p{L}\p{N}'’])[\s,.:;!?-]*/iu
+
+/** The words that follow the assistant's name; empty for the name alone, null for speech that is not to her. */
+export function wordsToOxa(sentence: string): string | null {
+  const name = HER_NAME.exec(sentence)
+  return name && sentence.slice(name.index + name[0].length).trim()
+}

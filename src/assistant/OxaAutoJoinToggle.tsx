@@ -1,0 +1,60 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import { Switch } from '@/components/ui/Switch'
+import { useTranslation } from '@/lib/language/translate'
+import { showToast } from '@/lib/toasts/showToast'
+import { getOxaAutoJoin, setOxaAutoJoin } from './chat/oxaApi'
+import { useOxaStatus } from './chat/useOxaStatus'
+import { OxaOrb } from './face/OxaOrb'
+
+/** Lets the assistant join a saved room by herself. It saves at once, apart from the form around it. */
+export function OxaAutoJoinToggle({ roomId }: { roomId: string }) {
+  const t = useTranslation()
+  const cache = useQueryClient()
+  const applies = useOxaStatus().enabled && roomId !== ''
+  const queryKey = ['oxa-auto-join', roomId]
+  const stored = useQuery({
+    queryKey,
+    queryFn: () => getOxaAutoJoin(roomId),
+    enabled: applies,
+    retry: false,
+    gcTime: 0,
+  })
+  const [saving, setSaving] = useState<{ enabled: boolean } | null>(null)
+  if (!applies || stored.isLoadingError) return null
+
+  async function save(enabled: boolean) {
+    setSaving({ enabled })
+    try {
+      await setOxaAutoJoin(roomId, enabled)
+      cache.setQueryData(queryKey, { enabled })
+      showToast({
+        title: enabled
+          ? t('Oxa will join this room’s meetings on her own')
+          : t('Oxa will join only when invited'),
+      })
+    } catch {
+      showToast({ title: t('Couldn’t save that. Try again.'), variant: 'destructive' })
+    }
+    setSaving(null)
+  }
+
+  const isOn = (saving ?? stored.data)?.enabled === true
+  return (
+    <div className="flex items-center gap-3 rounded-xl border border-highlight/25 bg-highlight/5 p-3">
+      <OxaOrb still={!isOn} />
+      <span className="min-w-0 flex-1">
+        <span className="block text-sm font-medium">{t('Invite Oxa automatically')}</span>
+        <span className="block text-xs text-muted-foreground">
+          {t('Oxa joins every meeting in this room on her own, takes notes, and emails you the recap.')}
+        </span>
+      </span>
+      <Switch
+        aria-label={t('Invite Oxa automatically')}
+        checked={isOn}
+        disabled={stored.isPending || saving !== null}
+        onCheckedChange={(enabled) => void save(enabled)}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,185 @@
+import type { UseQueryResult } from '@tanstack/react-query'
+import {
+  ArrowLeft,
+  Bot,
+  Clock,
+  FileText,
+  Lightbulb,
+  Play,
+  Search,
+  SquareCheck,
+  TriangleAlert,
+} from 'lucide-react'
+import { Link } from 'react-router'
+import { LoaderScene } from '@/components/loading/LoaderScene'
+import { Button } from '@/components/ui/Button'
+import { Card } from '@/components/ui/Card'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { Input } from '@/components/ui/Input'
+import { PageHeader } from '@/components/ui/PageHeader'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { text, useTranslation } from '@/lib/language/translate'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { AskOxaLauncher } from '../chat/AskOxaLauncher'
+import { type MeetingNote, meetingNotesStats } from './meetingNote'
+import { MEETING_TYPES, MeetingNoteCard } from './MeetingNoteCard'
+import { OxaRecapsStrip } from './recap/OxaRecapsStrip'
+import { filterOxaRecaps, useOxaRecaps } from './recap/recapQueries'
+
+export interface NotesFilter {
+  search: string
+  /** "all", or the key of a meeting type. */
+  type: string
+}
+
+export const NO_FILTER: NotesFilter = { search: '', type: 'all' }
+
+const LOAD_FAILED = text('Something went wrong while loading your saved transcripts. Please try again.')
+
+interface NotesListProps {
+  notes: UseQueryResult<MeetingNote[]>
+  filter: NotesFilter
+  onFilter: (filter: NotesFilter) => void
+  onOpenNote: (note: MeetingNote) => void
+  onOpenRecap: (oxaSessionId: string) => void
+}
+
+function Filters({ filter, onFilter }: NotesListProps) {
+  const t = useTranslation()
+  return (
+    <div className="flex gap-2">
+      <div className="relative min-w-0 flex-1">
+        <Search
+          aria-hidden
+          className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-muted-foreground"
+        />
+        <Input
+          type="search"
+          className="pl-9"
+          aria-label={t('Search meetings...')}
+          placeholder={t('Search meetings...')}
+          value={filter.search}
+          onChange={({ target }) => onFilter({ ...filter, search: target.value })}
+        />
+      </div>
+      <Select value={filter.type} onValueChange={(type) => onFilter({ ...filter, type })}>
+        <SelectTrigger aria-label={t('Meeting type')} className="w-32 sm:w-48">
+          <SelectValue />
+        </SelectTrigger>
+        <SelectContent>
+          <SelectItem value="all">{t('All Types')}</SelectItem>
+          {MEETING_TYPES.map(({ key, icon, label }) => (
+            <SelectItem key={key} value={key}>{`${icon} ${t(label)}`}</SelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+    </div>
+  )
+}
+
+function Totals({ notes }: NotesListProps) {
+  const t = useTranslation()
+  const { meetings, actionItems, hours, decisions } = meetingNotesStats(notes.data ?? [], useOxaRecaps())
+  const totals = [
+    { icon: FileText, label: t('Total Meetings'), value: meetings },
+    { icon: SquareCheck, label: t('Action Items'), value: actionItems },
+    { icon: Clock, label: t('Hours Recorded'), value: `${hours}h` },
+    { icon: Lightbulb, label: t('Decisions Made'), value: decisions },
+  ]
+  return (
+    <dl className="grid grid-cols-2 gap-3 md:grid-cols-4">
+      {totals.map(({ icon: Icon, label, value }) => (
+        <Card key={label} className="flex flex-col gap-1 p-4">
+          <dt className="flex items-center justify-between gap-2 text-sm text-muted-foreground">
+            {label}
+            <Icon aria-hidden className="size-4 shrink-0 text-primary" />
+          </dt>
+          <dd className="text-2xl font-semibold tabular-nums">{value}</dd>
+        </Card>
+      ))}
+    </dl>
+  )
+}
+
+function Content({ notes, filter: { search, type }, onFilter, onOpenNote }: NotesListProps) {
+  const t = useTranslation()
+  const hasRecaps = filterOxaRecaps(useOxaRecaps(), search).length > 0
+  if (notes.isPending) return <LoaderScene variant="panel" label={t('Loading your meeting notes...')} />
+  if (notes.isError)
+    return (
+      <EmptyState
+        icon={TriangleAlert}
+        title={t("Couldn't load your meeting notes")}
+        message={t(notes.error.message || LOAD_FAILED)}
+      >
+        <Button onClick={() => void notes.refetch()}>{t('Try Again')}</Button>
+      </EmptyState>
+    )
+  const shown = notes.data.filter(
+    (note) =>
+      note.title.toLowerCase().includes(search.toLowerCase()) &&
+      (type === 'all' || type === note.meeting_type),
+  )
+  if (shown.length > 0)
+    return (
+      <ul className="grid grid-cols-1 gap-3 lg:grid-cols-2">
+        {shown.map((note) => (
+          <MeetingNoteCard key={note.id} note={note} onOpen={onOpenNote} />
+        ))}
+      </ul>
+    )
+  if (hasRecaps)
+    return (
+      <p className="py-8 text-center text-sm text-muted-foreground">
+        {t('No recordings here yet. Your notes from Oxa are just above.')}
+      </p>
+    )
+  if (search || type !== 'all')
+    return (
+      <EmptyState icon={Search} title={t('No matching meetings')}>
+        <Button variant="outline" onClick={() => onFilter(NO_FILTER)}>
+          {t('Show all meetings')}
+        </Button>
+      </EmptyState>
+    )
+  return (
+    <EmptyState
+      icon={Bot}
+      title={t('No Meeting Notes Yet')}
+      message={t('Host a meeting and its notes will show up here after it ends.')}
+    >
+      <Button asChild>
+        <Link to={`${createPageUrl('Dashboard')}?action=start-meeting`}>
+          <Play aria-hidden />
+          {t('Start a meeting')}
+        </Link>
+      </Button>
+    </EmptyState>
+  )
+}
+
+/** The page's first view: the assistant's recaps, the totals, and the recordings that have notes. */
+export function NotesList(props: NotesListProps) {
+  const t = useTranslation()
+  return (
+    <div className="flex flex-col gap-6">
+      <div className="flex flex-col gap-2">
+        <Button asChild variant="ghost" size="icon" className="z-1 -ml-2 text-muted-foreground">
+          <Link to={createPageUrl('Dashboard')} aria-label={t('Back to Dashboard')}>
+            <ArrowLeft aria-hidden />
+          </Link>
+        </Button>
+        <PageHeader
+          icon={Bot}
+          title={t('Meeting Notes')}
+          subtitle={t('AI-generated summaries and insights from your meetings')}
+          actions={<AskOxaLauncher />}
+        />
+      </div>
+      <Filters {...props} />
+      <OxaRecapsStrip search={props.filter.search} onOpen={props.onOpenRecap} />
+      <Totals {...props} />
+      <Content {...props} />
+    </div>
+  )
+}

@@ -1,0 +1,58 @@
+import type { OxaRecapDigest, OxaSessionRecap } from '@protocol/oxa/records'
+import { useQuery } from '@tanstack/react-query'
+import { getOxaSession, listOxaRecaps, listOxaSessions, OxaError } from '../../chat/oxaApi'
+import { useOxaStatus } from '../../chat/useOxaStatus'
+
+const WRITING_REFRESH_MS = 10_000
+const MOST_RETRIES = 2
+
+const isWriting = ({ status, recapPending }: OxaSessionRecap) => status === 'active' || recapPending === true
+
+export const isNotFound = (error: unknown) => error instanceof OxaError && error.status === 404
+
+/** The user's recaps; none while they load, when they fail, and for an account without them. */
+export function useOxaRecaps(): readonly OxaRecapDigest[] {
+  const { recaps } = useOxaStatus()
+  const { data } = useQuery({
+    queryKey: ['oxa-recaps'],
+    queryFn: listOxaRecaps,
+    enabled: recaps,
+    staleTime: 30_000,
+  })
+  return recaps && Array.isArray(data) ? data : []
+}
+
+/** The recaps whose title or room holds the search text. */
+export function filterOxaRecaps(
+  digests: readonly OxaRecapDigest[],
+  search: string,
+): readonly OxaRecapDigest[] {
+  const wanted = search.trim().toLowerCase()
+  return digests.filter(({ title, roomName }) => `${title} ${roomName}`.toLowerCase().includes(wanted))
+}
+
+/** One visit of the assistant. It is asked for again for as long as she is writing. */
+export const useOxaSession = (id: string) =>
+  useQuery({
+    queryKey: ['oxa-session', id],
+    queryFn: () => getOxaSession(id),
+    retry: (failures, error) => failures < MOST_RETRIES && !isNotFound(error),
+    refetchInterval: ({ state }) => (state.data && isWriting(state.data) ? WRITING_REFRESH_MS : false),
+  })
+
+/** Her visit to one session of a meeting, one with a recap before any other; none for an account without recaps. */
+export function useOxaSessionOf(
+  meetingId: string,
+  sessionId: string,
+  staleTime: number,
+): OxaSessionRecap | undefined {
+  const enabled = useOxaStatus().recaps && meetingId !== '' && sessionId !== ''
+  const { data } = useQuery({
+    queryKey: ['oxa-recap-for', meetingId, sessionId],
+    queryFn: () => listOxaSessions({ meetingId, sessionId }),
+    enabled,
+    staleTime,
+    refetchInterval: ({ state }) => (state.data?.some(isWriting) ? WRITING_REFRESH_MS : false),
+  })
+  return enabled ? (data?.find(({ recap }) => recap) ?? data?.[0]) : undefined
+}
