@@ -1,11 +1,16 @@
+import { createSignal, type Signal } from '@/lib/live/Live'
 import type { Platform } from '../platform'
 import type { LiveRoom } from './rooms/liveRoom'
 import { LiveRooms } from './rooms/liveRooms'
+import type { KeptMessage } from './rooms/roomState'
+import type { Seat } from './socket/seat'
 
 /** What all parts of the live room stand on. */
 export interface Live {
   platform: Platform
   rooms: LiveRooms
+  /** Somebody's message has been taken into a room's chat. */
+  messageAccepted: Signal<[Seat, KeptMessage]>
   /** The room service is down: nobody gets in, and the waiting room takes no decisions. */
   isPaused: boolean
   /** Whether a registration token is on the list of the room's event; the events say how they know. */
@@ -35,6 +40,7 @@ export function liveOf(platform: Platform): Live {
   const live: Live = {
     platform,
     rooms: new LiveRooms(platform),
+    messageAccepted: createSignal(),
     isPaused: false,
     isRegistered: () => false,
     registrationOf: () => null,

@@ -48,21 +48,3 @@ export const fillBraceTemplate = (template: string, values: OxaValues): string =
   template.replaceAll(/\{(\w+)\}/g, (placeholder, name: string) =>
     Object.hasOwn(values, name) ? String(values[name]) : placeholder,
   )
-
-/** How the room's controls are called in answers and questions. */
-export const HOST_CONTROL_LABELS: Readonly<Record<string, string>> = {
-  allowGuestChat: 'guest chat',
-  chatDisabledForAll: 'chat off for everyone',
-  allowGuestScreenShare: 'guest screen sharing',
-  allowGuestReactions: 'guest reactions',
-  allowGuestRaiseHand: 'raise hand',
-  allowGuestWhiteboard: 'guest whiteboard',
-  allowGuestLaserPointer: 'guest laser pointer',
-  allowGuestAnnotate: 'guest drawing',
-  guestCanMute: 'guests can unmute themselves',
-  autoAdmitRegistered: 'auto-admit registered guests',
-  waitingRoomEnabled: 'waiting room',
-  muteAll: 'mute all',
-  meetingLocked: 'meeting lock',
-  muteGuestsOnEntry: 'mute guests on entry',
-}

@@ -1,3 +1,5 @@
+import type { OxaMessagePart } from '../oxa/records'
+
 /**
  * The shared state of one live room, as the room server keeps it and as pages hold it.
  * Times are milliseconds since 1970; a media uid travels as text wherever it is a key.
@@ -116,7 +118,8 @@ export interface ChatMessage {
   edited?: boolean
   editedAt?: number | null
   revision?: number
-  oxa?: boolean
+  /** Only the assistant's messages have it. */
+  oxa?: OxaMessagePart
   reactions?: ChatReaction[]
   reactionRevision?: number
   isPinned?: boolean

@@ -1,4 +1,5 @@
 import { use, useEffect, useState } from 'react'
+import { OxaLiveProvider } from '@/assistant/live/session/oxaPresence'
 import { createLive } from '@/lib/live/Live'
 import { getUserId } from '@/lib/session/user'
 import { createSessionEngine } from '@/realtime/engine/createSessionEngine'
@@ -12,6 +13,7 @@ import { PlaceParts } from './places/PlaceParts'
 import { SERVICES } from './places/services'
 import { createStudio } from './state/Studio'
 import type { StudioEntry, StudioGate } from './state/StudioEntry'
+import { oxaOf } from './assistant/oxaOf'
 import { StudioContext } from './state/useStudio'
 
 interface StudioPageProps {
@@ -37,8 +39,10 @@ function StudioInRoom({ entry, gate }: StudioPageProps) {
     <StudioContext value={studio}>
       <RealtimeSessionContext value={studio.media}>
         <ChatComposerProvider>
-          <PlaceParts of={SERVICES} />
-          <StudioScreen />
+          <OxaLiveProvider value={oxaOf(studio)}>
+            <PlaceParts of={SERVICES} />
+            <StudioScreen />
+          </OxaLiveProvider>
         </ChatComposerProvider>
       </RealtimeSessionContext>
     </StudioContext>

@@ -23,6 +23,8 @@ const OPEN_TO_VIEWERS = new Set<RoomRequestName>([
   'meeting-state:reaction',
   'meeting-state:element-runtime',
   'meeting-state:web-overlay-token',
+  'oxa:sync',
+  'oxa:edit',
   'checkout:bind-order',
   'checkout:host-notice',
 ])

@@ -38,15 +38,21 @@ export function tellMessage(
   }
 }
 
+/** Adds a message to the chat, and tells those who may read it. */
+export function keepMessage(room: LiveRoom, state: RoomState, kept: KeptMessage) {
+  state.messages = [...state.messages, kept].slice(-KEPT_MESSAGES)
+  state.messageCount += 1
+  room.changed()
+  tellMessage(room, kept, 'meeting-state:chat-message-broadcast')
+}
+
 /** Takes a new message into the room's chat. */
 export function acceptMessage(seat: Seat, sent: ChatMessage): KeptMessage {
   const { state, room, id } = seat
   const kept = readMessage(sent, seat)
-  state.messages = [...state.messages, kept].slice(-KEPT_MESSAGES)
-  state.messageCount += 1
   room.acceptedMessages.set(`${id} ${kept.id}`, kept.serverTs)
-  tellMessage(room, kept, 'meeting-state:chat-message-broadcast')
-  room.changed()
+  keepMessage(room, state, kept)
+  seat.live.messageAccepted.emit(seat, kept)
   return kept
 }
 
@@ -120,6 +126,7 @@ export const chatHandlers: Handlers = {
       message: '',
       image: undefined,
       file: undefined,
+      oxa: undefined,
       isDeleted: true,
       isPinned: false,
       revision: next(kept.revision),

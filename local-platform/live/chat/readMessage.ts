@@ -1,4 +1,5 @@
 import { numberOrNull, recordOf } from '@protocol/fields'
+import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { ChatMessage } from '@protocol/room/records'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
@@ -43,7 +44,9 @@ export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
   const { state, place, id, live, room } = seat
   const { avatar, name, accountUserId } = place.person
   const recipientId = shortText(sent.recipientId, 128) || null
-  if (recipientId && !Object.hasOwn(state.identities, recipientId)) throw new Denied('recipient_gone')
+  const isToAssistant = recipientId === OXA_PARTICIPANT_ID && !!state.assistant
+  if (recipientId && !isToAssistant && !Object.hasOwn(state.identities, recipientId))
+    throw new Denied('recipient_gone')
   const last = state.messages.at(-1)?.serverTs ?? 0
   return {
     id: shortText(sent.id, 128),

@@ -12,9 +12,10 @@ interface Part {
   version?: unknown
 }
 
-function partsOf({ messages, stages, ...fields }: RoomState): Part[] {
+function partsOf({ messages, stages, assistant, ...fields }: RoomState): Part[] {
   return [
     ...Object.entries(fields).map(([name, value]) => ({ name: `field ${name}`, value })),
+    { name: 'field assistant', value: assistant, version: assistant },
     ...messages.map((message) => ({ name: `message ${message.serverTs}`, value: message, version: message })),
     ...Object.entries(stages).flatMap(([scope, { elements, annotation, ...surface }]) => [
       { name: `stage ${scope}`, value: surface },

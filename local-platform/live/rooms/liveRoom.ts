@@ -1,4 +1,5 @@
 import { idText } from '@protocol/fields'
+import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { RoomNoticeName, RoomNotices, Roster } from '@protocol/room/events'
 import type { Server as SocketServer, Socket } from 'socket.io'
 import { TryLimit } from '../../ground/http/tryLimit'
@@ -138,6 +139,8 @@ export class LiveRoom {
     void socket.join(this.#group('all'))
   }
 
+  isHeardBy = (socket: Socket): boolean => socket.rooms.has(this.#group('all'))
+
   /** A person hears the room no more, on none of their connections. */
   deafen(place: Place) {
     const person = this.#personGroup(place)
@@ -184,5 +187,6 @@ export class LiveRoom {
   #personGroup = ({ person }: Place) => this.#group(`person:${person.participantId}`)
 }
 
-/** Ids of people become keys of records: none of them may be a name that every object has. */
-export const isPersonId = (id: string, longest = 320) => id !== '' && id.length <= longest && !(id in {})
+/** Ids of people become keys of records: none of them may be a name that every object has, or the assistant's. */
+export const isPersonId = (id: string, longest = 320) =>
+  id !== '' && id.length <= longest && !(id in {}) && id !== OXA_PARTICIPANT_ID

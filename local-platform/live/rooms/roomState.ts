@@ -10,6 +10,7 @@ import {
   type StageElement,
   type StageSurface,
 } from '@protocol/room/records'
+import type { LiveVisit } from '../assistant/visit'
 import type { WaitingRecord } from '../waiting-room/waitingRoom'
 import type { RegistrationSeat } from '../doors/registrationSeats'
 import type { PlaceRecord } from './place'
@@ -107,6 +108,10 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   featuredMessageId: string | null
   prompter: Record<string, unknown> | null
   breakouts: BreakoutSession | null
+  /** Null while the assistant is not in the room. */
+  assistant: LiveVisit | null
+  /** She joins by herself only once: a host who sent her away does not get her back by reloading. */
+  wasAssistantInvited: boolean
   places: PlaceRecord[]
   waiting: WaitingRecord[]
   waitingRevision: number
@@ -195,7 +200,9 @@ export function newRoomState(start: SessionStart): RoomState {
       pausedAt: null,
     },
     isLiveStreaming: false,
-    oxa: true,
+    oxa: false,
+    assistant: null,
+    wasAssistantInvited: false,
     reactionTotals: { total: 0, boosted: 0 },
     prompter: null,
     breakouts: null,

@@ -1,4 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
+import { OxaLiveProvider } from '@/assistant/live/session/oxaPresence'
+import { useOxaLiveSession } from '@/assistant/live/session/useOxaLiveSession'
 import { buildLoaderBrand } from '@/components/loading/loaderBrand'
 import { LeavingSessionOverlay } from '@/entry/status-screens/LeavingSessionOverlay'
 import { markLiveSession } from '@/lib/live/liveSession'
@@ -58,6 +60,7 @@ function useAudioOnly() {
 /** The session itself: the stage, with chat and questions beside it, or under it on an upright phone. */
 export default function Watching({ visit, brand, title, firstPanel }: WatchingProps) {
   const meetingState = useMemo(() => viewerMeetingState(visit.room, visit.attendee), [visit])
+  const oxa = useOxaLiveSession({ room: meetingState, audience: true })
   const isLeaving = useLive(visit.state, (state) => state.isLeaving)
   const [panel, setPanel] = useState<PanelName | null>(firstPanel)
   const openChat = useCallback(() => setPanel('chat'), [])
@@ -77,7 +80,9 @@ export default function Watching({ visit, brand, title, firstPanel }: WatchingPr
           <ViewerHeader owner={brand.owner} title={title} />
           <div className="flex min-h-0 flex-1 max-md:portrait:flex-col">
             <main className="flex min-h-0 min-w-0 flex-1 flex-col md:px-3">
-              <ViewerStage audioOnly={audioOnly} loaderBrand={loaderBrand} onOpenChat={openChat} />
+              <OxaLiveProvider value={oxa}>
+                <ViewerStage audioOnly={audioOnly} loaderBrand={loaderBrand} onOpenChat={openChat} />
+              </OxaLiveProvider>
               <ViewerToolbar audioOnly={audioOnly} panel={panel} onPanel={setPanel} />
             </main>
             <SidePanel panel={panel} onPanel={setPanel} />

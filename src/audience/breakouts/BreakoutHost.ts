@@ -2,7 +2,11 @@ import { getIntlLocale, getUiLocale } from '@/lib/language/activeLocale'
 import { translate } from '@/lib/language/translate'
 import { createLive, createLiveRecord, type Live } from '@/lib/live/Live'
 import { toast } from '@/lib/toasts/toast'
-import type { BreakoutFailure, OnBreakoutAnswer } from '@/realtime/room/client/actions/RoomActions'
+import type {
+  BreakoutFailure,
+  BreakoutPlan,
+  OnBreakoutAnswer,
+} from '@/realtime/room/client/actions/RoomActions'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { breakoutRefusalMessage } from '@/realtime/room/delivery/breakoutRefusalMessage'
 import { BREAKOUT_ROOM_REQUEST_LIMIT } from '@/realtime/room/records/breakouts'
@@ -52,9 +56,9 @@ export class BreakoutHost {
     return this.breakouts.room.get()
   }
 
-  /** Opens the drafted rooms. */
-  handleStartBreakout(): void {
-    const plan = this.#busy.get() ? null : this.draft.toPlan()
+  /** Opens the rooms of a plan; without one, the drafted rooms. */
+  handleStartBreakout(given?: BreakoutPlan): void {
+    const plan = this.#busy.get() ? null : (given ?? this.draft.toPlan())
     if (!plan) return
     const limit = roomLimitOf(this.#room)
     if (plan.rooms.length > limit)

@@ -62,17 +62,22 @@ export class StageElements implements Live<readonly ShownElement[]> {
   }
 
   /** Puts an element on stage in place of the one of its kind; without `broadcast` as a private preview. */
-  readonly activateElement = (record: LibraryElement, { broadcast = true } = {}): void => {
+  readonly activateElement = (record: LibraryElement, options?: { broadcast?: boolean }): void =>
+    void this.activateAndConfirm(record, options)
+
+  /** The same, and answers whether the element is then shown as it was asked for. */
+  async activateAndConfirm(record: LibraryElement, { broadcast = true } = {}): Promise<boolean> {
     const element = openOnStage(normalizeStageElement(record), getServerNow())
-    if (!element.type || !element.id) return
+    if (!element.type || !element.id) return false
     if (RALLY_OVERLAY_KINDS.includes(element.type))
-      return void toggleRallyOverlay(this.#studio.entry.get().room.documentId, element)
+      return toggleRallyOverlay(this.#studio.entry.get().room.documentId, element)
     const isShared = broadcast && this.#operates
-    if (isShared && isLiveKind(element.type)) return void this.#share(element)
+    if (isShared && isLiveKind(element.type)) return this.#share(element)
     // A preview must not hide from its host what the room is seeing.
-    if (this.#room.activeElements.some(({ type }) => type === element.type)) return
+    if (this.#room.activeElements.some(({ type }) => type === element.type)) return false
     this.#stage(element.type, element)
     this.#syncPrompter(element)
+    return true
   }
 
   /** Opens the prompter that those who run the room share, or closes it. */
@@ -159,12 +164,13 @@ export class StageElements implements Live<readonly ShownElement[]> {
   }
 
   /** What the room did not take stays on the host's own stage as a preview. */
-  async #share(element: StageElement): Promise<void> {
+  async #share(element: StageElement): Promise<boolean> {
     const sent = this.#room.emitElementAdd(element)
     this.#stage(element.type, null)
     const { ok, superseded, reason } = await sent
     const isKindTaken = this.get().some((shown) => shown.element.type === element.type)
     if (!ok && !superseded && reason !== 'not_presenter' && !isKindTaken) this.#stage(element.type, element)
+    return ok
   }
 }
 

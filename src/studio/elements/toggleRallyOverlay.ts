@@ -19,15 +19,17 @@ export const RALLY_OVERLAY_KINDS: readonly string[] = [
 
 const PLACEMENT = { position: { x: 20, y: 20, width: 300, height: 200 }, styling: {}, z_index: 1000 }
 
-/** Hides the room's overlay of this kind, or shows one when none is visible. */
-export async function toggleRallyOverlay(roomId: string, { type, data }: StageElement): Promise<void> {
+/** Hides the room's overlay of this kind, or shows one when none is visible. Answers whether that was stored. */
+export async function toggleRallyOverlay(roomId: string, { type, data }: StageElement): Promise<boolean> {
   const overlays = apiClient.entities.UserOverlay
   const visible = { room_id: roomId, template_id: type, is_visible: true }
   try {
     const [shown] = await overlays.filter(visible)
     if (shown) await overlays.update(shown.id, { is_visible: false })
     else await overlays.create({ ...visible, ...PLACEMENT, custom_config: data })
+    return true
   } catch (error) {
     logger.error('Failed to activate rally overlay:', error)
+    return false
   }
 }

@@ -4,11 +4,11 @@ import {
   MessageCircleQuestion,
   MessageSquare,
   Palette,
-  Sparkles,
   Users,
   Wallet,
   Wrench,
 } from 'lucide-react'
+import { OxaStatusOrb } from '@/assistant/live/tab/OxaStatusOrb'
 import { text } from '@/lib/language/translate'
 import { BUILD_FEATURES } from '@/lib/settings/features'
 import type { PanelEntry, PanelId } from '../places/Place'
@@ -33,7 +33,7 @@ export const PANEL_TABS: Record<PanelId, Omit<PanelEntry, 'Part'>> = {
   },
   oxa: {
     id: 'oxa',
-    Icon: Sparkles,
+    Icon: OxaStatusOrb,
     label: text('Oxa'),
     help: text('Your AI teammate. Invite her, see what she makes, and ask her for anything.'),
   },

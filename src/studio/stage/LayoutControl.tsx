@@ -19,7 +19,7 @@ import { useStudio, useStudioRole } from '../state/useStudio'
 import { ownViewOf, peopleLayout, shownLayout } from './shownLayout'
 import { useLayoutFacts } from './useLayoutFacts'
 
-async function shareLayout(studio: Studio, layoutId: StageLayoutId | null): Promise<void> {
+async function shareLayout(studio: Studio, layoutId: StageLayoutId | null): Promise<boolean> {
   const { ok, error, superseded } = await studio.room.get().emitStageLayout(layoutId)
   if (!ok && !superseded)
     showToast({
@@ -27,14 +27,15 @@ async function shareLayout(studio: Studio, layoutId: StageLayoutId | null): Prom
       description: error,
       variant: 'destructive',
     })
+  return ok
 }
 
-/** Picks a layout for this person, and for everybody where the room follows its hosts' choice. */
-export function selectLayout(studio: Studio, layoutId: StageLayoutId): void {
+/** Picks a layout for this person, and for everybody where the room follows its hosts' choice; false when it refuses. */
+export async function selectLayout(studio: Studio, layoutId: StageLayoutId): Promise<boolean> {
   const { stageLayout } = studio.room.get()
   const { controlsStage, isWebinarLike } = studio.role.get()
   ownViewOf(studio).patch({ choice: { layoutId, overVersion: stageLayout.version } })
-  if (controlsStage && (isWebinarLike || stageLayout.layoutId)) void shareLayout(studio, layoutId)
+  return controlsStage && (isWebinarLike || stageLayout.layoutId) ? shareLayout(studio, layoutId) : true
 }
 
 function LayoutChoices() {
@@ -61,7 +62,7 @@ function LayoutChoices() {
           key={id}
           checked={id === shown}
           disabled={facts.hasScene}
-          onSelect={() => selectLayout(studio, id)}
+          onSelect={() => void selectLayout(studio, id)}
         >
           {t(name)}
         </DropdownMenuCheckboxItem>

@@ -1,5 +1,8 @@
-import { Lock, MessagesSquare, SendHorizontal, Sparkles } from 'lucide-react'
+import { Lock, MessagesSquare, SendHorizontal } from 'lucide-react'
 import { type FormEvent, memo, useEffect, useRef, useState } from 'react'
+import { isOxaChatMessage } from '@/assistant/face/oxaLines'
+import { OxaAvatar, OxaNameTag } from '@/assistant/face/OxaOrb'
+import { OxaChatMessageBody } from '@/assistant/live/chat/OxaChatMessageBody'
 import { ChatDeliveryStatus } from '@/audience/chat/messages/ChatDeliveryStatus'
 import type { ChatMessage } from '@/audience/chat/messages/chatMessage'
 import { DeleteChatMessageButton } from '@/audience/chat/messages/DeleteChatMessageButton'
@@ -35,8 +38,8 @@ function Sender({ message, isPrivate }: { message: ChatMessage; isPrivate: boole
   const t = useTranslation()
   return (
     <p className="flex max-w-[85%] items-center gap-1.5 px-1 text-xs font-medium text-muted-foreground">
-      {message.isOxa && <Sparkles aria-hidden className="size-3.5 text-primary" />}
-      <span className="truncate">{message.user || t('Viewer')}</span>
+      {message.isOxa && <OxaAvatar size={20} />}
+      {message.isOxa ? <OxaNameTag /> : <span className="truncate">{message.user || t('Viewer')}</span>}
       {isPrivate && (
         <span className="flex shrink-0 items-center gap-1 text-warning">
           <Lock aria-hidden className="size-3" />
@@ -70,9 +73,13 @@ const MessageRow = memo(function MessageRow({ message, canModerateChat, onRetry,
               {t('Re: {question}', { question: qaQuestion })}
             </p>
           )}
-          <p dir="auto" className="min-w-0 grow whitespace-pre-wrap wrap-anywhere">
-            {linkifyText(message.message, `simple-${message.id}`)}
-          </p>
+          {isOxaChatMessage(message) ? (
+            <OxaChatMessageBody message={message} />
+          ) : (
+            <p dir="auto" className="min-w-0 grow whitespace-pre-wrap wrap-anywhere">
+              {linkifyText(message.message, `simple-${message.id}`)}
+            </p>
+          )}
           {isOwn && <ChatDeliveryStatus message={message} onRetry={onRetry} />}
           <time className="text-[11px] text-muted-foreground tabular-nums">
             {sentAt && new Date(sentAt).toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })}

@@ -10,6 +10,7 @@ import { STAGE_CANVAS_MARK } from '@/stage/chrome'
 import { useVisit } from '../useVisit'
 import { ReactionBurstsOverlay } from '../widgets/reactions'
 import { channelStage, streamStage } from './lazyStages'
+import { ViewerOxa } from './ViewerOxa'
 
 const ViewerElements = lazyExtra(() => import('./ViewerElements'))
 
@@ -52,6 +53,9 @@ export function ViewerStage({ audioOnly, loaderBrand, onOpenChat }: ViewerStageP
           <channelStage.Page loader={loader} />
         )}
       </Suspense>
+      <PartBoundary id="assistant">
+        <ViewerOxa isOverStream={playbackUrl !== null} />
+      </PartBoundary>
       <PartBoundary id="elements">
         {hadElements && <ViewerElements isOverStream={playbackUrl !== null} onOpenChat={onOpenChat} />}
       </PartBoundary>

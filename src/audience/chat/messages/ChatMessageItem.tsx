@@ -1,5 +1,6 @@
 import { Pin } from 'lucide-react'
 import { memo } from 'react'
+import { OxaAvatar, OxaNameTag } from '@/assistant/face/OxaOrb'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { useTranslation } from '@/lib/language/translate'
@@ -28,7 +29,7 @@ function MessageHead({ message }: { message: ChatMessage }) {
   return (
     <header className="flex flex-wrap items-baseline gap-x-2 text-xs text-muted-foreground">
       <span className="max-w-[65%] truncate text-sm font-semibold text-foreground">
-        {message.user || t('Participant')}
+        {message.isOxa ? <OxaNameTag /> : message.user || t('Participant')}
       </span>
       <span className="tabular-nums">{timeLabel(timeOfMessage(message))}</span>
       {message.isPinned && (
@@ -64,10 +65,14 @@ export const ChatMessageItem = memo(function ChatMessageItem({ message }: { mess
         message.isDeleted && 'border-dashed border-border bg-transparent',
       )}
     >
-      <CommentAvatar
-        msg={message}
-        className={cn('mt-0.5', isOwn && 'bg-indigo-500 bg-none', message.isDeleted && 'opacity-50')}
-      />
+      {message.isOxa ? (
+        <OxaAvatar size={32} />
+      ) : (
+        <CommentAvatar
+          msg={message}
+          className={cn('mt-0.5', isOwn && 'bg-indigo-500 bg-none', message.isDeleted && 'opacity-50')}
+        />
+      )}
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <MessageHead message={message} />
         {message.isDeleted ? (

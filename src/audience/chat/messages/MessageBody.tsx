@@ -1,4 +1,6 @@
 import { Fragment } from 'react'
+import { isOxaChatMessage } from '@/assistant/face/oxaLines'
+import { OxaChatMessageBody } from '@/assistant/live/chat/OxaChatMessageBody'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
@@ -39,6 +41,7 @@ function MessageText({ message }: { message: ChatMessage }) {
 
 /** Text and attachment of a message. */
 export function MessageBody({ message }: { message: ChatMessage }) {
+  if (isOxaChatMessage(message)) return <OxaChatMessageBody message={message} />
   return (
     <>
       {message.message.trim() && <MessageText message={message} />}

@@ -5,6 +5,7 @@ import { buildMentionCandidates, type MentionCandidate } from '../../directory/m
 import { findMentions, type ChatMention, type Mentioned } from '../mentions/mentions'
 import { partnerOf, privateChannel, type ChatMessage } from '../messages/chatMessage'
 import type { ChatSources } from './ChatSources'
+import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import { isViewerId } from '@protocol/room/viewers'
 
 /** Who is who in the chat. It stays the same object until somebody comes, goes or is renamed. */
@@ -73,6 +74,7 @@ export function hasPartnerLeft(people: ChatPeople, channel: string): boolean {
     partner !== null &&
     // Attendees on the Viewer are on no list of the room's, and read their messages when they come back.
     !isViewerId(partner) &&
+    partner !== OXA_PARTICIPANT_ID &&
     !people.candidates.some(({ id }) => mainChannel(people, privateChannel(id)) === main)
   )
 }

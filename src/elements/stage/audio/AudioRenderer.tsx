@@ -1,10 +1,8 @@
 import { recordOf } from '@protocol/fields'
 import { isMicrophoneDucked } from '@/realtime/playback/microphoneDucking'
 import type { ElementRendererProps } from '../../layer/ElementStage'
-import { StageAudioPlayer, type StageAudioControl } from './StageAudioPlayer'
-
-/** The control of the sound that plays on this page's stage; null while there is none. */
-export const stageAudioControl: { current: StageAudioControl | null } = { current: null }
+import { stageControls } from '../stageControls'
+import { StageAudioPlayer } from './StageAudioPlayer'
 
 /** An audio element on a stage. One that is only staged plays for its host alone. */
 export default function AudioRenderer({ element, isStaged, stage }: ElementRendererProps) {
@@ -22,7 +20,7 @@ export default function AudioRenderer({ element, isStaged, stage }: ElementRende
       isBroadcastAuthority={stage.isPlaybackAuthority || isStaged}
       embedded={isPreview}
       isUnseen={stage.view === 'recorder'}
-      controlRef={isPreview ? undefined : stageAudioControl}
+      controlRef={isPreview ? undefined : stageControls.audio}
       // The room replaces a slot whole, and whoever comes late needs all of it.
       onPlaybackUpdate={(report) =>
         setRuntime?.(element, { _audioRuntime: { ...recordOf(runtime), ...report } })

@@ -17,16 +17,9 @@ import { cn } from '@/lib/look/classNames'
 import { readAudio, type AudioPayload } from '../../records/media/audio'
 import { readPlaybackRuntime } from '../../records/media/playback'
 import { BarButton, TapToHearButton } from '../playback/barControls'
+import type { PlayerControl } from '../stageControls'
 import { SharedAudio, type SharedAudioInputs } from './SharedAudio'
 import { StageAudioPlaybackBar } from './StageAudioPlaybackBar'
-
-/** Lets others, such as the assistant, press the bar's buttons. They check `elementId` first. */
-export interface StageAudioControl {
-  play: () => void
-  pause: () => void
-  isPlaying: () => boolean
-  elementId?: string
-}
 
 export interface StageAudioPlayerProps extends Omit<SharedAudioInputs, 'audio' | 'runtime'> {
   /** The element's data. */
@@ -40,7 +33,7 @@ export interface StageAudioPlayerProps extends Omit<SharedAudioInputs, 'audio' |
   isUnseen?: boolean
   /** The host's stop button; `onAudioEnd` without it. */
   onStop?: () => void
-  controlRef?: Ref<StageAudioControl>
+  controlRef?: Ref<PlayerControl>
 }
 
 interface OverlayProps {

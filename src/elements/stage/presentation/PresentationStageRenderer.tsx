@@ -1,10 +1,19 @@
 import { recordOf } from '@protocol/fields'
-import { type FocusEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import {
+  type FocusEvent,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useElementSize } from '@/lib/look/useElementSize'
 import { currentSlideOf, readDeck, type Deck } from '../../records/media/presentation'
+import { stageControls } from '../stageControls'
 import { BAR_HEIGHT_PX, chooseNotesLayout, presenterBarBeside } from './deckLayout'
 import { SpeakerNotesPanel } from './notes/SpeakerNotesPanel'
 import { useSpeakerNotes } from './notes/useSpeakerNotes'
@@ -66,7 +75,7 @@ function useDeckPage(
     setTurned({ page: target })
     onPageChange?.(target)
   }
-  return { page, pageCount, goTo, setFilePages }
+  return { page, pageCount, knownCount, goTo, setFilePages }
 }
 
 /** Remembers where the focus came from, so that it has somewhere to go when the deck ends. */
@@ -88,12 +97,19 @@ function ShownDeck({ deck, ...props }: PresentationStageRendererProps & { deck: 
   const boxRef = useRef<HTMLDivElement>(null)
   const barRef = useRef<HTMLDivElement>(null)
   const [{ width, height }, sizeRef] = useElementSize()
-  const { page, pageCount, goTo, setFilePages } = useDeckPage(deck, props)
+  const { page, pageCount, knownCount, goTo, setFilePages } = useDeckPage(deck, props)
   const zoom = useSlideZoom(page)
   const { isFullscreen, toggleFullscreen } = usePresentationFullscreen(boxRef)
   const stagedDeck = props.isStaged ? recordOf(props.presentation).data : undefined
   const notes = useSpeakerNotes({ elementId: deck.id, page, isPresenter: isHost, stagedDeck })
   const focusOrigin = useFocusOrigin()
+  useImperativeHandle(isHost ? stageControls.presentation : undefined, () => ({
+    deckId: deck.id,
+    page: currentSlideOf(props.presentationState),
+    total: knownCount ?? undefined,
+    next: () => goTo(page + 1),
+    previous: () => goTo(page - 1),
+  }))
 
   const turnsPages = !isBare && (isHost || !props.presentationState)
   const beside = !previewControls && presenterBarBeside(width, height, BAR_HEIGHT_PX)

@@ -11,7 +11,7 @@ import type { ElementRendererProps } from '../../layer/ElementStage'
 import { StageInsets } from '../../layer/StageInsets'
 import type { WheelBranding, WheelDisplay } from '../../records/wheel/spinWheel'
 import { resolveCssColor } from './resolveCssColor'
-import { stageWheelControl } from './stageWheelControl'
+import { stageControls } from '../stageControls'
 import { useSpinWheel } from './useSpinWheel'
 import { WheelDisc } from './WheelDisc'
 import './spinWheel.css'
@@ -104,7 +104,7 @@ export default function SpinWheelStage(props: ElementRendererProps) {
   const title = wheel.usesDefaultTitle ? t('Spin to win') : wheel.title
   useGoogleFonts([wheel.branding.fontFamily])
   useCelebration(state)
-  useImperativeHandle(stage.view === 'host' ? stageWheelControl : undefined, () => ({
+  useImperativeHandle(stage.view === 'host' ? stageControls.spinWheel : undefined, () => ({
     elementId: element.id,
     canSpin: !!spin,
     isSpinning,

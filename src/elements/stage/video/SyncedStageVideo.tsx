@@ -1,5 +1,13 @@
 import { Volume2, VolumeX } from 'lucide-react'
-import { type CSSProperties, type ReactNode, useLayoutEffect, useMemo, useState } from 'react'
+import {
+  type CSSProperties,
+  type ReactNode,
+  type Ref,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from 'react'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -7,6 +15,7 @@ import { cn } from '@/lib/look/classNames'
 import { OnControlShelf } from '../../layer/ControlShelf'
 import { isBackgroundVideo, readVideo, readVideoRuntime, type VideoPayload } from '../../records/media/video'
 import { BarButton, MediaFailurePanel, TapToHearButton } from '../playback/barControls'
+import type { PlayerControl } from '../stageControls'
 import { SharedVideo, type SharedVideoInputs } from './SharedVideo'
 import { StageVideoControlBar } from './StageVideoControlBar'
 import { TimelineSurface, VideoSurface } from './videoSurfaces'
@@ -30,6 +39,7 @@ export interface SyncedStageVideoProps extends Omit<SharedVideoInputs, 'video' |
   isTimelineRender?: boolean
   /** The host's stop button; without it there is none. */
   onStop?: () => void
+  controlRef?: Ref<PlayerControl>
 }
 
 /** Tells the bar's place of a small video in a lower corner, which it keeps clear of. */
@@ -137,12 +147,19 @@ function OwnSoundControl({ shared }: { shared: SharedVideo }) {
 function PlayingVideo({
   video,
   title,
+  controlRef,
   ...props
 }: SyncedStageVideoProps & { video: VideoPayload; title: string }) {
   const { isHost = true, allowLocalAudio = false } = props
   const inputs = { ...props, video, isHost, runtime: readVideoRuntime(props.playbackState) }
   const [shared] = useState(() => new SharedVideo(inputs))
   useLayoutEffect(() => shared.setInputs(inputs))
+  useImperativeHandle(controlRef, () => ({
+    elementId: props.elementId,
+    isPlaying: () => shared.view.get().isPlaying,
+    play: shared.play,
+    pause: shared.pause,
+  }))
   const isPip = video.display_mode === 'pip'
   const hasControls = !isBackgroundVideo(video)
   const ownSound = hasControls && !isHost && allowLocalAudio && <OwnSoundControl shared={shared} />

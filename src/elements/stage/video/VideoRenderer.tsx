@@ -1,6 +1,7 @@
 import { createPortal } from 'react-dom'
 import { useStageDockTarget } from '@/components/stage-docks/stageDocks'
 import type { ElementRendererProps } from '../../layer/ElementStage'
+import { stageControls } from '../stageControls'
 import { SyncedStageVideo } from './SyncedStageVideo'
 
 /** A video element on a stage. One that is only staged plays for its host alone, who is then its authority. */
@@ -16,6 +17,7 @@ export default function VideoRenderer({ element, isStaged, stage }: ElementRende
       elementId={element.id}
       playbackState={element.data._videoRuntime}
       isHost={isHost || stage.view === 'preview'}
+      controlRef={isHost ? stageControls.video : undefined}
       isBroadcastAuthority={stage.isPlaybackAuthority || isStaged}
       allowLocalAudio={stage.view === 'attendee'}
       isTimelineRender={stage.isTimeline}

@@ -10,6 +10,7 @@ import { WaitingGuestList } from '@/audience/people/waiting/WaitingGuestList'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { StudioOxaRow } from '../../assistant/StudioOxaRow'
 import { toggleStudioCamera } from '../../media/toggleCamera'
 import { handleToggleMicPreference } from '../../media/toggleMicrophone'
 import { useStudio, useStudioRole } from '../../state/useStudio'
@@ -72,6 +73,7 @@ export default function PeopleTab() {
     <PeoplePanel
       people={peopleOf(studio)}
       handlers={handlers}
+      assistantRow={<StudioOxaRow />}
       head={canManage && <HostTools />}
       waitingGuests={
         canManage && (

@@ -22,6 +22,7 @@ export class StudioScenes {
   readonly previewId = createLive<string | null>(null)
   readonly library: SceneLibrary
   readonly #studio: Studio
+  #latestChange: Promise<{ ok: boolean }> = Promise.resolve({ ok: true })
 
   constructor(studio: Studio) {
     this.#studio = studio
@@ -49,6 +50,9 @@ export class StudioScenes {
     return scene ?? null
   }
 
+  /** Whether the room has taken the scene that was sent last. */
+  readonly confirmed = (): Promise<{ ok: boolean }> => this.#latestChange
+
   /** Shows the saved edit of a scene that is on screen. What runs on the stage runs on. */
   showEdit(scene: Scene): void {
     if (scene.id === this.#room.activeSceneId) this.#send(scene)
@@ -59,7 +63,7 @@ export class StudioScenes {
   }
 
   #send({ id, layoutId, scene_canvas, background_url }: Scene, transition?: SceneTransitionStyle): void {
-    void this.#room.emitSceneChange(id, layoutId, scene_canvas, background_url, transition)
+    this.#latestChange = this.#room.emitSceneChange(id, layoutId, scene_canvas, background_url, transition)
   }
 
   #take(scene: Scene, transition?: SceneTransitionStyle): void {

@@ -1,0 +1,90 @@
+import type { OxaCommand, OxaLine, OxaMessagePart } from '@protocol/oxa/records'
+import type { Place } from '../rooms/place'
+import { runsRoom } from '../rooms/roles'
+import type { Presence } from './Presence'
+import { englishOf, postOxaMessage } from './oxaChat'
+
+const KEPT_COMMANDS = 300
+
+export interface Asked {
+  place: Place
+  words: string
+  /** "pill" is typed into her own tab, "dm" written to her privately. */
+  source: 'voice' | 'chat' | 'pill' | 'dm'
+}
+
+/** One request on its way: who hears the answer, and its line in the visit's log. */
+export class Errand {
+  readonly asked: Asked
+  /** Then neither the chat nor her caption tells the room of it. */
+  isPrivate: boolean
+  readonly #presence: Presence
+  readonly #visitId: string | undefined
+  readonly #at: string
+  #logged: OxaCommand | null = null
+
+  constructor(presence: Presence, asked: Asked) {
+    this.asked = asked
+    this.isPrivate = asked.source === 'dm'
+    this.#presence = presence
+    this.#visitId = presence.visit?.id
+    this.#at = presence.platform.clock.isoNow()
+  }
+
+  get askerId(): string {
+    return this.asked.place.person.participantId
+  }
+
+  get isFromManager(): boolean {
+    const { state } = this.#presence.room
+    return !!state && runsRoom(state, this.asked.place)
+  }
+
+  /** False once the visit is over in which it was asked. */
+  get isCurrent(): boolean {
+    return this.#presence.visit?.id === this.#visitId
+  }
+
+  /** The line as her caption, where the room may read it. */
+  captionOf(line: OxaLine): OxaLine | undefined {
+    return this.isPrivate ? undefined : line
+  }
+
+  /** Answers in the chat, under the request. Answers the message's id. */
+  say(line: OxaLine, more: OxaMessagePart = {}): string {
+    const { place, words, source } = this.asked
+    const request = {
+      text: words,
+      source: source === 'voice' ? source : 'chat',
+      by: place.person.name,
+    } as const
+    return postOxaMessage(this.#presence, { ...more, line, request }, this.isPrivate ? this.askerId : null)
+  }
+
+  /** Notes how far the request has come, in place of what was noted of it before. */
+  log(outcome: OxaCommand['outcome'], line?: OxaLine): void {
+    const { visit } = this.#presence
+    if (!visit || !this.isCurrent) return
+    const { place, words, source } = this.asked
+    const command = {
+      source: this.isPrivate ? 'dm' : source,
+      askerName: place.person.name,
+      askerUserId: place.person.accountUserId ?? undefined,
+      at: this.#at,
+      text: words,
+      outcome,
+      ...(line && { result: englishOf(line), resultLine: line }),
+    } as const
+    const known = visit.commands.findIndex((one) => one === this.#logged)
+    const commands = known < 0 ? [...visit.commands, command] : visit.commands.with(known, command)
+    this.#logged = command
+    this.#presence.change({ commands: commands.slice(-KEPT_COMMANDS) })
+  }
+
+  /** Ends a request that needed no card. */
+  answer(outcome: 'done' | 'failed', line: OxaLine, more?: OxaMessagePart): void {
+    this.say(line, more)
+    this.log(outcome, line)
+    this.#presence.show(outcome === 'done' ? 'done' : 'error', this.captionOf(line))
+  }
+}

@@ -1,0 +1,152 @@
+import type { OxaCard, OxaCardStatus, OxaCommandOutcome, OxaDecision, OxaLine } from '@protocol/oxa/records'
+import type { OxaActionResult } from '@protocol/oxa/tools'
+import { text } from '@/lib/language/text'
+import type { Errand } from './Errand'
+import { executeThrough, hostPageOf, lookThrough } from './hostPage'
+import type { Presence } from './Presence'
+import { englishOf, updateOxaCard } from './oxaChat'
+import { type ActionWish, describeWish } from './words/understandAction'
+
+const CARD_LIFE_MS = 60_000
+
+const NO_HOST = text('I need a host or co-host in the room to do that.')
+
+interface OpenCard {
+  card: OxaCard
+  errand: Errand
+  wish: ActionWish
+  messageId: string
+  callOffExpiry: () => void
+}
+
+/** How an action has ended, in the words of the card, the log and her face. */
+interface Ending {
+  status: OxaCardStatus
+  outcome: OxaCommandOutcome
+  mood: 'done' | 'partial' | 'error'
+  line: OxaLine
+}
+
+const failure = (line: OxaLine): Ending => ({ status: 'failed', outcome: 'failed', mood: 'error', line })
+
+/** Only a page's own word makes an action done. */
+function endingOf(result: OxaActionResult | null): Ending {
+  if (!result) {
+    const line = text("I couldn't confirm that went through. Check the screen.")
+    return { status: 'unanswered', outcome: 'unconfirmed', mood: 'error', line }
+  }
+  const line = result.data?.line ?? result.message
+  if (!result.ok) return failure(line || text("That didn't work."))
+  const status = result.data?.partial ? 'partial' : 'done'
+  return { status, outcome: status, mood: status, line: line || text('Done') }
+}
+
+/** What the assistant does through a host's page: she looks, asks for a go-ahead, acts, and says what came of it. */
+export class GoAheads {
+  readonly #presence: Presence
+  #open: OpenCard | null = null
+
+  constructor(presence: Presence) {
+    this.#presence = presence
+  }
+
+  /** The card that waits for a go-ahead. */
+  get card(): OxaCard | null {
+    return this.#open?.card ?? null
+  }
+
+  async begin(errand: Errand, wish: ActionWish): Promise<void> {
+    const { rule, args } = wish
+    if (rule.isPrivate && !errand.isFromManager)
+      return errand.answer('failed', text('Only the host or a co-host can ask me for that.'))
+    errand.isPrivate ||= rule.isPrivate === true
+    if (rule.isInstant && errand.isFromManager)
+      return this.#conclude(errand, await this.#carryOut(errand, wish, errand.askerId))
+    const page = hostPageOf(this.#presence, errand.askerId)
+    if (!page) return errand.answer('failed', NO_HOST)
+    if (!rule.looks) return this.#askGoAhead(errand, wish)
+
+    const look = await lookThrough(this.#presence, page, rule.action, args)
+    if (!errand.isCurrent) return undefined
+    if (!look) return errand.answer('failed', text("I couldn't check that."))
+    if (!look.ok) return errand.answer('failed', endingOf(look).line)
+    return this.#askGoAhead(errand, { rule, args: { ...args, targets: look.data?.targets } }, look.data)
+  }
+
+  /** Takes a host's decision; false when that card is not the one that waits. */
+  decide(confirmId: unknown, decision: OxaDecision, deciderId: string): boolean {
+    const open = this.#open
+    if (!open || open.card.confirmId !== confirmId) return false
+    if (decision === 'cancel') {
+      this.withdraw('cancelled')
+      return true
+    }
+    open.callOffExpiry()
+    this.#open = null
+    void this.#carryOut(open.errand, open.wish, deciderId).then((ending) => {
+      const { status, line } = ending
+      this.#updateCard(open, { status, result: englishOf(line), resultLine: line })
+      return this.#conclude(open.errand, ending, { hasCard: true })
+    })
+    return true
+  }
+
+  /** Ends the waiting card without acting on it. */
+  withdraw(status: 'cancelled' | 'expired' | 'replaced'): void {
+    const open = this.#open
+    if (!open) return
+    open.callOffExpiry()
+    this.#open = null
+    this.#updateCard(open, { status })
+    open.errand.log(status === 'cancelled' ? 'declined' : 'unanswered')
+    this.#presence.show('idle')
+  }
+
+  #askGoAhead(errand: Errand, wish: ActionWish, found?: OxaActionResult['data']): void {
+    // A guest must not swap the card under a host's finger.
+    if (this.#open && !errand.isFromManager && this.#open.errand.askerId !== errand.askerId)
+      return errand.answer('failed', text("I'm still waiting for a go-ahead on another request."))
+    this.withdraw('replaced')
+    const { platform, room } = this.#presence
+    const card: OxaCard = {
+      ...describeWish(wish, found),
+      type: 'confirm',
+      confirmId: platform.records.nextId(),
+      status: 'pending',
+      expiresAt: platform.clock.now() + CARD_LIFE_MS,
+    }
+    const messageId = errand.say(text('I need a go-ahead from a host for this.'), { cards: [card] })
+    const callOffExpiry = platform.clock.after(CARD_LIFE_MS, () => this.withdraw('expired'))
+    this.#open = { card, errand, wish, messageId, callOffExpiry }
+    room.tell('oxa:ask', { meetingId: room.key, card }, { to: 'managers' })
+    errand.log('waiting')
+    this.#showWaiting()
+  }
+
+  #showWaiting(): void {
+    if (this.#open) this.#presence.show('waiting')
+  }
+
+  #updateCard({ card: asked, messageId }: OpenCard, outcome: Partial<OxaCard>): void {
+    const { room } = this.#presence
+    const card = { ...asked, ...outcome }
+    updateOxaCard(this.#presence, messageId, card)
+    room.tell('oxa:ask', { meetingId: room.key, card }, { to: 'managers' })
+  }
+
+  async #carryOut(errand: Errand, { rule, args }: ActionWish, preferredId: string): Promise<Ending> {
+    const page = hostPageOf(this.#presence, preferredId)
+    if (!page) return failure(NO_HOST)
+    errand.log('running')
+    this.#presence.show('working')
+    return endingOf(await executeThrough(this.#presence, page, rule.action, args))
+  }
+
+  #conclude(errand: Errand, { outcome, mood, line }: Ending, { hasCard = false } = {}): void {
+    if (!errand.isCurrent) return
+    if (!hasCard) errand.say(line)
+    errand.log(outcome, line)
+    this.#presence.finish(mood, errand.captionOf(line))
+    this.#showWaiting()
+  }
+}

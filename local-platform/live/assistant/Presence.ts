@@ -1,0 +1,179 @@
+import { type OxaAssistantState, OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
+import type { OxaLine } from '@protocol/oxa/records'
+import { EMPTY_OXA_WORKSPACE, oxaPresentedPayload, type OxaWorkspace } from '@protocol/oxa/workspace'
+import type { OxaEditor } from '@protocol/oxa/workspaceEdits'
+import { endOxaSession, saveOxaSession } from '../../assistant/oxaSessions'
+import type { Platform } from '../../platform'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { RoomState } from '../rooms/roomState'
+import { speechOf } from '../speech/speech'
+import { forAudience, type LiveVisit } from './visit'
+
+/** How long she shows an outcome, or that she is spoken to, before she is at rest again. */
+const PASSING_MOOD_MS = 3_000
+
+type Mood = 'idle' | 'listening' | 'working' | 'waiting' | 'done' | 'partial' | 'error'
+type Look = Pick<OxaAssistantState, 'caption' | 'captionVars'> & { mood: Mood }
+
+const AT_REST: Look = { mood: 'idle' }
+const PASSING_MOODS: readonly Mood[] = ['listening', 'done', 'partial', 'error']
+
+function lookOf(mood: Mood, line?: OxaLine): Look {
+  if (typeof line === 'object') return { mood, caption: line.text, captionVars: line.vars }
+  return { mood, caption: line }
+}
+
+const accountsIn = (state: RoomState) => Object.values(state.identities).flatMap((userId) => userId ?? [])
+
+/** The assistant's presence in one room: her visit with its workspace, her mood, and how the room is told of them. */
+export class Presence {
+  readonly platform: Platform
+  readonly room: LiveRoom
+  #look = AT_REST
+  /** What she returns to after a passing mood: a card may still be open. */
+  #lasting = AT_REST
+  #endPassingMood?: () => void
+  #pushedPresented = ''
+  #isPushDue = false
+
+  constructor(platform: Platform, room: LiveRoom) {
+    this.platform = platform
+    this.room = room
+  }
+
+  /** Null while she is not in the room. */
+  get visit(): LiveVisit | null {
+    return this.room.state?.assistant ?? null
+  }
+
+  get editor(): OxaEditor {
+    const { clock, records } = this.platform
+    return {
+      id: OXA_PARTICIPANT_ID,
+      name: 'Oxa',
+      isAssistant: true,
+      now: clock.now(),
+      newId: () => records.nextId(),
+    }
+  }
+
+  /** Her state as people in the room see it; an audience gets no caption. */
+  stateFor(reader: 'room' | 'audience'): OxaAssistantState | null {
+    const { visit } = this
+    if (!visit) return null
+    return {
+      oxaSessionId: visit.id,
+      paused: visit.paused,
+      deaf: this.room.state?.hostControls.transcriptionOff === true,
+      invitedByName: visit.invitedByName,
+      ...(reader === 'room' ? this.#look : { mood: this.#look.mood }),
+    }
+  }
+
+  join(invitedByName: string): void {
+    const { room, platform } = this
+    const { state } = room
+    if (!state || state.assistant) return
+    state.assistant = {
+      id: platform.records.nextId(),
+      ownerId: room.ownerId,
+      meetingId: room.key,
+      sessionId: state.sessionId,
+      roomName: state.sessionName,
+      startedAt: platform.clock.isoNow(),
+      invitedByName,
+      participantUserIds: [],
+      workspace: EMPTY_OXA_WORKSPACE,
+      commands: [],
+      paused: false,
+    }
+    state.wasAssistantInvited = true
+    this.#pushedPresented = ''
+    this.change({})
+    speechOf(platform).startAgent(room)
+    this.show('idle')
+  }
+
+  /** Ends the visit, and hands what she has kept to the recap. */
+  leave(reason: string): void {
+    const { room, visit } = this
+    if (!room.state || !visit) return
+    this.change({})
+    room.state.assistant = null
+    this.#endPassingMood?.()
+    const notice = { meetingId: room.key, active: false, reason } as const
+    room.tell('oxa:state', notice)
+    room.audience.tell('oxa:state', notice)
+    endOxaSession(this.platform, visit.id)
+  }
+
+  /** Stores a change of the visit, together with everybody who has been in the room by now. */
+  change(fields: Partial<LiveVisit>): void {
+    const { state } = this.room
+    if (!state?.assistant) return
+    const participantUserIds = [...new Set(accountsIn(state))]
+    state.assistant = { ...state.assistant, ...fields, roomName: state.sessionName, participantUserIds }
+    const { paused: _, ...visit } = state.assistant
+    saveOxaSession(this.platform, visit)
+    this.room.changed()
+  }
+
+  setPaused(paused: boolean): void {
+    this.change({ paused })
+    this.publishState()
+  }
+
+  /** The push follows a moment later: after the editor's acknowledgement, and once for a burst of votes. */
+  setWorkspace(workspace: OxaWorkspace): void {
+    this.change({ workspace })
+    if (this.#isPushDue) return
+    this.#isPushDue = true
+    setImmediate(() => this.#pushWorkspace())
+  }
+
+  show(mood: Mood, line?: OxaLine): void {
+    this.#endPassingMood?.()
+    this.#look = lookOf(mood, line)
+    if (!PASSING_MOODS.includes(mood)) this.#lasting = this.#look
+    else this.#endPassingMood = this.platform.clock.after(PASSING_MOOD_MS, () => this.#settle())
+    this.publishState()
+  }
+
+  /** Shows how her work has ended, and is at rest after that. */
+  finish(mood: 'done' | 'partial' | 'error', line?: OxaLine): void {
+    this.#lasting = AT_REST
+    this.show(mood, line)
+  }
+
+  /** Somebody speaks to her. It does not interrupt what she is showing. */
+  listen(): void {
+    if (this.visit?.paused === false && ['idle', 'listening'].includes(this.#look.mood))
+      this.show('listening')
+  }
+
+  publishState(): void {
+    const { room } = this
+    const [inside, outside] = [this.stateFor('room'), this.stateFor('audience')]
+    if (!inside || !outside) return
+    room.tell('oxa:state', { meetingId: room.key, active: true, ...inside })
+    room.audience.tell('oxa:state', { meetingId: room.key, active: true, ...outside })
+  }
+
+  #settle(): void {
+    this.#look = this.#lasting
+    this.publishState()
+  }
+
+  #pushWorkspace(): void {
+    this.#isPushDue = false
+    const { room, visit } = this
+    if (!visit) return
+    const meetingId = room.key
+    room.tell('oxa:workspace', { meetingId, oxaSessionId: visit.id, workspace: visit.workspace })
+    const presented = oxaPresentedPayload(visit.workspace)
+    if (JSON.stringify(presented) === this.#pushedPresented) return
+    this.#pushedPresented = JSON.stringify(presented)
+    room.tell('oxa:present', { meetingId, presented })
+    room.audience.tell('oxa:present', { meetingId, presented: forAudience(presented) })
+  }
+}

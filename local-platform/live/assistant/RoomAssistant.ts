@@ -1,0 +1,166 @@
+import { cutText, textOf } from '@protocol/fields'
+import { OXA_LONGEST_REQUEST } from '@protocol/oxa/live'
+import { wordsToOxa } from '@protocol/oxa/spokenNames'
+import type { OxaPerson } from '@protocol/oxa/tools'
+import { applyWorkspaceEdit } from '@protocol/oxa/workspaceEdits'
+import { text } from '@/lib/language/text'
+import type { Platform } from '../../platform'
+import { translateWords } from '../../services/translation/translateWords'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import type { RoomState } from '../rooms/roomState'
+import { type Asked, Errand } from './Errand'
+import { GoAheads } from './GoAheads'
+import { Presence } from './Presence'
+import { postOxaMessage } from './oxaChat'
+import { canCommand } from './visit'
+import { NoteTaker } from './words/NoteTaker'
+import { type Surroundings, understandAction } from './words/understandAction'
+import { workOnRequest } from './words/workspaceWords'
+
+/** After her name alone, the speaker's next sentence within this time is the request. */
+const FOLLOW_UP_MS = 8_000
+
+/** A chat message that begins so is for her. */
+export const OXA_MENTION = /^\s*@oxa\b[\s,:]*/i
+
+const POLITE_OPENING = /^(?:(?:please|(?:can|could|would|will) you|let's),? )+/i
+const POLITE_ENDING = /(?:,? please)?[.!]*$/i
+
+/** She understands English, and the ready-made requests of her tab in every language of the interface. */
+function inEnglish({ words, source }: Asked): string {
+  const known = source === 'pill' ? translateWords(words, 'auto', 'en') : words
+  return known.includes('[en] ') ? words : known
+}
+
+/** A request without its courtesies. A question mark stays where it is part of what she should write down. */
+function bareRequest(words: string): string {
+  const tidy = words.replaceAll(/\s+/g, ' ').replaceAll('’', "'").trim()
+  const request = tidy.replace(POLITE_OPENING, '')
+  const keepsQuestion = /\b(?:question|poll)\b.* /i.test(request)
+  return (keepsQuestion ? request : request.replace(/\?+$/, '')).replace(POLITE_ENDING, '')
+}
+
+const personOf = ({ person: { participantId, agoraUid, name, role } }: Place): OxaPerson => ({
+  participantId,
+  agoraUid,
+  name,
+  role: role ?? undefined,
+})
+
+const publicMessagesOf = ({ messages }: RoomState): Surroundings['messages'] =>
+  messages
+    .filter((one) => !one.recipientId && !one.isHidden && !one.isDeleted && !one.oxa)
+    .filter(({ message }) => !OXA_MENTION.test(message))
+    .map(({ id, user, message, isPinned = false }) => ({
+      id,
+      user: textOf(user),
+      words: cutText(message, 300),
+      isPinned,
+    }))
+
+/** The assistant of one room: she takes what is said and written, and decides what to do about it. */
+export class RoomAssistant {
+  readonly presence: Presence
+  readonly goAheads: GoAheads
+  /** The zone of each person's page. */
+  readonly timeZones = new WeakMap<Place, string>()
+  #notes = new NoteTaker()
+  #called: { place: Place; at: number } | null = null
+
+  constructor(platform: Platform, room: LiveRoom) {
+    this.presence = new Presence(platform, room)
+    this.goAheads = new GoAheads(this.presence)
+  }
+
+  leave(reason: 'dismissed' | 'meeting_ended'): void {
+    this.goAheads.withdraw('expired')
+    this.presence.leave(reason)
+    this.#notes = new NoteTaker()
+  }
+
+  /** A finished sentence is a request to her, or something for her notes. While she is paused it is neither. */
+  hear(place: Place, sentence: string): void {
+    const { presence } = this
+    const { visit, room, platform } = presence
+    if (!visit || visit.paused || !room.state) return
+    const now = platform.clock.now()
+    const wasCalled = this.#called?.place === place && now - this.#called.at < FOLLOW_UP_MS
+    const words = wordsToOxa(sentence) ?? (wasCalled ? sentence : null)
+    if (words === null || !canCommand(room.state, place.person.participantId))
+      return this.#takeNote(place, sentence)
+    this.#called = words ? null : { place, at: now }
+    if (words) this.request({ place, words, source: 'voice' })
+    else presence.listen()
+  }
+
+  /** Takes a request of somebody who may command her. The answer comes as a chat message. */
+  request({ words, ...asked }: Asked): void {
+    const { visit, room } = this.presence
+    const { state } = room
+    const askerId = asked.place.person.participantId
+    if (!visit || !state || state.shadowBannedParticipants.includes(askerId)) return
+    if (visit.paused) {
+      const line = text("I'm paused, so I didn't do that. A host can resume me.")
+      return void postOxaMessage(this.presence, { line, kind: 'paused' }, askerId)
+    }
+    const errand = new Errand(this.presence, { ...asked, words: cutText(words, OXA_LONGEST_REQUEST) })
+    if (!this.#workOn(errand)) this.#actOn(errand, state)
+  }
+
+  #takeNote({ person }: Place, sentence: string): void {
+    const { visit, editor } = this.presence
+    const block = this.#notes.hear(person.name, sentence)
+    if (!block || !visit) return
+    const result = applyWorkspaceEdit(
+      visit.workspace,
+      { op: 'notes_update', args: { upsert: [block] } },
+      editor,
+    )
+    if (result.ok) this.presence.setWorkspace(result.workspace)
+  }
+
+  /** False when the request is not about the workspace. */
+  #workOn(errand: Errand): boolean {
+    const { visit, editor, room } = this.presence
+    if (!visit) return false
+    const { place } = errand.asked
+    const work = workOnRequest(bareRequest(inEnglish(errand.asked)), {
+      workspace: visit.workspace,
+      editor,
+      people: [...room.places.values()].map(personOf),
+      isManager: errand.isFromManager,
+      today: new Date(editor.now).toLocaleDateString('sv', { timeZone: this.timeZones.get(place) ?? 'UTC' }),
+    })
+    if (!work) return false
+    if (work.workspace) this.presence.setWorkspace(work.workspace)
+    errand.answer(work.workspace ? 'done' : 'failed', work.line, { made: work.made && [work.made] })
+    return true
+  }
+
+  #actOn(errand: Errand, state: RoomState): void {
+    const { wish, problem } =
+      understandAction(bareRequest(inEnglish(errand.asked)), {
+        asker: personOf(errand.asked.place),
+        people: [...this.presence.room.places.values()].map(personOf),
+        messages: publicMessagesOf(state),
+      }) ?? {}
+    const notUnderstood = text(
+      "I don't know how to do that yet. Try “add a to-do …”, “brainstorm ideas for …” or “mute everyone”.",
+    )
+    if (!wish) return errand.answer('failed', problem ?? notUnderstood)
+    if (wish.rule.action === 'set_session_title') wish.args.before = state.sessionName
+    this.goAheads
+      .begin(errand, wish)
+      .catch((error: unknown) => console.error('An action of the assistant failed:', error))
+  }
+}
+
+const assistants = new WeakMap<LiveRoom, RoomAssistant>()
+
+/** The assistant of a room, whether or not she is in it. */
+export function assistantOf(platform: Platform, room: LiveRoom): RoomAssistant {
+  const assistant = assistants.get(room) ?? new RoomAssistant(platform, room)
+  assistants.set(room, assistant)
+  return assistant
+}

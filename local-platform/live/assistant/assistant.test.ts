@@ -1,0 +1,165 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../startLiveTest'
+import type { Any, TestPage } from '../TestPage'
+
+const test = startLiveTest()
+
+async function meet() {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('oxa:invite')
+  return { hana, gus }
+}
+
+const says = (speaker: string, text: string) =>
+  test.platform.call('POST', '/local/say', { body: { room: 'demo', speaker, text, everyMs: 0 } })
+const writes = (page: TestPage, message: string) =>
+  page.ask('meeting-state:chat-message', { message: { id: crypto.randomUUID(), message } })
+const answerTo = async (page: TestPage) =>
+  (await page.next('meeting-state:chat-message-broadcast', ({ message }) => message.isOxa)).message
+const cardOf = async (page: TestPage, status = 'pending') =>
+  (await page.next('oxa:ask', ({ card }) => card.status === status)).card
+const workspaceOf = async (page: TestPage) => (await page.ask('oxa:sync')).workspace
+
+/** Lets a page answer the assistant's requests, and collects them. */
+function serve(page: TestPage, event: string, answer: object | null) {
+  const requests: Any[] = []
+  page.socket.on(event, (request: Any, acknowledge: (result: object) => void) => {
+    requests.push(request)
+    if (answer) acknowledge(answer)
+  })
+  return requests
+}
+
+it('is invited, paused and sent away by hosts alone', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  expect(await gus.ask('oxa:sync')).toMatchObject({ active: false, available: true, canCommand: true })
+  expect(await gus.ask('oxa:invite')).toMatchObject({ ok: false, code: 'not_allowed', error: 'not_allowed' })
+  await hana.ask('oxa:invite')
+  expect(await gus.next('oxa:state')).toMatchObject({ active: true, mood: 'idle', invitedByName: 'Hana' })
+  for (const event of ['oxa:pause', 'oxa:dismiss']) expect((await gus.ask(event)).code).toBe('not_allowed')
+
+  await hana.ask('oxa:pause')
+  await says('Gus', 'We decided to keep this off the record.')
+  await gus.ask('oxa:command', { text: 'add a to-do call Ana' })
+  expect(await answerTo(gus)).toMatchObject({ recipientId: gus.participantId, oxa: { kind: 'paused' } })
+  expect((await workspaceOf(hana)).version).toBe(0)
+
+  await hana.ask('meeting-state:host-controls-update', { controls: { transcriptionOff: true } })
+  await gus.next('oxa:state', ({ deaf }) => deaf)
+  await hana.ask('oxa:dismiss')
+  await gus.next('oxa:state', ({ active }) => !active)
+  expect((await gus.ask('oxa:edit', { op: 'board_add', args: { text: 'Late' } })).error).toBe('oxa_left')
+})
+
+it('takes notes, does what is said and written, and hands it all to the recap', async () => {
+  const { hana, gus } = await meet()
+  await says('Gus', 'We decided to launch in May.')
+  await says('Gus', 'Who is going to write the announcement?')
+  await says('Hana', 'Hey Oxa.')
+  await says('Hana', 'Add a to-do for Gus to book the venue by Friday.')
+  expect(await answerTo(gus)).toMatchObject({
+    oxa: { request: { source: 'voice', by: 'Hana' }, made: [{ view: 'todos' }] },
+  })
+  await writes(gus, '@Oxa could you draw a flowchart of idea, draft and launch?')
+  await gus.ask('oxa:command', { text: 'Convierte esto en un plan' })
+  await gus.ask('oxa:command', { text: 'brainstorm ideas for the launch' })
+  expect(await workspaceOf(gus)).toMatchObject({
+    notes: { blocks: [{ kind: 'decision' }, { kind: 'question' }] },
+    todos: [{ text: 'Book the venue', owner: 'Gus', ownerId: gus.participantId, due: 'Friday' }],
+    diagrams: [{ kind: 'flowchart', nodes: [{ label: 'Idea' }, { label: 'Draft' }, { label: 'Launch' }] }],
+    plan: { items: [{ title: 'Book the venue' }, { milestone: true }] },
+    board: { sections: [{ title: 'The launch' }], notes: { length: 4 } },
+  })
+
+  await hana.ask('meeting-state:end', { launchedAt: null })
+  expect((await gus.next('oxa:state', ({ active }) => !active)).reason).toBe('meeting_ended')
+  const { body } = await test.platform.call('GET', '/api/oxa/sessions?meetingId=demo', {
+    token: hana.settings.token,
+  })
+  expect(body.data[0]).toMatchObject({
+    status: 'ended',
+    recap: { decisions: ['We decided to launch in May.'], actionItems: [{ text: 'Book the venue' }] },
+    commands: { length: 4 },
+  })
+})
+
+it('acts only after a host’s go-ahead, on exactly what was approved, and once', async () => {
+  const { hana, gus } = await meet()
+  serve(hana, 'oxa:look', { ok: true, message: '', data: { pin: { element: 'Lunch' }, targets: ['e1'] } })
+  const executed = serve(hana, 'oxa:execute', { ok: false, message: 'That element is gone.' })
+  await writes(gus, '@Oxa put the poll on stage')
+  const { confirmId, titleVars } = await cardOf(hana)
+  expect(titleVars).toEqual({ element: 'Lunch' })
+  const yes = { confirmId, decision: 'confirm' }
+  expect((await gus.ask('oxa:confirm', yes)).code).toBe('not_allowed')
+  expect(executed).toEqual([])
+  expect([(await hana.ask('oxa:confirm', yes)).ok, (await hana.ask('oxa:confirm', yes)).ok]).toEqual([
+    true,
+    false,
+  ])
+  expect((await cardOf(hana, 'failed')).result).toBe('That element is gone.')
+  expect(executed).toMatchObject([{ action: 'show_element', args: { targets: ['e1'] } }])
+  expect((await gus.next('meeting-state:message-updated')).message.oxa.cards).toMatchObject([
+    { status: 'failed' },
+  ])
+  expect(await gus.all('oxa:ask')).toEqual([])
+})
+
+it('lets a host replace a card but no guest, and lets it run out', async () => {
+  const { hana, gus } = await meet()
+  await hana.ask('oxa:command', { text: 'mute everyone' })
+  await hana.ask('oxa:command', { text: 'mute Gus' })
+  await cardOf(hana, 'replaced')
+  await gus.ask('oxa:command', { text: 'make me the host' })
+  expect((await hana.ask('oxa:sync')).ask.title).toBe('Mute {name}?')
+  await test.moveClock(61_000)
+  const { confirmId } = await cardOf(hana, 'expired')
+  expect((await hana.ask('oxa:confirm', { confirmId, decision: 'confirm' })).code).toBe('not_waiting')
+})
+
+it('asks a silent page again under the same id, and never calls that done', async () => {
+  const { hana } = await meet()
+  const executed = serve(hana, 'oxa:execute', null)
+  await hana.ask('oxa:command', { text: 'lower all hands' })
+  await expect.poll(() => executed.length).toBe(1)
+  await test.moveClock(31_000)
+  await expect.poll(() => executed.length).toBe(2)
+  expect(executed[1]).toEqual(executed[0])
+  await test.moveClock(62_000)
+  expect((await answerTo(hana)).message).toBe("I couldn't confirm that went through. Check the screen.")
+})
+
+it('keeps a hidden chat a secret from the room', async () => {
+  const { hana, gus } = await meet()
+  serve(hana, 'oxa:execute', { ok: true, message: "Gus's chat messages are hidden from everyone else now." })
+  await hana.ask('oxa:command', { text: "hide Gus's chat" })
+  await hana.ask('oxa:confirm', { confirmId: (await cardOf(hana)).confirmId, decision: 'confirm' })
+  await cardOf(hana, 'done')
+  await gus.all('oxa:state')
+  expect(JSON.stringify(gus.heard)).not.toMatch(/hid(e|den)/i)
+})
+
+it('lets everybody on stage edit the workspace, and only hosts show it', async () => {
+  const { hana, gus } = await meet()
+  expect(await gus.ask('oxa:edit', { op: 'board_add', args: { text: 'Idea' } })).toEqual({
+    ok: true,
+    version: 1,
+  })
+  expect((await hana.next('oxa:workspace')).workspace.board.notes).toMatchObject([{ author: 'Gus' }])
+  const show = { op: 'present', args: { view: 'board' } }
+  expect((await gus.ask('oxa:edit', show)).error).toBe('hosts_only')
+  await hana.ask('oxa:edit', show)
+  await gus.next('oxa:present', ({ presented }) => presented?.by === 'Hana')
+})
+
+it('joins by herself with the host where the room says so', async () => {
+  const hana = test.host()
+  const { token } = hana.settings
+  const { body: rooms } = await test.platform.call('GET', '/api/rooms', { token })
+  const { id } = (rooms.data ?? rooms).find((room: Any) => JSON.stringify(room).includes('"demo"'))
+  await test.platform.call('PUT', `/api/oxa/rooms/${id}/auto-join`, { token, body: { enabled: true } })
+  await hana.enter()
+  expect((await hana.ask('oxa:sync')).state.invitedByName).toBe('auto')
+})

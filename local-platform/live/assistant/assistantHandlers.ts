@@ -1,0 +1,171 @@
+import { choiceOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import { OXA_PARTICIPANT_ID, type OxaSyncResult } from '@protocol/oxa/live'
+import { oxaPresentedPayload } from '@protocol/oxa/workspace'
+import { applyWorkspaceEdit } from '@protocol/oxa/workspaceEdits'
+import { isViewerId } from '@protocol/room/viewers'
+import type { Socket } from 'socket.io'
+import { text } from '@/lib/language/text'
+import { normalizeTimeZone } from '@/lib/time/timeZones'
+import { isAutoJoinOn } from '../../assistant/oxaSessions'
+import { viewerSeatOf } from '../audience/viewerSocket'
+import { chatRefusal } from '../chat/chatHandlers'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { runsRoom } from '../rooms/roles'
+import type { KeptMessage } from '../rooms/roomState'
+import { Denied } from '../socket/denied'
+import { seatOf } from '../socket/roomSocket'
+import type { Handlers, Seat } from '../socket/seat'
+import { speechOf } from '../speech/speech'
+import { assistantOf, OXA_MENTION } from './RoomAssistant'
+import { canCommand, forAudience } from './visit'
+
+/** Her screens read the reason from `code` or from `error`. */
+const refusal = (reason: string, message?: string) => new Denied(reason, reason, { message })
+
+function needVisit({ live, room }: Seat) {
+  const assistant = assistantOf(live.platform, room)
+  const { visit } = assistant.presence
+  if (!visit) throw refusal('oxa_left', text('Oxa has left the room.'))
+  return { assistant, visit }
+}
+
+function needHost({ state, place }: Seat) {
+  if (!runsRoom(state, place))
+    throw refusal('not_allowed', text('Only the host or a co-host can decide this.'))
+}
+
+function setPaused(seat: Seat, isPaused: boolean) {
+  needHost(seat)
+  const { assistant } = needVisit(seat)
+  if (isPaused) assistant.goAheads.withdraw('cancelled')
+  else speechOf(seat.live.platform).startAgent(seat.room)
+  assistant.presence.setPaused(isPaused)
+  return { ok: true }
+}
+
+/** What people in a room ask of the assistant. */
+export const assistantHandlers: Handlers = {
+  'oxa:invite': (_, seat) => {
+    if (!seat.state.oxa) throw refusal('disabled')
+    needHost(seat)
+    assistantOf(seat.live.platform, seat.room).presence.join(seat.place.person.name)
+    return { ok: true }
+  },
+
+  'oxa:dismiss': (_, seat) => {
+    needHost(seat)
+    assistantOf(seat.live.platform, seat.room).leave('dismissed')
+    return { ok: true }
+  },
+
+  'oxa:pause': (_, seat) => setPaused(seat, true),
+  'oxa:resume': (_, seat) => setPaused(seat, false),
+
+  'oxa:hearing': (_, { live, room, state, id }) => {
+    if (canCommand(state, id)) assistantOf(live.platform, room).presence.listen()
+  },
+
+  'oxa:command': (payload, seat) => {
+    const { state, room, id, place } = seat
+    const { assistant } = needVisit(seat)
+    const words = trimmedTextOf(payload.text).replace(OXA_MENTION, '')
+    const reason = canCommand(state, id) ? chatRefusal(state, id) : 'not_allowed'
+    if (reason || !words) throw refusal(reason ?? 'empty')
+    // Each request puts an answer into the chat.
+    if (room.chatLimit.waitSeconds(id) > 0) throw refusal('throttled')
+    room.chatLimit.failed(id)
+    assistant.request({ place, words, source: 'pill' })
+    return { ok: true }
+  },
+
+  'oxa:confirm': (payload, seat) => {
+    needHost(seat)
+    const decision = choiceOf(payload.decision, ['confirm', 'cancel'], null)
+    if (!decision) throw refusal('invalid')
+    if (!needVisit(seat).assistant.goAheads.decide(payload.confirmId, decision, seat.id))
+      throw refusal('not_waiting', text("That request isn't waiting anymore."))
+    return { ok: true }
+  },
+
+  'oxa:edit': ({ op, args }, seat) => {
+    const { live, state, place, id } = seat
+    const { assistant, visit } = needVisit(seat)
+    const isVoteOnStage = op === 'board_vote' && visit.workspace.presented?.view === 'board'
+    if (!canCommand(state, id) || (isViewerId(id) && !isVoteOnStage)) throw refusal('not_allowed')
+    if (op === 'present' && !runsRoom(state, place)) throw refusal('hosts_only')
+    const { clock, records } = live.platform
+    const editor = { id, name: place.person.name, now: clock.now(), newId: () => records.nextId() }
+    const result = applyWorkspaceEdit(visit.workspace, { op, args }, editor)
+    if (!result.ok) throw refusal(result.error)
+    assistant.presence.setWorkspace(result.workspace)
+    return { ok: true, version: result.workspace.version }
+  },
+}
+
+/** Without a seat the reader is the recorder, which sees what the room sees and may do nothing. */
+function describeAssistant({ platform }: Live, room: LiveRoom, seat: Seat | null): OxaSyncResult {
+  if (!room.state?.oxa) return refusal('disabled').answer()
+  const { presence, goAheads } = assistantOf(platform, room)
+  const { visit } = presence
+  const standing = { ok: true, available: true, canCommand: !!seat && canCommand(seat.state, seat.id) }
+  if (!visit) return { ...standing, active: false }
+  // The platform may have been restarted under her.
+  if (!visit.paused) speechOf(platform).startAgent(room)
+  const presented = oxaPresentedPayload(visit.workspace)
+  if (seat && isViewerId(seat.id))
+    return {
+      ...standing,
+      active: true,
+      state: presence.stateFor('audience'),
+      presented: forAudience(presented),
+    }
+  const ask = seat && runsRoom(seat.state, seat.place) ? goAheads.card : null
+  return {
+    ...standing,
+    active: true,
+    state: presence.stateFor('room'),
+    presented,
+    ask,
+    workspace: visit.workspace,
+  }
+}
+
+/** Tells a page where the assistant stands. The recorder may ask too, though it has no seat. */
+export function answerOxaSync(live: Live, socket: Socket) {
+  socket.on('oxa:sync', (payload: unknown, answer?: unknown) => {
+    if (typeof answer !== 'function') return
+    const { meetingId, timezone } = recordOf(payload)
+    const seat = seatOf(live, socket, meetingId) ?? viewerSeatOf(live, socket, 'oxa:sync')
+    const room = seat?.room ?? live.rooms.all().find((one) => one.isHeardBy(socket))
+    if (seat)
+      assistantOf(live.platform, seat.room).timeZones.set(seat.place, normalizeTimeZone(timezone, 'UTC'))
+    answer(room && !live.isPaused ? describeAssistant(live, room, seat) : refusal('oxa_sync_retry').answer())
+  })
+}
+
+function readChat({ live, room, state, place, id }: Seat, { message, recipientId }: KeptMessage) {
+  const isToHer = recipientId ? recipientId === OXA_PARTICIPANT_ID : OXA_MENTION.test(message)
+  const words = isToHer ? message.replace(OXA_MENTION, '').trim() : ''
+  if (words && !isViewerId(id) && canCommand(state, id))
+    assistantOf(live.platform, room).request({ place, words, source: recipientId ? 'dm' : 'chat' })
+}
+
+/** Lets the assistant hear the rooms, read their chats, and come and go with their sessions. */
+export function followRoomsAsAssistant(live: Live) {
+  const { platform } = live
+  speechOf(platform).heard.subscribe(({ room, place, text: sentence, isFinal }) => {
+    if (isFinal) assistantOf(platform, room).hear(place, sentence)
+  })
+  live.messageAccepted.subscribe(readChat)
+  platform.events.on('participant.joined', ({ data }) => {
+    const room = live.rooms.byId(textOf(data.roomId))
+    const state = room?.state
+    if (!room || !state?.oxa || state.wasAssistantInvited || state.hostId !== data.participantId) return
+    if (isAutoJoinOn(platform, room.id)) assistantOf(platform, room).presence.join('auto')
+  })
+  platform.events.on('room.ending', ({ data }) => {
+    const room = live.rooms.byId(textOf(data.roomId))
+    if (room) assistantOf(platform, room).leave('meeting_ended')
+  })
+}

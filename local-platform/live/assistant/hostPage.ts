@@ -1,0 +1,91 @@
+import { type AnyRecord, listOf, recordOf } from '@protocol/fields'
+import type { OxaActionResult, OxaToolRequest } from '@protocol/oxa/tools'
+import type { Place } from '../rooms/place'
+import { runsRoom } from '../rooms/roles'
+import { shortText } from '../socket/seat'
+import type { Presence } from './Presence'
+
+const LOOK_WAIT_MS = 10_000
+/** A page gives up on an action after 25 seconds, and says so. */
+const EXECUTE_WAIT_MS = 30_000
+const MOST_ENTRIES = 500
+const MOST_VALUES = 8
+
+const textsOf = (list: unknown, longest: number) =>
+  listOf(list)
+    .slice(0, MOST_ENTRIES)
+    .map((entry) => shortText(entry, longest))
+
+const valuesOf = (record: unknown) =>
+  Object.fromEntries(
+    Object.entries(recordOf(record))
+      .slice(0, MOST_VALUES)
+      .map(([name, value]) => [
+        shortText(name, 20),
+        typeof value === 'number' ? value : shortText(value, 200),
+      ]),
+  )
+
+/** A page's answer goes on to the whole room, so only known fields are kept. */
+function readResult(answer: unknown): OxaActionResult {
+  const { ok, message, data } = recordOf(answer)
+  const { line, partial, pin, seen, targets } = recordOf(data)
+  const template = shortText(recordOf(line).text)
+  return {
+    ok: ok === true,
+    message: shortText(message, 1_000),
+    data: {
+      line: template ? { text: template, vars: valuesOf(recordOf(line).vars) } : undefined,
+      partial: partial === true,
+      pin: valuesOf(pin),
+      seen: textsOf(seen, 100),
+      targets: textsOf(targets, 320),
+    },
+  }
+}
+
+/** The page that should act: of this person if they run the room, else the host's, else any co-host's. */
+export function hostPageOf({ room }: Presence, preferredId: string): Place | null {
+  const { state } = room
+  const candidates = [room.placeOf(preferredId), room.placeOf(state?.hostId), ...room.places.values()]
+  return candidates.find((place) => state && place?.socket?.connected && runsRoom(state, place)) ?? null
+}
+
+function askPage(
+  { platform, room }: Presence,
+  page: Place,
+  event: 'oxa:look' | 'oxa:execute',
+  request: Omit<OxaToolRequest, 'meetingId'>,
+): Promise<OxaActionResult | null> {
+  return new Promise((resolve) => {
+    const callOff = platform.clock.after(event === 'oxa:look' ? LOOK_WAIT_MS : EXECUTE_WAIT_MS, () =>
+      resolve(null),
+    )
+    page.socket?.emit(event, { ...request, meetingId: room.key }, (answer: unknown) => {
+      callOff()
+      resolve(readResult(answer))
+    })
+  })
+}
+
+/** Asks a page what an action would touch; null when it does not answer. */
+export const lookThrough = (presence: Presence, page: Place, action: string, args: AnyRecord) =>
+  askPage(presence, page, 'oxa:look', { action, args })
+
+/**
+ * Has one page carry out an action; null when nobody knows whether it did. After silence the same page is asked again
+ * under the same id, which it answers without acting twice. Another page is asked only when the first has left.
+ */
+export async function executeThrough(presence: Presence, page: Place, action: string, args: AnyRecord) {
+  const request = { requestId: presence.platform.records.nextId(), action, args }
+  const { participantId } = page.person
+  const { clientSessionId } = page
+  const visitId = presence.visit?.id
+  const result = await askPage(presence, page, 'oxa:execute', request)
+  if (result || presence.visit?.id !== visitId) return result
+  const same = presence.room.placeOf(participantId)
+  // A page that was loaded anew has forgotten what it did.
+  if (same && same.clientSessionId !== clientSessionId) return null
+  const next = same ?? hostPageOf(presence, participantId)
+  return next && askPage(presence, next, 'oxa:execute', request)
+}

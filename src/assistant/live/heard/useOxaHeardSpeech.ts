@@ -1,0 +1,63 @@
+import { idText } from '@protocol/fields'
+import { wordsToOxa } from '@protocol/oxa/spokenNames'
+import { useEffect, useState } from 'react'
+import { type OxaHeardDraft, oxaHeardListeners } from './oxaHeardListeners'
+
+/** After this long a speaker must say her name again. */
+const UTTERANCE_GAP_MS = 4_000
+const HEARD_HOLD_MS = 3_000
+
+/** What one person is saying to the assistant, over one or several sentences. */
+export interface Utterance {
+  uid: string
+  seq: OxaHeardDraft['seq']
+  speaker: string
+  /** The words of earlier sentences. */
+  before: string
+  now: string
+  at: number
+  /** The present sentence is a later one, and needs no name. */
+  continuing: boolean
+}
+
+const wordsOf = ({ before, now }: Utterance) => `${before} ${now}`.trim()
+
+/** The utterance after a caption draft. It stays the same object when the draft is not to her. */
+export function hearDraft(current: Utterance | null, draft: OxaHeardDraft, at: number): Utterance | null {
+  const uid = idText(draft.speakerUid)
+  if (!uid) return current
+  const { seq, text } = draft
+  const addressed = wordsToOxa(text)
+  if (current?.uid === uid && current.seq === seq) {
+    const now = current.continuing ? text : addressed
+    return now === null ? null : { ...current, now, at }
+  }
+  if (current?.uid === uid && at - current.at <= UTTERANCE_GAP_MS)
+    return { ...current, seq, before: wordsOf(current), now: text, at, continuing: true }
+  if (addressed === null) return current
+  return { uid, seq, speaker: draft.speaker ?? '', before: '', now: addressed, at, continuing: false }
+}
+
+/** Who is speaking to the assistant right now, and their words so far. */
+export function useOxaHeardSpeech(enabled: boolean): { speaker: string; words: string } | null {
+  const [shown, setShown] = useState<Utterance | null>(null)
+  useEffect(() => {
+    if (!enabled) return undefined
+    let current: Utterance | null = null
+    let clearing: ReturnType<typeof setTimeout> | undefined
+    const unsubscribe = oxaHeardListeners.subscribe((draft) => {
+      const next = hearDraft(current, draft, Date.now())
+      if (next === current) return
+      current = next
+      setShown(next)
+      clearTimeout(clearing)
+      if (next) clearing = setTimeout(() => setShown(null), wordsOf(next) ? HEARD_HOLD_MS : UTTERANCE_GAP_MS)
+    })
+    return () => {
+      unsubscribe()
+      clearTimeout(clearing)
+      setShown(null)
+    }
+  }, [enabled])
+  return enabled && shown ? { speaker: shown.speaker, words: wordsOf(shown) } : null
+}

@@ -1,0 +1,170 @@
+import type { AnyRecord } from '@protocol/fields'
+import type { OxaReply, OxaRoomRequests, OxaSyncResult } from '@protocol/oxa/live'
+import type { OxaDecision } from '@protocol/oxa/records'
+import type { OxaEditOp } from '@protocol/oxa/workspaceEdits'
+import type { RoomNotices } from '@protocol/room/events'
+import { translate } from '@/lib/language/translate'
+import { createLive, type Live } from '@/lib/live/Live'
+import { getBrowserTimeZone } from '@/lib/time/timeZones'
+import { showToast } from '@/lib/toasts/toast'
+import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import type { RoomSocket } from '@/realtime/room/client/Room'
+import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
+import { sendWithAnswer } from '@/realtime/room/delivery/sendWithAnswer'
+import { workspaceEditErrorText } from '../../face/oxaRefusals'
+import { OXA_OFF, type OxaLiveAction, oxaLiveReducer, type OxaLiveState } from './oxaLiveReducer'
+
+const ANSWER_WAIT_MS = 8_000
+const INVITE_WAIT_MS = 20_000
+const OXA_SYNC_RETRY_DELAYS = [1_000, 2_000, 4_000, 8_000]
+const OXA_SYNC_SLOW_RETRY_MS = 30_000
+const OXA_EDIT_SETTLE_MS = 2_000
+const EDIT_TOAST_MS = 3_500
+
+/** The server itself says that it cannot tell yet. */
+const UNSURE_CODES = new Set<unknown>(['oxa_sync_unavailable', 'oxa_sync_retry'])
+const OFFLINE: OxaReply = { ok: false, code: 'offline' }
+
+type RequestName = Exclude<keyof OxaRoomRequests, 'oxa:hearing'>
+
+export interface OxaSessionSources {
+  room: Live<MeetingStateValue>
+  /** The Viewer's form: no workspace, no card, no notes. */
+  audience?: boolean
+  role?: Live<{ canManage: boolean }>
+  /** Opens her tab, on pages that have one. */
+  openTab?: () => void
+}
+
+/** The assistant of one room as this page follows her, and all that can be asked of her. No request ever rejects. */
+export class OxaSession {
+  readonly sources: OxaSessionSources
+  readonly role: Live<{ canManage: boolean }>
+  readonly #store = createLive(OXA_OFF)
+  readonly store: Live<OxaLiveState> = this.#store
+  #editCount = 0
+
+  constructor(sources: OxaSessionSources) {
+    this.sources = sources
+    this.role = sources.role ?? createLive({ canManage: false })
+  }
+
+  readonly invite = () => this.#ask('oxa:invite', {}, INVITE_WAIT_MS)
+  readonly dismiss = () => this.#ask('oxa:dismiss')
+  readonly pause = () => this.#ask('oxa:pause')
+  readonly resume = () => this.#ask('oxa:resume')
+  readonly command = (words: string) => this.#ask('oxa:command', { text: words.trim() })
+  readonly confirm = (confirmId: string, decision: OxaDecision) =>
+    this.#ask('oxa:confirm', { confirmId, decision })
+
+  /** Lets the room see that she is being spoken to. */
+  readonly hearing = (): void => {
+    const { socket, meetingId } = this.sources.room.get()
+    if (!this.sources.audience && meetingId && socket?.connected) socket.emit('oxa:hearing', { meetingId })
+  }
+
+  /** Shows the edit at once. One that the server refuses is taken back, with its reason. */
+  readonly edit = async (op: OxaEditOp, args: AnyRecord = {}): Promise<OxaReply> => {
+    const { meetingId } = this.store.get()
+    this.#editCount += 1
+    const key = `${Date.now().toString(36)}${this.#editCount}`
+    const drop = () => this.#dispatch({ type: 'drop', meetingId, key })
+    this.#dispatch({ type: 'pending', meetingId, edit: { key, op, args, acked: false } })
+    const reply = await this.#ask('oxa:edit', { op, args })
+    if (reply.ok) {
+      this.#dispatch({ type: 'acked', meetingId, key, version: reply.version })
+      setTimeout(drop, OXA_EDIT_SETTLE_MS)
+      return reply
+    }
+    drop()
+    const reason = workspaceEditErrorText(reply)
+    if (reason) showToast({ title: translate(reason), variant: 'destructive', duration: EDIT_TOAST_MS })
+    return reply
+  }
+
+  /** Keeps the store current until the signal aborts. Each join asks anew: pushes are lost while the link is. */
+  follow(signal: AbortSignal): void {
+    const { room, audience } = this.sources
+    let facts: unknown[] = []
+    let stay = new AbortController()
+    const restart = () => {
+      const { socket, meetingId = '', oxaOn, isConnected, isRoomJoinConfirmed } = room.get()
+      const isJoined = audience ? isConnected : isRoomJoinConfirmed
+      // What a person may ask of her follows their role.
+      const latest = [socket, meetingId, oxaOn, isJoined, this.role.get()]
+      if (latest.every((fact, place) => fact === facts[place])) return
+      facts = latest
+      stay.abort()
+      stay = new AbortController()
+      if (meetingId !== this.store.get().meetingId) this.#dispatch({ type: 'reset', meetingId })
+      if (!oxaOn) this.#dispatch({ type: 'disabled', meetingId })
+      else if (socket && meetingId && isJoined) this.#listen(socket, meetingId, stay.signal)
+    }
+    const unsubscribe = room.subscribe(restart)
+    signal.addEventListener('abort', () => {
+      unsubscribe()
+      stay.abort()
+    })
+    restart()
+  }
+
+  #dispatch(action: OxaLiveAction): void {
+    this.#store.update((held) => oxaLiveReducer(held, action))
+  }
+
+  async #ask(event: RequestName, fields: AnyRecord = {}, waitMs = ANSWER_WAIT_MS): Promise<OxaSyncResult> {
+    const { socket, meetingId } = this.sources.room.get()
+    if (!socket || !meetingId) return OFFLINE
+    const payload = { ...fields, meetingId }
+    if (!this.sources.audience) return emitRoomRequest(socket, event, payload, waitMs)
+    if (!socket.connected) return OFFLINE
+    return { ok: false, ...((await sendWithAnswer(socket, event, payload, waitMs)) ?? { code: 'timeout' }) }
+  }
+
+  #listen(socket: RoomSocket, meetingId: string, signal: AbortSignal): void {
+    let pushCount = 0
+    const sync = this.#startSyncing(meetingId, () => pushCount, signal)
+    const on = <Name extends keyof RoomNotices>(name: Name, hear: (notice: RoomNotices[Name]) => void) => {
+      socket.on(name, hear as never)
+      signal.addEventListener('abort', () => socket.off(name, hear as never))
+    }
+    const takeChange = (action: OxaLiveAction) => {
+      if (action.meetingId === meetingId) pushCount += 1
+      this.#dispatch(action)
+    }
+    on('oxa:state', (data) => takeChange({ type: 'state', meetingId: data.meetingId, data }))
+    on('oxa:present', (notice) => takeChange({ ...notice, type: 'present' }))
+    if (this.sources.audience) return
+    on('oxa:workspace', (notice) => this.#dispatch({ ...notice, type: 'workspace' }))
+    on('oxa:ask', (notice) => this.#dispatch({ ...notice, type: 'ask' }))
+    on('meeting-state:started-at', sync)
+    on('meeting-state:chat-message-broadcast', (notice) => {
+      if (notice.message.recipientId) this.#dispatch({ ...notice, type: 'note' })
+    })
+  }
+
+  /** Asks for the state until an answer comes. The function that it answers starts over. */
+  #startSyncing(meetingId: string, countPushes: () => number, signal: AbortSignal): () => void {
+    let retry: ReturnType<typeof setTimeout> | undefined
+    const sync = async (attempt: number) => {
+      clearTimeout(retry)
+      const pushesBefore = countPushes()
+      const result = await this.#ask(
+        'oxa:sync',
+        this.sources.audience ? {} : { timezone: getBrowserTimeZone() },
+      )
+      if (signal.aborted) return
+      clearTimeout(retry)
+      if (result.ok)
+        return this.#dispatch({ type: 'sync', meetingId, result, fresh: countPushes() === pushesBefore })
+      if (result.code === 'disabled') return this.#dispatch({ type: 'disabled', meetingId })
+      const delayMs = OXA_SYNC_RETRY_DELAYS[attempt]
+      if (!delayMs || UNSURE_CODES.has(result.code)) this.#dispatch({ type: 'uncertain', meetingId })
+      retry = setTimeout(() => void sync(attempt + 1), delayMs ?? OXA_SYNC_SLOW_RETRY_MS)
+    }
+    signal.addEventListener('abort', () => clearTimeout(retry))
+    const start = () => void sync(0)
+    start()
+    return start
+  }
+}

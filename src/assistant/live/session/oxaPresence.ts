@@ -1,0 +1,26 @@
+import { createContext, use } from 'react'
+import { useLive } from '@/lib/live/useLive'
+import { DISCONNECTED } from '@/realtime/room/client/MeetingStateValue'
+import type { OxaLiveState } from './oxaLiveReducer'
+import { OxaSession } from './OxaSession'
+
+/** Offers a page's session to the assistant's screens. Outside of one she is off, and every request is "offline". */
+export const OxaLiveProvider = createContext(new OxaSession({ room: DISCONNECTED }))
+
+/** A fact of the assistant, for what must know of her before her own screens are loaded. */
+export function useOxaState<Selected>(select: (state: OxaLiveState) => Selected): Selected {
+  return useLive(use(OxaLiveProvider).store, select)
+}
+
+type OxaStanding = Pick<OxaLiveState, 'enabled' | 'known' | 'available' | 'canCommand'> & {
+  active: boolean
+  isManager: boolean
+}
+
+/** Whether this person may bring her into the room now. */
+export const canInviteOxa = ({ enabled, isManager, known, available, active }: OxaStanding): boolean =>
+  enabled && isManager && known && available && !active
+
+/** Whether this person has any use for her tab. */
+export const canCommandOxa = (standing: OxaStanding): boolean =>
+  standing.enabled && standing.canCommand && (standing.active || canInviteOxa(standing))

@@ -1,0 +1,105 @@
+import { OXA_LONGEST_REQUEST, type OxaReply } from '@protocol/oxa/live'
+import { ArrowUp } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { Spinner } from '@/components/ui/Spinner'
+import { Textarea } from '@/components/ui/Textarea'
+import { text, useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import type { OxaLive } from '../useOxaLive'
+
+const NOTICE_MS = 4_000
+const CHAT_OFF_CODES = new Set<unknown>(['disabled_by_host', 'chat_disabled_for_all'])
+
+const QUICK_PROMPTS = [
+  text('Brainstorm ideas for next steps'),
+  text('Turn this into a plan'),
+  text('Show everyone the notes'),
+]
+
+function describeReply({ ok, code }: OxaReply): string {
+  if (ok) return text('Sent. Oxa answers in chat.')
+  return CHAT_OFF_CODES.has(code)
+    ? text("Chat is off in this room, so Oxa can't take typed requests.")
+    : text("Oxa didn't get that. Try again.")
+}
+
+/** Where people type a request to the assistant, or pick one. */
+export function OxaAskForm({ oxa }: { oxa: Pick<OxaLive, 'ask' | 'command'> }) {
+  const t = useTranslation()
+  const [draft, setDraft] = useState('')
+  const [isSending, setIsSending] = useState(false)
+  const [reply, setReply] = useState<OxaReply | null>(null)
+  useEffect(() => {
+    if (!reply) return undefined
+    const timer = setTimeout(() => setReply(null), NOTICE_MS)
+    return () => clearTimeout(timer)
+  }, [reply])
+
+  async function send(words: string): Promise<boolean> {
+    if (!words.trim() || isSending) return false
+    setIsSending(true)
+    const answer = await oxa.command(words)
+    setIsSending(false)
+    setReply(answer)
+    return answer.ok
+  }
+  async function sendDraft() {
+    // What was typed meanwhile stays.
+    if (await send(draft)) setDraft((typed) => (typed === draft ? '' : typed))
+  }
+  function sendOnEnter(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    void sendDraft()
+  }
+
+  return (
+    <div className="flex shrink-0 flex-col gap-2 border-t px-3 pt-3 pb-1">
+      {oxa.ask?.status !== 'pending' && (
+        <div className="flex flex-wrap gap-1.5">
+          {QUICK_PROMPTS.map((prompt) => (
+            <Button
+              key={prompt}
+              size="sm"
+              variant="outline"
+              className="h-7 rounded-full px-2.5 text-xs font-normal"
+              disabled={isSending}
+              onClick={() => void send(t(prompt))}
+            >
+              {t(prompt)}
+            </Button>
+          ))}
+        </div>
+      )}
+      <div className="flex items-end gap-2">
+        <Textarea
+          rows={1}
+          dir="auto"
+          className="max-h-28 min-h-9 resize-none py-1.5"
+          aria-label={t('Ask Oxa')}
+          placeholder={t('Ask Oxa to…')}
+          maxLength={OXA_LONGEST_REQUEST}
+          enterKeyHint="send"
+          value={draft}
+          onChange={(event) => setDraft(event.target.value)}
+          onKeyDown={sendOnEnter}
+        />
+        <Button
+          size="icon"
+          aria-label={t('Send to Oxa')}
+          disabled={isSending || !draft.trim()}
+          onClick={() => void sendDraft()}
+        >
+          {isSending ? <Spinner /> : <ArrowUp aria-hidden />}
+        </Button>
+      </div>
+      <p
+        aria-live="polite"
+        className={cn('-mt-1 min-h-4 text-xs', reply?.ok ? 'text-muted-foreground' : 'text-destructive')}
+      >
+        {reply && t(describeReply(reply))}
+      </p>
+    </div>
+  )
+}

@@ -1,0 +1,193 @@
+import type { AnyRecord } from '@protocol/fields'
+import { OxaRoomTools } from '@/assistant/live/room-tools/OxaRoomTools'
+import { waitForCondition } from '@/assistant/live/room-tools/outcomes'
+import type { NamedRecord, StudioCapabilities } from '@/assistant/live/room-tools/StudioCapabilities'
+import { roomLimitOf } from '@/audience/breakouts/BreakoutHost'
+import type { LibraryElement } from '@/elements/records/common/elementRecord'
+import { resolveElementSaveFolder } from '@/elements/records/common/folderRules'
+import { stageControls } from '@/elements/stage/stageControls'
+import { apiClient } from '@/lib/api/apiClient'
+import { text } from '@/lib/language/text'
+import { isStreamActive } from '@/lib/streamPlatforms'
+import { brandKitToLiveBranding } from '@/stage/rules/branding/liveBranding'
+import { breakoutCandidatesOf, breakoutHostOf } from '../breakouts/breakoutHostOf'
+import { startCloudRecording, toggleRecordingPause } from '../broadcast/recording/recordingActions'
+import { stopCloudRecording } from '../broadcast/recording/stop/stopCloudRecording'
+import { streamsOf } from '../broadcast/streams/LiveStreams'
+import { stageElementsOf } from '../elements/StageElements'
+import { libraryOf } from '../elements/studioLibrary'
+import { peopleOf } from '../panels/people/peopleOf'
+import { brandingOf } from '../production/branding/brandingOf'
+import { hasScenes } from '../production/panel/productionFeatures'
+import { scenesOf } from '../production/scenes/StudioScenes'
+import { setMeetingLocked, setWaitingRoom } from '../session/admission/admission'
+import { endMeetingForAll } from '../session/ending/endMeetingForAll'
+import { endWebinar } from '../session/ending/endWebinar'
+import { startStudioWebinar } from '../session/webinar/startWebinar'
+import { selectLayout } from '../stage/LayoutControl'
+import { ownViewOf, peopleLayout } from '../stage/shownLayout'
+import type { Studio } from '../state/Studio'
+
+const BRAND_ECHO_WAIT_MS = 3_000
+
+function peopleControls(studio: Studio) {
+  const room = studio.room.get()
+  const { waitingRoom } = studio
+  const { isWebinarLike } = studio.role.get()
+  const { presenterId, presenterAgoraUid, startedAt } = room.screenShareState
+  return {
+    isWebinarLike,
+    isAudienceOnly: isWebinarLike,
+    audienceFollowsLayout: isWebinarLike,
+    sendToStage: (id) => room.emitGreenRoom(id, false),
+    sendBackstage: (id) => room.emitGreenRoom(id, true),
+    stopScreenShare: () =>
+      room.emitScreenShareStop({
+        presenterId,
+        presenterAgoraUid,
+        expectedStartedAt: startedAt,
+        strictAck: true,
+      }),
+    setLaserDisabled: room.emitLaserPointerDisable,
+    setWaitingRoom: (isOn) => setWaitingRoom(studio, isOn),
+    setMeetingLocked: (isLocked) => setMeetingLocked(studio, isLocked),
+    waiting: waitingRoom.store.get().waitingParticipants,
+    admit: waitingRoom.admitParticipant,
+    deny: waitingRoom.denyParticipant,
+    async admitAll(ids) {
+      const reply = await waitingRoom.admitAll(ids)
+      if (!reply.ok || reply.count === undefined) return reply
+      // The room lets in all of the list who still wait.
+      const notWaiting = (ids?.length ?? reply.count) - reply.count
+      return reply.count > 0 ? { ...reply, notWaiting } : { ok: false, code: 'no_guests_waiting' }
+    },
+  } satisfies Partial<StudioCapabilities>
+}
+
+/** The room does not acknowledge a brand, but it tells everybody of the one that it took. */
+function applyBrandKit(studio: Studio, kit: NamedRecord): Promise<boolean> {
+  const branding = brandingOf(studio)
+  const before = studio.room.get().liveBrandKit
+  const live = { ...brandKitToLiveBranding(kit), logoSize: branding.current.get().logoSize }
+  branding.change(live)
+  return waitForCondition(() => {
+    const told = studio.room.get().liveBrandKit
+    return told !== before && told?.brandKitId === live.brandKitId
+  }, BRAND_ECHO_WAIT_MS)
+}
+
+function lookControls(studio: Studio) {
+  const { activeSceneId, activeLayout, stageLayout: shared, liveBrandKit } = studio.room.get()
+  const scenes = hasScenes(studio.role.get()) ? scenesOf(studio) : null
+  const hasScene = activeSceneId !== null
+  return {
+    layout: peopleLayout({ hasScene, activeLayout, shared, choice: ownViewOf(studio).get().choice }),
+    selectLayout: (layoutId) =>
+      hasScene
+        ? { ok: false, error: text('The live scene decides the layout.') }
+        : selectLayout(studio, layoutId),
+    scenes: scenes?.library.get().scenes ?? [],
+    sceneId: activeSceneId,
+    applyScene: (id, scene) => scenes?.applyScene(id, scene) && scenes.confirmed(),
+    brandKit: liveBrandKit,
+    applyBrandKit: (kit) => applyBrandKit(studio, kit),
+  } satisfies Partial<StudioCapabilities>
+}
+
+async function createElement(studio: Studio, element: { type: string; name: string; data: AnyRecord }) {
+  const { store, elements, folders } = libraryOf(studio)
+  const choice = { folders: store.get().folders, onCreateFolder: folders.create }
+  const folderId = await resolveElementSaveFolder(choice).catch(() => null)
+  if (!folderId) throw new Error('there is no element folder to save it in')
+  const saved = await elements.create({ ...element, folder_id: folderId })
+  if (!(await stageElementsOf(studio).activateAndConfirm(saved)))
+    throw new Error("it is saved in the room's elements, but it didn't reach the stage")
+  return saved
+}
+
+function elementControls(studio: Studio) {
+  const stage = stageElementsOf(studio)
+  const shown = stage.get().filter(({ element, isStaged }) => !isStaged || element.type === 'prompter')
+  return {
+    elements: libraryOf(studio).store.get().elements,
+    // A private preview is not on stage.
+    activeElements: Object.fromEntries(shown.map(({ element }) => [element.type, element])),
+    activateElement: (element) => stage.activateAndConfirm(element as LibraryElement),
+    deactivateElement: stage.deactivateElement,
+    createElement: (element) => createElement(studio, element),
+    controls: stageControls,
+  } satisfies Partial<StudioCapabilities>
+}
+
+function broadcastControls(studio: Studio) {
+  const { isLiveStreaming, snapshot } = studio.room.get()
+  const streams = streamsOf(studio)
+  const { streams: destinations, isBusy } = streams.get()
+  return {
+    isStartingRecording: studio.session.get().isRecordingStarting,
+    startRecording: () => startCloudRecording(studio),
+    stopRecording: () => stopCloudRecording(studio),
+    pauseRecording: () => toggleRecordingPause(studio, 'pause'),
+    resumeRecording: () => toggleRecordingPause(studio, 'resume'),
+    isLive: isLiveStreaming,
+    streamsActive: isBusy || destinations.some(isStreamActive),
+    canGoLive: studio.role.get().sessionType === 'livestream',
+    goLive: () => streams.goLive(),
+    stopLive: () => streams.stopLive(),
+    webinarStarted: !!snapshot?.webinarLaunchedAt,
+    startWebinar: () => startStudioWebinar(studio),
+    endWebinar: () => endWebinar(studio),
+    endMeetingForAll: () => endMeetingForAll(studio),
+  } satisfies Partial<StudioCapabilities>
+}
+
+function breakoutControls(studio: Studio) {
+  const room = studio.room.get()
+  const host = breakoutHostOf(studio)
+  return {
+    breakoutPeople: breakoutCandidatesOf(peopleOf(studio).rows.get()),
+    breakoutRoomLimit: roomLimitOf(room),
+    startBreakouts: (plan) => host.handleStartBreakout(plan),
+    endBreakouts: () => host.handleEndBreakout(),
+    breakoutBroadcast: (message) =>
+      new Promise((answer) => {
+        const confirm = ({ success = false, error }: { success?: boolean; error?: string }) =>
+          answer({ success, error })
+        if (!room.emitBreakoutBroadcastMessage(message, undefined, confirm)) answer(false)
+      }),
+  } satisfies Partial<StudioCapabilities>
+}
+
+/** The page's facts and controls as they are at this moment. */
+export const readStudioCapabilities = (
+  studio: Studio,
+  brandKits: readonly NamedRecord[] = [],
+): StudioCapabilities => ({
+  ...peopleControls(studio),
+  ...lookControls(studio),
+  ...elementControls(studio),
+  ...broadcastControls(studio),
+  ...breakoutControls(studio),
+  brandKits,
+})
+
+/** The assistant's tools on this page. */
+export function createStudioRoomTools(studio: Studio): OxaRoomTools {
+  let brandKits: readonly NamedRecord[] = []
+  const context = {
+    get meeting() {
+      return studio.room.get()
+    },
+    get studio() {
+      return readStudioCapabilities(studio, brandKits)
+    },
+    selfId: studio.entry.get().participantId,
+  }
+  return new OxaRoomTools(context, async (action) => {
+    const role = studio.role.get()
+    if (action === 'apply_brand_kit' && !role.isGuest)
+      brandKits = await apiClient.entities.BrandKit.list<NamedRecord>()
+    else if (action === 'switch_scene' && hasScenes(role)) await scenesOf(studio).library.loaded()
+    else await libraryOf(studio).store.loaded()
+  })
+}
