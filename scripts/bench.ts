@@ -31,6 +31,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   clips: async () => (await import('./bench/measureClips')).measureClips(),
   signing: async () => (await import('./bench/measureSigning')).measureSigning(),
   staff: async () => (await import('./bench/measureStaff')).measureStaff(),
+  notes: async () => (await import('./bench/measureMeetingNotes')).measureMeetingNotes(),
   pages: async () => (await import('./bench/measurePages')).measurePages(),
 }
 

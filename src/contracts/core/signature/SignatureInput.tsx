@@ -3,6 +3,7 @@ import { Eraser } from 'lucide-react'
 import { useId, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
+import { useUiLocale } from '@/lib/language/LocaleScope'
 import { text, useTranslation } from '@/lib/language/translate'
 import { DrawingArea } from './DrawingArea'
 import { getSignatureFontFamily, SIGNATURE_FONTS } from './signatureFonts'
@@ -33,14 +34,15 @@ const WORDS = {
 }
 
 const MODES = [
-  { value: 'typed', label: text('Type') },
+  { value: 'typed', label: 'Type', meaning: text('Type on the keyboard') },
   { value: 'drawn', label: text('Draw') },
 ] as const
 const FONTS = (['script', 'serif', 'sans'] as const).map((value) => ({ value, ...SIGNATURE_FONTS[value] }))
 
 interface ChooserProps<Value> {
   label: string
-  options: readonly { value: Value; label: string }[]
+  /** A label that means something else elsewhere in the catalogs is translated by its `meaning`. */
+  options: readonly { value: Value; label: string; meaning?: string }[]
   chosen: Value
   onChoose: (value: Value) => void
 }
@@ -49,6 +51,7 @@ interface ChooserProps<Value> {
 function Chooser<Value extends string>({ label, options, chosen, onChoose }: ChooserProps<Value>) {
   const t = useTranslation()
   const name = useId()
+  const isEnglish = useUiLocale() === 'en'
   return (
     <div role="radiogroup" aria-label={label} className="flex w-fit rounded-lg bg-secondary p-0.5">
       {options.map((option) => (
@@ -61,7 +64,7 @@ function Chooser<Value extends string>({ label, options, chosen, onChoose }: Cho
             className="focus-ring peer absolute inset-0 size-full cursor-pointer appearance-none rounded-md"
           />
           <span className="flex h-8 items-center rounded-md px-3.5 text-sm font-medium whitespace-nowrap text-muted-foreground transition-colors peer-checked:bg-card peer-checked:text-foreground peer-checked:shadow-xs peer-disabled:opacity-60 pointer-coarse:h-10">
-            {t(option.label)}
+            {isEnglish ? option.label : t(option.meaning ?? option.label)}
           </span>
         </label>
       ))}

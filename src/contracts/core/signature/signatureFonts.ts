@@ -3,8 +3,8 @@ import { text } from '@/lib/language/text'
 import './signatureFonts.css'
 
 /** The faces in which a signature can be typed. */
-export const SIGNATURE_FONTS: Record<SignatureFont, { label: string; family: string }> = {
-  script: { label: text('Script'), family: '"Contract Allura", cursive' },
+export const SIGNATURE_FONTS: Record<SignatureFont, { label: string; meaning?: string; family: string }> = {
+  script: { label: 'Script', meaning: text('Script typeface'), family: '"Contract Allura", cursive' },
   serif: { label: text('Serif'), family: 'Georgia, serif' },
   sans: { label: text('Sans serif'), family: 'Arial, sans-serif' },
 }

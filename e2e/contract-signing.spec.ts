@@ -1,0 +1,69 @@
+import { readFile } from 'node:fs/promises'
+import { sendTestContract, signAsTestHost } from '../local-platform/contracts/testing/sendTestContract'
+import { expect, test } from './support/test'
+
+test.beforeEach(({ platform }) => platform.reset())
+
+test('a client signs on a phone although an answer is lost, and takes the signed PDF', async ({
+  person,
+  platform,
+}) => {
+  const sender = { origin: platform.origin, token: (await platform.signIn()).token }
+  const { copyId, signers } = await sendTestContract(sender, { name: 'Studio lease' })
+  await signAsTestHost(sender, copyId)
+  const ada = await person('Ada', { phone: true })
+  await ada.opensContract(signers[0])
+  await ada.reads('Your turn to sign')
+  expect(ada.page.url()).not.toContain(signers[0].token)
+
+  await ada.presses('Sign')
+  const dialog = ada.page.getByRole('dialog')
+  await ada.drawsSignature()
+  await ada.fills('Type your initials', 'AL')
+  await dialog.getByLabel(/agree to sign electronically/).check()
+  await platform.fault({ on: 'POST /contracts-v1/sign/*/commands', loseAnswer: 'cut', times: 1 })
+  await dialog.getByRole('button', { name: 'Sign', exact: true }).click()
+  await ada.reads("You're all set")
+
+  const download = ada.page.waitForEvent('download')
+  await ada.presses('Download signed PDF')
+  expect((await download).suggestedFilename()).toBe('Studio lease SIGNED.pdf')
+  expect(await readFile(await (await download).path(), 'latin1')).toMatch(/^%PDF-/)
+
+  await ada.page.reload()
+  await ada.reads('Open your invitation email to come back')
+})
+
+test('a client reads a long contract and signs it by keyboard alone', async ({ person, platform }) => {
+  const sender = { origin: platform.origin, token: (await platform.signIn()).token }
+  const { signers } = await sendTestContract(sender, { pageCount: 30 })
+  const ada = await person('Ada')
+  const { page } = ada
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  await ada.opensContract(signers[0])
+  await expect(ada.button('Sign')).toBeVisible()
+
+  const sheetOf = (number: number) => page.getByLabel(`Contract document, page ${number}`, { exact: true })
+  await expect(sheetOf(30)).toHaveAttribute('width', '0')
+  await page.getByRole('region', { name: 'Contract preview' }).focus()
+  await press('End')
+  await expect(sheetOf(30)).not.toHaveAttribute('width', '0')
+  await expect(sheetOf(1)).toHaveAttribute('width', '0')
+
+  await press('Tab', 'Enter')
+  await expect(page.getByRole('heading', { name: 'Sign contract' })).toBeFocused()
+  await press('Escape')
+  await expect(ada.button('Sign')).toBeFocused()
+  // Past the close button, name and address to the modes; then past "Clear" to the pad.
+  await press('Enter', 'Tab', 'Tab', 'Tab', 'Tab', 'ArrowRight', 'Tab', 'Tab')
+  await press('Space', 'Shift+ArrowRight', 'Shift+ArrowUp', 'Shift+ArrowRight', 'Space')
+  await ada.reads(/Signature ready/)
+  await press('Tab', 'Tab', 'Tab', 'A', 'L')
+  await page.getByLabel(/agree to sign electronically/).focus()
+  await press('Space', 'Enter')
+
+  await expect(page.getByRole('heading', { name: 'Your signature is recorded' })).toBeFocused()
+  await expect(page.getByRole('img', { name: 'Signature', exact: true })).toBeAttached()
+})

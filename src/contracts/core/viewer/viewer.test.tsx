@@ -1,0 +1,124 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createContractField } from '../document/fields'
+import { ContractDocumentViewer, type ContractDocumentViewerProps } from './ContractDocumentViewer'
+import { ContractShareMarksContext } from './marks/ContractShareMarksContext'
+import { usePageRegistry } from './usePageRegistry'
+import { CONTRACT_ZOOM_STEPS, neighbouringZooms } from './viewPosition'
+
+const page = {
+  getViewport: () => ({ width: 10, height: 10 }),
+  render: () => ({ promise: Promise.resolve(), cancel() {} }),
+  cleanup() {},
+}
+vi.mock('../pdf/loadContractPdf', () => ({
+  loadContractPdf: () => ({ promise: Promise.resolve({ getPage: async () => page }), destroy() {} }),
+}))
+
+const SIZE = { width: 1000, height: 1000 }
+const BYTES = new Uint8Array(1)
+const FIELD = { ...createContractField('text', 'tenant', 0, 0.5, 0.5, SIZE), width: 0.25, height: 0.25 }
+const area = () => screen.getByRole('region', { name: 'Contract preview' })
+const sheet = (number: number) => screen.getByLabelText(`Contract document, page ${number}`)
+
+/** Three pages of 1000 × 1000 pixels, of which the last is far from the view. */
+beforeEach(() => {
+  vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(1000)
+  vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
+    const number = /^PDF page (\d)/.exec(this.getAttribute('aria-label') ?? '')?.[1]
+    return new DOMRect(0, number ? (Number(number) - 1) * 1000 - area().scrollTop : 0, 1000, 1000)
+  })
+  vi.stubGlobal('IntersectionObserver', function (tell: (seen: object[]) => void) {
+    const observe = (node: Element) =>
+      tell([{ isIntersecting: node.getAttribute('aria-label') !== 'PDF page 3' }])
+    return { observe, disconnect() {} }
+  })
+})
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+function Viewer(props: Partial<ContractDocumentViewerProps>) {
+  return <ContractDocumentViewer {...usePageRegistry()} bytes={BYTES} pages={[SIZE, SIZE, SIZE]} {...props} />
+}
+
+it('places a field only on the bare paper of a page that is drawn', async () => {
+  const [onPlace, onPagePainted] = [vi.fn(), vi.fn()]
+  render(
+    <Viewer
+      editable
+      fields={[FIELD]}
+      activeType="date"
+      activeRoleId="tenant"
+      {...{ onPlace, onPagePainted }}
+    />,
+  )
+  await waitFor(() => expect(screen.queryByText('Rendering page…')).toBeNull())
+  expect(onPagePainted.mock.calls).toEqual([[0], [1]])
+  for (const target of [sheet(3), screen.getByLabelText('Text Field, Unassigned, page 1'), sheet(2)])
+    fireEvent.click(target, { clientX: 200, clientY: 300 })
+  expect(onPlace.mock.calls).toEqual([['date', 1, 0.2, 0.3]])
+})
+
+it.each([
+  ['Text Field, Unassigned, page 1', 'pointerUp', [{ x: 0.75, y: 0.75, width: 0.25, height: 0.25 }]],
+  ['Resize selected field', 'pointerUp', [{ x: 0.5, y: 0.5, width: 0.5, height: 0.5 }]],
+  ['Resize selected field', 'pointerCancel', []],
+] as const)('dragging "%s" off the page until %s commits %j', (name, end, boxes) => {
+  const onEdit = vi.fn()
+  render(<Viewer editable fields={[FIELD]} selectedId={FIELD.id} onEdit={onEdit} />)
+  const target = screen.getByLabelText(name)
+  fireEvent.pointerDown(target, { button: 0, pointerId: 1, clientX: 0, clientY: 0 })
+  for (const to of [50, 900]) fireEvent.pointerMove(target, { pointerId: 1, clientX: to, clientY: to })
+  fireEvent[end](target, { pointerId: 1 })
+  expect(onEdit.mock.calls.map(([, box]) => box)).toEqual(boxes)
+})
+
+it('follows a leader without echoing, and reports once its own reader scrolls', async () => {
+  const onViewChange = vi.fn()
+  const { rerender } = render(<Viewer followView={{ page: 1, offset: 0.25 }} onViewChange={onViewChange} />)
+  await waitFor(() => expect(area().scrollTop).toBe(1250))
+  fireEvent.scroll(area())
+  expect(onViewChange).not.toHaveBeenCalled()
+  fireEvent.wheel(area())
+  fireEvent.scroll(area())
+  expect(onViewChange).toHaveBeenLastCalledWith({ page: 1, offset: 0.25 })
+
+  onViewChange.mockClear()
+  rerender(<Viewer followView={{ page: 7, offset: 0 }} onViewChange={onViewChange} />)
+  await waitFor(() => expect(area().scrollTop).toBe(3000))
+  fireEvent.scroll(area())
+  expect(onViewChange).not.toHaveBeenCalled()
+})
+
+it('takes a zoom that is almost a step for that step', () => {
+  expect(neighbouringZooms(1.25000001, CONTRACT_ZOOM_STEPS)).toEqual({ smaller: 1, larger: 1.5 })
+})
+
+it('reports the laser on the pages that take marks, and hides it when it leaves', async () => {
+  const onLaserPointerMove = vi.fn()
+  const marks = { shareId: 'contract:1', strokes: [], laserPointerEnabled: true, onLaserPointerMove }
+  render(
+    <ContractShareMarksContext value={marks}>
+      <Viewer annotatable markPages={1} />
+    </ContractShareMarksContext>,
+  )
+  const point = (number: number, clientX: number) =>
+    fireEvent.pointerMove(sheet(number), { isPrimary: true, pointerType: 'mouse', clientX, clientY: 500 })
+  await waitFor(() => {
+    point(1, 100)
+    expect(onLaserPointerMove).toHaveBeenCalled()
+  })
+  point(1, 200)
+  sheet(1).parentElement?.dispatchEvent(new PointerEvent('pointerleave', { pointerType: 'mouse' }))
+  point(2, 300)
+  expect(onLaserPointerMove).toHaveBeenLastCalledWith({
+    targetShareId: 'contract:1',
+    page: 0,
+    x: 0.2,
+    y: 0.5,
+    visible: false,
+  })
+})

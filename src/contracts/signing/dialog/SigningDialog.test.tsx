@@ -1,0 +1,89 @@
+import { act, cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, it, vi } from 'vitest'
+import { contractsError } from '../../core/client/errors'
+import { field } from '../testing/fakeSigning'
+import { SigningDialog, type SigningDialogProps } from './SigningDialog'
+import { prepareDetails } from './signingForm'
+
+const FIELDS = [
+  field('ini', 'initials', true),
+  field('mail', 'email'),
+  field('note', 'text'),
+  field('day', 'date', true),
+]
+
+afterEach(cleanup)
+
+async function openDialog() {
+  const [onSign, onCancel] = [vi.fn<SigningDialogProps['onSign']>(), vi.fn()]
+  render(
+    <SigningDialog
+      fields={FIELDS}
+      recipient={{ name: ' Ada ', email: 'ada@example.com' }}
+      {...{ onSign, onCancel }}
+    />,
+  )
+  await userEvent.click(screen.getByRole('checkbox'))
+  const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
+  return { onSign, onCancel, press, initials: screen.getByLabelText('Type your initials') }
+}
+
+it('says what is missing, and sends only what was filled in', async () => {
+  const { onSign, press, initials } = await openDialog()
+  await press('Sign')
+  expect(screen.getByRole('alert').textContent).toBe('Add your initials above before signing.')
+  expect(document.activeElement).toBe(initials)
+  await userEvent.keyboard('AL')
+  await press('Sign')
+  expect(onSign).toHaveBeenCalledOnce()
+  expect(onSign.mock.lastCall?.[0].legalName).toBe('Ada')
+  expect(onSign.mock.lastCall?.[0].values).toEqual({
+    ini: { method: 'typed', text: 'AL', font: 'script' },
+    mail: 'ada@example.com',
+  })
+})
+
+it('stays open while it saves, freezes after a lost answer, and retries the same request', async () => {
+  const { onSign, onCancel, press, initials } = await openDialog()
+  let fail = (_: unknown) => {}
+  onSign.mockReturnValueOnce(new Promise((_, reject) => (fail = reject)))
+  await userEvent.type(initials, 'AL')
+  await press('Sign')
+  await press('Saving signature…')
+  await userEvent.keyboard('{Escape}')
+  expect(onCancel).not.toHaveBeenCalled()
+  await act(async () => fail(contractsError('request_unconfirmed')))
+  expect(initials.closest('fieldset')?.disabled).toBe(true)
+
+  onSign.mockRejectedValueOnce(contractsError('revision_changed', 409))
+  await press('Retry saving signature')
+  expect(onSign.mock.calls.map(([details]) => details)).toEqual([
+    onSign.mock.lastCall?.[0],
+    onSign.mock.lastCall?.[0],
+  ])
+  expect(initials).toHaveProperty('value', 'AL')
+  expect(initials.closest('fieldset')?.disabled).toBe(false)
+  await userEvent.keyboard('{Escape}')
+  expect(onCancel).toHaveBeenCalledOnce()
+})
+
+it('takes a new request key for a new drawing, however alike', () => {
+  const prepare = (blob: Blob, last: ReturnType<typeof prepareDetails> | null) =>
+    prepareDetails(
+      FIELDS,
+      {
+        legalName: 'A',
+        email: '',
+        marks: { initials: { method: 'drawn', blob } },
+        entries: {},
+        consent: true,
+      },
+      'UTC',
+      last,
+    )
+  const drawing = new Blob(['ink'])
+  const first = prepare(drawing, null)
+  expect(prepare(drawing, first).requestKey).toBe(first.requestKey)
+  expect(prepare(new Blob(['ink']), first).requestKey).not.toBe(first.requestKey)
+})
