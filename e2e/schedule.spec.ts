@@ -50,8 +50,9 @@ test('a webinar goes through the wizard, survives a failed save, and its public 
   await expect(gus.button(/Count me in/)).toBeVisible()
 })
 
-test('a weekly series keeps its wall-clock time over a clock change', async ({ person }) => {
+test('a weekly series keeps its wall-clock time over a clock change', async ({ person, platform }) => {
   const hana = await person('Hana', IN_NEW_YORK)
+  await platform.call('PUT', '/api/team/account', { timezone: 'America/New_York' }, hana.token)
   const year = new Date().getFullYear() + 1
   // New York changes its clocks between 7 and 14 March, London in the month's last week.
   await hana.page.clock.setFixedTime(`${year}-02-28T17:00:00Z`)

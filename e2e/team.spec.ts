@@ -1,5 +1,5 @@
 import { linkIn, readMessage } from './support/outbox'
-import { PASSWORD } from './support/platform'
+import { HOST } from './support/platform'
 import { expect, test } from './support/test'
 
 test.use({ platformOptions: { seed: 'checks' } })
@@ -19,13 +19,13 @@ test('an invited co-host gets exactly their rooms, and loses them in the open pa
   await hana.presses('Send Invitation')
   await hana.reads('Invitation sent')
 
-  const token = linkIn(await readMessage(platform, 'other@example.com'), '/invite/')
-    .split('/')
-    .at(-1)
-  await platform.call('POST', `/api/invite/${token}/accept`, { password: PASSWORD })
-  const olga = await person('Olga', { signedIn: 'other@example.com' })
+  const olga = await person('Olga')
+  await olga.opens(linkIn(await readMessage(platform, 'other@example.com'), '/invite/'))
+  await olga.page.getByLabel('Halvo password').fill(HOST.password)
+  await olga.presses('Accept & Sign In')
+  await expect(olga.page).toHaveURL('/Dashboard')
   await olga.opens('/Dashboard?tab=other-rooms')
-  await expect(olga.page.locator('main article')).toHaveText([/Design Workshop/])
+  await expect(olga.page.locator('main tbody tr')).toHaveText([/Design Workshop/])
 
   await hana.page.reload()
   await hana.presses('Open actions for Olga Other')
@@ -39,7 +39,7 @@ test('somebody deletes their account and can sign in no more', async ({ person, 
   const olga = await person('Olga', { signedIn: 'other@example.com' })
   await olga.opens('/Dashboard?tab=account')
   await olga.presses('Delete Account')
-  await olga.fills('Enter your password to confirm', PASSWORD)
+  await olga.fills('Enter your password to confirm', HOST.password)
   await olga.fills('Type DELETE to confirm', 'delete')
   await expect(olga.button('Delete My Account')).toBeDisabled()
   await olga.fills('Type DELETE to confirm', 'DELETE')

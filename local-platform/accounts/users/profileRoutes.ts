@@ -4,6 +4,7 @@ import { badRequest, Refusal, tooManyTries } from '../../ground/refusal'
 import { settleBody } from '../../ground/storage/spellings'
 import { TryLimit } from '../../ground/http/tryLimit'
 import type { Platform } from '../../platform'
+import { showAccount } from '../../workspace/account/accountFamily'
 import { closeChallenges } from '../second-factor/challenges'
 import { isFactorDue } from '../second-factor/letIn'
 import type { Caller } from './callers'
@@ -18,7 +19,11 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
   const users = records.of(USERS)
   const passwordTries = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * 60_000 })
   events.on('platform.reset', () => passwordTries.clear())
-  const profile = ({ user, accountId, member }: Caller) => profileOf(users.need(user.id), accountId, member)
+  const profile = (caller: Caller) => {
+    const { id, timezone, timezoneExplicit, timezoneShared } = showAccount(platform, caller)
+    const account = { id, timezone, timezoneExplicit, timezoneShared }
+    return { ...profileOf(users.need(caller.user.id), caller.accountId, caller.member), account }
+  }
 
   // Only here, where pages ask whether they may go on: a running meeting is not broken off by a date.
   api.get('/auth/profile', (request) => {

@@ -42,7 +42,8 @@ function measureRetention(occasions: Occasions) {
   const values = present.map((count) => Math.round((100 * count) / most))
   const drops = values.map((value, step) => (values[step - 1] ?? value) - value)
   const steepest = drops.indexOf(Math.max(...drops))
-  const peakDropLabel = steepest > 0 ? `peak drop - ${Math.round((100 * steepest) / (CURVE_STEPS - 1))}%` : ''
+  const peakDropLabel =
+    steepest > 0 ? `peak drop - @ ${Math.round((100 * steepest) / (CURVE_STEPS - 1))}%` : ''
   return { values, peakDropLabel, unavailable: false }
 }
 

@@ -55,13 +55,14 @@ it('lets only the owner change the team, and only with rooms of the workspace', 
     await as('other@example.com'),
   ]
   const path = `/team/members/${(await findMember('cole@example.com')).id}`
+  const host = await as()
   const answers = await Promise.all([
     ada.call('GET', '/team/members'),
     rosa.call('GET', '/team/members'),
     ada.call('PATCH', path, { role: 'admin' }),
     other.call('DELETE', path),
     other.call('POST', '/team/members', { email: 'x@example.com', role: 'admin', roomIds: [roomId('demo')] }),
-    (await as()).call('PUT', `${path}/telehealth-role`, { telehealthRole: 'sales' }),
+    host.call('PUT', `${path}/telehealth-role`, { telehealthRole: 'sales' }),
   ])
   expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 404, 400, 403])
 })
@@ -136,4 +137,27 @@ it('leaves nothing of a deleted account: no running room, no team, no registrati
   expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ ok: false })
   expect((await ada.call('GET', '/team/me')).body.data).toBeNull()
   expect(test.platform.records.of(ROOMS).count({ ownerId })).toBe(0)
+})
+
+it('tells every colleague’s page the zone that the owner has shared', async () => {
+  const shared = { timezone: 'Asia/Tokyo', timezoneShared: true }
+  await (await as()).call('PUT', '/team/account', shared)
+  expect((await (await as('cole@example.com')).call('GET', '/auth/profile')).body.user.account).toMatchObject(
+    shared,
+  )
+})
+
+it('keeps a clinic’s handoff address for its owner to change, and takes one address only', async () => {
+  const klara = await as('klara@example.com')
+  const save = async (who: typeof klara, customEmail: string | null) =>
+    (await who.call('PUT', '/telehealth/handoff-email', { customEmail })).body
+  expect(await save(await as('dorian@example.com'), 'x@example.com')).toMatchObject({
+    code: 'account_owner_required',
+  })
+  expect(await save(klara, 'a@example.com,b@example.com')).toMatchObject({ code: 'invalid_email' })
+  expect((await save(klara, 'Desk@example.com')).settings).toMatchObject({
+    email: 'desk@example.com',
+    source: 'custom',
+  })
+  expect((await save(klara, null)).settings).toMatchObject({ email: '', source: 'agency' })
 })

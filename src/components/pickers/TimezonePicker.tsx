@@ -1,7 +1,8 @@
 import { ChevronsUpDown, Globe } from 'lucide-react'
-import { useEffect, useRef, useState, type ComponentProps } from 'react'
-import { Drawer, DrawerContent, DrawerDescription, DrawerTitle, DrawerTrigger } from '@/components/ui/Drawer'
+import { Suspense, useEffect, useRef, useState, type ComponentProps } from 'react'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
+import { Skeleton } from '@/components/ui/Skeleton'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { useIsNarrowViewport } from '@/lib/look/mediaQueries'
@@ -10,7 +11,9 @@ import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { formatZoneClockTime } from '@/lib/time/zoneClock'
 import { getHalfHour, prepareTimeZones, toHalfHourStart } from '@/lib/time/zoneList'
 import { PICKER_TRIGGER_CLASSES } from './pickerTrigger'
-import { TimezonePanel } from './TimezonePanel'
+
+const TimezoneDrawer = lazyPage(() => import('./TimezoneDrawer'))
+const TimezonePanel = lazyPage(async () => ({ default: (await import('./TimezonePanel')).TimezonePanel }))
 
 const FLASH_MS = 700
 
@@ -72,25 +75,24 @@ export function TimezonePicker({
     />
   )
   const panel = (
-    <TimezonePanel
-      selectedKey={selected?.key}
-      now={now}
-      describedAt={describedAt}
-      isLarge={isNarrow}
-      onPick={pick}
-    />
+    <Suspense fallback={<Skeleton className="h-80" />}>
+      <TimezonePanel
+        selectedKey={selected?.key}
+        now={now}
+        describedAt={describedAt}
+        isLarge={isNarrow}
+        onPick={pick}
+      />
+    </Suspense>
   )
 
   if (isNarrow) {
     return (
-      <Drawer open={isOpen} onOpenChange={setIsOpen}>
-        <DrawerTrigger asChild>{trigger}</DrawerTrigger>
-        <DrawerContent className="h-[85dvh]">
-          <DrawerTitle>{t('Choose your timezone')}</DrawerTitle>
-          <DrawerDescription className="pb-3">{t('Start typing to find it fast.')}</DrawerDescription>
+      <Suspense fallback={trigger}>
+        <TimezoneDrawer open={isOpen} onOpenChange={setIsOpen} trigger={trigger}>
           {panel}
-        </DrawerContent>
-      </Drawer>
+        </TimezoneDrawer>
+      </Suspense>
     )
   }
   return (

@@ -97,6 +97,7 @@ it('finds a zone by what people call it, and says nothing when it was the chosen
   render(<TimezonePicker value="Asia/Calcutta" onChange={onChange} />)
   const trigger = /^Timezone: Kolkata, GMT\+5:30$/
   await open(trigger)
+  await screen.findByRole('combobox', {}, { timeout: 5_000 })
   await userEvent.keyboard('mumbai{Enter}')
   expect(onChange).not.toHaveBeenCalled()
   await open(trigger)

@@ -1,3 +1,4 @@
+import { useAuth } from '@/lib/session/AuthProvider'
 import { useWorkspace } from '../access/WorkspaceProvider'
 import { saveAccount } from '../data/account'
 import { AccountSettingsSection } from '../settings/account/AccountSettingsSection'
@@ -5,13 +6,15 @@ import { SettingsLoading } from '../settings/SettingsLoading'
 
 export default function AccountSection() {
   const { account, access, client } = useWorkspace()
+  const { reloadUser } = useAuth()
   if (!account || access.tabAccessUnresolved) return <SettingsLoading />
   return (
     <AccountSettingsSection
       account={account}
       canEdit={access.isOwner}
       canViewHandoffEmail={access.isOwner || access.currentRole === 'admin'}
-      onSave={(changes) => saveAccount(client, changes)}
+      // Session forms read the workspace's zone from the user.
+      onSave={(changes) => saveAccount(client, changes).finally(reloadUser)}
     />
   )
 }

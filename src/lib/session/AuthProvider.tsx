@@ -14,6 +14,8 @@ export interface AuthSessionState extends AuthSnapshot {
   readonly navigateToLogin: () => void
   /** Restores and checks the session again. */
   readonly checkAppState: () => Promise<void>
+  /** Reads the user again without a loading screen. */
+  readonly reloadUser: () => Promise<void>
 }
 
 const AuthContext = createContext<AuthSessionState | null>(null)
@@ -35,6 +37,7 @@ export function AuthProvider({ children }: { readonly children: ReactNode }) {
       logout: session.logout,
       navigateToLogin: leaveForSignIn,
       checkAppState: session.checkAppState,
+      reloadUser: session.reloadUser,
     }),
     [session, snapshot],
   )

@@ -134,6 +134,12 @@ export class AuthSession {
     }
   }
 
+  /** Reads the user again after they changed something of their own; no page is taken down meanwhile. */
+  readonly reloadUser = async (): Promise<void> => {
+    const token = getAuthToken()
+    if (token) await this.#checkProfile(token, this.#beginCheck(), true)
+  }
+
   readonly logout = async (redirect = true): Promise<void> => {
     this.#dropPendingWork()
     this.#set(SIGNED_OUT)

@@ -31,7 +31,8 @@ const CANCEL_QUESTION = {
 const ask = (question: ConfirmDialogConfig) =>
   confirmDialog({ ...question, badge: text('Room access'), tone: 'danger', icon: 'shield' })
 
-const ROW = 'flex flex-wrap items-center justify-end gap-2 p-3 *:first:flex-1 *:first:basis-56'
+const ROW =
+  'flex flex-wrap items-center justify-end gap-2 p-3 *:first:flex-1 *:first:basis-full sm:*:first:basis-56'
 
 /** Who helps to run one room, and who is invited to. */
 export function CohostManagementCard({ meetingId }: { meetingId: string }) {

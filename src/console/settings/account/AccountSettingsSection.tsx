@@ -1,6 +1,6 @@
 import { recordOf, type AnyRecord } from '@protocol/fields'
 import { Building2, LogOut, Scale, TriangleAlert } from 'lucide-react'
-import { useId, useState } from 'react'
+import { Suspense, useId, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { LegalLinks } from '@/components/branding/LegalLinks'
 import { useDraft } from '@/components/forms/useDraft'
@@ -11,6 +11,7 @@ import { AccountLocaleProvider } from '@/lib/language/AccountLocaleProvider'
 import { loadCatalog } from '@/lib/language/catalogs'
 import { normalizeLocale } from '@/lib/language/interfaceLocale'
 import { text, translateForLocale, useTranslation } from '@/lib/language/translate'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 import { signOutCurrentUser } from '@/lib/session/endSession'
 import { leaveForSignIn } from '@/lib/session/leaveForSignIn'
 import { INTERFACE_LOCALES_ENABLED } from '@/lib/settings/buildEnv'
@@ -19,8 +20,9 @@ import type { WorkspaceAccount } from '../../data/account'
 import { SaveButton, SettingsCard, useSavedMark } from '../SettingsCard'
 import { OrganizationCard, RegionalCard } from './accountCards'
 import { getAccountFormValues, isValidPhone, toAccountChanges } from './accountForm'
-import { DeleteAccountDialog } from './DeleteAccountDialog'
 import { HandoffEmailSettingsCard } from './HandoffEmailSettingsCard'
+
+const DeleteAccountDialog = lazyPage(() => import('./DeleteAccountDialog'))
 
 export interface AccountSettingsProps {
   account: WorkspaceAccount
@@ -72,7 +74,9 @@ function PrivacyCards({ account, readOnly }: AccountSettingsProps) {
           </Button>
         }
       />
-      {isDeleting && <DeleteAccountDialog brandName={brandName} onClose={() => setIsDeleting(false)} />}
+      <Suspense>
+        {isDeleting && <DeleteAccountDialog brandName={brandName} onClose={() => setIsDeleting(false)} />}
+      </Suspense>
     </>
   )
 }
@@ -124,7 +128,7 @@ function AccountSettingsForm(props: AccountSettingsProps) {
       <div
         className={
           draft.isChanged
-            ? 'sticky bottom-0 flex justify-between gap-2 rounded-xl border bg-card p-3 shadow-lg'
+            ? 'sticky bottom-4 flex justify-between gap-2 rounded-xl border bg-card p-3 shadow-lg'
             : 'flex justify-between gap-2'
         }
       >

@@ -107,7 +107,13 @@ function StatusDialog({ status }: { status: AccountDeletionStatus }) {
 }
 
 /** Deletes the signed-in user's account. Once that is accepted, it shows how far it is and closes no more. */
-export function DeleteAccountDialog({ brandName, onClose }: { brandName: string; onClose: () => void }) {
+export default function DeleteAccountDialog({
+  brandName,
+  onClose,
+}: {
+  brandName: string
+  onClose: () => void
+}) {
   const t = useTranslation()
   const [password, setPassword] = useState('')
   const [confirmation, setConfirmation] = useState('')

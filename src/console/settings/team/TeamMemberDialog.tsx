@@ -51,7 +51,7 @@ function RoomChoice({ slots, values: { roomIds, retainAllRooms }, edit }: RoomCh
   if (slots.length === 0)
     return <Alert severity="warning">{t('Create a room before assigning access.')}</Alert>
   return (
-    <div className="relative max-h-48 overflow-y-auto rounded-lg border p-1">
+    <div className="relative max-h-52 overflow-y-auto rounded-lg border p-1">
       {slots.map(({ id, name }) => (
         <label
           key={id}
@@ -80,7 +80,7 @@ interface TeamMemberDialogProps {
 }
 
 /** Invites somebody, or edits a member's name, role and rooms. It is filled once, when it is mounted. */
-export function TeamMemberDialog({ member, team, slots, onSubmit, onClose }: TeamMemberDialogProps) {
+export default function TeamMemberDialog({ member, team, slots, onSubmit, onClose }: TeamMemberDialogProps) {
   const t = useRoomTranslation()
   const form = useForm()
   const [values, setValues] = useState(() => fillTeamForm(member, slots))

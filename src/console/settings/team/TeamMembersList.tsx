@@ -1,58 +1,25 @@
 import { DoorOpen, MailPlus, Plus, Shield, UserCheck, Users } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { Suspense, useEffect, useState } from 'react'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { SearchField } from '@/dashboard/registrants/listControls'
 import { AnalyticsStatCard } from '@/dashboard/webinars/analytics/figures'
 import { useTranslation } from '@/lib/language/translate'
-import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
-import { toast } from '@/lib/toasts/toast'
 import { useConsoleAccess } from '../../access/WorkspaceProvider'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { SettingsCard } from '../SettingsCard'
 import { matchesSearch, type TeamMember } from './teamMember'
-import { TeamMemberDialog } from './TeamMemberDialog'
 import { TeamTable } from './TeamTable'
 import { useRoomSlots, useTeamActions } from './useTeamActions'
 
-function InviteLinkDialog({ url, onClose }: { url: string; onClose: () => void }) {
-  const t = useTranslation()
-  const copy = async () => {
-    if (!(await copyTextWithFallback(url))) return void toast.error(t('Could not copy to clipboard'))
-    toast.success(t('Copied to clipboard!'))
-    onClose()
-  }
-  return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{t('New invitation link')}</DialogTitle>
-          <DialogDescription>
-            {t(
-              'Copy this link and share it privately with the invited person. Studio did not send an email.',
-            )}
-          </DialogDescription>
-        </DialogHeader>
-        <DialogFooter>
-          <Button onClick={() => void copy()}>{t('Copy link')}</Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
-  )
-}
+const InviteLinkDialog = lazyPage(() => import('./InviteLinkDialog'))
+const TeamMemberDialog = lazyPage(() => import('./TeamMemberDialog'))
 
 function TeamFigures({ members }: { members?: readonly TeamMember[] }) {
   const t = useTranslation()
@@ -158,16 +125,18 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
           'Each person signs in with their own account. Their role applies only to the rooms you assign.',
         )}
       />
-      {(isInviting || edited) && (
-        <TeamMemberDialog
-          member={edited}
-          team={team ?? []}
-          slots={slots.data ?? []}
-          onSubmit={(values) => actions.submit(edited, values)}
-          onClose={() => (edited ? setEdited(null) : setIsInviting(false))}
-        />
-      )}
-      {actions.inviteUrl && <InviteLinkDialog url={actions.inviteUrl} onClose={actions.dropInviteUrl} />}
+      <Suspense>
+        {(isInviting || edited) && (
+          <TeamMemberDialog
+            member={edited}
+            team={team ?? []}
+            slots={slots.data ?? []}
+            onSubmit={(values) => actions.submit(edited, values)}
+            onClose={() => (edited ? setEdited(null) : setIsInviting(false))}
+          />
+        )}
+        {actions.inviteUrl && <InviteLinkDialog url={actions.inviteUrl} onClose={actions.dropInviteUrl} />}
+      </Suspense>
     </>
   )
 }

@@ -10,9 +10,10 @@ import {
   DropdownMenuTrigger,
 } from '@/components/ui/DropdownMenu'
 import { ChoiceSelect } from '@/dashboard/registrants/listControls'
+import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { useConsoleAccess } from '../../access/WorkspaceProvider'
 import { PersonLine } from '../PersonLine'
 import { hasJoined, isInvitation, ROLE_LABELS, type TeamMember } from './teamMember'
@@ -70,7 +71,7 @@ function ActionsMenu({ member, actions, onEdit }: RowProps & { actions: TeamActi
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
         <Button
-          variant="ghost"
+          variant="outline"
           size="icon"
           aria-label={t('Open actions for {value}', { value: member.displayName })}
         >
@@ -104,7 +105,9 @@ function ActionsMenu({ member, actions, onEdit }: RowProps & { actions: TeamActi
 }
 
 const showDate = (date: string) => (
-  <span className="whitespace-nowrap text-muted-foreground">{date ? formatInUiLocale(date, 'PP') : '–'}</span>
+  <span className="whitespace-nowrap text-muted-foreground">
+    {Date.parse(date) ? dateFormatOf(getIntlLocale(), { dateStyle: 'medium' }).format(new Date(date)) : '–'}
+  </span>
 )
 
 export function TeamTable({

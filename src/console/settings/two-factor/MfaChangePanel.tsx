@@ -78,7 +78,7 @@ function CodeForm({ flow, isBusy }: StageProps) {
   const button = (
     <Button type="submit" size="lg" disabled={!canSubmit}>
       {isBusy && <Spinner />}
-      {t('Confirm')}
+      {t('Verify and continue')}
     </Button>
   )
   return (
@@ -96,7 +96,7 @@ function CodeForm({ flow, isBusy }: StageProps) {
           verifyButton={button}
         />
       ) : (
-        <div className="flex max-w-sm items-center gap-2">
+        <div className="flex max-w-md flex-col gap-2 sm:flex-row sm:items-center">
           {input}
           {button}
         </div>
@@ -144,7 +144,7 @@ export default function MfaChangePanel(props: StageProps) {
       key={stage.at}
       ref={bringIntoView}
       tabIndex={-1}
-      className="flex scroll-mt-40 flex-col gap-4 rounded-lg border bg-muted/30 p-4 outline-none"
+      className="flex scroll-mt-4 flex-col gap-4 rounded-lg border bg-muted/30 p-4 outline-none"
     >
       <div className="flex items-baseline justify-between gap-3">
         <h4 className="font-semibold">{t(titleOfChange(action, settings.methods))}</h4>

@@ -1,0 +1,141 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { expect, it, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { isValidPhone } from './account/accountForm'
+import { AccountSettingsSection } from './account/AccountSettingsSection'
+import DeleteAccountDialog from './account/DeleteAccountDialog'
+import { checkPasswords, checkPhoto, checkProfile } from './profile/profileRules'
+import { checkTeamValues, fillTeamForm, readTeamMember, toTeamValues } from './team/teamMember'
+import { useMfaChange } from './two-factor/useMfaChange'
+
+vi.mock('@/lib/branding/WhiteLabelBrandingProvider', () => ({ useBrandAppName: () => 'Halvo' }))
+
+const type = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } })
+const valueOf = (label: string) => screen.getByLabelText<HTMLInputElement>(label).value
+
+it.each([
+  ['+1 (555) 000-0000', true],
+  ['555-0000', true],
+  [' ', true],
+  ['555000', false],
+  ['1'.repeat(16), false],
+  ['555+0000000', false],
+])('takes "%s" for a phone number: %s', (phone, isValid) => {
+  expect([isValidPhone(phone), checkProfile({ name: 'Ada', phone }) === null]).toEqual([isValid, isValid])
+})
+
+it.each([
+  ['abcdefghij', 'uppercase'],
+  ['Abcdefghij', 'one number'],
+  ['Current123456', 'different'],
+  ['Abcdefghi1', 'do not match'],
+])('refuses the new password %s for "%s"', (newPassword, words) => {
+  expect(
+    checkPasswords({ oldPassword: 'Current123456', newPassword, confirmPassword: '' })?.message,
+  ).toContain(words)
+})
+
+it('takes a photo of exactly 3 MB, and no other kind', () => {
+  const size = 3 * 1024 * 1024
+  const photos = [
+    { type: 'image/png', size },
+    { type: 'image/png', size: size + 1 },
+    { type: 'image/webp', size: 1 },
+  ]
+  expect(photos.map((photo) => checkPhoto(photo) === '')).toEqual([true, false, false])
+})
+
+it('lets only untouched fields follow a new account record, also during its own save', async () => {
+  const [company, owner] = ['Company / Organization Name', 'Owner / Admin Name']
+  let finishSave = () => {}
+  const onSave = vi.fn(() => new Promise<object>((resolve) => (finishSave = () => resolve({}))))
+  const form = (saved: object) => (
+    <AccountSettingsSection
+      canEdit
+      onSave={onSave}
+      account={{ id: '1', timezone: 'Europe/Berlin', ...saved }}
+    />
+  )
+  const { rerender } = render(form({ company_name: 'Lumen', owner_name: 'Hana' }))
+  type(company, ' Lumen Labs ')
+  rerender(form({ company_name: 'Elsewhere', owner_name: 'Hana Sato' }))
+  expect([valueOf(company), valueOf(owner)]).toEqual([' Lumen Labs ', 'Hana Sato'])
+
+  fireEvent.click(screen.getByRole('checkbox'))
+  fireEvent.submit(screen.getByLabelText(company))
+  expect(onSave).toHaveBeenCalledWith({
+    company_name: 'Lumen Labs',
+    timezone: 'Europe/Berlin',
+    timezoneShared: true,
+  })
+  type(owner, 'Typed meanwhile')
+  rerender(form({ company_name: 'Lumen Labs', owner_name: 'Hana Sato', timezoneShared: true }))
+  await act(async () => finishSave())
+  expect([valueOf(company), valueOf(owner)]).toEqual(['Lumen Labs', 'Typed meanwhile'])
+})
+
+it('shows a deletion that was accepted although its answer was lost', async () => {
+  let pending = false
+  fakeApi({
+    'GET /auth/account-deletion-status': () => ({ pending }),
+    'POST /auth/delete-account': () => ((pending = true), refusal(502)),
+  })
+  render(<DeleteAccountDialog brandName="Halvo" onClose={() => {}} />)
+  type('Enter your password to confirm', 'secret')
+  type('Type DELETE to confirm', 'DELETE')
+  fireEvent.submit(screen.getByPlaceholderText('DELETE'))
+  await screen.findByText('Deletion is in progress')
+})
+
+it('keeps all rooms unless they are chosen, and knows a room by its alias', () => {
+  const slots = [
+    { id: 'a', name: 'A', aliases: [] },
+    { id: 'b', name: 'B', aliases: ['board'] },
+  ]
+  const formOf = (member: object) => fillTeamForm(readTeamMember(member), slots)
+  expect(toTeamValues(formOf({ all_rooms: true }))).not.toHaveProperty('roomIds')
+  expect(toTeamValues({ ...formOf({ all_rooms: true }), retainAllRooms: false }).roomIds).toEqual(['a', 'b'])
+  expect(formOf({ role: 'moderator', room_ids: ['board'] })).toMatchObject({ role: 'cohost', roomIds: ['b'] })
+})
+
+it.each([
+  ['expired', false],
+  ['suspended', false],
+  ['removed', true],
+  ['cancelled', true],
+])('invites the address of a member who is %s: %s', (status, isAllowed) => {
+  const values = toTeamValues({ ...fillTeamForm(null, []), email: ' Sam@Example.com ', roomIds: ['a'] })
+  expect(checkTeamValues(values, [readTeamMember({ email: 'SAM@example.com', status })]) === null).toBe(
+    isAllowed,
+  )
+})
+
+it('stays in the stage after an unusable answer, sends a code once, and closes an expired change', async () => {
+  const answers = [{ success: true, stage: 'setup_totp' }, refusal(400, { code: 'MFA_CHALLENGE_EXPIRED' })]
+  fakeApi({
+    'GET /auth/mfa/settings': () => ({
+      success: true,
+      methods: { sms: { active: false }, totp: { active: true } },
+    }),
+    'POST /auth/mfa/settings/start': () => ({ success: true, challenge: 'c', stage: 'verify' }),
+    'POST /auth/mfa/settings/verify': () => answers.shift() ?? null,
+  })
+  const cache = new QueryClient()
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <QueryClientProvider client={cache}>{children}</QueryClientProvider>
+  )
+  const { result } = renderHook(() => useMfaChange('1'), { wrapper })
+  await waitFor(() => expect(result.current.query.data).toBeTruthy())
+  const submit = async () => result.current.flow?.submitCode('123456')
+  await act(() => result.current.start('set_totp'))
+  await act(() => Promise.all([submit(), submit()]))
+  expect(result.current).toMatchObject({
+    flow: { change: { stage: { at: 'verify' } } },
+    message: { severity: 'error' },
+  })
+  await act(submit)
+  expect(result.current).toMatchObject({ flow: null, message: { text: expect.stringContaining('expired') } })
+})
