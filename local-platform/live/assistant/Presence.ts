@@ -120,7 +120,7 @@ export class Presence {
 
   setPaused(paused: boolean): void {
     this.change({ paused })
-    this.publishState()
+    this.show('idle')
   }
 
   /** The push follows a moment later: after the editor's acknowledgement, and once for a burst of votes. */

@@ -163,3 +163,36 @@ it('joins by herself with the host where the room says so', async () => {
   await hana.enter()
   expect((await hana.ask('oxa:sync')).state.invitedByName).toBe('auto')
 })
+
+it('shows a webinar’s audience her mood and what is presented, and takes nothing from it', async () => {
+  const hana = await test.host({ room: 'show' }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await hana.ask('oxa:invite')
+  const asked = { name: 'Vera', viewerSessionId: 'secret-of-vera' }
+  const { body } = await test.platform.call('POST', '/api/webinar-viewer/show/admit', { body: asked })
+  const vera = await test.page('Vera', { room: 'show' }).connect()
+  await vera.ask('meeting-state:viewer-join', { ...asked, admissionToken: body.admissionToken })
+
+  await hana.ask('oxa:command', { text: 'brainstorm ideas for spring' })
+  expect(await vera.next('oxa:state', ({ mood }) => mood === 'done')).not.toHaveProperty('caption')
+  const vote = { op: 'board_vote', args: { id: (await workspaceOf(hana)).board.notes[0].id } }
+  await hana.ask('oxa:edit', vote)
+  await hana.ask('oxa:edit', { op: 'present', args: { view: 'board' } })
+  const { presented } = await vera.next('oxa:present', (notice) => notice.presented)
+  expect(presented.data.notes[0].voteCount).toBe(1)
+  expect(JSON.stringify(presented)).not.toContain(hana.participantId)
+  expect(await vera.ask('oxa:sync')).toEqual(expect.objectContaining({ canCommand: false, presented }))
+  expect(await vera.ask('oxa:sync')).not.toHaveProperty('workspace')
+  expect((await vera.ask('oxa:edit', vote)).ok).toBe(false)
+  expect((await vera.ask('oxa:command', { text: 'mute everyone' })).ok).toBe(false)
+  expect(await vera.all('oxa:workspace')).toEqual([])
+})
+
+it('is still there with her workspace after the platform has restarted', async () => {
+  const { hana } = await meet()
+  await hana.ask('oxa:command', { text: 'note that prices stay' })
+  await test.platform.restart()
+  await hana.enter()
+  expect((await workspaceOf(hana)).notes.blocks).toMatchObject([{ text: 'Prices stay' }])
+  expect((await says('Hana', 'We decided on May.')).status).toBe(200)
+})

@@ -21,7 +21,10 @@ export const canCommand = (state: RoomState, participantId: string): boolean =>
 /** An audience sees how many have voted and who owns a to-do, but nobody's id. */
 export function forAudience(presented: OxaPresentedPayload | null): OxaPresentedPayload | null {
   if (presented?.view === 'todos')
-    return { ...presented, data: { todos: presented.data.todos.map(({ ownerId: _, ...todo }) => todo) } }
+    return {
+      ...presented,
+      data: { todos: presented.data.todos.map((todo) => ({ ...todo, ownerId: undefined })) },
+    }
   if (presented?.view !== 'board') return presented
   const notes = presented.data.notes.map(({ votes = [], ...note }) => ({ ...note, voteCount: votes.length }))
   return { ...presented, data: { ...presented.data, notes } }

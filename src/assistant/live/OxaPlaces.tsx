@@ -1,14 +1,26 @@
+import type { ReactNode } from 'react'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { STAGE_LEVELS } from '@/stage/chrome'
 import type { OxaIslandProps } from './island/OxaIsland'
 import { useOxaState } from './session/oxaPresence'
 
 const OxaIsland = lazyExtra(() => import('./island/OxaIsland'))
 const OxaSharedStage = lazyExtra(() => import('./stage/OxaSharedStage'))
 
-export const useIsOxaPresent = (): boolean => useOxaState(({ state }) => state !== null)
+const useIsOxaPresent = (): boolean => useOxaState(({ state }) => state !== null)
 
 /** The island, loaded when she comes. */
 export const IslandWhilePresent = (props: OxaIslandProps) => useIsOxaPresent() && <OxaIsland {...props} />
+
+/** Holds the island at the top centre of a stage box. */
+export const StageTopDock = ({ children }: { children: ReactNode }) => (
+  <div
+    className="pointer-events-none absolute inset-x-2 top-2.5 flex justify-center"
+    style={{ zIndex: STAGE_LEVELS.raisedHands }}
+  >
+    {children}
+  </div>
+)
 
 /** The shared stage, loaded when something is first shown on it. */
 export function StageWhileShown({ interactive }: { interactive?: boolean }) {

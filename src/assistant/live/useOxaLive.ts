@@ -32,10 +32,16 @@ export function useOxaLive() {
     participantId && !audience ? { id: participantId, name: participantName ?? '' } : null,
   )
   const workspace = useMemo(() => self && withPendingEdits(stored, pending, self), [stored, pending, self])
-  const { invite, dismiss, pause, resume, command, edit, confirm, hearing } = session
   return {
     ...facts,
-    ...{ invite, dismiss, pause, resume, command, edit, confirm, hearing },
+    invite: session.invite,
+    dismiss: session.dismiss,
+    pause: session.pause,
+    resume: session.resume,
+    command: session.command,
+    edit: session.edit,
+    confirm: session.confirm,
+    hearing: session.hearing,
     audience,
     isManager,
     selfId: self?.id ?? null,

@@ -1,5 +1,5 @@
 import { oxaNoticeStatus } from '@/assistant/live/notice/aiFeaturesStatus'
-import { IslandWhilePresent, StageWhileShown } from '@/assistant/live/OxaPlaces'
+import { IslandWhilePresent, StageTopDock, StageWhileShown } from '@/assistant/live/OxaPlaces'
 import { useOxaState } from '@/assistant/live/session/oxaPresence'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
@@ -9,17 +9,36 @@ import { useStudio, useStudioRole } from '../state/useStudio'
 
 const StudioAiNotice = lazyExtra(() => import('./StudioAiNotice'))
 
-export function StudioOxaIsland() {
+function StudioIsland() {
   const { panels } = useStudio()
-  const canCommand = useOxaState((oxa) => oxa.canCommand)
+  const { canCommand, isShowing } = useOxaState((oxa) => ({
+    canCommand: oxa.canCommand,
+    isShowing: !!oxa.presented,
+  }))
   return (
     <IslandWhilePresent
-      compact={useStudioLayoutKind() === 'sideways'}
+      // A phone has no room for her status beside the head of the shared stage.
+      compact={useStudioLayoutKind() !== 'desk' && isShowing}
       askInPanel={useLive(panels, ({ isPanelOpen, tab }) => isPanelOpen && tab === 'oxa')}
       onOpen={canCommand ? () => panels.openPanel('oxa') : undefined}
     />
   )
 }
+
+/** Elsewhere the notices take room of their own, and each change of her size would move the stage. */
+function useDoNoticesFloat(): boolean {
+  const { kind } = useStudio().entry.get().room
+  return useStudioLayoutKind() === 'desk' && kind !== 'sales'
+}
+
+export const IslandAmongNotices = () => useDoNoticesFloat() && <StudioIsland />
+
+export const IslandOverStage = () =>
+  !useDoNoticesFloat() && (
+    <StageTopDock>
+      <StudioIsland />
+    </StageTopDock>
+  )
 
 export const StudioOxaStage = () => <StageWhileShown interactive={!useStudioRole().isRecorder} />
 

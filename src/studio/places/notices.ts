@@ -2,7 +2,7 @@ import { PostPurchaseLayer } from '@/elements/stage/checkout/after-purchase/Post
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { hasDesktopScreenSharePicker } from '@/lib/platform/screenSharePicks'
 import { SpokenAnnouncement } from '../announcements/SpokenAnnouncement'
-import { AiNoticeWhileAtWork, StudioOxaIsland } from '../assistant/OxaPlaces'
+import { AiNoticeWhileAtWork, IslandAmongNotices } from '../assistant/OxaPlaces'
 import { RecordingAlerts } from '../broadcast/recording/screens/RecordingAlerts'
 import { RecordingStrip } from '../broadcast/recording/screens/RecordingStrip'
 import { ShareNotice } from '../media/share/ShareNotice'
@@ -16,7 +16,7 @@ import type { PlaceEntry } from './Place'
 
 /** Cards in a centred column under the top bar; `StudioNotice` draws one. Never for the recorder. */
 export const TOP_NOTICES: readonly PlaceEntry[] = [
-  { id: 'assistant', Part: StudioOxaIsland },
+  { id: 'assistant', Part: IslandAmongNotices },
   { id: 'recording', Part: RecordingStrip },
   { id: 'recording-alerts', Part: RecordingAlerts, isShown: ({ isHost }) => !isHost },
   {

@@ -1,11 +1,11 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
-import { StudioOxaStage } from '../assistant/OxaPlaces'
+import { IslandOverStage, StudioOxaStage } from '../assistant/OxaPlaces'
 import { StreamHealthWhileLive } from '../broadcast/whileLive'
 import { CaptionsBarWhileOn, CaptionsPanelWhenNeeded } from '../captions/CaptionPlaces'
 import { ElementsSidebar } from '../elements/ElementPlaces'
 import { FeaturedComment } from '../panels/chat/FeaturedComment'
 import { hasOverlays } from '../production/panel/productionFeatures'
-import { forManagers, forSenders } from './audiences'
+import { forManagers, forPeople, forSenders } from './audiences'
 import type { PlaceEntry } from './Place'
 
 /**
@@ -20,6 +20,7 @@ export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
     isShown: hasOverlays,
   },
   { id: 'elements', Part: lazyExtra(() => import('../elements/ElementsOnStage')) },
+  { id: 'assistant-island', Part: IslandOverStage, isShown: forPeople },
   { id: 'featured-comment', Part: FeaturedComment },
   { id: 'captions', Part: CaptionsPanelWhenNeeded },
   { id: 'stream-health', Part: StreamHealthWhileLive, isShown: forManagers },

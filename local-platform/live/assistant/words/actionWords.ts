@@ -1,4 +1,4 @@
-import { type AnyRecord } from '@protocol/fields'
+import type { AnyRecord } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 
 /** The named groups of a pattern. `who` is a person in the room, `author` the writer of a chat message. */
@@ -43,6 +43,8 @@ export const whole = (source: string): RegExp =>
     `^(?:${source.replaceAll(/\b[A-Z]{3,}\b/g, (name) => SHORTHANDS[name as keyof typeof SHORTHANDS])})$`,
     'i',
   )
+
+export const capitalized = (words = ''): string => words.charAt(0).toUpperCase() + words.slice(1)
 
 /** The entries of "a, b and c". */
 export const splitList = (list = ''): string[] =>
@@ -335,7 +337,10 @@ const STAGE_RULES = [
     '(?:(?:make|create|start|run) )?(?:an? )?(?:quick )?poll(?: asking| about|:|,)? (?<question>.+?(?:\\?|(?=:| with | options )|$)):?(?: with)?(?: the)?(?: options)?:? ?(?<options>.*)',
     text('Put this poll on stage?'),
     {
-      args: ({ question, options }) => ({ question, options: options ? splitList(options) : ['Yes', 'No'] }),
+      args: ({ question, options }) => ({
+        question: capitalized(question),
+        options: options ? splitList(options).map(capitalized) : ['Yes', 'No'],
+      }),
     },
   ),
   ask(

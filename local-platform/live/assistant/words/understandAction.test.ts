@@ -76,9 +76,9 @@ const REQUESTS: [request: string, action: string, args?: object][] = [
   [
     'make a poll: Lunch? Pizza, sushi or salad',
     'quick_poll',
-    { question: 'Lunch?', options: ['Pizza', 'sushi', 'salad'] },
+    { question: 'Lunch?', options: ['Pizza', 'Sushi', 'Salad'] },
   ],
-  ['start a poll asking are we ready?', 'quick_poll', { question: 'are we ready?', options: ['Yes', 'No'] }],
+  ['start a poll asking are we ready?', 'quick_poll', { question: 'Are we ready?', options: ['Yes', 'No'] }],
   ['tell everyone that we start at five', 'announce', { message: 'we start at five' }],
   ["pin Gus's message", 'pin_message', { message: { id: 'm2' } }],
   ['unpin the message', 'unpin_message', { message: { id: 'm1' } }],

@@ -13,7 +13,7 @@ import {
 } from '@protocol/oxa/workspace'
 import { applyWorkspaceEdit, type OxaEditOp, type OxaEditor } from '@protocol/oxa/workspaceEdits'
 import { text } from '@/lib/language/text'
-import { type Said, splitList, whole } from './actionWords'
+import { capitalized, type Said, splitList, whole } from './actionWords'
 
 const MOST_DIAGRAMS = 30
 const MOST_STEPS = 24
@@ -40,8 +40,6 @@ export interface Work {
 }
 
 const FULL: Work = { line: text('The workspace is full. Remove something first.') }
-
-export const capitalized = (words = ''): string => words.charAt(0).toUpperCase() + words.slice(1)
 
 function edit({ workspace, editor }: Desk, op: OxaEditOp, args: AnyRecord): OxaWorkspace | undefined {
   const result = applyWorkspaceEdit(workspace, { op, args }, editor)

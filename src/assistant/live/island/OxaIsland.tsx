@@ -149,11 +149,7 @@ export default function OxaIsland({ compact = false, onOpen, askInPanel = false 
         />
       </Pill>
       <OxaGoAheadAnnouncer card={waiting} />
-      <OxaGoAheadCard
-        card={card}
-        onDecide={confirm}
-        className="oxa-float w-88 max-w-full rounded-xl border-0"
-      />
+      <OxaGoAheadCard card={card} onDecide={confirm} className="oxa-float w-88 max-w-full rounded-xl" />
       <PrivateNote note={state.paused && !card ? note : null} />
       {pulse && isExpanded && !card && (
         <div key={pulse.key} aria-hidden className="max-w-full">

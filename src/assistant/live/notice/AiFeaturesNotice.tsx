@@ -72,7 +72,11 @@ const Emblem = ({ oxa, isLive }: Notice) => (
   </span>
 )
 
-function Details({ notice, onRequestOff }: { notice: Notice; onRequestOff?: () => void }) {
+function Details({
+  notice,
+  onRequestOff,
+  canTurnOff,
+}: Omit<AiFeaturesNoticeProps, 'status'> & { notice: Notice }) {
   const t = useTranslation()
   return (
     <div className="mt-3 flex flex-col items-start gap-2 border-t pt-3 text-xs text-muted-foreground">
@@ -91,7 +95,7 @@ function Details({ notice, onRequestOff }: { notice: Notice; onRequestOff?: () =
           className="focus-ring pointer-events-auto rounded font-medium text-primary hover:underline"
           onClick={onRequestOff}
         >
-          {t('Request host to disable AI Notetaker')}
+          {canTurnOff ? t('Turn off AI Notetaker') : t('Request host to disable AI Notetaker')}
         </button>
       )}
     </div>
@@ -101,6 +105,8 @@ function Details({ notice, onRequestOff }: { notice: Notice; onRequestOff?: () =
 interface AiFeaturesNoticeProps {
   status?: AiFeaturesStatus
   onRequestOff?: () => void
+  /** This person need not ask anybody: `onRequestOff` stops the notetaker. */
+  canTurnOff?: boolean
   /** Keeps it out of sight without dismissing it. */
   quiet?: boolean
 }
@@ -108,6 +114,7 @@ interface AiFeaturesNoticeProps {
 function NoticeCard({
   notice,
   onRequestOff,
+  canTurnOff,
   quiet,
 }: Omit<AiFeaturesNoticeProps, 'status'> & { notice: Notice }) {
   const t = useTranslation()
@@ -150,7 +157,13 @@ function NoticeCard({
           <X aria-hidden />
         </Button>
       </div>
-      {isExpanded && <Details notice={notice} onRequestOff={notice.oxa ? undefined : onRequestOff} />}
+      {isExpanded && (
+        <Details
+          notice={notice}
+          onRequestOff={notice.oxa ? undefined : onRequestOff}
+          canTurnOff={canTurnOff}
+        />
+      )}
     </div>
   )
 }

@@ -47,7 +47,7 @@ export default function OxaSharedStage({ interactive = true }: { interactive?: b
     <section
       data-oxa-stage={view}
       aria-label="Oxa"
-      className="absolute inset-0 flex animate-fade-in flex-col bg-background bg-radial-[at_top] from-highlight/15 to-70%"
+      className="absolute inset-0 flex animate-fade-in flex-col bg-stage-tile bg-radial-[at_top] from-highlight/15 to-70%"
       style={{ zIndex: STAGE_LEVELS.notices }}
     >
       <header className="flex h-14 shrink-0 items-center gap-2.5 px-4 text-sm">

@@ -57,7 +57,7 @@ export function OxaAskForm({ oxa }: { oxa: Pick<OxaLive, 'ask' | 'command'> }) {
   return (
     <div className="flex shrink-0 flex-col gap-2 border-t px-3 pt-3 pb-1">
       {oxa.ask?.status !== 'pending' && (
-        <div className="flex flex-wrap gap-1.5">
+        <div className="flex gap-1.5 pointer-coarse:overflow-x-auto pointer-fine:flex-wrap">
           {QUICK_PROMPTS.map((prompt) => (
             <Button
               key={prompt}

@@ -19,7 +19,7 @@ export default function OxaPanel() {
     <div className="flex min-h-0 flex-1 flex-col">
       <OxaAssistantCard oxa={oxa} />
       <OxaGoAheadCard card={card} onDecide={oxa.confirm} className="shrink-0 px-3 pt-3" />
-      <div className="flex min-h-0 flex-1 flex-col">
+      <div className="flex min-h-0 flex-1 flex-col px-3 pt-3">
         <OxaWorkspacePanel assistant={oxa} />
       </div>
       <OxaAskForm oxa={oxa} />

@@ -8,7 +8,11 @@ export function OxaStatusOrb({ size = 16, className }: { size?: number; classNam
   const mood = useOxaState(({ state }) => state && oxaMood(state))
   return (
     <span
-      className={cn('inline-grid shrink-0 place-items-center', !mood && 'opacity-60 saturate-50', className)}
+      className={cn(
+        'flex shrink-0 items-center justify-center',
+        !mood && 'opacity-60 saturate-50',
+        className,
+      )}
     >
       <OxaOrb size={size} mood={mood ?? 'idle'} still={!mood} />
     </span>

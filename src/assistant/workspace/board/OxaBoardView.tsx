@@ -90,7 +90,7 @@ export function OxaBoardView(props: OxaBoardViewProps) {
   const hasOwnTitle = board.title && board.title !== EMPTY_OXA_WORKSPACE.board.title
   return (
     <WorkspaceMotion>
-      <div className={cn('flex flex-col', big ? 'gap-4' : 'gap-2.5')}>
+      <div className={cn('@container flex flex-col', big ? 'gap-4' : 'gap-2.5')}>
         <InlineEditableText
           className={cn('font-semibold tracking-tight', big ? 'text-2xl' : 'text-base')}
           value={hasOwnTitle ? board.title : t('Oxa Board')}
@@ -110,7 +110,7 @@ export function OxaBoardView(props: OxaBoardViewProps) {
               aria-label={section.title || undefined}
               className={cn(
                 'flex flex-col gap-3.5 rounded-xl border bg-foreground/3 transition-colors',
-                big ? 'max-w-md min-w-56 flex-1 p-4' : 'p-2.5',
+                big ? 'max-w-md min-w-56 flex-1 p-4 only:max-w-none' : 'p-2.5',
                 !section.title && section.notes.length === 0 && 'border-0 bg-transparent p-0',
                 targetId === section.id && 'border-highlight bg-highlight/10',
               )}
@@ -120,7 +120,9 @@ export function OxaBoardView(props: OxaBoardViewProps) {
               <ul
                 className={cn(
                   'relative grid pt-1 empty:hidden',
-                  big ? 'gap-5' : 'grid-cols-2 gap-x-2.5 gap-y-4',
+                  big
+                    ? 'grid-cols-[repeat(auto-fill,minmax(min(16rem,100%),1fr))] gap-5'
+                    : 'grid-cols-2 gap-x-2.5 gap-y-4 @xl:grid-cols-3 @xl:gap-x-4',
                 )}
               >
                 <AnimatePresence initial={false} mode="popLayout">

@@ -1,8 +1,7 @@
 import { oxaNoticeStatus } from '@/assistant/live/notice/aiFeaturesStatus'
-import { IslandWhilePresent, StageWhileShown } from '@/assistant/live/OxaPlaces'
+import { IslandWhilePresent, StageTopDock, StageWhileShown } from '@/assistant/live/OxaPlaces'
 import { useOxaState } from '@/assistant/live/session/oxaPresence'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
-import { STAGE_LEVELS } from '@/stage/chrome'
 
 const AiFeaturesNotice = lazyExtra(() => import('@/assistant/live/notice/AiFeaturesNotice'))
 
@@ -13,12 +12,9 @@ export function ViewerOxa({ isOverStream }: { isOverStream: boolean }) {
   return (
     <>
       {!isOverStream && <StageWhileShown />}
-      <div
-        className="pointer-events-none absolute inset-x-2 top-3 flex justify-center"
-        style={{ zIndex: STAGE_LEVELS.featuredComment }}
-      >
+      <StageTopDock>
         <IslandWhilePresent />
-      </div>
+      </StageTopDock>
       <AiFeaturesNotice status={status} />
     </>
   )
