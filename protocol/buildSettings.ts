@@ -27,6 +27,8 @@ export interface BuildSettings {
   /** Features that the build has switched off and this deployment wants, separated by blanks: "SCENES OVERLAYS". */
   readonly ENABLED_FEATURES?: string
   readonly DISABLE_MOBILE_THERMAL?: string
+  /** "1" makes `phoneStageLayout` leave every layout as it is. */
+  readonly DISABLE_MOBILE_LAYOUT?: string
   /** "1" lets phones, too, play the inaudible tone that keeps a tab from being throttled. */
   readonly MOBILE_TAB_KEEPALIVE?: string
   /** Phones send a second, smaller camera stream beside the full one. */

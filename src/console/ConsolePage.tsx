@@ -1,4 +1,5 @@
 import { Suspense, useEffect } from 'react'
+import { AskOxaDrawer } from '@/assistant/chat/AskOxaDrawer'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useIsNarrowViewport } from '@/lib/look/mediaQueries'
 import { useWorkspace, WorkspaceProvider } from './access/WorkspaceProvider'
@@ -36,6 +37,7 @@ function ConsoleFrame() {
         <Suspense>
           <ConsoleOverlays />
         </Suspense>
+        <AskOxaDrawer />
       </div>
     </div>
   )

@@ -36,7 +36,7 @@ export class SpeechAgent {
   #status: CaptionHealthStatus = 'waiting'
   #lastSentenceId = 0
   #dropSilence: (() => void) | null = null
-  #observing: (() => void) | null = null
+  #isObserving = false
 
   constructor(platform: Platform, room: LiveRoom, state: RoomState) {
     this.#platform = platform
@@ -91,7 +91,8 @@ export class SpeechAgent {
   noteSpeech(): void {
     const { clock, faults } = this.#platform
     if (this.#phase.at === 'running' && faults.switched(HANG)) this.#phase.isHung = true
-    this.#observing ??= clock.after(OBSERVE_AFTER_MS, () => void this.#observe())
+    if (!this.#isObserving) clock.after(OBSERVE_AFTER_MS, () => void this.#observe())
+    this.#isObserving = true
     if (this.isHung) return
     this.#report('live')
     this.#dropSilence?.()
@@ -110,7 +111,7 @@ export class SpeechAgent {
       ({ enabled, channelName }) => enabled && channelName === this.#room.key,
     )
     const answers = await Promise.allSettled(readers.map(({ place }) => this.#askAge(place)))
-    this.#observing = null
+    this.#isObserving = false
     const ages = answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []))
     const isStale = (ageMs: number | null) => ageMs === null || ageMs > OBSERVE_AFTER_MS + ANSWER_WITHIN_MS
     if (!this.id || ages.length === 0 || !ages.every(isStale)) return

@@ -45,13 +45,17 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
   const segments = platform.records.of(SEGMENTS)
   if (segments.find({ roomId, sessionId, segmentId: segment.id })) return false
   if (segments.count({ roomId, sessionId }) >= MOST_SEGMENTS) return false
+  const { pausedMs = 0, pausedAt = null } = room.state?.recording ?? {}
+  const isOffRecord = pausedAt !== null && segment.startMs >= pausedAt
   const recording = recordingsOf(platform, key).findLast(
     ({ startedAt, stoppedAt }) =>
       Date.parse(startedAt) <= segment.endMs && (!stoppedAt || segment.startMs <= Date.parse(stoppedAt)),
   )
   platform.records.together(() => {
     segments.create({ ...key, segmentId: segment.id, segment })
-    if (recording) addSpokenLines(platform, recording.id, [lineOf(segment, Date.parse(recording.startedAt))])
+    if (!recording || isOffRecord) return
+    // The video has no pauses in it.
+    addSpokenLines(platform, recording.id, [lineOf(segment, Date.parse(recording.startedAt) + pausedMs)])
   })
   return true
 }

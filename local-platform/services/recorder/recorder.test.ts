@@ -2,7 +2,7 @@ import { copyFileSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
-import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { RECORDING_WORDS, RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { fakeBrowsers } from './testing/fakeBrowsers'
 
 const test = startLiveTest()
@@ -54,6 +54,32 @@ it('records everything but the pauses, and tells the room', async () => {
     width: 1280,
   })
   expect(browsers).toMatchObject([{ isClosed: true }])
+})
+
+it('takes down what is said while it records, timed by the video, and nothing of a pause', async () => {
+  const { gus, ask, browser, sid, saved } = await startRecording()
+  browser.captures(3)
+  const { sessionId, agentId } = await gus.ask('caption-health:subscribe', {
+    channelName: 'demo',
+    enabled: false,
+  })
+  expect(agentId).not.toBeNull()
+  const say = (text: string) =>
+    gus.ask('meeting-state:transcript-segment', {
+      sessionId,
+      segment: { id: `${gus.uid}|${text}`, speakerUid: gus.uid, text },
+    })
+  await say('Before')
+  await ask('pause')
+  await say('Off the record')
+  await test.moveClock(60_000)
+  await ask('resume')
+  await say('After')
+  await ask('stop', { sid })
+  const { id, transcriptStatus } = await saved(sid)
+  const segments = test.platform.records.of(RECORDING_WORDS).find({ recordingId: id })?.segments ?? []
+  expect([transcriptStatus, ...segments.map(({ text }) => text)]).toEqual(['completed', 'Before', 'After'])
+  expect(segments[1]?.startMs).toBeLessThan(30_000)
 })
 
 it('carries a stop out once: sent again, it leaves the next recording alone', async () => {

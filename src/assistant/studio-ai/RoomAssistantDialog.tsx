@@ -24,7 +24,11 @@ function Turn({
 }) {
   const t = useTranslation()
   const isOwn = role === 'user'
-  const look = isOwn ? 'ml-auto bg-primary text-primary-foreground' : error ? 'bg-destructive/15' : 'bg-muted'
+  const look = isOwn
+    ? 'ml-auto bg-primary text-primary-foreground'
+    : error
+      ? 'bg-destructive/15'
+      : 'bg-foreground/6'
   return (
     <div className="flex gap-2">
       {!isOwn && <Bot aria-hidden className="mt-2 size-4 shrink-0 text-highlight" />}

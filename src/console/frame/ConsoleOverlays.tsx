@@ -1,4 +1,3 @@
-import { AskOxaDrawer } from '@/assistant/chat/AskOxaDrawer'
 import { Dialog, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
 import { SideSheetContent } from '@/components/ui/SideSheet'
 import { useTranslation } from '@/lib/language/translate'
@@ -44,7 +43,6 @@ export default function ConsoleOverlays() {
           {isPhone ? <MobileRoomEntrySheet /> : <LiveActivityRail />}
         </>
       )}
-      <AskOxaDrawer />
       <ConsoleToast />
     </>
   )

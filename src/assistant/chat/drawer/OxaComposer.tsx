@@ -75,7 +75,7 @@ export function OxaComposer({ inputRef, value, placeholder, onChange, onSend, on
           </Button>
         )}
       </div>
-      <p className="mt-2 text-center text-xs text-muted-foreground">
+      <p className="mt-2 text-center text-xs text-balance text-muted-foreground">
         {t('Oxa can make mistakes. She checks with you before anything big.')}
       </p>
     </form>

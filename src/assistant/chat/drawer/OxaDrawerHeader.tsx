@@ -69,7 +69,9 @@ export function OxaDrawerHeader({
       <div className="ml-3 min-w-0 flex-1">
         <div className="flex items-center gap-2">
           <DialogTitle className="pr-0 text-base">{t('Ask Oxa')}</DialogTitle>
-          <Badge className="px-1.5 py-0 text-[10px]">{t('AI')}</Badge>
+          <Badge variant="secondary" className="h-4.5 min-h-0 rounded px-1 py-0 text-[10px]">
+            {t('AI')}
+          </Badge>
         </div>
         <DialogDescription className="truncate text-xs">{line}</DialogDescription>
       </div>

@@ -12,10 +12,10 @@ export default function StudioCaptionsPanel() {
   const t = useTranslation()
   const studio = useStudio()
   const captions = captionsOf(studio)
-  const { isOn, isStarting, isPanelOpen, failure, health } = useLive(
-    captions,
-    ({ lines: _, ...state }) => state,
-  )
+  const { isOn, isStarting, isPanelOpen, failure, health } = useLive(captions, (state) => ({
+    ...state,
+    lines: null,
+  }))
   return (
     <LiveCaptionsPanel
       isOpen={isPanelOpen}

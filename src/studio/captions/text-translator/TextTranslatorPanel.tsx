@@ -20,7 +20,7 @@ import { captionLanguage } from '../captionPreferences'
 import { useTextTranslation } from './useTextTranslation'
 
 const SOURCE_LANGUAGES = [AUTO_DETECT_LANGUAGE, ...CAPTION_LANGUAGES]
-const PANE_CLASSES = 'h-32 resize-none sm:h-48'
+const PANE_CLASSES = 'h-28 resize-none sm:h-48'
 
 interface LanguageSelectProps {
   label: string
@@ -138,7 +138,7 @@ export default function TextTranslatorPanel({ isOpen, onClose }: DialogProps) {
             <DialogDescription>{t('Translate typed chat text')}</DialogDescription>
           </div>
         </div>
-        <div className="flex items-end gap-2">
+        <div className="grid grid-cols-[1fr_auto] items-end gap-x-2 gap-y-3 sm:grid-cols-[1fr_auto_1fr]">
           <LanguageSelect
             label={t('Source Language')}
             languages={SOURCE_LANGUAGES}

@@ -1,4 +1,4 @@
-import { Bot, ChevronRight, Settings } from 'lucide-react'
+import { Bot, ChevronRight } from 'lucide-react'
 import { OxaNameTag, OxaOrb } from '@/assistant/face/OxaOrb'
 import { Badge } from '@/components/ui/Badge'
 import { useTranslation } from '@/lib/language/translate'
@@ -57,14 +57,9 @@ function AgentsCard() {
 
 /** The Tools tab: one card for each of the room's extra tools, and under them what the chat tells its hosts. */
 export default function StudioToolsPanel() {
-  const t = useTranslation()
   const { canManage } = useStudioRole()
   return (
     <div className="flex flex-col gap-3 overflow-y-auto p-3">
-      <h2 className="flex items-center gap-2 px-1 text-sm font-semibold">
-        <Settings aria-hidden className="size-4 text-muted-foreground" />
-        {t('Tools')}
-      </h2>
       <AssistantCard />
       <WhiteboardCard />
       {canManage && <BreakoutsCard />}
