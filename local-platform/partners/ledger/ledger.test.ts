@@ -1,8 +1,11 @@
 import { payoutOffer } from '@protocol/partners/payoutOffer'
 import type { PayoutProgram } from '@protocol/partners/payouts'
 import { afterEach, describe, expect, it } from 'vitest'
+import { sessionsIn } from '../../events/eventRecords'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { startLiveTest } from '../../live/startLiveTest'
 import { AUDIT_ENTRIES } from '../../staff/guard/auditEntries'
+import { entityKind } from '../../workspace/entities/entityRules'
 import { AFFILIATES } from '../referrals/affiliates'
 import { BALANCES, LEDGER_ENTRIES } from './ledger'
 import { DAY_MS } from './payoutCalendar'
@@ -226,6 +229,21 @@ describe('digital rewards', () => {
       balance: { availableBalance: 0.1 },
       badges: [{ badgeId: 'attend_1' }],
     })
+  })
+
+  it('go to the inviter once for each registered person who came', async () => {
+    const { records } = live.platform
+    const hana = await as('host')
+    const ownerId = (await hana.summary()).affiliate.userId
+    const roomId = findRoomRecord({ records }, 'demo')?.id
+    const { id: webinarId } = sessionsIn({ records }).create({ ownerId, roomId })
+    for (const email of ['nora@example.com', 'absent@example.com'])
+      records.of(entityKind('webinar-registration')).create({ ownerId, webinarId, email })
+    const { token } = await as('nora')
+    const host = await live.host().enter()
+    for (const settings of [{ token }, { token }, {}]) await live.page('Guest', settings).enter()
+    await host.ask('meeting-state:end')
+    expect((await hana.get('/rewards/weekly')).weeks[0]).toMatchObject({ invited: 1, inviteRewards: 0.25 })
   })
 
   it('are adjusted by staff, never below zero, and listed for others only to staff', async () => {

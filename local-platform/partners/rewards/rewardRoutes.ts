@@ -38,9 +38,9 @@ export function rewardsBalanceOf(platform: Platform, userId: string) {
 function summaryOf(platform: Platform, userId: string) {
   const { minWithdrawalUSD, weeklyStreakThreshold, weeklyStreakBonus } = REWARD_RULES
   const week = listWeeks(platform, userId, 1).find(({ _id }) => _id === weekOf(platform.clock.now()))
-  const [closestMilestone] = openMilestones(platform, userId).toSorted(
-    (one, other) => one.remaining / one.threshold - other.remaining / other.threshold,
-  )
+  const [closestMilestone] = openMilestones(platform, userId)
+    .filter(({ remaining }) => remaining > 0)
+    .toSorted((one, other) => one.remaining / one.threshold - other.remaining / other.threshold)
   return {
     balance: {
       ...rewardsBalanceOf(platform, userId),

@@ -10,7 +10,7 @@ import { staffRoutes } from '../../staff/guard/staffRoutes'
 import { catchUp, needEarner } from '../ledger/catchUp'
 import { BALANCES, toHundredths, toUnits } from '../ledger/ledger'
 import { completePayout, IS_OPEN, PAYOUTS, rejectPayout, type StoredPayout } from '../ledger/payouts'
-import { grant, grantMilestones } from './grants'
+import { grant } from './grants'
 import { syncPrice } from './rewardPrice'
 import { limitOf, rewardsBalanceOf } from './rewardRoutes'
 import { listTransactions, showWithdrawal } from './transactions'
@@ -42,7 +42,6 @@ function adjust(platform: Platform, body: Fields) {
   const note = noteOf(body, 'reason').trim()
   if (!note) throw badRequest('Please provide a reason')
   grant(platform, user.id, 'adjustment', units, { note })
-  grantMilestones(platform, user.id)
   return { entityType: 'user', entityLabel: user.email, summary: `Adjusted rewards by ${units}: ${note}` }
 }
 

@@ -37,9 +37,9 @@ function RewardsAdministration({ readOnly }: { readOnly: boolean }) {
         </Alert>
       )}
       <Tabs defaultValue="settings">
-        <TabsList>
+        <TabsList className="max-md:grid max-md:grid-cols-2">
           {TABS.map(({ id, label }) => (
-            <TabsTrigger key={id} value={id}>
+            <TabsTrigger key={id} value={id} className="max-sm:px-1 max-sm:text-xs max-sm:whitespace-normal">
               {t(label)}
             </TabsTrigger>
           ))}
