@@ -36,7 +36,7 @@ const logIn = (name: string) =>
 const audited = () => platform.records.of(AUDIT_ENTRIES).list()
 
 it('refuses customers every staff route, and viewers every change', async () => {
-  const all: ListedRoute[] = (await platform.call('GET', '/local/routes')).body.routes
+  const all: ListedRoute[] = (await platform.call('GET', '/local/routes')).body
   const routes = all.filter(({ method, url }) => url.startsWith('/api/admin/platform/') && method !== 'HEAD')
   expect(routes.length).toBeGreaterThan(30)
   for (const { method, url } of routes) {

@@ -1,12 +1,9 @@
 import type { AuditLogEntry, PlatformAdminRole } from '@protocol/staff'
-import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { AUDIT_ENTRIES, type AuditEntry } from '../guard/auditEntries'
+import { AUDIT_ENTRIES } from '../guard/auditEntries'
 import { hasStaffRight } from '../guard/staffRights'
 import { pageWanted, type StaffRoutes } from '../guard/staffRoutes'
 import { readStats } from './readStats'
-
-const showEntry = ({ ownerId: _, updatedAt: __, ...entry }: Stored<AuditEntry>): AuditLogEntry => entry
 
 /** The caller's role, the platform's figures, and what staff have done. */
 export function overviewRoutes(routes: StaffRoutes, platform: Platform) {
@@ -21,7 +18,7 @@ export function overviewRoutes(routes: StaffRoutes, platform: Platform) {
     const entries = platform.records.of(AUDIT_ENTRIES)
     const action = query.text('action') || 'all'
     const match = action === 'all' ? {} : { action }
-    const logs = entries.list(match, { ...pageWanted(query), descending: true }).map(showEntry)
+    const logs: AuditLogEntry[] = entries.list(match, { ...pageWanted(query), descending: true })
     return { logs, total: entries.count(match) }
   })
 }

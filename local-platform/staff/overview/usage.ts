@@ -50,7 +50,11 @@ export function readFeatureUsage(platform: Platform, ownerId: string): FeatureUs
   const createdAt = within({ from: new Date(platform.clock.now() - 30 * DAY_MS).toISOString() })
   const today = startOfToday(platform)
 
-  function usageOf<T extends object>(feature: string, kind: RecordKind<T>, amountOf = (_: Stored<T>) => 1) {
+  function usageOf<T extends object>(
+    feature: string,
+    kind: RecordKind<T>,
+    amountOf: (use: Stored<T>) => number = () => 1,
+  ) {
     const uses = platform.records.of(kind).list({ ownerId, createdAt } as object)
     const total = (some: Stored<T>[]) => Math.ceil(some.reduce((sum, use) => sum + amountOf(use), 0))
     const daily_count = total(uses.filter((use) => use.createdAt >= today))

@@ -50,7 +50,8 @@ function describeUsers(platform: Platform, { search = '' }: Record<string, strin
     return [name, email, status, countHoldings(platform, user.id).rooms, lastLogin?.slice(0, 10) ?? 'never']
   })
   const found = total === 1 ? 'One account matches' : `${total} accounts match`
-  return `${found} “${cell(search)}”.\n\n${markdownTable(['Name', 'Email', 'Status', 'Rooms', 'Last active'], ...rows)}`
+  const cut = total > rows.length ? ` These are the first ${rows.length}.` : ''
+  return `${found} “${cell(search)}”.${cut}\n\n${markdownTable(['Name', 'Email', 'Status', 'Rooms', 'Last active'], ...rows)}`
 }
 
 function describeHealth(platform: Platform): string {

@@ -9,10 +9,13 @@ import { PlatformAdminLayout } from './PlatformAdminLayout'
 import { queryAfterSwitch, useStaffAddress } from './staffAddress'
 import { canOpenPlatformTab, canSeeAffiliateAdmin, DASHBOARD_TAB } from './tabs'
 
+/** Tabs and users share the workspace console's scrolling area: each starts at its top. */
+const scrollToTop = (mark: HTMLElement | null) => mark?.closest('main')?.scrollTo({ top: 0 })
+
 /** The console of the platform's own staff. The server says who that is. */
 export default function PlatformAdminConsole() {
   const t = useTranslation()
-  const { query, tab, switchTo } = useStaffAddress()
+  const { query, tab, userId, switchTo } = useStaffAddress()
   const asked = useQuery({
     queryKey: ['platform-admin', 'role'],
     queryFn: platformAdminApi.role,
@@ -29,13 +32,14 @@ export default function PlatformAdminConsole() {
     return <Navigate replace to={{ search: `?${queryAfterSwitch(query, tab.id, DASHBOARD_TAB.id)}` }} />
   return (
     <PlatformAdminLayout staffRole={role} activeTab={tab.id} onTabChange={switchTo}>
+      <span key={`${tab.id}/${userId}`} ref={scrollToTop} hidden />
       <Suspense key={tab.id} fallback={<AdminLoadingState label={t('Loading your data…')} />}>
         <tab.Screen
           role={role}
           canWrite={Boolean(asked.data.canWrite)}
           canViewAccounts={asked.data.canViewAccounts === true}
           canSeeAffiliateAdmin={canSeeAffiliateAdmin(role)}
-          onSelectUser={(userId) => switchTo('users', { userId })}
+          onSelectUser={(id) => switchTo('users', { userId: id })}
         />
       </Suspense>
     </PlatformAdminLayout>

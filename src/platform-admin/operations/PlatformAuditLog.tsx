@@ -39,7 +39,7 @@ const columnsOf = (t: Translate): DataTableColumn<AuditLogEntry>[] => [
   {
     key: 'time',
     label: t('Time'),
-    className: 'whitespace-nowrap tabular-nums',
+    className: 'tabular-nums @min-[44rem]:min-w-29 @min-[44rem]:text-xs @6xl:whitespace-nowrap',
     render: ({ createdAt }) => (
       <span className="text-muted-foreground">{formatAdminDateTime(createdAt)}</span>
     ),
@@ -67,7 +67,7 @@ const columnsOf = (t: Translate): DataTableColumn<AuditLogEntry>[] => [
     key: 'entity',
     label: t('Entity'),
     render: ({ entityLabel, entityType }) => (
-      <p title={entityLabel} className="max-w-48 truncate">
+      <p title={entityLabel} className="max-w-48 truncate @min-[44rem]:@max-6xl:max-w-36">
         {entityLabel || entityType}
       </p>
     ),
@@ -77,7 +77,7 @@ const columnsOf = (t: Translate): DataTableColumn<AuditLogEntry>[] => [
     label: t('Summary'),
     className: '@min-[44rem]:w-full @min-[44rem]:max-w-0',
     render: ({ summary }) => (
-      <p title={t(summary)} className="min-w-0 @min-[44rem]:truncate">
+      <p title={t(summary)} className="min-w-0 @min-[44rem]:line-clamp-2">
         {t(summary)}
       </p>
     ),

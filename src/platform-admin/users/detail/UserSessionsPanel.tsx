@@ -51,9 +51,8 @@ export function UserSessionsPanel({ userId, canWrite, initialSessions }: UserSes
                   session.last_seen_at ?? session.updated_at ?? session.created_at,
                 ),
               })}
-              {' · '}
-              {t('Expires {value}', { value: formatAdminDateTime(session.expires_at) })}
             </EntryFact>
+            <EntryFact>{t('Expires {value}', { value: formatAdminDateTime(session.expires_at) })}</EntryFact>
           </>
         )}
         showEnd={({ id }) =>
