@@ -14,11 +14,22 @@ const { pdfEngineFiles } = await load<typeof import('./scripts/pdfEngineFiles')>
 const { catalogFiles } = await load<typeof import('./scripts/texts/catalogFiles')>(
   './scripts/texts/catalogFiles.ts',
 )
+const { onlyDrawnDiagrams } = await load<typeof import('./scripts/onlyDrawnDiagrams')>(
+  './scripts/onlyDrawnDiagrams.ts',
+)
 const buildId = process.env.HALVO_BUILD_ID ?? currentCommit()
 const builtAt = new Date().toISOString()
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), pageShell(), buildInfo(), pdfEngineFiles(), catalogFiles()],
+  plugins: [
+    react(),
+    tailwindcss(),
+    pageShell(),
+    buildInfo(),
+    pdfEngineFiles(),
+    catalogFiles(),
+    onlyDrawnDiagrams(),
+  ],
   resolve: { tsconfigPaths: true },
   define: { __DEV_PAGES__: process.env.HALVO_DEV_PAGES === '1' },
   build: {

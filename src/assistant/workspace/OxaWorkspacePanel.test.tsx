@@ -1,6 +1,7 @@
 import { completeOxaWorkspace, type OxaWorkspace } from '@protocol/oxa/workspace'
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
+import { MotionGlobalConfig } from 'motion/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { OxaWorkspacePanel, type WorkspaceAssistant } from './OxaWorkspacePanel'
 import { showOxaWorkspaceView } from './viewMemory'
@@ -9,6 +10,7 @@ import { diffOxaWorkspace } from './workspacePulse'
 vi.mock('./diagrams/diagramRenderer', () => ({
   startDiagramRenderer: () => () => Promise.reject(new Error('No')),
 }))
+MotionGlobalConfig.skipAnimations = true
 afterEach(cleanup)
 
 const WORKSPACE = completeOxaWorkspace({

@@ -110,7 +110,7 @@ function RecapHeader({ session }: { session: OxaSessionRecap }) {
       </div>
       <p
         className={cn(
-          'max-w-reading leading-7 whitespace-pre-line empty:hidden',
+          'max-w-reading text-base/7 whitespace-pre-line empty:hidden',
           !recap && 'text-muted-foreground',
         )}
       >

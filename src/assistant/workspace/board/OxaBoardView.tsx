@@ -110,7 +110,7 @@ export function OxaBoardView(props: OxaBoardViewProps) {
               aria-label={section.title || undefined}
               className={cn(
                 'flex flex-col gap-3.5 rounded-xl border bg-foreground/3 transition-colors',
-                big ? 'max-w-md min-w-56 flex-1 p-4 only:max-w-none' : 'p-2.5',
+                big ? 'min-w-56 flex-1 p-4 only:max-w-none' : 'p-2.5',
                 !section.title && section.notes.length === 0 && 'border-0 bg-transparent p-0',
                 targetId === section.id && 'border-highlight bg-highlight/10',
               )}

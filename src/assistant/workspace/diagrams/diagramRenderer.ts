@@ -17,6 +17,7 @@ const OXA_DIAGRAM_RENDER_OPTIONS: MermaidConfig = {
   // The default layout is three times the download.
   layout: 'dagre',
   htmlLabels: false,
+  themeCSS: '.edgeLabel rect { opacity: 1; }',
   fontFamily: 'Inter, ui-sans-serif, system-ui, sans-serif',
   flowchart: { curve: 'basis', padding: 14 },
   sequence: { mirrorActors: false },
@@ -45,6 +46,7 @@ const OXA_DIAGRAM_RENDER_OPTIONS: MermaidConfig = {
     labelTextColor: INK,
     noteBkgColor: '#fde68a',
     noteTextColor: '#422006',
+    dropShadow: 'drop-shadow(0 0 6px rgba(166,77,255,0.35))',
     git0: EDGE,
     gitBranchLabel0: '#ffffff',
     ...Object.fromEntries(branchColors),
@@ -53,7 +55,7 @@ const OXA_DIAGRAM_RENDER_OPTIONS: MermaidConfig = {
 
 /** Sets the renderer up and gives the function that draws a text as SVG. No text can change an option. */
 export function startDiagramRenderer() {
-  const secure = [...Object.keys(OXA_DIAGRAM_RENDER_OPTIONS), 'secure', 'themeCSS', 'maxTextSize', 'maxEdges']
+  const secure = [...Object.keys(OXA_DIAGRAM_RENDER_OPTIONS), 'secure', 'maxTextSize', 'maxEdges']
   mermaid.initialize({ ...OXA_DIAGRAM_RENDER_OPTIONS, secure })
   return async (elementId: string, text: string) => (await mermaid.render(elementId, text)).svg
 }
