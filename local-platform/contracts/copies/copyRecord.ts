@@ -63,7 +63,7 @@ export interface Copy {
   creationKey: string
   /** The role that each copy of the group gives to another person. */
   participantRoleId?: string
-  /** Of a live copy. */
+  /** Of a live copy: its room by the key that pages know it by, and its session. */
   roomId?: string
   sessionId?: string
   sourceName?: string

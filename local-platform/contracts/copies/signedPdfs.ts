@@ -18,6 +18,8 @@ const MOST_PARTIALS_AT_ONCE = 6
 interface Workshop {
   /** The copies whose final PDF is being written. */
   finishing: Set<string>
+  /** Final PDFs wait here, two at a time: fifty of them must not stand before somebody's upload. */
+  queues: Promise<void>[]
   partials: number
   isClosed: boolean
 }
@@ -25,7 +27,12 @@ interface Workshop {
 const workshops = new WeakMap<Platform, Workshop>()
 
 function workshopOf(platform: Platform): Workshop {
-  const workshop = workshops.get(platform) ?? { finishing: new Set(), partials: 0, isClosed: false }
+  const workshop = workshops.get(platform) ?? {
+    finishing: new Set(),
+    queues: [Promise.resolve(), Promise.resolve()],
+    partials: 0,
+    isClosed: false,
+  }
   workshops.set(platform, workshop)
   return workshop
 }
@@ -53,6 +60,7 @@ function writePdf(platform: Platform, copy: StoredCopy, edition: PdfEdition) {
 
 async function finish(platform: Platform, copy: StoredCopy, isMeantToFail: boolean) {
   const isWanted = () => !workshopOf(platform).isClosed && platform.records.of(COPIES).get(copy.id) !== null
+  if (!isWanted()) return
   const bytes = isMeantToFail
     ? null
     : await writePdf(platform, copy, 'final').catch((error: unknown) => {
@@ -72,16 +80,18 @@ async function finish(platform: Platform, copy: StoredCopy, isMeantToFail: boole
  * a restart or a full disk only delays it. Tests hold or fail it with `{ switch: 'contractPdf', outcome }`.
  */
 export function ensureFinalPdf(platform: Platform, copy: StoredCopy) {
-  const { finishing } = workshopOf(platform)
+  const { finishing, queues } = workshopOf(platform)
   if (copy.artifact.status !== 'pending' || finishing.has(copy.id)) return
   const outcome = platform.faults.switched('contractPdf')?.outcome
   if (outcome === 'pending') return
   finishing.add(copy.id)
-  void finish(platform, copy, outcome === 'failed')
+  const finished = (queues.shift() ?? Promise.resolve())
+    .then(() => finish(platform, copy, outcome === 'failed'))
     .catch((error: unknown) =>
       console.error(`The signed PDF of contract ${copy.id} could not be stored:`, error),
     )
     .finally(() => finishing.delete(copy.id))
+  queues.push(finished)
 }
 
 const pageCounts = ({ document }: StoredCopy) => ({

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
 import { sha256Of } from '../contractFiles'
+import { COPIES } from '../copies/copyRecord'
 import { makeSampleContract } from '../samples/sampleContract'
 import { connectTestClients, freshKey, loseNextAnswer, type TestClients } from '../testing/connectTestClients'
 import { openTestLink, saveTestTemplate, sendTestContract, signAsTestHost } from '../testing/sendTestContract'
@@ -148,6 +149,32 @@ it('edits, reminds and deletes a copy that nobody has signed', async () => {
     code: 'invalid_signer_link',
   })
   expect(await manager.readSignerProgress([copyId])).toEqual([null])
+})
+
+it('lists a live copy under its session, and invites its signer once they have an address', async () => {
+  const { manager, sender } = host
+  const { copyId } = await sendTestContract(sender)
+  const session = { roomId: 'room', sessionId: 'session' }
+  const copies = platform.records.of(COPIES)
+  const parties = copies
+    .need(copyId)
+    .parties.map((party) => (party.userId ? party : { ...party, email: null }))
+  copies.update(copyId, { ...session, parties })
+  expect((await manager.listCopies(session)).items).toMatchObject([{ id: copyId, sourceContext: session }])
+  expect((await manager.listTeamCopies(session)).items).toMatchObject([{ id: copyId }])
+  await expect(manager.resendCopy(copyId, 1, freshKey())).rejects.toMatchObject({
+    code: 'recipient_not_available',
+  })
+
+  const add = () =>
+    manager.addRecipientEmail(
+      copyId,
+      { roleId: 'client', revision: 1, email: ' late@client.example' },
+      freshKey(),
+    )
+  expect(await add()).toMatchObject({ delivery: 'invitation_queued' })
+  await expect(add()).rejects.toMatchObject({ code: 'recipient_email_already_set' })
+  expect(await readMessages(platform, 'late@client.example')).toHaveLength(1)
 })
 
 it('cuts a page of large copies before the client would refuse it', async () => {

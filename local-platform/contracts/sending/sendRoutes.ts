@@ -12,6 +12,7 @@ import type { Caller } from '../../accounts/users/callers'
 import { upTo } from '../../ground/http/bodyLimits'
 import { normalizeEmail } from '../../ground/http/fields'
 import { digestOf } from '../../ground/oneTimeSecrets'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { needTemplate } from '../library/templates'
@@ -117,7 +118,8 @@ async function sendDirectly(platform: Platform, request: FastifyRequest, copyTyp
   return once(platform, keyed, () => showResult(sendId, settings, carryOutSend(platform, send)))
 }
 
-function listPastRecipients({ records }: Platform, ownerId: string, roomId: string): PastRecipients {
+function listPastRecipients({ records }: Platform, ownerId: string, roomKey: string): PastRecipients {
+  const roomId = findRoomRecord({ records }, roomKey)?.id ?? ''
   const listing = { orderBy: 'order', descending: true, limit: PAST_SESSIONS } as const
   const sessions = records.of(SAVED_SESSIONS).list({ ownerId, roomId }, listing)
   return {

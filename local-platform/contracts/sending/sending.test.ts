@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { USERS } from '../../accounts/users/users'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
+import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { COPIES } from '../copies/copyRecord'
 import { measurePdf } from '../pdf/measurePdf'
 import { connectTestClients, freshKey, loseNextAnswer, type TestClients } from '../testing/connectTestClients'
@@ -146,11 +147,18 @@ it('gives a signer without a role a page of a shared copy, and sends it once whe
 it('offers the account’s rooms, their past attendees and the sender’s address', async () => {
   const { sending } = host
   const { rooms } = await sending.listRooms(await sending.availability())
-  const past = await Promise.all(rooms.map((room) => sending.pastRecipients(room)))
-  expect(past.flatMap(({ sessions }) => sessions)[0]?.people[0]).toEqual({
-    name: expect.any(String),
-    email: expect.stringContaining('@'),
-  })
-  expect(await sending.getAttendees(rooms[0]!)).toEqual({ sessionId: null, participants: [] })
+  const sessions = platform.records.of(SAVED_SESSIONS)
+  const room = rooms.find(({ name }) => name === 'Sales Demos')!
+  const session = sessions.list().findLast(({ roomName }) => roomName === room.name)!
+  const participants = ['ivy@client.example', '', 'ivy@client.example'].map((email) => ({
+    name: 'Ivy',
+    email,
+    uid: '',
+  }))
+  sessions.update(session.id, { participants })
+  expect((await sending.pastRecipients(room)).sessions).toMatchObject([
+    { sessionId: session.sessionId, people: [{ name: 'Ivy', email: 'ivy@client.example' }] },
+  ])
+  expect(await sending.getAttendees(room)).toEqual({ sessionId: null, participants: [] })
   expect(await sending.senders()).toEqual({ default: 'host@example.com', senders: ['host@example.com'] })
 })

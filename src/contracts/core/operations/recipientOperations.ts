@@ -52,18 +52,23 @@ export function signatureUpload(blob: Blob, requestKey: string, headers: Record<
   }
 }
 
+function requireSignerToken(token: unknown): string {
+  refuseUnless(isSignerToken(token), 'invalid_signer_token')
+  return token
+}
+
 /** Checks the credentials, and answers the requests that they allow on one copy. */
 function openLink(request: ContractRequest, copyId: string, { token, session, signal }: SignerOptions) {
   request.ensureReady({ signal })
   refuseUnless(isContractId(copyId), 'invalid_identifier')
-  refuseUnless(isSignerToken(token), 'invalid_signer_token')
+  const signerToken = requireSignerToken(token)
   refuseUnless(session === null || session === undefined || isDigest(session), 'invalid_signer_session')
   const signed = ({ headers, ...init }: ContractRequestInit = {}) => ({
     ...init,
     ...PRIVATE_REQUEST,
     headers: {
       ...headers,
-      'X-Contract-Signer-Token': token,
+      'X-Contract-Signer-Token': signerToken,
       ...(session && { 'X-Contract-Signer-Session': session }),
     },
   })
