@@ -32,6 +32,8 @@ async function openDocument(page: Page, origin: string): Promise<number> {
   await page.getByLabel('6-digit code').waitFor()
   const [newest] = (await (await fetch(`${origin}/local/outbox`)).json()) as { text: string }[]
   await page.getByLabel('6-digit code').fill(codeIn(newest?.text ?? ''))
+  // Nobody fetches a code from their inbox faster.
+  await page.waitForTimeout(3000)
   const pressedAt = performance.now()
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => document.querySelector('[data-painted]') !== null)

@@ -1,5 +1,6 @@
 import type { PDFDocumentLoadingTask, PDFDocumentProxy } from 'pdfjs-dist'
 import { wait } from '../async/wait'
+import { importSpare } from '../lazy/loadFailure'
 import { pdfEngineFilesPath } from './engineFiles'
 import { isPdfConnectionFailure, PdfConnectionError } from './pdfErrors'
 
@@ -30,6 +31,15 @@ async function loadEngine(): Promise<Engine> {
   return import('pdfjs-dist/legacy/build/pdf.mjs')
 }
 
+const startWorker = () => new Worker(new URL('./pdfWorkerEntry.ts', import.meta.url), { type: 'module' })
+
+/** Fetches the engine and its worker ahead of a PDF that is about to be opened. A failure is left to that opening. */
+export function preloadPdfEngine(): void {
+  importSpare(loadEngine).catch(() => {})
+  const worker = startWorker()
+  for (const lastWord of ['message', 'error']) worker.addEventListener(lastWord, () => worker.terminate())
+}
+
 /** The engine gives the bytes away to its worker, so it gets a copy: a retry needs them again. */
 function copyBytes(data: Uint8Array | ArrayBuffer): Uint8Array {
   return new Uint8Array(data instanceof ArrayBuffer ? data.slice(0) : data)
@@ -50,7 +60,7 @@ function engineParameters(engine: Engine, source: PdfSource) {
 
 /** One attempt with a worker of its own, which ends with it. */
 function startAttempt(engine: Engine, source: PdfSource): PdfLoading {
-  const worker = new Worker(new URL('./pdfWorkerEntry.ts', import.meta.url), { type: 'module' })
+  const worker = startWorker()
   const workerFailure = new Promise<void>((resolve) => {
     worker.addEventListener('error', () => resolve(), { once: true })
   })

@@ -24,7 +24,15 @@ function FieldContent({ field, value, signatureImages }: PageFieldProps & { valu
   const t = useTranslation()
   if (isRecord(value) && value.method === 'typed')
     return (
-      <span className="hv-contract-typed" style={{ fontFamily: getSignatureFontFamily(value.font) }}>
+      <span
+        className="hv-contract-typed"
+        style={
+          {
+            fontFamily: getSignatureFontFamily(value.font),
+            '--letters': textOf(value.text).length,
+          } as CSSProperties
+        }
+      >
         {textOf(value.text)}
       </span>
     )
@@ -107,6 +115,7 @@ export function PageField(props: PageFieldProps) {
       style={style}
       data-type={field.type}
       data-signed={(!editable && value !== null && value !== undefined) || undefined}
+      data-left-empty={(!editable && values && (value ?? null) === null) || undefined}
       data-selected={isSelected || undefined}
       data-editable={editable || undefined}
     >

@@ -46,7 +46,7 @@ it('says what is missing, and sends only what was filled in', async () => {
 
 it('stays open while it saves, freezes after a lost answer, and retries the same request', async () => {
   const { onSign, onCancel, press, initials } = await openDialog()
-  let fail = (_: unknown) => {}
+  let fail: (error: unknown) => void = () => {}
   onSign.mockReturnValueOnce(new Promise((_, reject) => (fail = reject)))
   await userEvent.type(initials, 'AL')
   await press('Sign')

@@ -8,6 +8,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { fillSentence } from '@/lib/language/fillSentence'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { preloadDocument } from '../page/lazyCopyScreen'
 import { NoticeLine } from '../page/NoticeLine'
 import { CardText, MessageCard, Named } from '../page/SigningShell'
 import { focusFirst } from '../visit/useRecipientVisit'
@@ -141,6 +142,11 @@ export function CodeGateScreen({ gate, state, closeButton }: StepProps & { close
     const target = focusFirst(root.current, [isAlert ? afterAlert : 'heading', 'notice'])
     if (target instanceof HTMLInputElement) target.select()
   }, [isBusy, isSent, isAlert])
+
+  // The signer is off to their inbox: time enough to fetch what draws the document.
+  useEffect(() => {
+    if (isSent) preloadDocument()
+  }, [isSent])
 
   const Step = isSent ? VerifyStep : SendStep
   return (

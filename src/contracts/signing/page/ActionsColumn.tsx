@@ -32,7 +32,7 @@ interface ActionsColumnProps {
 
 function Block({ title, className, children }: { title?: string; className?: string; children: ReactNode }) {
   return (
-    <div className={cn('grid grid-cols-1 gap-3 border-t bg-card p-5 @4xl:px-6', className)}>
+    <div className={cn('grid grid-cols-1 gap-3 border-t bg-card px-4 py-5 @2xl:px-6', className)}>
       {title && <h2 className="text-base font-semibold">{title}</h2>}
       {children}
     </div>
@@ -72,7 +72,7 @@ function Turn({ visit, facts: { view, isLive }, onShowPage }: ActionsColumnProps
         )}
       </Block>
       {canSignNow(state) && (
-        <Block className="z-10 @max-4xl:sticky @max-4xl:bottom-0 @max-4xl:order-last @max-4xl:px-4 @max-4xl:py-3 @max-4xl:shadow-float @4xl:border-t-0 @4xl:pt-0 @4xl:pb-2">
+        <Block className="z-10 @max-4xl:sticky @max-4xl:bottom-0 @max-4xl:order-last @max-4xl:py-3 @max-4xl:shadow-float @4xl:border-t-0 @4xl:pt-0 @4xl:pb-2">
           <Button data-focus="sign" size="lg" disabled={state.isBusy} onClick={() => visit.openDialog()}>
             <PenLine aria-hidden />
             {t('Sign')}

@@ -1,10 +1,5 @@
 import { FileClock, FilePenLine } from 'lucide-react'
-import { useId, useState } from 'react'
-import { Button } from '@/components/ui/Button'
-import { Input } from '@/components/ui/Input'
 import { useTranslation } from '@/lib/language/translate'
-import { useLive } from '@/lib/live/useLive'
-import { EMAIL_MAX_LENGTH } from '../../core/document/isValidContractEmail'
 import { usePageRegistry } from '../../core/viewer/usePageRegistry'
 import { type FollowedView, scrollToPage } from '../../core/viewer/viewPosition'
 import type { LoadedCopy } from '../session/ContractSigningSession'
@@ -15,45 +10,6 @@ import { type CopyFacts, describeMissingPreview } from './describeCopy'
 import type { SignerRedirect } from './signerRedirect'
 import { VisitDocument, VisitSigningDialog } from './VisitParts'
 
-/** Asks a participant for the address to which their signed copy goes. */
-export function EmailCapture({ visit, onSkip }: { visit: RecipientVisit; onSkip: () => void }) {
-  const t = useTranslation()
-  const inputId = useId()
-  const [address, setAddress] = useState('')
-  const isBusy = useLive(visit.state, (state) => state.isBusy)
-  return (
-    <form
-      className="border-b bg-primary/5 px-4 py-3 @2xl:px-6"
-      onSubmit={(event) => {
-        event.preventDefault()
-        void visit.saveEmail(address)
-      }}
-    >
-      <fieldset disabled={isBusy} className="flex min-w-0 flex-wrap items-center gap-2">
-        <label htmlFor={inputId} className="mr-2 font-medium">
-          {t('Enter your email to receive your copy')}
-        </label>
-        <Input
-          id={inputId}
-          required
-          type="email"
-          autoComplete="email"
-          maxLength={EMAIL_MAX_LENGTH}
-          className="w-64 max-w-sm grow"
-          value={address}
-          onChange={(event) => setAddress(event.target.value)}
-        />
-        <Button type="submit" variant="outline">
-          {t('Continue')}
-        </Button>
-        <Button type="button" variant="ghost" onClick={onSkip}>
-          {t('Not now')}
-        </Button>
-      </fieldset>
-    </form>
-  )
-}
-
 function Amendments({ text }: { text: string }) {
   const t = useTranslation()
   return (
@@ -61,7 +17,7 @@ function Amendments({ text }: { text: string }) {
       aria-label={t('Amendments')}
       // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- keyboards scroll it
       tabIndex={0}
-      className="focus-ring shrink-0 overflow-y-auto border-t border-warning/30 bg-warning/7 px-5 py-4 -outline-offset-2! @4xl:max-h-48 @4xl:px-6"
+      className="focus-ring shrink-0 overflow-y-auto border-t border-warning/30 bg-warning/7 px-4 py-4 -outline-offset-2! @4xl:max-h-48 @4xl:px-6"
     >
       <h2 className="mb-1 flex items-center gap-2 font-semibold">
         <FilePenLine aria-hidden className="size-4 text-warning" />
@@ -81,7 +37,7 @@ interface CopyScreenProps {
 }
 
 /** The document, and what its signer can do with it. */
-export function CopyScreen({ visit, copy, facts, redirect, followView }: CopyScreenProps) {
+export default function CopyScreen({ visit, copy, facts, redirect, followView }: CopyScreenProps) {
   const t = useTranslation()
   const registry = usePageRegistry()
   const { view } = copy
@@ -95,7 +51,7 @@ export function CopyScreen({ visit, copy, facts, redirect, followView }: CopyScr
             copy={copy}
             followView={followView}
             zoom={followView?.zoom}
-            className="@max-4xl:h-[max(20rem,100dvh_-_17rem)]"
+            className="@max-4xl:h-[max(20rem,100dvh_-_18.25rem)]"
           />
         ) : (
           <p

@@ -1,5 +1,5 @@
 import { DoorClosed, FileWarning, X } from 'lucide-react'
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type ReactNode, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { translateErrorMessage } from '@/lib/language/errorText'
@@ -11,8 +11,9 @@ import { LinkRecoveryScreen } from '../email-code/LinkRecoveryScreen'
 import type { RecipientVisit, VisitSetup } from '../visit/RecipientVisit'
 import { useRecipientVisit, useVisitFocus } from '../visit/useRecipientVisit'
 import { copyOf, type Notice } from '../visit/visitState'
-import { CopyScreen, EmailCapture } from './CopyScreen'
 import { DocumentHeader, HEADER_BUTTON_CLASSES } from './DocumentHeader'
+import { EmailCapture } from './EmailCapture'
+import { CopyScreen } from './lazyCopyScreen'
 import { useSignerRedirect } from './signerRedirect'
 import { BrandMark, CardText, MessageCard, SigningShell } from './SigningShell'
 
@@ -119,7 +120,9 @@ function VisitScreen({ visit, followView, onClose }: VisitScreenProps) {
         <EmailCapture visit={visit} onSkip={() => setIsEmailSkipped(true)} />
       )}
       {copy && facts && (
-        <CopyScreen visit={visit} copy={copy} facts={facts} redirect={redirect} followView={followView} />
+        <Suspense fallback={<Loading />}>
+          <CopyScreen visit={visit} copy={copy} facts={facts} redirect={redirect} followView={followView} />
+        </Suspense>
       )}
     </main>
   )

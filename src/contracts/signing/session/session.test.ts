@@ -139,7 +139,7 @@ describe('signing', () => {
 describe('requests side by side', () => {
   it('throws away a poll that a signature has overtaken', async () => {
     const { session, api } = await displayed()
-    let answer = (_: ContractRecipientView) => {}
+    let answer: (view: ContractRecipientView) => void = () => {}
     api.getRecipientStatus.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
     const poll = session.sync()
     const signing = session.sign(detailsOf())

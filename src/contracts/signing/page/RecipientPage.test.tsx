@@ -1,0 +1,40 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, it, vi } from 'vitest'
+import { createLiveSigningSession } from '../session/createSigningSession'
+import { fakeSigning, viewOf } from '../testing/fakeSigning'
+// Loaded ahead, so that the test does not wait for it.
+import './CopyScreen'
+import { RecipientPage } from './RecipientPage'
+
+vi.mock('../../core/viewer/ContractDocumentViewer', () => ({
+  ContractDocumentViewer: ({ onPagePainted }: { onPagePainted: () => void }) => (
+    <button onClick={onPagePainted}>Draw the first page</button>
+  ),
+}))
+afterEach(cleanup)
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+
+it('asks a participant for their address, and offers signing only once the document shows', async () => {
+  const { setup, service, liveApi } = fakeSigning({
+    amendments: 'Rent is due on the 5th.',
+    recipients: viewOf().recipients.map((recipient) => ({ ...recipient, email: null })),
+  })
+  const saveRecipientEmail = async () => {
+    service.view = { ...service.view, recipients: viewOf().recipients }
+    return { email: 'ada@example.com' }
+  }
+  const api = { ...liveApi, saveRecipientEmail }
+  render(<RecipientPage setup={{ ...setup, api, createSession: createLiveSigningSession }} />)
+
+  await userEvent.type(
+    await screen.findByLabelText('Enter your email to receive your copy'),
+    'ada@example.com{Enter}',
+  )
+  await screen.findByText('Rent is due on the 5th.')
+  expect(screen.queryByRole('button', { name: 'Sign' })).toBeNull()
+  await press('Draw the first page')
+  await press('Sign')
+  expect(screen.getByLabelText('Email')).toMatchObject({ value: 'ada@example.com', readOnly: false })
+})
