@@ -71,6 +71,9 @@ const TAB_CLASSES = [
   'after:absolute after:bottom-0 after:h-0.5 after:w-8 after:rounded-full data-[state=active]:after:bg-primary',
 ].join(' ')
 
+/** With more tabs than this, only the chosen one has room for its name. */
+const MOST_NAMED_TABS = 6
+
 function PanelTabBar({ tabs, chosen }: Omit<OpenPanelProps, 'isPhone'>) {
   const t = useTranslation()
   const bar = useRef<HTMLDivElement>(null)
@@ -93,19 +96,21 @@ function PanelTabBar({ tabs, chosen }: Omit<OpenPanelProps, 'isPhone'>) {
     >
       {tabs.map((tab) => {
         const unread = tab.id === chosen.id ? 0 : (tab.unread ?? 0)
+        const isNamed = tab.id === chosen.id || tabs.length <= MOST_NAMED_TABS
         return (
           <TabsTrigger
             key={tab.id}
             value={tab.id}
             aria-label={nameOfTab({ ...tab, unread }, t)}
-            className={TAB_CLASSES}
+            title={isNamed ? undefined : t(tab.label)}
+            className={cn(TAB_CLASSES, !isNamed && 'min-w-9 px-0')}
           >
             <span className="relative">
               <tab.Icon aria-hidden className="size-4.5" />
               <CountBadge count={unread} className="absolute -top-1.5 left-3" />
             </span>
             <span className="flex h-4 items-center gap-1">
-              {t(tab.label)}
+              {isNamed && t(tab.label)}
               <CountBadge isQuiet count={tab.headCount ?? 0} />
             </span>
           </TabsTrigger>
