@@ -6,7 +6,7 @@ test.beforeEach(({ platform }) => platform.reset())
 test('staff find a customer, look at their account, and sign their open page out', async ({ person }) => {
   const hana = await person('Hana', { signedIn: true })
   const adam = await person('Adam', { signedIn: 'adam@example.com' })
-  await hana.opens('/Dashboard?tab=rooms')
+  await hana.enters('demo')
   await adam.opens('/Dashboard?tab=system&platformTab=users')
   await adam.fills('Search users', 'host@')
   await adam.reads('1 matching account')
@@ -20,7 +20,7 @@ test('staff find a customer, look at their account, and sign their open page out
 
   await adam.presses('Force logout')
   await adam.reads('No active sessions')
-  await expect(hana.page).toHaveURL(/login/i)
+  await expect(hana.button('Sign In')).toBeVisible()
   await adam.presses('Audit Log')
   await adam.reads('Ended all sessions')
   await adam.reads('Closed the read-only view')

@@ -74,5 +74,8 @@ async function countStaffScripts(origin: string): Promise<string> {
 /** How fast staff find a user among many, and whether customers pay for the staff console's weight. */
 export async function measureStaff(): Promise<string> {
   const searches = await measureSearches()
-  return [...searches, await withPlatform({ demoHost: { password: PASSWORD } }, countStaffScripts)].join('\n')
+  return [
+    ...searches,
+    await withPlatform({ seed: 'checks', demoHost: { password: PASSWORD } }, countStaffScripts),
+  ].join('\n')
 }
