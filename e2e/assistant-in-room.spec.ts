@@ -2,30 +2,37 @@ import { expect, test } from './support/test'
 
 test.beforeEach(({ platform }) => platform.reset())
 
-test('Oxa is invited, takes notes, and puts a poll on stage after a go-ahead', async ({ person }) => {
+test('Oxa takes notes and draws a diagram, and her recap stands on the notes page', async ({ person }) => {
   const hana = await person('Hana', { signedIn: true })
-  const gus = await person('Gus')
   await hana.enters()
-  await gus.enters()
   await hana.opensTab('Oxa')
   await hana.presses('Invite Oxa')
-  await expect(gus.button('Open Oxa')).toContainText('Taking notes')
+  await expect(hana.button('Open Oxa')).toContainText('Taking notes')
 
-  await gus.speaks('We decided to launch in May.')
-  await hana.speaks('Hey Oxa, show everyone the notes.')
-  await expect(gus.page.locator('[data-oxa-stage]')).toContainText('We decided to launch in May.')
-  await hana.page.locator('[data-oxa-stage]').getByRole('button', { name: 'Stop showing' }).click()
-
-  await gus.says('@Oxa make a poll: Lunch at noon? Pizza or sushi')
-  const card = hana.page.getByRole('dialog', { name: 'Oxa needs your go-ahead' })
-  await expect(card).toContainText('Lunch at noon?')
-  await expect(gus.button('Yes, do it')).toHaveCount(0)
-  await card.getByRole('button', { name: 'Yes, do it' }).click()
-  await gus.readsInChat('Put a poll on stage')
-  await expect(gus.page.getByRole('main', { name: 'Stage' })).toContainText('Lunch at noon?')
+  await hana.speaks('We decided to launch in May.')
+  await hana.speaks('Hey Oxa, draw a flowchart of idea, draft and launch.')
+  await hana.speaks('Oxa, show everyone the notes.')
+  await expect(hana.page.locator('[data-oxa-stage]')).toContainText('We decided to launch in May.')
 
   await hana.endsForAll()
   await hana.isOnExitPage('ended')
   await hana.opens('/MeetingNotes')
-  await expect(hana.page.getByText('launch in May').first()).toBeVisible()
+  await hana.presses(/I noted 1 decision/)
+  await hana.reads('We decided to launch in May.')
+})
+
+test('a guest asks Oxa for a poll, and it goes on stage when the host says yes', async ({ person }) => {
+  const hana = await person('Hana', { signedIn: true })
+  const gus = await person('Gus')
+  await hana.enters()
+  await hana.opensTab('Oxa')
+  await hana.presses('Invite Oxa')
+  await gus.enters()
+
+  await gus.says('@Oxa make a poll: Lunch at noon? Pizza or sushi')
+  await gus.readsInChat('I need a go-ahead from a host')
+  await expect(gus.button('Yes, do it')).toHaveCount(0)
+  await hana.presses('Yes, do it')
+  await gus.readsInChat('Put a poll on stage')
+  await expect(gus.page.getByRole('main', { name: 'Stage' })).toContainText('Lunch at noon?')
 })
