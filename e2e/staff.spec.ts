@@ -20,7 +20,7 @@ test('staff find a customer, look at their account, and sign their open page out
 
   await adam.presses('Force logout')
   await adam.reads('No active sessions')
-  await expect(hana.button('Sign In')).toBeVisible()
+  await hana.reads("You're signed out")
   await adam.presses('Audit Log')
   await adam.reads('Ended all sessions')
   await adam.reads('Closed the read-only view')
