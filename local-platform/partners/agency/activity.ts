@@ -1,0 +1,63 @@
+import type { AgencyActivity } from '@protocol/partners/agency'
+import { text } from '@/lib/language/text'
+import { recordKind } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import type { PortalVisit, StoredAgency } from './agencies'
+
+const TYPE_LABELS = {
+  member: text('Member'),
+  communication: text('Communication'),
+  support: text('Support'),
+  billing: text('Billing'),
+  security: text('Security'),
+  system: text('System'),
+}
+
+interface Activity {
+  type: keyof typeof TYPE_LABELS
+  actionLabel: string
+  actorName: string
+  targetName: string
+  summary: string
+}
+
+const ACTIVITY = recordKind<Activity>('agency-activity', [['ownerId', 'type']])
+
+const MOST_SHOWN = 1_000
+
+/** Adds a line to the agency's activity log. */
+export function logActivity({ records }: Platform, { ownerId }: StoredAgency, entry: Activity): void {
+  records.of(ACTIVITY).create({ ...entry, ownerId })
+}
+
+/** The same for what somebody did in the portal. */
+export const logAction = (
+  platform: Platform,
+  { caller, agency }: PortalVisit,
+  entry: Omit<Activity, 'actorName'>,
+) => logActivity(platform, agency, { ...entry, actorName: caller.user.name })
+
+/** The newest entries; the counts are those of all. */
+export function showActivity({ records }: Platform, { ownerId }: StoredAgency): AgencyActivity {
+  const log = records.of(ACTIVITY)
+  const count = (type: Activity['type']) => log.count({ ownerId, type })
+  return {
+    activity: log
+      .list({ ownerId }, { descending: true, limit: MOST_SHOWN })
+      .map(({ id, createdAt, type, actionLabel, actorName, targetName, summary }) => ({
+        id,
+        createdAt,
+        typeLabel: TYPE_LABELS[type],
+        actionLabel,
+        actorName,
+        targetName,
+        summary,
+      })),
+    counts: {
+      total: log.count({ ownerId }),
+      member: count('member'),
+      billing: count('billing'),
+      system: count('system'),
+    },
+  }
+}

@@ -1,0 +1,122 @@
+import {
+  type AgencyColors,
+  type AgencyFont,
+  type AgencyHandoff,
+  type AgencyNotification,
+  DEFAULT_STORAGE_LIMIT_GB,
+} from '@protocol/partners/agency'
+import type { FastifyRequest } from 'fastify'
+import { AGENCY_BRAND_COLOR_DEFAULTS } from '@/lib/branding/agencyBrand'
+import { text } from '@/lib/language/text'
+import { type Caller, isRoomScoped } from '../../accounts/users/callers'
+import { USERS } from '../../accounts/users/users'
+import { letter } from '../../ground/letters'
+import { forbidden } from '../../ground/refusal'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { WORKSPACES } from '../../workspace/account/accountFamily'
+import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
+
+/** A partner that runs member accounts under its own brand. The record's owner is the partner's account. */
+export interface Agency {
+  name: string
+  supportEmail: string
+  /** How its subscription stands. */
+  status: 'active' | 'trial' | 'past_due' | 'suspended' | 'cancelled'
+  logoUrl: string
+  faviconUrl: string
+  colors: AgencyColors
+  fontFamily: AgencyFont
+  /** In lower case; empty for none. */
+  domain: string
+  domainVerified: boolean
+  sslActive: boolean
+  storageLimitGb: number
+  emailNotifications: Record<AgencyNotification, boolean>
+  /** Who the hand-off mails of its clinics come from. Where they go is in `HANDOFF_DEFAULTS`. */
+  handoffSender: Pick<AgencyHandoff, 'senderName' | 'senderEmail' | 'replyToEmail'>
+  salesPage: { headline: string; text: string }
+}
+
+export type StoredAgency = Stored<Agency> & { ownerId: string }
+
+export const AGENCIES = recordKind<Agency>('agency', ['domain', 'name'])
+
+type Ground = Pick<Platform, 'records'>
+
+/** The agency of an account with white label; it is made at the first need. */
+export function agencyOf({ records }: Ground, ownerId: string): StoredAgency {
+  const known = records.of(AGENCIES).find({ ownerId })
+  if (known) return { ...known, ownerId }
+  const owner = records.of(USERS).need(ownerId)
+  const made = records.of(AGENCIES).create({
+    ownerId,
+    name: records.of(WORKSPACES).find({ ownerId })?.companyName || owner.name,
+    supportEmail: owner.email,
+    status: 'active',
+    logoUrl: '',
+    faviconUrl: '',
+    colors: AGENCY_BRAND_COLOR_DEFAULTS,
+    fontFamily: 'Inter',
+    domain: '',
+    domainVerified: false,
+    sslActive: false,
+    storageLimitGb: DEFAULT_STORAGE_LIMIT_GB,
+    emailNotifications: { newMember: true, storage: true, support: true, billing: true },
+    handoffSender: { senderName: '', senderEmail: '', replyToEmail: '' },
+    salesPage: { headline: '', text: '' },
+  })
+  return { ...made, ownerId }
+}
+
+/** The agency that this account is; null for any other account. */
+export const findAgency = (ground: Ground, accountId: string): StoredAgency | null =>
+  ground.records.of(USERS).get(accountId)?.whitelabelEnabled === true ? agencyOf(ground, accountId) : null
+
+/** The agency that this account is a member of. */
+export const findAgencyAbove = (ground: Ground, accountId: string): StoredAgency | null =>
+  findAgency(ground, ground.records.of(USERS).get(accountId)?.clientId ?? '')
+
+/** Somebody at work in the portal. */
+export interface PortalVisit {
+  caller: Caller
+  agency: StoredAgency
+}
+
+/** Lets in the owner of an agency, and the admins of its whole workspace. */
+export function needAgency(platform: Platform, request: FastifyRequest): PortalVisit {
+  const caller = platform.callers.need(request)
+  const agency = findAgency(platform, caller.accountId)
+  if (!agency) throw forbidden(text('The agency portal is for white-label partners.'))
+  if (caller.role !== 'owner' && (caller.role !== 'admin' || isRoomScoped(caller)))
+    throw forbidden(text('Only the owner and the admins of an agency can open its portal.'))
+  return { caller, agency }
+}
+
+/** The agency's own account, then those of its members. */
+export const accountIdsOf = ({ records }: Ground, { ownerId }: StoredAgency): string[] => [
+  ownerId,
+  ...records
+    .of(CLIENT_MEMBERS)
+    .list({ ownerId })
+    .map(({ userId }) => userId),
+]
+
+/** This platform under the agency's domain; empty without one. */
+export const siteOf = ({ origin }: Platform, { domain }: Agency): string =>
+  domain && Object.assign(new URL(origin), { hostname: domain }).origin
+
+/** The same, but only once members can be sent there. */
+export const liveSiteOf = (platform: Platform, agency: Agency): string =>
+  agency.domainVerified && agency.sslActive ? siteOf(platform, agency) : ''
+
+/** Mails the agency's support address, unless it has switched off news of this kind. */
+export function notifyAgency(
+  { outbox }: Platform,
+  agency: Agency,
+  kind: AgencyNotification,
+  subject: string,
+  ...lines: string[]
+) {
+  if (agency.emailNotifications[kind]) outbox.send(letter({ to: agency.supportEmail, subject, lines }))
+}

@@ -1,0 +1,148 @@
+import {
+  type AgencyMember,
+  type AgencyMembers,
+  type AgencyRoom,
+  type AgencyUsageReport,
+  FLAGGED_STORAGE_GB,
+} from '@protocol/partners/agency'
+import { type User, USERS } from '../../accounts/users/users'
+import { oneOf } from '../../ground/storage/conditions'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { CLIENT_MEMBERS, type ClientMember } from '../../workspace/members/clientMembers'
+import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
+import type { StoredAgency } from './agencies'
+
+const GB = 1024 ** 3
+const MONTHS_OF_HISTORY = 6
+const RECENT_RECORDINGS = 10
+
+const gigabytesOf = ({ file }: StoredRecording) => (file?.size ?? 0) / GB
+const secondsOf = ({ file }: StoredRecording) => file?.duration ?? 0
+const percentOf = (part: number, whole: number) => Math.round((part / whole) * 100)
+
+/** The storage that some recordings take, in gigabytes. */
+export const storageOf = (recordings: readonly StoredRecording[]) =>
+  recordings.reduce((sum, recording) => sum + gigabytesOf(recording), 0)
+
+function storageBy(recordings: readonly StoredRecording[], field: 'ownerId' | 'roomId') {
+  const sums = new Map<string | null, number>()
+  for (const recording of recordings)
+    sums.set(recording[field], (sums.get(recording[field]) ?? 0) + gigabytesOf(recording))
+  return sums
+}
+
+/** The owner has no place among the members. */
+function showMember(
+  user: Stored<User>,
+  place: Stored<ClientMember> | undefined,
+  storageUsedGb = 0,
+): AgencyMember {
+  return {
+    id: place?.id ?? user.id,
+    name: user.name,
+    email: user.email,
+    status: user.staffBlock ? 'paused' : place?.status === 'suspended' ? 'suspended' : 'active',
+    isOwner: !place,
+    storageFlagged: place?.status === 'flagged' || storageUsedGb >= FLAGGED_STORAGE_GB,
+    storageUsedGb,
+    lastActiveAt: user.lastActiveAt ?? null,
+    joinedAt: (place ?? user).createdAt,
+  }
+}
+
+/** An agency's people with their rooms and recordings, read once for one answer. */
+export function readHoldings({ records }: Platform, { ownerId, storageLimitGb }: StoredAgency) {
+  const places = new Map(
+    records
+      .of(CLIENT_MEMBERS)
+      .list({ ownerId })
+      .map((place) => [place.userId, place]),
+  )
+  const accounts = oneOf([ownerId, ...places.keys()])
+  const users = records.of(USERS).list({ id: accounts })
+  const names = new Map<string | null, string>(users.map(({ id, name }) => [id, name]))
+  const recordings = records
+    .of(RECORDINGS)
+    .list({ ownerId: accounts, recordingType: null }, { orderBy: 'startedAt', descending: true })
+  const [ofAccount, ofRoom] = [storageBy(recordings, 'ownerId'), storageBy(recordings, 'roomId')]
+  const members = users.map((user) => showMember(user, places.get(user.id), ofAccount.get(user.id)))
+  const rooms = records
+    .of(ROOMS)
+    .list({ ownerId: accounts, isStudioRoom: null })
+    .map((room): AgencyRoom => {
+      const storageUsedGb = ofRoom.get(room.id) ?? 0
+      return {
+        id: room.id,
+        name: room.name,
+        assignedMember: room.ownerId === ownerId ? null : { name: names.get(room.ownerId) ?? '' },
+        storageUsedGb,
+        storagePercent: percentOf(storageUsedGb, storageLimitGb),
+        storageStatus: storageUsedGb >= FLAGGED_STORAGE_GB ? 'flagged' : 'active',
+      }
+    })
+  return { members, rooms, recordings }
+}
+
+export const countMembers = (members: readonly AgencyMember[]): AgencyMembers['counts'] => ({
+  activeMembers: members.filter(({ status }) => status === 'active').length,
+  suspendedMembers: members.filter(({ status }) => status === 'suspended').length,
+  storageFlagged: members.filter(({ storageFlagged }) => storageFlagged).length,
+})
+
+export function countRooms(rooms: readonly AgencyRoom[]) {
+  const roomsAssigned = rooms.filter(({ assignedMember }) => assignedMember).length
+  return {
+    roomsTotal: rooms.length,
+    roomsAssigned,
+    roomsUnassigned: rooms.length - roomsAssigned,
+    roomsFlagged: rooms.filter(({ storageStatus }) => storageStatus === 'flagged').length,
+  }
+}
+
+export function showMembers(platform: Platform, agency: StoredAgency): AgencyMembers {
+  const { members } = readHoldings(platform, agency)
+  return { members, counts: countMembers(members) }
+}
+
+/** How much of today's storage was there at the end of each of the last months. */
+function storageHistory(recordings: readonly StoredRecording[], now: Date) {
+  const monthStart = (back: number) => new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - back))
+  return Array.from({ length: MONTHS_OF_HISTORY }, (_, position) => {
+    const back = MONTHS_OF_HISTORY - 1 - position
+    const end = monthStart(back - 1).toISOString()
+    return {
+      label: monthStart(back).toLocaleString('en-US', { month: 'short', timeZone: 'UTC' }),
+      storageGb: storageOf(recordings.filter(({ startedAt }) => startedAt < end)),
+    }
+  })
+}
+
+export function showUsage(platform: Platform, agency: StoredAgency): AgencyUsageReport {
+  const { rooms, recordings } = readHoldings(platform, agency)
+  const { storageLimitGb } = agency
+  const totalStorageGb = storageOf(recordings)
+  return {
+    rooms: rooms.toSorted((one, other) => other.storageUsedGb - one.storageUsedGb),
+    summary: {
+      totalStorageGb,
+      storageLimitGb,
+      availableStorageGb: Math.max(0, storageLimitGb - totalStorageGb),
+      storagePercent: percentOf(totalStorageGb, storageLimitGb),
+      roomsFlagged: countRooms(rooms).roomsFlagged,
+      recordingCount: recordings.length,
+      recordingDurationSeconds: recordings.reduce((sum, recording) => sum + secondsOf(recording), 0),
+    },
+    history: storageHistory(recordings, new Date(platform.clock.now())),
+    recentRecordings: recordings.slice(0, RECENT_RECORDINGS).map((recording) => ({
+      id: recording.id,
+      name: recording.name,
+      createdAt: recording.startedAt,
+      roomName: recording.roomName,
+      storageGb: gigabytesOf(recording),
+      durationSeconds: secondsOf(recording),
+      status: recording.status,
+    })),
+  }
+}
