@@ -28,7 +28,7 @@ test('two people speak, one reads along in Spanish, and their words outlast the 
   type Listed = { recordings: { recordingType: string; meetingId: string; sessionId: string }[] }
   const { recordings } = await platform.call<Listed>('GET', '/api/recording/user/list', undefined, hana.token)
   const kept = recordings.find(({ recordingType }) => recordingType === 'transcript_only')
-  const { segments } = await platform.call(
+  const { segments } = await platform.call<{ segments: object[] }>(
     'GET',
     `/api/transcript/${kept?.meetingId}/${kept?.sessionId}`,
     undefined,

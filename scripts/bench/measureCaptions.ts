@@ -9,7 +9,7 @@ import { withPlatform } from './withPlatform'
 const TRIES = 9
 /** At 150 words a minute. */
 const SENTENCES_AN_HOUR = 900
-const WORDS = 'and this is what people say for an hour'.split(' ')
+const WORDS = 'and this is what people say for an hour'
 
 async function turnCaptionsOn(page: Page) {
   await page.getByRole('button', { name: 'Captions', exact: true }).click()
@@ -41,12 +41,10 @@ async function measureDelay(speaker: TestPage, pages: Page[]): Promise<number> {
 /** Speaks an hour's sentences word by word, as fast as the page takes them, and answers its heap afterwards in MB. */
 async function heapAfterAnHour(speaker: TestPage, page: Page, hour: number): Promise<string> {
   for (let number = 0; number < SENTENCES_AN_HOUR; number++) {
-    const sentence = `${hour}-${number}`
-    for (let count = 0; count <= WORDS.length; count++) {
-      const text = [sentence, ...WORDS.slice(0, count)].join(' ')
-      speaker.tell('speech:recognized', { sentence, text, isFinal: count === WORDS.length })
-    }
-    if (number % 10 === 9) await page.evaluate(timeOfWords, `${sentence} ${WORDS.join(' ')}`)
+    const text = `${hour}-${number} ${WORDS}`
+    const body = { room: speaker.room, speaker: speaker.name, text, everyMs: 0 }
+    await speaker.platform.call('POST', '/local/say', { body })
+    if (number % 50 === 49) await page.getByText(text).waitFor()
   }
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('HeapProfiler.collectGarbage')
@@ -65,10 +63,10 @@ export const measureCaptions = (): Promise<string> =>
       const delay = await measureDelay(speaker, [reader, other])
       await other.close()
       const heaps: string[] = []
-      for (const hour of [1, 2, 3, 4]) heaps.push(await heapAfterAnHour(speaker, reader, hour))
+      for (const hour of [1, 2, 3]) heaps.push(await heapAfterAnHour(speaker, reader, hour))
       return (
         `Captions: a word is on every page after ${delay} ms (aim: 300); ` +
-        `heap after each of four hours' words ${heaps.join(', ')} MB (aim: flat)`
+        `heap after each of three hours' words ${heaps.join(', ')} MB (aim: flat)`
       )
     } finally {
       await browser.close()

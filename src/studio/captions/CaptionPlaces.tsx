@@ -1,5 +1,5 @@
 import { Captions } from 'lucide-react'
-import { useState } from 'react'
+import { Suspense, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
@@ -8,6 +8,9 @@ import { useStudio } from '../state/useStudio'
 import { captionsOf, toggleCaptionsPanel } from './captionsOf'
 import { speechTranslationOf } from './translation/SpeechTranslationState'
 
+const Hearing = lazyExtra(() => import('./service/CaptionsService'))
+const Reading = lazyExtra(() => import('./service/runCaptions'))
+const Speaking = lazyExtra(() => import('./service/speakToAgent'))
 const Bar = lazyExtra(() => import('./bar/StudioCaptionsBar'))
 const Panel = lazyExtra(() => import('./panel/StudioCaptionsPanel'))
 
@@ -26,6 +29,21 @@ export function CaptionsControl() {
       aria-expanded={isPanelOpen}
       onClick={() => toggleCaptionsPanel(studio)}
     />
+  )
+}
+
+/** What runs in the background. Only listening for the agent is loaded with the page. */
+export function CaptionServices() {
+  const [isOn, isTranscribing] = useLive(captionsOf(useStudio()), (state) => [
+    state.isOn,
+    state.isTranscribing,
+  ])
+  return (
+    <>
+      <Hearing />
+      <Suspense>{isOn && <Reading />}</Suspense>
+      <Suspense>{isTranscribing && <Speaking />}</Suspense>
+    </>
   )
 }
 

@@ -1,5 +1,6 @@
 import { followOxa, lendPageToOxa } from '../assistant/oxaOf'
 import { muteSoundsWhileRecording } from '../broadcast/recording/muteSoundsWhileRecording'
+import { CaptionServices } from '../captions/CaptionPlaces'
 import { followMediaAccess } from '../media/access/followMediaAccess'
 import { reportVisitReady } from '../media/access/reportVisitReady'
 import { StudioDevices } from '../media/devices/StudioDevices'
@@ -83,11 +84,7 @@ export const SERVICES: readonly PlaceEntry[] = [
   },
   { id: 'recording-sounds', Part: service(muteSoundsWhileRecording), isShown: forPeople },
   { id: 'whiteboard', Part: lazyExtra(() => import('../production/whiteboard/WhiteboardService')) },
-  {
-    id: 'captions',
-    Part: lazyExtra(() => import('../captions/service/CaptionsService')),
-    isShown: forPeople,
-  },
+  { id: 'captions', Part: CaptionServices, isShown: forPeople },
   { id: 'assistant', Part: service(followOxa) },
   { id: 'assistant-tools', Part: service(lendPageToOxa), isShown: forManagers },
   { id: 'chat', Part: ChatService, isShown: forPeople },

@@ -1,6 +1,7 @@
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/text'
 import { logger } from '@/lib/logging/logger'
+import { service } from '../../places/service'
 import type { Studio } from '../../state/Studio'
 import { watch } from '../../state/watch'
 import { captionLanguage } from '../captionPreferences'
@@ -26,8 +27,7 @@ async function ensureAgent(studio: Studio, channel: string, signal: AbortSignal)
 }
 
 /** Turns what the agent hears into this person's caption lines, until the signal aborts. */
-export function runCaptions(studio: Studio, signal: AbortSignal): void {
-  if (signal.aborted) return
+function runCaptions(studio: Studio, signal: AbortSignal): void {
   const captions = captionsOf(studio)
   const translator = new CaptionTranslator({
     captionLanguage: captionLanguage.get(),
@@ -53,3 +53,5 @@ export function runCaptions(studio: Studio, signal: AbortSignal): void {
   }
   watch(studio.mediaAccess, requestedChannelOf, (channel) => void start(channel), signal)
 }
+
+export default service(runCaptions)

@@ -1,5 +1,6 @@
 import { LOCAL_MEDIA_APP_ID } from '@protocol/mediaSignalling'
 import { createStillWanted } from '@/lib/async/stillWanted'
+import { service } from '../../places/service'
 import type { Studio } from '../../state/Studio'
 import { watchAll } from '../../state/watch'
 import { captionLanguage } from '../captionPreferences'
@@ -9,7 +10,7 @@ import { recognizeOwnSpeech } from './recognizeOwnSpeech'
  * Tells the running agent which language this person speaks. The agent of the local media network hears no sound, so
  * there it also gets the words that the browser recognises, while the microphone is on.
  */
-export function speakToAgent(studio: Studio, signal: AbortSignal): void {
+function speakToAgent(studio: Studio, signal: AbortSignal): void {
   const { room, media, mediaAccess } = studio
   const recognitions = createStillWanted(signal)
   const readFacts = () => {
@@ -34,3 +35,5 @@ export function speakToAgent(studio: Studio, signal: AbortSignal): void {
     signal,
   )
 }
+
+export default service(speakToAgent)
