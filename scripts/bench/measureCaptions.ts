@@ -13,8 +13,9 @@ const WORDS = 'and this is what people say for an hour'
 
 async function turnCaptionsOn(page: Page) {
   await page.getByRole('button', { name: 'Captions', exact: true }).click()
+  const started = page.waitForResponse(/stt\/ensure-auto/)
   await page.getByRole('switch', { name: 'Turn live captions on' }).click()
-  await page.getByText('Waiting for speech…').last().waitFor()
+  await started
   await page.keyboard.press('Escape')
 }
 
