@@ -60,7 +60,7 @@ interface Attempt {
 }
 
 /** Junk in every place of a request, and in turn the id of one record of each kind that the host has. */
-function attemptsOn({ url }: ListedRoute, samples: Row[]): Attempt[] {
+function attemptsOn({ url }: ListedRoute, samples: Row[]) {
   const attempt = (value: unknown, inPath: string, kind = 'element'): Attempt => {
     const path = url
       .replace(/:(name|kind)(?=\/:|$)/, (param) => (url.includes('/entities/') ? kind : param))
@@ -82,7 +82,11 @@ function attemptsOn({ url }: ListedRoute, samples: Row[]): Attempt[] {
     .map(({ kind, id }) => attempt(id, id, kind.replace('entity:', '')))
   const unfiltered = aimed.map(({ path }) => ({ path: path.replace(/\?.*/, ''), body: `{"name":"Taken"}` }))
   const forms = JUNK_FORMS.map((form) => ({ ...attempt('demo', 'demo'), ...form }))
-  return [...broken, ...forms, ...junk, attempt('demo', 'demo'), ...aimed, ...unfiltered]
+  return {
+    unreadable: [...broken, ...forms],
+    junk: [...junk, attempt('demo', 'demo')],
+    aimed: [...aimed, ...unfiltered],
+  }
 }
 
 async function send(
@@ -103,14 +107,24 @@ async function send(
   }
 }
 
+/** A route that shuts a caller out whatever they name is not tried with each kind of record as well. */
+async function sendAll(route: ListedRoute, attempts: ReturnType<typeof attemptsOn>, token?: string) {
+  const sendEach = (some: Attempt[]) => Promise.all(some.map((attempt) => send(route, attempt, token)))
+  const [unreadable, junk] = await Promise.all([sendEach(attempts.unreadable), sendEach(attempts.junk)])
+  const isShut = junk.every(
+    ({ status }) => status === 401 || (status === 403 && route.url.includes('/admin/')),
+  )
+  return [...unreadable, ...junk, ...(isShut ? [] : await sendEach(attempts.aimed))]
+}
+
 /** What is wrong with a route, in sentences. */
 async function findFaults(route: ListedRoute, samples: Row[], token: string): Promise<string[]> {
   const before = new Map(hostRecords().map((row) => [row.id, row]))
   const failures = vi.spyOn(console, 'error').mockImplementation(() => {})
   failures.mockClear()
   const attempts = attemptsOn(route, samples)
-  const asGuest = await Promise.all(attempts.map((attempt) => send(route, attempt)))
-  const asStranger = await Promise.all(attempts.map((attempt) => send(route, attempt, token)))
+  const asGuest = await sendAll(route, attempts)
+  const asStranger = await sendAll(route, attempts, token)
   const cause = String(failures.mock.calls[0]?.[1]?.stack).split('\n', 3).join(' ')
   const needsSession = asGuest.some(({ status }) => status === 401)
   const forbidden = [PRIVATE_MARK, 'scrypt$', ...(needsSession && !route.isOpenToVisitors ? [NAME_MARK] : [])]
@@ -126,7 +140,8 @@ async function findFaults(route: ListedRoute, samples: Row[], token: string): Pr
   )
   const after = hostRecords()
   const changed = after.find(({ id, body }) => before.get(id)?.body !== body)
-  const removed = [...before.values()].find(({ id }) => !after.some((row) => row.id === id))
+  const kept = new Set(after.map(({ id }) => id))
+  const removed = [...before.values()].find(({ id }) => !kept.has(id))
   if (removed) faults.push(`lets an outsider remove a "${removed.kind}" of another account`)
   if (changed && !route.isOpenToVisitors) {
     faults.push(`lets an outsider write a "${changed.kind}" of another account (if meant: OPEN_TO_VISITORS)`)
@@ -134,15 +149,15 @@ async function findFaults(route: ListedRoute, samples: Row[], token: string): Pr
   return faults
 }
 
-it(
-  'no route fails on junk, or shows or changes anything of another account',
+it.each(['GET', 'POST', 'PUT', 'PATCH', 'DELETE'])(
+  'no %s route fails on junk, or shows or changes anything of another account',
   { timeout: 300_000 },
-  async () => {
+  async (wanted) => {
     const { body } = await platform.call('GET', '/local/routes')
     const routes = (body as ListedRoute[]).filter(
-      ({ method, url }) => /^\/api\/[^*]/.test(url) && method !== 'HEAD',
+      ({ method, url }) => /^\/api\/[^*]/.test(url) && method === wanted,
     )
-    expect(routes).toContainEqual(expect.objectContaining({ method: 'PUT', url: '/api/entities/:name/:id' }))
+    expect(routes).not.toEqual([])
     const samples = [...new Map(hostRecords().map((row) => [row.kind, row])).values()]
     const faults: string[] = []
     let token = ''

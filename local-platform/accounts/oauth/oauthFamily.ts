@@ -48,7 +48,7 @@ export const oauthFamily: Family = {
     api.get('/oauth/me', (request) => {
       const grant = findGrant(platform, tokenOf(request))
       const user = grant && records.of(USERS).get(grant.userId)
-      if (!user) throw notSignedIn()
+      if (!user || user.staffBlock) throw notSignedIn()
       return { id: user.id, email: user.email, name: user.name }
     })
   },

@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto'
 import type { IntakeWebinar } from '@protocol/webhooks'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import { listenForWebhooks } from '../webhooks/listenForWebhooks'
 import { FAILURES_UNTIL_RECONNECT, WEBHOOKS } from '../webhooks/outboundWebhooks'
@@ -157,6 +157,13 @@ it('lets a key work until it is revoked or its maker loses the right, and leaves
   await scheduleWebinar('Heard by one')
   await vi.waitFor(() => expect(receiver.received.at(-1)?.body).toContain('Heard by one'))
   expect(receiver.received).toHaveLength(4)
+})
+
+it('takes no key of an account that staff have closed', async () => {
+  const { key } = (await ask('POST', '/api-keys', { name: 'Own' })).data
+  const users = test.platform.records.of(USERS)
+  users.update(users.find({ email: 'host@example.com' })!.id, { staffBlock: 'disabled' })
+  expect((await call('GET', '/v1/webinars', undefined, key)).status).toBe(401)
 })
 
 it('keeps a calendar in step with the schedule until the consent expires', async () => {

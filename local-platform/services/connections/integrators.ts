@@ -8,9 +8,11 @@ import type { Platform } from '../../platform'
  * and for admins of all rooms. Keys and hooks ask this each time they are used: they end with their maker's right.
  */
 export function findIntegratedAccount({ records }: Platform, userId: string): string | null {
+  const user = records.of(USERS).get(userId)
+  if (!user || user.staffBlock) return null
   const member = records.of(TEAM_MEMBERS).find({ userId, status: 'active' })
   if (member) return member.role === 'admin' && member.allRooms ? member.ownerId : null
-  return records.of(USERS).get(userId)?.ownsWorkspace ? userId : null
+  return user.ownsWorkspace ? userId : null
 }
 
 /** The caller's workspace, or a refusal for those who may not manage its integrations. */
