@@ -1,0 +1,13 @@
+import { DAY_MS, isoToZonedLocal, toWallTime, zonedLocalToIso } from '@/lib/time/wallClock'
+
+/** The moment that a date-time input names in a zone; empty for a time that the zone's clocks never show. */
+export function readExpiryInput(input: string, zone: string): string {
+  const moment = zonedLocalToIso(input, zone)
+  return moment && isoToZonedLocal(moment, zone) === input ? moment : ''
+}
+
+/** The last minute of the day that lies some days ahead in a zone. */
+export function endOfDayIn(days: number, zone: string, now = Date.now()): string {
+  const day = new Date(toWallTime(now, zone) + days * DAY_MS).toISOString().slice(0, 10)
+  return zonedLocalToIso(`${day}T23:59`, zone) ?? ''
+}

@@ -1,0 +1,59 @@
+import { idText, listOf, recordOf, textOf } from '@protocol/fields'
+import { useEffect, useState } from 'react'
+import { requestJson } from '@/lib/api/requestJson'
+import { type Translate, translate } from '@/lib/language/translate'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { getUserId } from '@/lib/session/user'
+
+/** An active member of the workspace's team, who can sign on the host's side. */
+export interface HostTeamMember {
+  userId: string
+  name: string
+  email: string
+  role: string
+}
+
+const NOBODY: readonly HostTeamMember[] = []
+
+/** By the id of the user who asked, so that the next account on this page never sees another's team. */
+const knownTeams = new Map<string, readonly HostTeamMember[]>()
+
+async function readTeam(signal: AbortSignal): Promise<HostTeamMember[]> {
+  const { data } = await requestJson('/team/members', { signal, cache: 'no-store' })
+  return listOf(data)
+    .map(recordOf)
+    .filter(({ userId, status }) => /^[a-f0-9]{24}$/.test(idText(userId)) && status === 'active')
+    .map((member) => ({
+      userId: idText(member.userId),
+      name: textOf(member.name) || textOf(member.user_email) || translate('Team member'),
+      email: textOf(member.user_email),
+      role: textOf(member.role),
+    }))
+}
+
+/** A member as a list of choices names them. */
+export const memberLabel = ({ name, role }: HostTeamMember, t: Translate): string =>
+  role === 'owner' ? t('{name} (owner)', { name }) : name
+
+/** The signed-in user's team. It is read once for each user; a failure is tried again by the next who asks. */
+export function useTeamMembers(enabled = true) {
+  const userId = getUserId(useAuth().user)
+  const [answer, setAnswer] = useState<{ userId: string; members?: readonly HostTeamMember[] }>()
+  const isAnswered = answer?.userId === userId
+  const members = (isAnswered ? answer.members : undefined) ?? knownTeams.get(userId)
+  const loading = enabled && !members && !isAnswered
+  useEffect(() => {
+    if (!loading) return undefined
+    const life = new AbortController()
+    readTeam(life.signal).then(
+      (team) => {
+        if (life.signal.aborted) return
+        knownTeams.set(userId, team)
+        setAnswer({ userId, members: team })
+      },
+      () => life.signal.aborted || setAnswer({ userId }),
+    )
+    return () => life.abort()
+  }, [loading, userId])
+  return { members: members ?? NOBODY, loading, failed: isAnswered && !members }
+}
