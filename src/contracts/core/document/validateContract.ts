@@ -112,7 +112,9 @@ function* settingsProblems({ settings, expiresAt }: ContractDraft, sentCopy: boo
     yield problem('consent', 3, sentence, { max: CONSENT_TEXT_MAX_LENGTH })
   }
   // A template may keep a date that has passed: only its copies have links.
-  const isWrong = sentCopy ? isContractExpired(expiresAt) : expiresAt && Number.isNaN(Date.parse(expiresAt))
+  const isWrong = sentCopy
+    ? isContractExpired(expiresAt)
+    : expiresAt !== null && Number.isNaN(Date.parse(expiresAt))
   if (isWrong) yield problem('expiry', 3, text('Choose a valid link expiry.'))
 }
 

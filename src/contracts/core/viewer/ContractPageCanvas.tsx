@@ -5,6 +5,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useElementSize } from '@/lib/look/useElementSize'
 import { isContractFieldType } from '../document/fields'
+import { FieldOutline } from './FieldOutline'
 import { PageField, type PageFieldProps } from './PageField'
 import type { PageRegistry } from './usePageRegistry'
 import { useIsNearView, usePagePicture } from './usePagePicture'
@@ -67,6 +68,7 @@ export function ContractPageCanvas(props: ContractPageCanvasProps) {
     const { x, y } = pointOn(event.currentTarget, event)
     props.onPlace?.(type, index, x, y)
   }
+  const activeRole = props.recipients?.find(({ roleId }) => roleId === props.activeRoleId)
   const number = { value: index + 1 }
   return (
     <section
@@ -99,6 +101,9 @@ export function ContractPageCanvas(props: ContractPageCanvasProps) {
         {props.fields?.map((field) => (
           <PageField {...props} key={field.id} field={field} />
         ))}
+        {editable && activeType && isPainted && canvas && (
+          <FieldOutline canvas={canvas} geometry={geometry} type={activeType} color={activeRole?.color} />
+        )}
         {props.annotatable && isNear && (
           <Suspense>
             <ContractMarksLayer index={index} />

@@ -6,6 +6,8 @@ import { clampFieldGeometry, type FieldBox } from '../document/fields'
 import { getSignatureFontFamily } from '../signature/signatureFonts'
 
 const UNASSIGNED_COLOR = '#b91c1c'
+/** A hand trembles: a press that moves less than this only selects. */
+const DRAG_FROM_PX = 3
 
 export interface PageFieldProps {
   field: ContractViewField
@@ -76,7 +78,7 @@ function useFieldDrag({ field, onSelect, onEdit }: PageFieldProps) {
     onPointerMove({ pointerId, clientX, clientY }: PointerEvent) {
       if (drag.current?.pointerId !== pointerId) return
       const { x, y, sheet } = drag.current
-      if (preview || clientX !== x || clientY !== y)
+      if (preview || Math.hypot(clientX - x, clientY - y) >= DRAG_FROM_PX)
         setPreview(dragged(field, mode, (clientX - x) / sheet.width, (clientY - y) / sheet.height))
     },
     onPointerUp: end,
