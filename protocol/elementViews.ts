@@ -22,6 +22,10 @@ const HIDDEN = new Map<string, readonly string[]>([
   ['auction', ['reserve_price']],
   ['presentation', ['notes', 'speaker_notes', 'slides.notes', 'slides.speaker_notes']],
   ['poll', ['votes']],
+  [
+    'contract',
+    ['host_email', 'participant_email', 'integration', 'signatures.ip_address', 'signatures.user_email'],
+  ],
 ])
 
 /** Hidden for every type: who has clicked, and what a host asked the AI for, which may name a price or a code. */

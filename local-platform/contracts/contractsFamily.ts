@@ -2,14 +2,26 @@ import type { Family } from '../platform'
 import { copyChangeRoutes } from './copies/copyChangeRoutes'
 import { copyReadRoutes } from './copies/copyReadRoutes'
 import { stopWritingPdfs } from './copies/signedPdfs'
+import { earlierContractRoutes } from './earlier/earlierContractRoutes'
+import { contractElementRoutes } from './element/contractElementRoutes'
 import { libraryRoutes } from './library/libraryRoutes'
+import { tellRoomsOfContracts } from './live/contractShareHandlers'
+import { liveRoutes } from './live/liveRoutes'
 import { savedSignatureRoutes } from './saved-signatures/savedSignatureRoutes'
 import { sendRoutes } from './sending/sendRoutes'
 import { hostSignRoutes } from './signing/hostSignRoutes'
 import { linkRoutes } from './signing/linkRoutes'
 
 /** Below `/api/contracts-v1`. */
-const ROUTES = [libraryRoutes, copyReadRoutes, copyChangeRoutes, sendRoutes, linkRoutes, hostSignRoutes]
+const ROUTES = [
+  libraryRoutes,
+  copyReadRoutes,
+  copyChangeRoutes,
+  sendRoutes,
+  linkRoutes,
+  hostSignRoutes,
+  liveRoutes,
+]
 
 /** Uploads are the bare bytes of a file. */
 const UPLOAD_TYPES = ['application/pdf', 'image/png', 'application/octet-stream']
@@ -18,6 +30,9 @@ const UPLOAD_TYPES = ['application/pdf', 'image/png', 'application/octet-stream'
 export const contractsFamily: Family = {
   routes(api, platform) {
     savedSignatureRoutes(api, platform)
+    contractElementRoutes(api, platform)
+    earlierContractRoutes(api, platform)
+    tellRoomsOfContracts(platform)
     void api.register(
       async (contracts) => {
         contracts.addContentTypeParser(UPLOAD_TYPES, { parseAs: 'buffer' }, (_, bytes, done) =>
@@ -33,6 +48,8 @@ export const contractsFamily: Family = {
 
   async seed(platform, { hostId, isForChecks }) {
     // The PDF library loads only for those who need samples.
-    if (isForChecks) await (await import('./samples/seedContracts')).seedContracts(platform, hostId)
+    if (!isForChecks) return
+    await (await import('./samples/seedContracts')).seedContracts(platform, hostId)
+    await (await import('./earlier/seedEarlierContracts')).seedEarlierContracts(platform, hostId)
   },
 }

@@ -1,11 +1,14 @@
 import { auctionHandlers } from '../commerce/auctions/auctionHandlers'
 import { checkoutHandlers } from '../commerce/orders/ordersInRooms'
+import { contractElementHandlers } from '../contracts/element/contractElementHandlers'
+import { contractShareHandlers } from '../contracts/live/contractShareHandlers'
 import type { Family } from '../platform'
 import { answerOxaSync, assistantHandlers, followRoomsAsAssistant } from './assistant/assistantHandlers'
 import { breakoutHandlers } from './breakouts/breakoutHandlers'
 import { runTimers } from './breakouts/breakoutTimers'
 import { attachmentRoute } from './chat/attachmentRoute'
 import { chatHandlers } from './chat/chatHandlers'
+import { patientHandlers } from './clinic/patientHandlers'
 import { endMeetingRoute } from './doors/endMeetingRoute'
 import { lookupRoute } from './doors/lookupRoute'
 import { roomPasswordRoutes } from './doors/roomPassword'
@@ -34,6 +37,7 @@ import { pointerHandlers } from './stage/pointerHandlers'
 import { sceneHandlers } from './stage/sceneHandlers'
 import { shareHandlers } from './stage/shareHandlers'
 import { whiteboardHandlers } from './stage/whiteboardHandlers'
+import { followRoomsAsTranslator, translationHandlers } from './translation/translationHandlers'
 import { answerWaitingGuests } from './waiting-room/guestSocket'
 import { restoreWaitingRoom } from './waiting-room/keptGuests'
 import { answerWaitingRoomManagers } from './waiting-room/managerSocket'
@@ -64,9 +68,13 @@ const HANDLERS: Handlers = {
   ...annotationHandlers,
   ...whiteboardHandlers,
   ...breakoutHandlers,
+  ...patientHandlers,
   ...assistantHandlers,
   ...checkoutHandlers,
+  ...contractElementHandlers,
+  ...contractShareHandlers,
   ...speechHandlers,
+  ...translationHandlers,
 }
 
 /** The live rooms: their doors, and the socket that keeps everybody in step. */
@@ -87,6 +95,7 @@ export const liveFamily: Family = {
     setMediaRules(live)
     installRoomSwitches(live)
     followRoomsAsAssistant(live)
+    followRoomsAsTranslator(live)
 
     // After a restart everybody has a while to come back.
     live.rooms.onRestored = (room) => {

@@ -14,6 +14,8 @@ export const EVENT_SIZES: Readonly<Partial<Record<RoomRequestName | (string & {}
   'meeting-state:brand-kit-update': 256_000,
   'meeting-state:prompter-sync': 256_000,
   'meeting-state:annotation-start': 256_000,
+  'meeting-state:contract-signature': 500_000,
+  'meeting-state:contract-update': 256_000,
   'breakout:add-rooms': 256_000,
   'admit-all-participants': 256_000,
   // Of the media network: a session description lists every codec.

@@ -9,6 +9,7 @@ import {
 import { publicElement, publicFields } from '@protocol/elementViews'
 import type { StageElement } from '@protocol/room/records'
 import { auctionSlotsOf, ensureAuctionSession } from '../../commerce/auctions/auctionRuns'
+import { renewContract } from '../../contracts/element/storedContracts'
 import { recordPollVote } from '../../workspace/elements/pollResults'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { runsRoom } from '../rooms/roles'
@@ -86,6 +87,7 @@ export const elementHandlers: Handlers = {
       element._presenterKey = presenterKeyFor(seat, shown, takeOver === true)
     }
     if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)
+    if (element.type === 'contract') element.data = renewContract(seat, shown, element)
     if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
     if (element.type === 'auction')
       Object.assign(

@@ -40,14 +40,7 @@ export const entitiesFamily: Family = {
 
     api.get('/entities/:name/:id', (request: EntityRequest) => needEntity(platform, request, 'view').record)
 
-    api.put('/entities/:name/:id', upTo(MB), (request: EntityRequest) => {
-      const { name, rule, caller, kind, record, ownerId } = needEntity(platform, request, 'change')
-      const content = contentOf(request, record)
-      needOwnLinks(platform, rule, caller, content, record)
-      const changed = kind.update(record.id, content)
-      events.announce('record.updated', ownerId, { kind: name, id: record.id })
-      return changed
-    })
+    api.put('/entities/:name/:id', upTo(MB), (request: EntityRequest) => changeEntity(platform, request))
 
     api.delete('/entities/:name/:id', (request: EntityRequest) => {
       const { name, kind, record, ownerId } = needEntity(platform, request, 'remove')
@@ -81,6 +74,21 @@ export function needEntity(platform: Platform, request: EntityRequest, action: E
   const record = findFor(action)
   if (!record) throw action !== 'view' && findFor('view') ? forbidden() : notFound()
   return { ...opened, record }
+}
+
+/** Stores the fields of a request in its record. `revise` may correct or refuse them first. */
+export function changeEntity(
+  platform: Platform,
+  request: EntityRequest,
+  name = request.params.name,
+  revise: (content: AnyRecord, stored: AnyRecord) => AnyRecord = (content) => content,
+) {
+  const { rule, caller, kind, record, ownerId } = needEntity(platform, request, 'change', name)
+  const content = contentOf(request, record)
+  needOwnLinks(platform, rule, caller, content, record)
+  const changed = kind.update(record.id, revise(content, record))
+  platform.events.announce('record.updated', ownerId, { kind: name, id: record.id })
+  return changed
 }
 
 /** The fields of a request, without those that only the platform writes. */

@@ -80,6 +80,8 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
   'auction-participant': ['sessionId', ['sessionId', 'userId']],
   'auction-payment': ['sessionId'],
   'link-click': ['linkId'],
+  contract: [['ownerId', 'signedAt']],
+  element: ['sharedSourceElementId'],
 }
 
 const kinds = new Map<string, RecordKind<AnyRecord>>()

@@ -1,0 +1,175 @@
+import { isEmailAddress } from '@protocol/emailAddress'
+import { type AnyRecord, cutText, listOf, recordOf, textOf } from '@protocol/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { USERS } from '../../accounts/users/users'
+import { KB, MB, upTo } from '../../ground/http/bodyLimits'
+import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import { letter } from '../../ground/letters'
+import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
+import { badRequest, notFound, Refusal } from '../../ground/refusal'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import {
+  changeEntity,
+  type EntityRequest,
+  needEntity,
+  openEntity,
+} from '../../workspace/entities/entitiesFamily'
+import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
+import { entityKind } from '../../workspace/entities/entityRules'
+import { readSignatureMark } from '../element/readSignatureMark'
+import { withChanges } from '../element/storedContracts'
+
+/** The one link by which an uploaded contract can be signed. */
+interface SignerLink {
+  contractId: string
+  tokenDigest: string
+  signerName: string
+  signerEmail: string
+  expiresAt: number
+}
+
+type LinkRequest = FastifyRequest<{ Params: { token: string } }>
+
+export const UPLOADED_CONTRACTS = entityKind('contract')
+const SIGNER_LINKS = recordKind<SignerLink>('contract-signer-link', ['tokenDigest', 'contractId'])
+const LINK_LIFETIME_MS = 14 * 24 * 60 * 60 * 1000
+const SIGNED_BY_VISITORS = { bodyLimit: 300 * KB, config: { isLargeForGuests: true, isOpenToVisitors: true } }
+
+const firstSignerOf = (contract: AnyRecord) => recordOf(listOf(contract.signers)[0])
+const nameOf = (contract: AnyRecord) => textOf(contract.name) || 'Untitled contract'
+const alreadySigned = () => new Refusal(409, 'This contract has already been signed.')
+
+/** Also a form that was opened before the signature came must not write over it. */
+function needUnlocked({ status }: AnyRecord) {
+  if (status === 'signed' || status === 'expired')
+    throw new Refusal(409, 'This contract is locked and can no longer be changed.')
+}
+
+/** Makes a contract's link, in place of any earlier one, and answers its address. */
+export function createSignerLink(
+  { records, clock, origin }: Platform,
+  { id: contractId, ownerId }: Stored<AnyRecord>,
+  signer: Pick<SignerLink, 'signerName' | 'signerEmail'>,
+): string {
+  const token = newSecret()
+  const links = records.of(SIGNER_LINKS)
+  records.together(() => {
+    links.removeWhere({ contractId })
+    links.create({
+      ...signer,
+      ownerId,
+      contractId,
+      tokenDigest: digestOf(token),
+      expiresAt: clock.now() + LINK_LIFETIME_MS,
+    })
+  })
+  return `${origin}/contracts/sign/${token}`
+}
+
+function sendSignerLink(platform: Platform, request: EntityRequest) {
+  const { rule, caller, kind } = openEntity(platform, request, 'contract')
+  const body = bodyOf(request)
+  const contract = kind.find({ id: body.text('contractId'), ...reachOf(platform, rule, caller, 'change') })
+  if (!contract || !mayByRole(rule, caller, 'change')) throw notFound()
+  needUnlocked(contract)
+  if (contract.status !== 'sent') throw badRequest('Mark this contract as Sent to enable signing.')
+  if (!contract.fileUrl) throw badRequest('No file attached to this contract.')
+  const signerEmail = normalizeEmail(body.text('signerEmail'))
+  if (!isEmailAddress(signerEmail) || signerEmail !== normalizeEmail(textOf(firstSignerOf(contract).email)))
+    throw badRequest('A valid signer email is required before this contract can be sent for signature.')
+
+  const signerName = cutText(body.text('signerName').trim(), 200)
+  const signerUrl = createSignerLink(platform, contract, { signerName, signerEmail })
+  platform.outbox.send(
+    letter({
+      to: signerEmail,
+      subject: `Please sign: ${nameOf(contract)}`,
+      lines: [`${caller.user.name} asks you to review and sign "${nameOf(contract)}".`],
+      links: [{ label: 'Review and sign', address: signerUrl }],
+      smallPrint: 'The link is yours alone, and works for 14 days.',
+    }),
+  )
+  return { signerUrl, emailSent: true }
+}
+
+/** A link ends when its time is up, when the contract goes back to a draft, and when it gets another signer. */
+function openLink({ records, clock }: Platform, request: LinkRequest) {
+  const link = records.of(SIGNER_LINKS).find({ tokenDigest: digestOf(request.params.token) })
+  const contract = link && records.of(UPLOADED_CONTRACTS).get(link.contractId)
+  const invalid = notFound('This signing link is no longer valid.')
+  if (!link || !contract || normalizeEmail(textOf(firstSignerOf(contract).email)) !== link.signerEmail)
+    throw invalid
+  if (contract.status === 'signed') return { link, contract, isSigned: true }
+  if (contract.status === 'expired' || link.expiresAt <= clock.now())
+    throw new Refusal(410, 'This signing link has expired.')
+  if (contract.status !== 'sent') throw invalid
+  return { link, contract, isSigned: false }
+}
+
+function sign(platform: Platform, request: LinkRequest) {
+  const { records, clock, outbox, events } = platform
+  const { contract, isSigned } = openLink(platform, request)
+  const body = bodyOf(request)
+  const name = cutText(body.needText('signerName', 'Add your name before signing.'), 200)
+  const mark = readSignatureMark(body.text('signatureData'), body.text('signatureType'))
+  if (!mark) throw badRequest('Please provide a signature')
+  const signer = firstSignerOf(contract)
+  // The same signature again is a retry after a lost answer.
+  if (isSigned && signer.signature_data === mark.data) return
+  if (isSigned) throw alreadySigned()
+
+  const signedAt = new Date(clock.now()).toISOString()
+  const evidence = {
+    name,
+    signature_data: mark.data,
+    signature_type: mark.method,
+    ip_address: request.ip,
+    signed_at: signedAt,
+  }
+  const signers = [withChanges(signer, evidence), ...listOf(contract.signers).slice(1)]
+  records.of(UPLOADED_CONTRACTS).update(contract.id, { status: 'signed', signedAt, signers })
+  events.announce('record.updated', contract.ownerId, { kind: 'contract', id: contract.id })
+  const to = records.of(USERS).get(contract.ownerId ?? '')?.email
+  const lines = [`${name} has signed "${nameOf(contract)}". You find it under Monetize → Contracts.`]
+  if (to) outbox.send(letter({ to, subject: `Contract Signed: ${nameOf(contract)}`, lines }))
+}
+
+/** Uploaded contracts with one signer: their lock, their link, and the signing by that link. */
+export function earlierContractRoutes(api: FastifyInstance, platform: Platform) {
+  api.put('/entities/contract/:id', upTo(MB), (request: EntityRequest) =>
+    changeEntity(platform, request, 'contract', (content, stored) => {
+      needUnlocked(stored)
+      return content
+    }),
+  )
+
+  api.delete('/entities/contract/:id', (request: EntityRequest) => {
+    const { kind, record, ownerId } = needEntity(platform, request, 'remove', 'contract')
+    needUnlocked(record)
+    kind.remove(record.id)
+    platform.records.of(SIGNER_LINKS).removeWhere({ contractId: record.id })
+    platform.events.announce('record.deleted', ownerId, { kind: 'contract', id: record.id })
+    return { success: true }
+  })
+
+  api.post('/contract/local-signature/send', (request: EntityRequest) => ({
+    success: true,
+    data: sendSignerLink(platform, request),
+  }))
+
+  api.get('/contract/public-sign/:token', (request: LinkRequest, reply) => {
+    const { link, contract, isSigned } = openLink(platform, request)
+    if (isSigned) throw alreadySigned()
+    const { name, fileUrl, fileName } = contract
+    const { signerName, signerEmail } = link
+    void reply.header('Cache-Control', 'no-store')
+    const expiresAt = new Date(link.expiresAt).toISOString()
+    return { success: true, data: { name, signerName, signerEmail, expiresAt, fileUrl, fileName } }
+  })
+
+  api.post('/contract/public-sign/:token/submit', SIGNED_BY_VISITORS, (request) => {
+    sign(platform, request as LinkRequest)
+    return { success: true }
+  })
+}

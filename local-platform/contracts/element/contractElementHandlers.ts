@@ -1,0 +1,84 @@
+import { type AnyRecord, idText } from '@protocol/fields'
+import {
+  type ContractElement,
+  contractSignatureList,
+  isSharedContractElement,
+  signatureOfParty,
+} from '@/elements/records/contract'
+import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
+import type { Place } from '../../live/rooms/place'
+import { runsRoom } from '../../live/rooms/roles'
+import { Denied, notAllowed } from '../../live/socket/denied'
+import { type Handlers, needManager, type Seat } from '../../live/socket/seat'
+import {
+  changeContract,
+  contractChanged,
+  contractFor,
+  needShownContract,
+  signShownContract,
+} from './contractOnStage'
+
+const scopeOf = ({ state }: Seat, place: Place) => breakoutOf(state, place)?.roomId ?? ''
+
+/** The guests and attendees who are at the asker's stage right now. */
+function listRecipients(seat: Seat) {
+  const { room, state } = seat
+  const scope = scopeOf(seat, seat.place)
+  const guests = [...room.places.values()].filter(
+    (place) => place.socket && !runsRoom(state, place) && scopeOf(seat, place) === scope,
+  )
+  const attendees = scope ? [] : room.audience.present().map(({ place }) => place)
+  return [...guests, ...attendees].map(({ person }) => person)
+}
+
+function changeOfTerms(contract: ContractElement, content: unknown): AnyRecord {
+  if (typeof content !== 'string' || content === contract.content) return {}
+  if (contractSignatureList(contract).length > 0)
+    throw contractChanged('The text cannot change once somebody has signed.')
+  return { content }
+}
+
+function changeOfSending(seat: Seat, contract: ContractElement, recipientId: unknown): AnyRecord {
+  if (signatureOfParty(contract, 'participant'))
+    throw contractChanged('Somebody else has already signed this contract.')
+  const recipient = listRecipients(seat).find(({ participantId }) => participantId === idText(recipientId))
+  if (!recipient)
+    throw new Denied(
+      'not_found',
+      'Wait for a guest to join this room before sending the contract for signature.',
+    )
+  return {
+    status: signatureOfParty(contract, 'host') ? 'signed' : 'pending',
+    sent_for_signature_at:
+      contract.sent_for_signature_at ?? new Date(seat.live.platform.clock.now()).toISOString(),
+    sent_to_participant_id: recipient.participantId,
+    sent_to_user_id: recipient.accountUserId,
+    sent_to_name: recipient.name,
+  }
+}
+
+/** The contract element on a stage: its signatures, and the text and the recipient of a shared one. */
+export const contractElementHandlers: Handlers = {
+  'meeting-state:contract-signature': (request, seat) => {
+    const shown = needShownContract(seat, scopeOf(seat, seat.place), request)
+    signShownContract(seat, shown, request.signature, seat.place.socket?.handshake.address ?? '')
+    return { ok: true, contract: contractFor(seat, shown) }
+  },
+
+  'meeting-state:contract-update': (request, seat) => {
+    needManager(seat)
+    const shown = needShownContract(seat, scopeOf(seat, seat.place), request)
+    const { contract } = shown
+    if (!isSharedContractElement(contract)) throw notAllowed()
+    changeContract(seat, shown, {
+      ...changeOfTerms(contract, request.content),
+      ...(request.send === true && changeOfSending(seat, contract, request.recipientParticipantId)),
+    })
+    return { ok: true, contract: contractFor(seat, shown) }
+  },
+
+  'meeting-state:contract-recipients': (_, seat) => {
+    needManager(seat)
+    return listRecipients(seat).map(({ participantId, name }) => ({ participantId, name: name ?? '' }))
+  },
+}

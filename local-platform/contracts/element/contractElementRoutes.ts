@@ -1,0 +1,92 @@
+import { recordOf } from '@protocol/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import {
+  canProposeChanges,
+  canSignStageContract,
+  isDesignatedSigner,
+  takesSignatures,
+} from '@/elements/records/contract'
+import { KB, MB, upTo } from '../../ground/http/bodyLimits'
+import { bodyOf, queryOf } from '../../ground/http/fields'
+import { Refusal } from '../../ground/refusal'
+import { needViewer } from '../../live/audience/seats'
+import { liveOf } from '../../live/live'
+import { Denied } from '../../live/socket/denied'
+import type { Seat } from '../../live/socket/seat'
+import type { Platform } from '../../platform'
+import { changeEntity, type EntityRequest } from '../../workspace/entities/entitiesFamily'
+import {
+  contractFor,
+  findShownContract,
+  needShownContract,
+  signerOf,
+  signShownContract,
+} from './contractOnStage'
+import { copySharedContract } from './sharedContractCopy'
+import { reviseContractData } from './storedContracts'
+
+type RoomRequest = FastifyRequest<{ Params: { name: string } }>
+
+const STATE_PATH = '/agora/meeting-state/:name'
+const SIGNED_BY_ATTENDEES = {
+  bodyLimit: 300 * KB,
+  config: { isLargeForGuests: true, isOpenToVisitors: true },
+}
+const STATUS_OF_REASON: Record<string, number> = { not_allowed: 403, contract_changed: 409 }
+
+/** The contract on the main stage, when it is meant for this attendee. */
+function describeForAttendee(seat: Seat) {
+  const shown = findShownContract(seat, '')
+  if (!shown || !isDesignatedSigner(shown.contract, signerOf(seat))) return null
+  const { contract, element } = shown
+  return {
+    id: element.id,
+    data: contractFor(seat, shown),
+    canSign: takesSignatures(contract) && canSignStageContract(contract, signerOf(seat)),
+    canPropose: canProposeChanges(contract),
+  }
+}
+
+function signAsAttendee(seat: Seat, request: FastifyRequest) {
+  const { sent } = bodyOf(request)
+  try {
+    signShownContract(seat, needShownContract(seat, '', sent), sent.signatureData, request.ip)
+  } catch (error) {
+    if (!(error instanceof Denied)) throw error
+    throw new Refusal(STATUS_OF_REASON[error.reason] ?? 400, error.message, { error: error.message })
+  }
+}
+
+/** The contract element outside the room's socket: its library record, its shared copies and the Viewer's way to it. */
+export function contractElementRoutes(api: FastifyInstance, platform: Platform) {
+  const live = liveOf(platform)
+
+  api.put('/entities/element/:id', upTo(MB), (request: EntityRequest) =>
+    changeEntity(platform, request, 'element', (content, stored) => {
+      if (stored.type !== 'contract' || !('data' in content)) return content
+      const stamp = { at: platform.clock.now(), ip: request.ip }
+      return { ...content, data: reviseContractData(recordOf(stored.data), recordOf(content.data), stamp) }
+    }),
+  )
+
+  api.post('/element/shared-contract-copy', (request) => copySharedContract(platform, request))
+
+  api.get(`${STATE_PATH}/contracts`, (request: RoomRequest) => ({
+    contract: describeForAttendee(needViewer(live, request.params.name, queryOf(request))),
+  }))
+
+  api.post(`${STATE_PATH}/contract-signature`, SIGNED_BY_ATTENDEES, (request) => {
+    const seat = needViewer(live, (request as RoomRequest).params.name, bodyOf(request))
+    signAsAttendee(seat, request)
+    return { success: true, contract: describeForAttendee(seat) }
+  })
+
+  api.route({
+    method: ['GET', 'POST'],
+    url: '/contract/e-sign/:provider/*',
+    handler() {
+      const code = 'ESIGN_PROVIDER_NOT_CONFIGURED'
+      throw new Refusal(501, 'No e-signature provider is connected to this installation.', { code })
+    },
+  })
+}

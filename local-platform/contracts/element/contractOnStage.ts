@@ -1,0 +1,137 @@
+import { publicFields } from '@protocol/elementViews'
+import { isEmailAddress } from '@protocol/emailAddress'
+import { type AnyRecord, choiceOf, idText, recordOf } from '@protocol/fields'
+import type { StageElement } from '@protocol/room/records'
+import {
+  canSignStageContract,
+  CONTRACT_PARTIES,
+  type ContractElement,
+  type ContractParty,
+  type ContractSignature,
+  isSharedContractElement,
+  readContract,
+  signatureNotice,
+  signatureOfParty,
+  takesSignatures,
+  withSignature,
+} from '@/elements/records/contract'
+import { USERS } from '../../accounts/users/users'
+import { letter } from '../../ground/letters'
+import { runsRoom } from '../../live/rooms/roles'
+import { type Stage, stageOf } from '../../live/rooms/roomState'
+import { Denied } from '../../live/socket/denied'
+import type { Seat } from '../../live/socket/seat'
+import { changeElementData } from '../../live/stage/elementHandlers'
+import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { readSignatureMark } from './readSignatureMark'
+import { findStoredContract, withChanges } from './storedContracts'
+
+/** A contract element with the stage that shows it. */
+export interface ShownContract {
+  scope: string
+  stage: Stage
+  element: StageElement
+  contract: ContractElement
+}
+
+export const contractChanged = (message = 'The contract has changed. Review it and try again.') =>
+  new Denied('contract_changed', message)
+
+const mayNotSign = (message = 'This contract is not yours to sign.') => new Denied('not_allowed', message)
+
+/** The contract on one of a room's stages. */
+export function findShownContract({ state }: Seat, scope: string): ShownContract | null {
+  const stage = stageOf(state, scope)
+  const element = stage.elements.find(({ type }) => type === 'contract')
+  if (!element) return null
+  return { scope, stage, element, contract: readContract({ ...element.data, name: element.name }) }
+}
+
+/** The contract that a request names, as long as that showing of it lasts. */
+export function needShownContract(
+  seat: Seat,
+  scope: string,
+  named: { contractId?: unknown; contractRunId?: unknown },
+) {
+  const shown = findShownContract(seat, scope)
+  const isSameRun = idText(shown?.contract.contractRunId) === idText(named.contractRunId)
+  if (!shown || shown.element.id !== idText(named.contractId) || !isSameRun) throw contractChanged()
+  return shown
+}
+
+/** A contract's data as this person may see it. */
+export const contractFor = ({ state, place }: Seat, { element }: ShownContract): AnyRecord => {
+  const data = { ...element.data, name: element.name }
+  return runsRoom(state, place) ? data : publicFields(element, data)
+}
+
+/** Stores a change in the library first, and then shows it to the room. */
+export function changeContract(seat: Seat, shown: ShownContract, changes: AnyRecord): void {
+  const { records, events } = seat.live.platform
+  const stored = findStoredContract(seat, shown.element.id)
+  if (!stored) throw contractChanged('This contract is no longer in the library.')
+  records.of(ELEMENTS).update(stored.id, { data: withChanges(stored.data, changes) })
+  changeElementData(seat.room, shown, shown.element, changes)
+  events.announce('record.updated', seat.room.ownerId, { kind: 'element', id: stored.id })
+}
+
+export const signerOf = ({ id, place }: Seat) => ({ participantId: id, userId: place.person.accountUserId })
+
+const signerIdOf = ({ id, place }: Seat) => place.person.accountUserId ?? id
+
+function needParty(seat: Seat, contract: ContractElement, party: ContractParty): void {
+  const isManager = runsRoom(seat.state, seat.place)
+  if (party === 'host') {
+    if (!isManager || (isSharedContractElement(contract) && seat.place.standing !== 'owner'))
+      throw mayNotSign()
+    return
+  }
+  if (isManager || !canSignStageContract({ ...contract, canSign: undefined }, signerOf(seat)))
+    throw mayNotSign()
+  const earlier = signatureOfParty(contract, party)
+  if (earlier && earlier.user_id !== signerIdOf(seat))
+    throw mayNotSign('Somebody else has already signed this contract.')
+}
+
+/** A guest's page may send no mail and knows no addresses, so the platform tells the parties. */
+function mailGuestSignature({ live, room }: Seat, contract: ContractElement): void {
+  const { records, outbox } = live.platform
+  const host = contract.host_email || records.of(USERS).get(room.ownerId)?.email
+  const addresses = { host, participant: contract.participant_email }
+  const { receivers, subject, body } = signatureNotice(contract, 'participant', addresses)
+  for (const to of receivers.filter(isEmailAddress)) outbox.send(letter({ to, subject, lines: [body] }))
+}
+
+/** Adds the signature of whoever asks. Name, time and address are the server's; a repeated request signs once. */
+export function signShownContract(seat: Seat, shown: ShownContract, signature: unknown, ip: string): void {
+  const { contract } = shown
+  const sent = recordOf(signature)
+  const party = choiceOf(sent.party, CONTRACT_PARTIES, null)
+  const mark = readSignatureMark(sent.signature_data, sent.signature_type)
+  if (!party || !mark) throw new Denied('invalid', 'Please provide a signature')
+  const earlier = signatureOfParty(contract, party)
+  if (earlier?.user_id === signerIdOf(seat) && earlier.signature_data === mark.data) return
+  needParty(seat, contract, party)
+  if (!takesSignatures(contract)) throw contractChanged('This contract takes no more signatures.')
+  const isShared = isSharedContractElement(contract)
+  if (isShared && sent.reviewedContent !== contract.content) throw contractChanged()
+
+  const entry: ContractSignature = {
+    party,
+    user_id: signerIdOf(seat),
+    user_name: seat.place.person.name ?? '',
+    signature_data: mark.data,
+    signature_type: mark.method,
+    signed_at: new Date(seat.live.platform.clock.now()).toISOString(),
+    ip_address: ip,
+    ...(seat.place.email && { user_email: seat.place.email }),
+    ...(sent.signature_source === 'in_room_local' && { signature_source: sent.signature_source }),
+    ...(isShared && { reviewedContent: contract.content }),
+  }
+  // The same contract may stand on another stage too, and have been signed there.
+  const stored = findStoredContract(seat, shown.element.id)?.data ?? {}
+  needParty(seat, { ...contract, signatures: readContract(stored).signatures }, party)
+  const signed = withSignature(stored, entry)
+  changeContract(seat, shown, signed)
+  if (party === 'participant' && !isShared) mailGuestSignature(seat, { ...contract, ...signed })
+}
