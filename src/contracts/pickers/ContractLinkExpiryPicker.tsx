@@ -30,8 +30,8 @@ interface ContractLinkExpiryPickerProps {
   onChange: (value: ContractExpiry) => void
   disabled?: boolean
   timeZone?: string
-  /** "classic" is a select, "cards" the roomy form. */
-  variant?: 'classic' | 'cards'
+  /** "classic" is a select, "send" the roomy form. */
+  variant?: 'classic' | 'send'
 }
 
 function useExpiry({ value, onChange, timeZone }: ContractLinkExpiryPickerProps) {

@@ -10,7 +10,7 @@ export interface RequestKeys {
 }
 
 /** A text that is equal for equal input, whatever the order in which a record's fields were written. */
-function fingerprintOf(input: unknown): string {
+export function fingerprintOf(input: unknown): string {
   return (
     JSON.stringify(input, (_key, value: unknown) =>
       typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -54,7 +54,8 @@ function isTimeZoneName(timeZone: unknown): boolean {
   }
 }
 
-async function readMark(
+/** Checks a signature or initials. A drawing is added to `drawings` under its digest. */
+export async function readMark(
   mark: EnteredValue,
   allowed: SignatureMethod,
   drawings: Map<string, Blob>,

@@ -1,0 +1,120 @@
+import type { ContractSignValue } from '@protocol/contracts/records'
+import { numberOf, recordOf } from '@protocol/fields'
+import type { ContractManagerApi } from '../core/api/createContractManagerApi'
+import { contractErrorCode, contractsError, refuseUnless } from '../core/client/errors'
+import { retryContractRequest } from '../core/client/retry'
+import { newContractId } from '../core/document/contractDraft'
+import type { CopyAttempt, HostSignAttempt, HostSignCopy, HostSignPlan } from './hostSignAttempt'
+import { termsOf } from './planSignature'
+
+export type HostSignApi = Pick<
+  ContractManagerApi,
+  | 'getHostSignView'
+  | 'getHostSignEligibility'
+  | 'readHostSignDocument'
+  | 'readHostSignatureImage'
+  | 'getHostSigningDefaults'
+  | 'getSignatureProfile'
+  | 'saveProfileSignature'
+  | 'uploadHostSignatureImage'
+  | 'signHostCopy'
+>
+
+/** One press of the button. */
+export interface SigningRun {
+  api: HostSignApi
+  plan: HostSignPlan
+  signal: AbortSignal
+}
+
+export interface GroupProgress {
+  signed: number
+  failed: number
+  total: number
+}
+
+/** A copy that the host has not read is signed only under the terms of the one that they have. */
+async function readRevision({ api, plan, signal }: SigningRun, copyId: string): Promise<number> {
+  const view = await api.getHostSignView(copyId, { signal })
+  refuseUnless(view.canSign, view.reason || 'copy_locked')
+  refuseUnless(termsOf(view) === plan.terms, 'copy_changed')
+  return view.revision
+}
+
+async function uploadDrawings(
+  { api, plan, signal }: SigningRun,
+  copyId: string,
+  revision: number,
+  attempt: CopyAttempt,
+) {
+  if (attempt.uploadRevision !== revision) attempt.uploads.clear()
+  attempt.uploadRevision = revision
+  for (const [sha256, blob] of plan.drawings) {
+    if (attempt.uploads.has(sha256)) continue
+    const upload = { requestKey: `sig_${revision}_${sha256}`, blob, signal }
+    const receipt = await retryContractRequest(() => api.uploadHostSignatureImage(copyId, revision, upload), {
+      signal,
+    })
+    if (receipt.sha256 !== sha256) throw contractsError('invalid_signature_receipt')
+    attempt.uploads.set(sha256, receipt)
+  }
+}
+
+function withReceipts({ value }: HostSignPlan, { uploads }: CopyAttempt): ContractSignValue {
+  const values = Object.entries(value.values).map(([id, one]) => [
+    id,
+    typeof one === 'object' && one.method === 'drawn' ? { method: 'drawn', ...uploads.get(one.sha256) } : one,
+  ])
+  return { ...value, values: Object.fromEntries(values) as ContractSignValue['values'] }
+}
+
+/** Signs one copy. Without a revision, the copy is read first. */
+export async function signCopy(
+  run: SigningRun,
+  copyId: string,
+  attempt: CopyAttempt,
+  knownRevision?: number,
+) {
+  const { api, plan, signal } = run
+  if (!attempt.command) {
+    const revision = knownRevision ?? (await readRevision(run, copyId))
+    await uploadDrawings(run, copyId, revision, attempt)
+    attempt.command = { requestKey: newContractId('host-sign'), revision, value: withReceipts(plan, attempt) }
+  }
+  const { command } = attempt
+  await retryContractRequest(() => api.signHostCopy(copyId, command, { signal }), { signal })
+}
+
+/** Whether asking again cannot help. */
+function isRefusal(error: unknown): boolean {
+  const mayPass = ['', 'request_unconfirmed', 'concurrent_copy_change'].includes(contractErrorCode(error))
+  return !mayPass && numberOf(recordOf(error).status) < 500
+}
+
+/** Signs the other copies of a launch one after another. One that fails does not stop the rest. */
+export async function signGroup(
+  run: SigningRun,
+  others: readonly HostSignCopy[],
+  { group }: HostSignAttempt,
+  onProgress: (progress: GroupProgress) => void,
+): Promise<void> {
+  const failures: unknown[] = []
+  let signed = 1
+  const report = () => onProgress({ signed, failed: failures.length, total: others.length + 1 })
+  report()
+  for (const { id } of others) {
+    const attempt: CopyAttempt = group.get(id) ?? { uploads: new Map() }
+    group.set(id, attempt)
+    try {
+      if (!attempt.done) await signCopy(run, id, attempt)
+      attempt.done = true
+    } catch (error) {
+      run.signal.throwIfAborted()
+      attempt.done = contractErrorCode(error) === 'already_signed'
+      if (!attempt.done) failures.push(error)
+    }
+    if (attempt.done) signed += 1
+    report()
+  }
+  refuseUnless(failures.length === 0, failures.some(isRefusal) ? 'group_blocked' : 'group_partial')
+}

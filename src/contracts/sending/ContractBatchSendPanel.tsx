@@ -1,0 +1,237 @@
+import type { SendResult } from '@protocol/contracts/sending'
+import { ArrowRight, Send, X } from 'lucide-react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { Spinner } from '@/components/ui/Spinner'
+import { text, useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { type Step, StepBar } from '../controls/StepBar'
+import { useLeaveWarning } from '../controls/useLeaveWarning'
+import { ContractDialog } from '../core/dialog/ContractDialog'
+import { BatchSend } from './state/BatchSend'
+import { TEMPLATE_BLOCKS } from './state/sendMessages'
+import { type BatchSendApi, hasUnsavedWork, locksOf, SEND_STEP, type SendingHost } from './state/sendState'
+import { EmailStep } from './steps/EmailStep'
+import { ReviewStep } from './steps/ReviewStep'
+import { SignersStep } from './steps/SignersStep'
+import { TemplateStep } from './steps/TemplateStep'
+
+export type { BatchSendApi }
+
+const STEP_NAMES = [text('Template'), text('Signers'), text('Email'), text('Review')]
+
+export interface ContractBatchSendPanelProps {
+  /** Null when a draft is resumed, or the template is still to be chosen. */
+  templateId: string | null
+  initialDraftId?: string | null
+  accountId: string
+  adapters: BatchSendApi
+  host: SendingHost
+  /** Called once the host has saved, or agreed to lose, what was entered. */
+  onClose: () => void
+  /** Everybody has their copy. */
+  onSent: (result: SendResult) => void
+}
+
+function Footer({ form }: { form: BatchSend }) {
+  const t = useTranslation()
+  const state = useLive(form.state)
+  const { setup, activity, error, status, template, draft } = state
+  const isOff = activity !== null || !template
+  const isStuck = isOff || locksOf(state).isFrozen || state.editing !== null
+  const sendLabel = draft?.attempt ? t('Retry send') : t('Send contract')
+  return (
+    <footer className="sticky bottom-0 z-10 flex flex-wrap items-center justify-end gap-2 rounded-b-xl border-t bg-card px-4 py-3">
+      {error && <Alert className="w-full">{t(error)}</Alert>}
+      <output className="mr-auto text-muted-foreground @max-xl:w-full @max-xl:empty:hidden">
+        {status && t(status)}
+      </output>
+      {setup.step > SEND_STEP.template && (
+        <Button
+          type="button"
+          variant="ghost"
+          className="@max-lg:hidden"
+          disabled={isStuck}
+          onClick={() => form.change({ step: setup.step - 1 })}
+        >
+          {t('Back')}
+        </Button>
+      )}
+      <Button type="button" variant="outline" disabled={isStuck} onClick={() => void form.saveDraft()}>
+        {activity === 'saving' && <Spinner />}
+        {t('Save draft')}
+      </Button>
+      {setup.step < SEND_STEP.review ? (
+        <Button key="continue" type="button" disabled={isOff} onClick={() => form.continue()}>
+          {t('Continue')}
+          <ArrowRight aria-hidden />
+        </Button>
+      ) : (
+        // The second click of a double click on "Continue" lands here, and must not send.
+        <Button
+          key="send"
+          type="button"
+          disabled={isOff || !form.canSend}
+          onClick={({ detail }) => detail < 2 && void form.send()}
+        >
+          {activity === 'sending' ? <Spinner /> : <Send aria-hidden />}
+          {activity === 'sending' ? t('Sending…') : sendLabel}
+        </Button>
+      )}
+    </footer>
+  )
+}
+
+function CurrentStep({ form, accountId }: { form: BatchSend; accountId: string }) {
+  const t = useTranslation()
+  const state = useLive(form.state)
+  const {
+    setup: { step, templateId },
+    block,
+    activity,
+  } = state
+  const { facts } = form
+  const { isFrozen, isLocked } = locksOf(state)
+  const top = useRef<HTMLFieldSetElement>(null)
+  useEffect(() => {
+    top.current?.focus({ preventScroll: true })
+    top.current?.previousElementSibling?.scrollIntoView({ block: 'nearest' })
+  }, [step])
+  const update = block === 'changed' && !isLocked && (
+    <Button
+      type="button"
+      variant="outline"
+      size="sm"
+      className="mt-2 flex"
+      onClick={() => void form.chooseTemplate(templateId)}
+    >
+      {t('Use the updated template')}
+    </Button>
+  )
+  return (
+    <fieldset
+      ref={top}
+      tabIndex={-1}
+      aria-label={t(STEP_NAMES[step - 1] ?? '')}
+      disabled={isFrozen || activity === 'saving' || activity === 'sending'}
+      className="mx-auto flex w-full max-w-3xl min-w-0 flex-1 flex-col gap-8 px-4 py-6 outline-none"
+    >
+      {block && (
+        <Alert severity="warning">
+          {t(TEMPLATE_BLOCKS[block])}
+          {update}
+        </Alert>
+      )}
+      {step === SEND_STEP.template && <TemplateStep form={form} />}
+      {facts && step === SEND_STEP.signers && <SignersStep form={form} facts={facts} accountId={accountId} />}
+      {facts && step === SEND_STEP.email && <EmailStep form={form} />}
+      {facts && step === SEND_STEP.review && <ReviewStep form={form} facts={facts} />}
+    </fieldset>
+  )
+}
+
+function LeaveQuestion({
+  form,
+  onStay,
+  onLeave,
+}: {
+  form: BatchSend
+  onStay: () => void
+  onLeave: () => void
+}) {
+  const t = useTranslation()
+  const { activity, editing } = useLive(form.state)
+  const isBusy = activity !== null
+  const saveAndLeave = () => void form.saveDraft().then((isSaved) => (isSaved ? onLeave() : onStay()))
+  const footer = (
+    <>
+      <Button variant="ghost" disabled={isBusy} data-autofocus onClick={onStay}>
+        {t('Keep editing')}
+      </Button>
+      <Button variant="outline" disabled={isBusy} onClick={onLeave}>
+        {t('Discard changes')}
+      </Button>
+      <Button disabled={isBusy || editing !== null} onClick={saveAndLeave}>
+        {t('Save draft')}
+      </Button>
+    </>
+  )
+  return (
+    <ContractDialog title={t('Leave without sending?')} isLocked={isBusy} footer={footer} onDismiss={onStay}>
+      {t('Save a draft to go on later from where you are now.')}
+    </ContractDialog>
+  )
+}
+
+/** Sends a template by e-mail in four steps, or resumes such a send. A new `key` starts another. */
+export function ContractBatchSendPanel(props: ContractBatchSendPanelProps) {
+  const { templateId, initialDraftId = null, onClose } = props
+  const t = useTranslation()
+  const [form] = useState(() => new BatchSend(props.adapters, props.host))
+  const tellSent = useEffectEvent(props.onSent)
+  useEffect(() => form.recorded.sent.subscribe((result) => tellSent(result)), [form])
+  useEffect(() => {
+    void form.open(templateId, initialDraftId)
+    return form.close
+  }, [form, templateId, initialDraftId])
+  const state = useLive(form.state)
+  const { setup, template, activity, fatal } = state
+  const [isAsking, setIsAsking] = useState(false)
+  const isUnsaved = hasUnsavedWork(state)
+  useLeaveWarning(isUnsaved)
+
+  if (fatal)
+    return (
+      <Alert
+        action={
+          <Button variant="outline" size="sm" onClick={onClose}>
+            {t('Back')}
+          </Button>
+        }
+      >
+        {t(fatal)}
+      </Alert>
+    )
+  const canGoBack = !activity && !state.editing && !locksOf(state).isFrozen
+  const steps = STEP_NAMES.map((name, index): Step => {
+    const open = canGoBack ? () => form.change({ step: index + 1 }) : undefined
+    return { label: t(name), ...(index + 1 < setup.step && { state: 'done', open }) }
+  })
+  return (
+    <section
+      aria-label={t('Send contract')}
+      className="@container flex min-h-136 min-w-0 flex-col rounded-xl border bg-card text-sm text-card-foreground"
+    >
+      <header className="grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-4 border-b px-2 pt-2 @5xl:grid-cols-[minmax(0,1fr)_auto_minmax(0,1fr)] @5xl:pb-2">
+        <div className="pl-2">
+          <p className="text-xs text-muted-foreground">{t('Send contract')}</p>
+          <h2 className="truncate text-base font-semibold">{template?.name ?? t('Choose a template')}</h2>
+        </div>
+        <div className="@max-5xl:order-1 @max-5xl:col-span-2">
+          <StepBar steps={steps} current={setup.step - 1} />
+        </div>
+        <Button
+          type="button"
+          variant="ghost"
+          size="icon"
+          className="justify-self-end"
+          aria-label={t('Close')}
+          disabled={activity === 'sending'}
+          onClick={isUnsaved ? () => setIsAsking(true) : onClose}
+        >
+          <X aria-hidden />
+        </Button>
+      </header>
+      {activity === 'restoring' ? (
+        <output className="flex flex-1 items-center justify-center gap-2 text-muted-foreground">
+          <Spinner /> {t('Loading template…')}
+        </output>
+      ) : (
+        <CurrentStep form={form} accountId={props.accountId} />
+      )}
+      <Footer form={form} />
+      {isAsking && <LeaveQuestion form={form} onStay={() => setIsAsking(false)} onLeave={onClose} />}
+    </section>
+  )
+}

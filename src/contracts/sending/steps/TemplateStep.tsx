@@ -1,0 +1,107 @@
+import type { SavedContractTemplate } from '@protocol/contracts/records'
+import { useCallback, useId } from 'react'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { Skeleton } from '@/components/ui/Skeleton'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { RadioCard } from '../../controls/labelledFields'
+import type { BatchSend } from '../state/BatchSend'
+import { type BatchSendApi, locksOf } from '../state/sendState'
+import { useAnswer, usePages } from '../useAnswer'
+import { Section } from './stepParts'
+
+async function readTemplates(api: BatchSendApi, cursor: string | undefined, signal: AbortSignal) {
+  const { items, nextCursor } = await api.listTemplates({ cursor, signal })
+  const rows = items.filter(({ isTemplate, emailDraft }) => isTemplate !== false && !emailDraft)
+  return {
+    entries: await Promise.all(rows.map(({ id }) => api.getTemplate({ templateId: id, signal }))),
+    next: nextCursor,
+  }
+}
+
+function TemplateCards({ form }: { form: BatchSend }) {
+  const t = useTranslation()
+  const name = useId()
+  const { api } = form
+  const { template: chosen, block } = useLive(form.state)
+  const list = usePages<SavedContractTemplate, string>(
+    useCallback((cursor, signal) => readTemplates(api, cursor, signal), [api]),
+  )
+  const folders = useAnswer(useCallback((signal) => api.listFolders({ signal }), [api])).answer
+  const isListed = list.entries.some(({ templateId }) => templateId === chosen?.templateId)
+  const all = chosen && !isListed && block !== 'unavailable' ? [chosen, ...list.entries] : list.entries
+  const factsOf = ({ folderId, document: { pages }, recipients }: SavedContractTemplate) => [
+    folders?.find(({ id }) => id === folderId)?.name,
+    pages.length === 1 ? t('1 page') : t('{count} pages', { count: pages.length }),
+    recipients.map((role) => role.name).join(', '),
+  ]
+  return (
+    <>
+      <div className="grid max-h-80 gap-3 overflow-y-auto @xl:grid-cols-2">
+        {Array.from(new Map(all.map((one) => [one.templateId, one])), ([id, template]) => (
+          <RadioCard
+            key={id}
+            name={name}
+            title={template.name}
+            checked={id === chosen?.templateId}
+            onChange={() => void form.chooseTemplate(id)}
+          >
+            {factsOf(template).filter(Boolean).join(' · ')}
+          </RadioCard>
+        ))}
+        {list.isLoading && <Skeleton className="h-17 rounded-xl" />}
+      </div>
+      {list.answer && all.length === 0 && !list.readMore && (
+        <p className="text-muted-foreground">
+          {t('No templates yet. Create a contract and save it as a template first.')}
+        </p>
+      )}
+      {list.hasFailed && (
+        <Alert
+          action={
+            <Button type="button" variant="outline" size="sm" onClick={list.refresh}>
+              {t('Try again')}
+            </Button>
+          }
+        >
+          {t('Could not load templates. Try again.')}
+        </Alert>
+      )}
+      {list.readMore && (
+        <Button type="button" variant="ghost" onClick={list.readMore}>
+          {t('Load more')}
+        </Button>
+      )}
+    </>
+  )
+}
+
+/** The first step: what is sent, and whether its signers share one copy. */
+export function TemplateStep({ form }: { form: BatchSend }) {
+  const t = useTranslation()
+  const name = useId()
+  const state = useLive(form.state)
+  const choice = (copyType: 'separate' | 'shared') => ({
+    name,
+    checked: state.setup.copyType === copyType,
+    onChange: () => form.change({ copyType }),
+  })
+  return (
+    <fieldset disabled={locksOf(state).isLocked} className="grid min-w-0 gap-8">
+      <Section title={t('What do you want to send?')}>
+        <TemplateCards form={form} />
+      </Section>
+      <Section title={t('How do they sign?')}>
+        <div className="grid gap-3 @xl:grid-cols-2">
+          <RadioCard {...choice('separate')} title={t('Separate copies')}>
+            {t('Everyone gets a copy of their own and never sees the others.')}
+          </RadioCard>
+          <RadioCard {...choice('shared')} title={t('One shared copy')}>
+            {t('Everyone signs the same document, each in a role of their own.')}
+          </RadioCard>
+        </div>
+      </Section>
+    </fieldset>
+  )
+}
