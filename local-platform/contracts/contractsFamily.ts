@@ -7,6 +7,7 @@ import { contractElementRoutes } from './element/contractElementRoutes'
 import { libraryRoutes } from './library/libraryRoutes'
 import { tellRoomsOfContracts } from './live/contractShareHandlers'
 import { liveRoutes } from './live/liveRoutes'
+import { viewerProposalRoute } from './live/proposals'
 import { savedSignatureRoutes } from './saved-signatures/savedSignatureRoutes'
 import { sendRoutes } from './sending/sendRoutes'
 import { hostSignRoutes } from './signing/hostSignRoutes'
@@ -32,6 +33,7 @@ export const contractsFamily: Family = {
     savedSignatureRoutes(api, platform)
     contractElementRoutes(api, platform)
     earlierContractRoutes(api, platform)
+    viewerProposalRoute(api, platform)
     tellRoomsOfContracts(platform)
     void api.register(
       async (contracts) => {

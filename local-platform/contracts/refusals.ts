@@ -66,6 +66,8 @@ const CODES_BY_STATUS = {
     'final_artifact_failed',
     'template_active_in_session',
     'team_role_unassigned',
+    'no_live_recipients',
+    'too_many_live_recipients',
     'recipient_resolution_failed',
     'participant_resolution_failed',
     'email_draft_send_locked',

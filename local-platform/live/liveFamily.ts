@@ -2,6 +2,7 @@ import { auctionHandlers } from '../commerce/auctions/auctionHandlers'
 import { checkoutHandlers } from '../commerce/orders/ordersInRooms'
 import { contractElementHandlers } from '../contracts/element/contractElementHandlers'
 import { contractShareHandlers } from '../contracts/live/contractShareHandlers'
+import { contractProposalHandlers } from '../contracts/live/proposals'
 import type { Family } from '../platform'
 import { answerOxaSync, assistantHandlers, followRoomsAsAssistant } from './assistant/assistantHandlers'
 import { breakoutHandlers } from './breakouts/breakoutHandlers'
@@ -73,6 +74,7 @@ const HANDLERS: Handlers = {
   ...checkoutHandlers,
   ...contractElementHandlers,
   ...contractShareHandlers,
+  ...contractProposalHandlers,
   ...speechHandlers,
   ...translationHandlers,
 }

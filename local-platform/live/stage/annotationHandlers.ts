@@ -1,4 +1,5 @@
-import { listOf, numberOrNull, recordOf } from '@protocol/fields'
+import { contractMarksIdOf } from '@protocol/contracts/live'
+import { listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import type { AnnotationStroke } from '@protocol/room/records'
 import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
 import { mayAsGuest } from '../rooms/rights'
@@ -44,7 +45,8 @@ function strokesUnder(seat: Seat, stage: Stage, shareId: string | null): Annotat
   if (stage.annotation.shareId === shareId) return strokes
   if (mayClear(seat, stage)) return []
   // A stroke under a made-up name would keep everybody else off the picture that is really shared.
-  const isMadeUp = shareId !== (shareIdOf(stage.screenShare) ?? shareId)
+  const contractId = stage.contractShare && contractMarksIdOf(textOf(stage.contractShare.groupId))
+  const isMadeUp = shareId !== (contractId ?? shareIdOf(stage.screenShare) ?? shareId)
   if (!isMadeUp && strokes.every(({ participantId }) => participantId === seat.id)) return []
   throw notAllowed()
 }

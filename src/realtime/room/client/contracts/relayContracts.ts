@@ -42,7 +42,11 @@ export function relayContracts(room: Room): void {
     if (view && view.groupId === contractShare?.groupId) raise('halvo:contract-view', view)
   }
   const unsubscribe = store.subscribe(showShare)
-  stay.addEventListener('abort', unsubscribe, { once: true })
+  const leave = () => {
+    unsubscribe()
+    if (shown) raise('halvo:contract-share', { contractShare: null })
+  }
+  stay.addEventListener('abort', leave, { once: true })
 
   socket.on('meeting-state:contract-share-changed', ({ contractShare, _stageScope }) =>
     setStage(room, _stageScope, { contractShare }),

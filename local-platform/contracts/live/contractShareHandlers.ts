@@ -1,0 +1,102 @@
+import { contractMarksIdOf, type ContractShareView } from '@protocol/contracts/live'
+import { type AnyRecord, numberOf, textOf } from '@protocol/fields'
+import { liveOf } from '../../live/live'
+import { runsRoom } from '../../live/rooms/roles'
+import { type Stage, stageOf } from '../../live/rooms/roomState'
+import { Denied, notThere } from '../../live/socket/denied'
+import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
+import { needStage } from '../../live/stage/needStage'
+import type { Platform } from '../../platform'
+import { findLaunch, scopeOf, signersOf } from './launches'
+
+interface OnStage {
+  scope: string
+  stage: Stage
+}
+
+const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
+
+/** The sender's view of a launch. Whoever sends one leads from then on. */
+const viewOf = ({ id, place, live }: Seat, groupId: string, position: AnyRecord): ContractShareView => ({
+  groupId,
+  page: Math.trunc(clamp(numberOf(position.page), 0, 999)),
+  offset: clamp(numberOf(position.offset), 0, 1),
+  zoom: clamp(numberOf(position.zoom, 1), 0.25, 4),
+  at: live.platform.clock.now(),
+  leaderName: place.person.name,
+  leaderParticipantId: id,
+})
+
+function setShare({ room }: Seat, { scope, stage }: OnStage, contractShare: AnyRecord | null) {
+  const before = textOf(stage.contractShare?.groupId)
+  if (before !== contractShare?.groupId && stage.annotation.shareId === contractMarksIdOf(before)) {
+    stage.annotation = { shareId: null, strokes: [] }
+    room.tell('meeting-state:annotation-clear', { _stageScope: scope })
+  }
+  stage.contractShare = contractShare
+  room.tell('meeting-state:contract-share-changed', { contractShare, _stageScope: scope })
+}
+
+function start(seat: Seat, on: OnStage, groupId: string, request: AnyRecord) {
+  const launch = findLaunch(seat.live.platform, seat, groupId)
+  if (!launch) throw new Denied('invalid_group')
+  const shown = on.stage.contractShare
+  const position = shown?.groupId === groupId && request.resetPosition !== true ? shown : request
+  setShare(seat, on, { ...viewOf(seat, groupId, position), sessionId: launch.sessionId, title: launch.title })
+}
+
+function lead(seat: Seat, { scope, stage }: OnStage, groupId: string, position: AnyRecord) {
+  const view = viewOf(seat, groupId, position)
+  stage.contractShare = { ...stage.contractShare, ...view }
+  seat.room.tell('meeting-state:contract-share-view', { ...view, _stageScope: scope })
+}
+
+/** A launch on a stage: those who run the room share and stop it, and one of them leads everybody's view. */
+export const contractShareHandlers: Handlers = {
+  'meeting-state:contract-share': (request, seat) => {
+    const on = needStage(seat, request)
+    const groupId = shortText(request.groupId, 64)
+    const isShown = on.stage.contractShare?.groupId === groupId
+    if (request.action === 'access') return { ok: isShown, canStop: runsRoom(seat.state, seat.place) }
+    needManager(seat)
+    if (request.action === 'start') start(seat, on, groupId, request)
+    else if (request.action === 'stop') {
+      // A late stop must not take the next contract off the stage.
+      if (isShown || !groupId) setShare(seat, on, null)
+    } else if (request.action === 'sync' && isShown) lead(seat, on, groupId, request)
+    else throw notThere()
+    return { ok: true }
+  },
+
+  'meeting-state:contract-share-view': (position, seat) => {
+    const { state, place, id } = seat
+    const scope = scopeOf(state, place)
+    const stage = stageOf(state, scope)
+    const share = stage.contractShare
+    const mayLead = runsRoom(state, place) && (share?.leaderParticipantId ?? id) === id
+    if (share && mayLead && share.groupId === position.groupId)
+      lead(seat, { scope, stage }, position.groupId, { ...position })
+  },
+
+  'meeting-state:contract-signers': ({ groupId }, seat) => {
+    const { platform } = seat.live
+    const launch = findLaunch(platform, seat, shortText(groupId, 64))
+    return { participantIds: launch ? signersOf(platform, launch.groupId) : [] }
+  },
+}
+
+/** Tells a room whenever one of its copies changes, by whichever road. */
+export function tellRoomsOfContracts(platform: Platform) {
+  platform.events.on('contract.changed', ({ data }) => {
+    const groupId = textOf(data.groupId)
+    const room = data.sessionId ? liveOf(platform).rooms.byId(textOf(data.roomId)) : null
+    const state = room?.state
+    if (!room || !state || state.sessionId !== data.sessionId) return
+    room.tell('meeting-state:contracts-changed', { sessionId: state.sessionId, copyId: textOf(data.copyId) })
+    if (Object.values(state.stages).some(({ contractShare }) => contractShare?.groupId === groupId))
+      room.tell('meeting-state:contract-signers-changed', {
+        groupId,
+        participantIds: signersOf(platform, groupId),
+      })
+  })
+}

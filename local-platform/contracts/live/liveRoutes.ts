@@ -1,0 +1,173 @@
+import { isMailboxAddress } from '@protocol/contracts/formats'
+import type { OwnLiveCopy } from '@protocol/contracts/live'
+import * as read from '@protocol/contracts/readers'
+import { isRecord, recordOf } from '@protocol/fields'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { within } from '../../ground/storage/conditions'
+import { readGrant } from '../../live/doors/admissionGrants'
+import { isGrantGood } from '../../live/doors/isGrantGood'
+import { liveOf } from '../../live/live'
+import { runsRoom } from '../../live/rooms/roles'
+import type { Platform } from '../../platform'
+import { changeCopy } from '../copies/changeCopy'
+import { COPIES, type StoredCopy } from '../copies/copyRecord'
+import { showTeamCopy, showView } from '../copies/showCopy'
+import { sendDocumentPdf } from '../copies/signedPdfs'
+import { listSessionCopies } from '../inRooms'
+import { readSent, refuseUnless } from '../refusals'
+import { headerOf, keyedByManager, needManager, once, pageOf, paramOf } from '../requests'
+import { recipientRoutes, sendSignatureImage, type Signer } from '../signing/signingRoutes'
+import { joinLaunch, launchContract, type Session } from './launches'
+
+const OWN_COPIES_PAGE = 50
+const MOST_COHOST_COPIES = 60
+
+function teamAssignments(value: unknown) {
+  read.demand(isRecord(value))
+  const member = read.orNull(read.recordId)
+  return Object.fromEntries(
+    Object.entries(value).map(([roleId, userId]) => [read.roleId(roleId), member(userId)]),
+  )
+}
+
+const LAUNCH = read.shape({
+  templateId: read.recordId,
+  templateRevision: read.revisionNumber,
+  roleId: read.roleId,
+  expiresAt: read.expiry,
+  sendOptions: read.shape({ notifyHost: read.flag }),
+  teamAssignments: read.optional(teamAssignments),
+  roomId: read.filledText(128),
+  sessionId: read.filledText(128),
+})
+
+const ADDRESS = read.shape({ revision: read.revisionNumber, email: read.passing(isMailboxAddress) })
+
+function findSession(platform: Platform, roomId: string, sessionId: string): Session | null {
+  const room = liveOf(platform).rooms.find(roomId)?.room
+  return room?.state?.sessionId === sessionId ? { room, state: room.state } : null
+}
+
+/** Whoever holds a good grant for the session that the request names. */
+function needParticipant(platform: Platform, request: FastifyRequest) {
+  const header = (name: string) => headerOf(request, name)
+  const session = findSession(platform, header('x-contract-room'), header('x-contract-live-session'))
+  const grant = readGrant(platform, header('x-halvo-admission'))
+  refuseUnless(session && grant, 'recipient_not_authorized')
+  const { participantId } = grant
+  const place = session.room.placeOf(participantId)
+  const isGood = isGrantGood(liveOf(platform), session.room, grant, place?.standing ?? null)
+  refuseUnless(isGood, 'recipient_not_authorized')
+  return { ...session, participantId, place }
+}
+
+function needSessionCopy({ records }: Platform, { room, state }: Session, copyId: string): StoredCopy {
+  const copy = records.of(COPIES).get(copyId)
+  refuseUnless(copy?.roomId === room.key && copy.sessionId === state.sessionId, 'recipient_not_authorized')
+  return copy
+}
+
+const showOwnCopy = ({ id, groupId, revision, title, settings }: StoredCopy): OwnLiveCopy => ({
+  copyId: id,
+  groupId,
+  revision,
+  name: title,
+  displaySize: settings.displaySize,
+})
+
+function launchRoute(api: FastifyInstance, platform: Platform) {
+  api.post('/live/launch', (request) => {
+    const caller = needManager(platform, request)
+    return once(platform, keyedByManager(request, caller), () => {
+      const { roomId, sessionId, ...wishes } = readSent(LAUNCH, request.body, 'invalid_send_request')
+      const session = findSession(platform, roomId, sessionId)
+      refuseUnless(session, 'recipient_resolution_failed')
+      const isRunningIt = [...session.room.places.values()].some(
+        (place) => place.person.accountUserId === caller.user.id && runsRoom(session.state, place),
+      )
+      refuseUnless(isRunningIt, 'not_authorized')
+      const stage = headerOf(request, 'x-contract-stage')
+      return launchContract(platform, caller, session, { ...wishes, scope: stage === 'main' ? '' : stage })
+    })
+  })
+}
+
+function participantRoutes(api: FastifyInstance, platform: Platform) {
+  function needSigner(request: FastifyRequest): Signer {
+    const asker = needParticipant(platform, request)
+    const copy = needSessionCopy(platform, asker, paramOf(request, 'id'))
+    const party = copy.parties.find(({ participantId }) => participantId === asker.participantId)
+    refuseUnless(party, 'recipient_not_authorized')
+    refuseUnless(!copy.isDeleted, 'copy_deleted')
+    return { copy, party, road: 'room' }
+  }
+
+  api.post('/live/join', (request) => {
+    const { place, ...session } = needParticipant(platform, request)
+    const groupId = headerOf(request, 'x-contract-group')
+    // A page holds its grant a moment before the room has given it a place.
+    return { joined: place !== null && joinLaunch(platform, session, place, groupId) }
+  })
+
+  api.get('/live/copies', (request) => {
+    const { room, state, participantId } = needParticipant(platform, request)
+    const cursor = readSent(read.optional(read.recordId), recordOf(request.query).cursor)
+    const own = { sessionId: state.sessionId, roomId: room.key, creationKey: participantId, isDeleted: false }
+    const found = platform.records
+      .of(COPIES)
+      .list(
+        { ...own, ...(cursor && { id: within({ before: cursor }) }) },
+        { descending: true, limit: OWN_COPIES_PAGE + 1 },
+      )
+    const copies = found.slice(0, OWN_COPIES_PAGE).map(showOwnCopy)
+    return { copies, nextCursor: found.length > copies.length ? copies.at(-1)?.copyId : null }
+  })
+
+  recipientRoutes(api, platform, '/live/sign/:id', needSigner)
+
+  api.post('/live/sign/:id/recipient-email', (request) => {
+    const { copy, party } = needSigner(request)
+    const address = readSent(ADDRESS, request.body, 'invalid_contact_request')
+    const key = headerOf(request, 'x-contract-request-key')
+    const keyed = { ownerId: copy.ownerId, scope: `${copy.id} ${party.roleId}`, key, asked: address }
+    return once(platform, keyed, () => {
+      changeCopy(platform, copy.id, { type: 'addEmail', roleId: party.roleId, ...address })
+      return address
+    })
+  })
+}
+
+function cohostRoutes(api: FastifyInstance, platform: Platform) {
+  function needCohost(request: FastifyRequest): Session {
+    const { place, ...session } = needParticipant(platform, request)
+    refuseUnless(place && runsRoom(session.state, place), 'not_authorized')
+    return session
+  }
+
+  function needCopy(request: FastifyRequest): StoredCopy {
+    const copy = needSessionCopy(platform, needCohost(request), paramOf(request, 'id'))
+    refuseUnless(!copy.isDeleted, 'copy_deleted')
+    return copy
+  }
+
+  api.get('/live/cohost/copies', (request) => {
+    const { room, state } = needCohost(request)
+    const copies = listSessionCopies(platform, room.key, state.sessionId)
+    const now = platform.clock.now()
+    return { items: pageOf(copies, MOST_COHOST_COPIES, (copy) => showTeamCopy(copy, now)).items }
+  })
+  api.get('/live/cohost/copies/:id', (request) => showView(needCopy(request), '', platform.clock.now()))
+  api.get('/live/cohost/copies/:id/document-pdf', (request, reply) =>
+    sendDocumentPdf(platform, reply, needCopy(request)),
+  )
+  api.get('/live/cohost/copies/:id/signature-image/:sha256', (request, reply) =>
+    sendSignatureImage(platform, reply, needCopy(request), paramOf(request, 'sha256')),
+  )
+}
+
+/** Contracts in a live session. Only the launch needs an account: all else goes by the room's admission. */
+export function liveRoutes(api: FastifyInstance, platform: Platform) {
+  launchRoute(api, platform)
+  participantRoutes(api, platform)
+  cohostRoutes(api, platform)
+}

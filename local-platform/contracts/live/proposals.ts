@@ -1,0 +1,128 @@
+import { listOf, textOf, trimmedTextOf } from '@protocol/fields'
+import type { FastifyInstance } from 'fastify'
+import { canProposeChanges, isDesignatedSigner, MAX_PROPOSAL_LENGTH } from '@/elements/records/contract'
+import { bodyOf } from '../../ground/http/fields'
+import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
+import { Refusal } from '../../ground/refusal'
+import { oneOf, within } from '../../ground/storage/conditions'
+import { recordKind } from '../../ground/storage/records'
+import { needViewer } from '../../live/audience/seats'
+import { liveOf } from '../../live/live'
+import { runsRoom } from '../../live/rooms/roles'
+import { Denied } from '../../live/socket/denied'
+import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
+import type { Platform } from '../../platform'
+import { findShownContract, signerOf } from '../element/contractOnStage'
+import { paramOf } from '../requests'
+import { scopeOf } from './launches'
+
+const PAGE = 20
+const MOST_OF_A_PERSON = 20
+
+/** A change that somebody has proposed to a contract element. It stays with the room, also after the session. */
+interface Proposal {
+  roomId: string
+  contractId: string
+  contractName: string
+  participantId: string
+  participantName: string
+  requestId: string
+  message: string
+  unread: boolean
+}
+
+const PROPOSALS = recordKind<Proposal>('contract-element-proposal', [['roomId', 'contractId']])
+
+const proposalsOf = ({ live }: Seat) => live.platform.records.of(PROPOSALS)
+
+function scopeIn({ room }: Seat, contractId: unknown) {
+  const id = shortText(contractId, 128)
+  return { roomId: room.id, ...(id && { contractId: id }) }
+}
+
+/** The version grows with each proposal and with each one that is read. */
+function tellManagers(seat: Seat) {
+  const all = { roomId: seat.room.id }
+  const version = proposalsOf(seat).count(all) + proposalsOf(seat).count({ ...all, unread: false })
+  seat.room.tell('meeting-state:contract-proposals-changed', { version }, { to: 'managers' })
+}
+
+/** Keeps a proposal, once for each request id. */
+function propose(seat: Seat, sent: { contractId?: unknown; message?: unknown; requestId?: unknown }) {
+  const { room, state, place } = seat
+  const message = trimmedTextOf(sent.message)
+  const requestId = shortText(sent.requestId, 128)
+  if (!message || message.length > MAX_PROPOSAL_LENGTH || !requestId)
+    throw new Denied('invalid', 'Describe your proposed change in up to 4,000 characters.')
+  const own = { roomId: room.id, contractId: shortText(sent.contractId, 128), participantId: seat.id }
+  if (proposalsOf(seat).find({ ...own, requestId })) return { ok: true }
+
+  const shown = findShownContract(seat, scopeOf(state, place))
+  const isOpen = shown?.element.id === own.contractId && canProposeChanges(shown.contract)
+  if (
+    !isOpen ||
+    runsRoom(state, place) ||
+    !isDesignatedSigner({ ...shown.contract, canSign: undefined }, signerOf(seat))
+  )
+    throw new Denied('not_allowed', 'This contract takes no proposals from you.')
+  if (proposalsOf(seat).count(own) >= MOST_OF_A_PERSON)
+    throw new Denied('not_allowed', 'You have sent as many proposals as this contract takes.')
+  const names = { contractName: shown.contract.name, participantName: place.person.name ?? '' }
+  proposalsOf(seat).create({ ...own, ...names, ownerId: room.ownerId, requestId, message, unread: true })
+  tellManagers(seat)
+  return { ok: true }
+}
+
+/** Guests propose changes to the contract element on stage, and those who run the room read them. */
+export const contractProposalHandlers: Handlers = {
+  'meeting-state:contract-proposal': (sent, seat) => propose(seat, sent),
+
+  'meeting-state:contract-proposals': ({ contractId, cursor }, seat) => {
+    needManager(seat)
+    const scope = scopeIn(seat, contractId)
+    const before = shortText(cursor, 24)
+    const found = proposalsOf(seat).list(
+      { ...scope, ...(before && { id: within({ before }) }) },
+      { descending: true, limit: PAGE + 1 },
+    )
+    const proposals = found
+      .slice(0, PAGE)
+      .map(({ id, contractName, participantName, unread, createdAt, message }) => ({
+        id,
+        contractName,
+        participantName,
+        unread,
+        createdAt,
+        message,
+      }))
+    const unreadCount = proposalsOf(seat).count({ ...scope, unread: true })
+    return { proposals, unreadCount, nextCursor: found.length > PAGE ? proposals.at(-1)?.id : null }
+  },
+
+  'meeting-state:contract-proposals-read': ({ contractId, ids }, seat) => {
+    needManager(seat)
+    const id = oneOf(
+      listOf(ids)
+        .slice(0, PAGE)
+        .map((one) => textOf(one)),
+    )
+    for (const proposal of proposalsOf(seat).list({ ...scopeIn(seat, contractId), id }))
+      proposalsOf(seat).update(proposal.id, { unread: false })
+    tellManagers(seat)
+    return { ok: true }
+  },
+}
+
+/** An attendee's way to the same. */
+export function viewerProposalRoute(api: FastifyInstance, platform: Platform) {
+  api.post('/agora/meeting-state/:name/contract-proposal', OPEN_TO_VISITORS, (request) => {
+    const body = bodyOf(request)
+    const seat = needViewer(liveOf(platform), paramOf(request, 'name'), body)
+    try {
+      return propose(seat, body.all)
+    } catch (error) {
+      if (!(error instanceof Denied)) throw error
+      throw new Refusal(error.reason === 'invalid' ? 400 : 403, error.message, { error: error.message })
+    }
+  })
+}
