@@ -24,6 +24,8 @@ export interface LiveStageProps
   extends Partial<MainStageProps>, Pick<RoomSounds, 'duckedSpeakerIds' | 'originalSpeechVolume'> {
   layout: string
   localIsHost?: boolean
+  /** Who has signed the contract on stage. */
+  signedParticipantIds?: readonly string[]
   speakerMuted?: boolean
 }
 
@@ -61,6 +63,7 @@ const selectRoom = (room: MeetingStateValue) => ({
 function useStageInputs({
   localIsHost,
   isAudienceOnly,
+  signedParticipantIds,
   isRecorderMode = false,
 }: LiveStageProps): Omit<MainStageProps, 'layout'> {
   const { tiles, localUid, isCameraStarting, isCameraReconnecting, ownScreen, ...media } =
@@ -94,6 +97,7 @@ function useStageInputs({
   )
   const marked = mergeTileMarks(own, {
     ...marks,
+    signedParticipantIds,
     localParticipantIds: [participantId],
     meetingParticipantId: participantId,
   })

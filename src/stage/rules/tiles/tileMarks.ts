@@ -6,6 +6,8 @@ export interface TileMarks {
   sharedRaisedHands?: readonly unknown[]
   brbParticipants?: readonly unknown[]
   spotlightedParticipants?: readonly unknown[]
+  /** Who has signed the contract on stage. */
+  signedParticipantIds?: readonly string[]
   localParticipantIds?: readonly unknown[]
   localAgoraUids?: readonly unknown[]
   meetingParticipantId?: string | null
@@ -37,7 +39,7 @@ function searchKeysOf(tile: TileFacts, { localParticipantIds = [], localAgoraUid
 }
 
 /**
- * Lays raised hands, away marks and spotlights on the tiles; a tile without any stays the same object. Marks only add,
+ * Lays raised hands, away marks, signatures and spotlights on the tiles; a tile without any stays the same object. Marks only add,
  * so always pass the session's own tiles, never an earlier result.
  */
 export function mergeTileMarks<Tile extends TileFacts>(
@@ -47,8 +49,10 @@ export function mergeTileMarks<Tile extends TileFacts>(
   const findHand = indexMarks(marks.sharedRaisedHands)
   const findAway = indexMarks(marks.brbParticipants)
   const findSpotlight = indexMarks(marks.spotlightedParticipants)
-  return participants.map((tile) => {
-    const searchKeys = searchKeysOf(tile, marks)
+  const signedKeys = keys('pid', marks.signedParticipantIds ?? [])
+  return participants.map((own) => {
+    const searchKeys = searchKeysOf(own, marks)
+    const tile = signedKeys.some((key) => searchKeys.includes(key)) ? { ...own, contractSigned: true } : own
     const hand = findHand(searchKeys)
     const spotlight = findSpotlight(searchKeys)
     const hasRaisedHand = !!(hand || tile.hasRaisedHand || tile.isHandRaised)

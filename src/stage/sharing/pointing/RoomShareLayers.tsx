@@ -4,7 +4,8 @@ import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 import { AnnotationShareSurface } from './AnnotationShareSurface'
 import { LaserShareSurface } from './LaserShareSurface'
-import { VANISH, type AnnotationTool } from './strokes'
+import type { AnnotationTool } from './strokes'
+import { useRoomStrokes } from './useRoomStrokes'
 
 /** What this person has in hand; nothing for somebody who only watches. */
 interface InHand {
@@ -15,32 +16,8 @@ interface InHand {
 }
 
 function Drawing({ shareId, pen, onRefused }: InHand & { shareId: string }) {
-  const { drawn, start, addPoint, end, erase } = useMeetingState((room) => ({
-    drawn: room.annotationState,
-    start: room.emitAnnotationStrokeStart,
-    addPoint: room.emitAnnotationPoint,
-    end: room.emitAnnotationStrokeEnd,
-    erase: room.emitAnnotationErase,
-  }))
-  return (
-    <AnnotationShareSurface
-      {...pen}
-      shareId={shareId}
-      annotationState={drawn.shareId === shareId ? drawn : null}
-      enabled={!!pen}
-      onStrokeStart={async ({ strokeId, x, y, ...look }) => {
-        const { allowed, reason } = await start({ ...look, id: strokeId, points: [{ x, y }], shareId })
-        if (!allowed) onRefused?.(reason)
-      }}
-      onPoint={({ strokeId, ...point }) => addPoint(strokeId, point)}
-      onStrokeEnd={(strokeId, tool) => {
-        void end(strokeId)
-        // Every page lets it fade by itself; erasing it spares those who join later.
-        if (tool === 'vanishing') setTimeout(() => erase(strokeId), VANISH.afterMs + VANISH.fadeMs)
-      }}
-      onErase={(strokeIds) => strokeIds.forEach((id) => void erase(id))}
-    />
-  )
+  const strokes = useRoomStrokes(shareId, onRefused)
+  return <AnnotationShareSurface {...pen} {...strokes} shareId={shareId} enabled={!!pen} />
 }
 
 function Laser({ shareId, holdsLaser }: InHand & { shareId: string }) {

@@ -1,3 +1,5 @@
+import { contractMarksIdOf } from '@protocol/contracts/live'
+import { contractShare } from '@/contracts/live/share/contractShare'
 import { text, translate } from '@/lib/language/translate'
 import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { showToast } from '@/lib/toasts/toast'
@@ -21,8 +23,11 @@ function readFacts({ room, role, entry }: Studio) {
   const mayDraw = canPresent || hostControls.allowGuestAnnotate
   const refusal = (isAllowed: boolean, otherwise: string) =>
     areControlsLocked ? LOCKED : isAllowed ? null : otherwise
+  const contract = contractShare.get()
   return {
-    shareId: shareIdOf(share),
+    /** A shared contract lies over a shared screen, and so takes pen and laser. */
+    shareId: contract ? contractMarksIdOf(contract.groupId) : shareIdOf(share),
+    target: contract ? ('contract' as const) : ('screen' as const),
     canClear: canManage || share.presenterId === participantId,
     holdsLaser,
     /** The laser is this person's and aims at the shared screen, not at a contract. */
@@ -48,7 +53,7 @@ export class Pointing {
 
   constructor(studio: Studio) {
     this.#studio = studio
-    this.facts = deriveLive([studio.room, studio.entry], () => readFacts(studio))
+    this.facts = deriveLive([studio.room, studio.entry, contractShare], () => readFacts(studio))
   }
 
   readonly togglePen = (): void => {
@@ -58,11 +63,11 @@ export class Pointing {
 
   readonly toggleLaser = async (): Promise<void> => {
     const room = this.#studio.room.get()
-    const { holdsLaser, shareId } = this.facts.get()
+    const { holdsLaser, shareId, target } = this.facts.get()
     if (holdsLaser) return reportFailure(room.emitLaserPointerRelease())
     this.pen.patch({ isOn: false })
     const color = studioSettings.get().laserPointerColor
-    await reportFailure(room.emitLaserPointerClaim({ target: 'screen', targetShareId: shareId, color }))
+    await reportFailure(room.emitLaserPointerClaim({ target, targetShareId: shareId, color }))
   }
 }
 

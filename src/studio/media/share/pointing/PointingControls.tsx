@@ -52,7 +52,7 @@ function LaserOptions() {
   )
 }
 
-/** Pick up the pen or the laser. Both are there only while a screen is shared. */
+/** Pick up the pen or the laser. Both are there only while a screen or a contract is shared. */
 export default function PointingControls() {
   const t = useTranslation()
   const { facts, pen, togglePen, toggleLaser } = pointingOf(useStudio())

@@ -16,11 +16,11 @@ const shareLayers = () => (
 export function followPointing(studio: Studio, signal: AbortSignal): void {
   const { facts, pen } = pointingOf(studio)
   const readHands = () => {
-    const { shareId, penRefusal, laserRefusal, pointsAtScreen } = facts.get()
+    const { shareId, penRefusal, laserRefusal, pointsAtScreen, holdsLaser, target } = facts.get()
     return {
       isPointingOnShare: pen.get().isOn || pointsAtScreen,
       dropsPen: pen.get().isOn && (!shareId || !!penRefusal),
-      dropsLaser: pointsAtScreen && (!shareId || !!laserRefusal),
+      dropsLaser: holdsLaser && (!shareId || !!laserRefusal || pointsAtScreen !== (target === 'screen')),
     }
   }
   watchAll(

@@ -1,0 +1,230 @@
+import { isContractLinkOpen } from '@protocol/contracts/expiry'
+import type { LiveLaunchReceipt, LiveLaunchRequest } from '@protocol/contracts/live'
+import type { ContractExpiry, SavedContractTemplate } from '@protocol/contracts/records'
+import { ShieldCheck } from 'lucide-react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { Checkbox } from '@/components/ui/Checkbox'
+import { ErrorText } from '@/components/ui/ErrorText'
+import { Field } from '@/components/ui/Field'
+import { createRequestKeys } from '@/lib/api/requestKeys'
+import { text, useTranslation } from '@/lib/language/translate'
+import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
+import { contractErrorCode } from '../../core/client/errors'
+import { ContractLinkExpiryPicker } from '../../pickers/ContractLinkExpiryPicker'
+import { HostTeamRolePicker } from '../../pickers/HostTeamRolePicker'
+import { NativeSelect } from '../../controls/NativeSelect'
+import type { LiveContractsClient } from '../client/createLiveContractsClient'
+
+/** A launch that the server has confirmed. */
+export interface LiveLaunch {
+  receipt: LiveLaunchReceipt
+  request: LiveLaunchRequest
+  template: SavedContractTemplate
+}
+
+export interface LiveContractLaunchProps {
+  templateId: string
+  adapters: Pick<ContractManagerApi, 'getTemplate'>
+  liveApi: Pick<LiveContractsClient, 'launch'>
+  onClose: () => void
+  onSent: (launch: LiveLaunch) => void
+  onBusy: (isBusy: boolean) => void
+}
+
+const WEEK_MS = 7 * 24 * 3_600_000
+
+const FAILED = text("Couldn't launch this contract. Check your connection and try again.")
+const ACCESS_CHANGED = text(
+  'Your room or workspace access changed. Rejoin the studio and check your contract permissions.',
+)
+const REFUSALS = new Map([
+  ['too_many_live_recipients', text('A live contract can be sent to up to 50 participants at once.')],
+  ['no_live_recipients', text('Invite a participant into the studio, then launch your contract.')],
+  ['recipient_resolution_failed', ACCESS_CHANGED],
+  ['not_authorized', ACCESS_CHANGED],
+  // The client gives every 403 this code.
+  ['live_recipient_not_authorized', ACCESS_CHANGED],
+  ['team_role_unassigned', text('Choose a different team member for each host team role.')],
+  ['template_revision_changed', text('This template was changed meanwhile. Go back and send it again.')],
+])
+
+function explain({ recipients }: SavedContractTemplate): string {
+  if (recipients.some(({ kind }) => kind === 'host'))
+    return text(
+      'Everyone gets their own copy to sign, and you sign once for all of them. Late arrivals join in automatically.',
+    )
+  return recipients.some(({ kind }) => kind === 'team')
+    ? text(
+        'Everyone gets their own copy to sign, with your host team signing too. Late arrivals join in automatically.',
+      )
+    : text(
+        'Everyone gets their own copy to sign. Only they sign, so there is nothing for you to sign. Late arrivals join in automatically.',
+      )
+}
+
+const signerRolesOf = ({ recipients }: SavedContractTemplate) =>
+  recipients.filter(({ kind }) => kind === 'signer')
+
+function firstWishes(template: SavedContractTemplate) {
+  const [role, other] = signerRolesOf(template)
+  const expiresAt: ContractExpiry = isContractLinkOpen(template.expiresAt)
+    ? template.expiresAt
+    : new Date(Date.now() + WEEK_MS).toISOString()
+  const teamAssignments: Record<string, string | null> = {}
+  return { roleId: role && !other ? role.roleId : '', expiresAt, notifyHost: true, teamAssignments }
+}
+
+interface LaunchCardProps {
+  template?: SavedContractTemplate
+  error: string
+  isLaunching?: boolean
+  onClose: () => void
+  /** Absent while the contract cannot be launched. */
+  onLaunch?: () => void
+  children?: ReactNode
+}
+
+function LaunchCard({ template, error, isLaunching, onClose, onLaunch, children }: LaunchCardProps) {
+  const t = useTranslation()
+  return (
+    <section
+      aria-label={t('Live contract signers')}
+      aria-busy={isLaunching}
+      className="mx-auto grid w-full max-w-xl grid-cols-1 gap-5 py-2 text-sm"
+    >
+      <header className="flex items-center gap-4">
+        <span
+          aria-hidden
+          className="grid size-12 shrink-0 place-items-center rounded-2xl bg-primary text-2xl text-primary-foreground"
+        >
+          ✦
+        </span>
+        <div className="min-w-0">
+          <p className="text-xs font-semibold tracking-wide text-muted-foreground uppercase">
+            {t('Sign together')}
+          </p>
+          <h3 className="text-xl font-semibold tracking-tight wrap-anywhere">
+            {template?.name ?? t('Loading contract…')}
+          </h3>
+        </div>
+      </header>
+      {template && (
+        <div className="grid gap-2 rounded-xl border bg-muted/50 p-4">
+          <p>{t(explain(template))}</p>
+          <p className="flex items-center gap-1.5 text-xs text-muted-foreground">
+            <ShieldCheck aria-hidden className="size-4 shrink-0 text-success" />
+            {t('Existing signed copies are always kept safe.')}
+          </p>
+        </div>
+      )}
+      {children}
+      {error && <ErrorText role="alert">{t(error)}</ErrorText>}
+      <footer className="flex justify-end gap-2">
+        <Button variant="ghost" disabled={isLaunching} onClick={onClose}>
+          {t('Back')}
+        </Button>
+        <Button disabled={!onLaunch || isLaunching} onClick={onLaunch}>
+          {isLaunching ? t('Launching…') : t('Launch in session')}
+        </Button>
+      </footer>
+    </section>
+  )
+}
+
+/** Sends a launch. Its key stays until an input changes, so a second press after a lost answer makes no second copies. */
+function useLaunch({ liveApi, onSent, onBusy }: LiveContractLaunchProps, template: SavedContractTemplate) {
+  const [keys] = useState(() => createRequestKeys('launch'))
+  const [outcome, setOutcome] = useState({ isLaunching: false, error: '' })
+  const running = useRef<AbortController | null>(null)
+  useEffect(() => () => running.current?.abort(), [])
+
+  async function launch(request: LiveLaunchRequest) {
+    if (running.current) return
+    const { signal } = (running.current = new AbortController())
+    setOutcome({ isLaunching: true, error: '' })
+    onBusy(true)
+    let error = ''
+    const receipt = await liveApi
+      .launch(request, { signal, requestKey: keys.keyFor(request) })
+      .catch((failure: unknown) => {
+        error = REFUSALS.get(contractErrorCode(failure)) ?? FAILED
+      })
+    running.current = null
+    setOutcome({ isLaunching: false, error })
+    onBusy(false)
+    if (!receipt || signal.aborted) return
+    keys.forget(request)
+    onSent({ receipt, request, template })
+  }
+  return { ...outcome, launch }
+}
+
+function LaunchForm({ template, ...props }: LiveContractLaunchProps & { template: SavedContractTemplate }) {
+  const t = useTranslation()
+  const [wishes, setWishes] = useState(() => firstWishes(template))
+  const change = (changes: Partial<typeof wishes>) => setWishes({ ...wishes, ...changes })
+  const { roleId, expiresAt, notifyHost, teamAssignments } = wishes
+  const { isLaunching, error, launch } = useLaunch(props, template)
+  const request = {
+    templateId: template.templateId,
+    templateRevision: template.templateRevision,
+    roleId,
+    expiresAt,
+    sendOptions: { notifyHost },
+    ...(Object.keys(teamAssignments).length > 0 && { teamAssignments }),
+  }
+  const onLaunch = roleId && isContractLinkOpen(expiresAt) ? () => void launch(request) : undefined
+
+  return (
+    <LaunchCard {...{ template, error, isLaunching, onLaunch }} onClose={props.onClose}>
+      <fieldset disabled={isLaunching} className="grid min-w-0 gap-5">
+        <Field label={t('Participant role')}>
+          {(attributes) => (
+            <NativeSelect
+              {...attributes}
+              value={roleId}
+              onChange={(event) => change({ roleId: event.target.value })}
+            >
+              <option value="">{t('Choose a role')}</option>
+              {signerRolesOf(template).map((role) => (
+                <option key={role.roleId} value={role.roleId}>
+                  {role.name || role.roleId}
+                </option>
+              ))}
+            </NativeSelect>
+          )}
+        </Field>
+        <HostTeamRolePicker
+          roles={template.recipients}
+          value={teamAssignments}
+          onChange={(next) => change({ teamAssignments: next })}
+        />
+        <ContractLinkExpiryPicker value={expiresAt} onChange={(next) => change({ expiresAt: next })} />
+        <label className="flex items-center gap-3">
+          <Checkbox checked={notifyHost} onCheckedChange={(isOn) => change({ notifyHost: isOn === true })} />
+          {t('Email me for each signature or proposed change')}
+        </label>
+      </fieldset>
+    </LaunchCard>
+  )
+}
+
+/** The form with which a host gives everybody in the session a copy of a template. */
+export function LiveContractLaunch(props: LiveContractLaunchProps) {
+  const { templateId, adapters, onClose } = props
+  const [answer, setAnswer] = useState<{ templateId: string; template?: SavedContractTemplate } | null>(null)
+  useEffect(() => {
+    const life = new AbortController()
+    const { signal } = life
+    void adapters
+      .getTemplate(templateId, { signal })
+      .catch(() => undefined)
+      .then((template) => signal.aborted || setAnswer({ templateId, template }))
+    return () => life.abort()
+  }, [adapters, templateId])
+  const isAnswered = answer?.templateId === templateId
+  if (isAnswered && answer.template)
+    return <LaunchForm key={templateId} {...props} template={answer.template} />
+  return <LaunchCard error={isAnswered ? FAILED : ''} onClose={onClose} />
+}

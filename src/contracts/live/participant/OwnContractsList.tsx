@@ -1,0 +1,79 @@
+import { ChevronRight, FileSignature, RefreshCw } from 'lucide-react'
+import { Button } from '@/components/ui/Button'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { ErrorText } from '@/components/ui/ErrorText'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import type { OwnContracts } from './OwnContracts'
+
+const ROW_CLASSES = 'flex min-h-14 w-full items-center gap-3 rounded-xl border bg-card px-3 py-2 text-left'
+
+function CopyName({ name, caption }: { name: string; caption?: string }) {
+  return (
+    <>
+      <FileSignature aria-hidden className="size-5 shrink-0 text-muted-foreground" />
+      <span className="min-w-0 flex-1">
+        <span className="line-clamp-2 font-medium wrap-anywhere">{name}</span>
+        {caption && <span className="text-xs text-success">{caption}</span>}
+      </span>
+    </>
+  )
+}
+
+/** The side panel's list of a participant's own copies. The one on stage needs no button. */
+export function OwnContractsList({ own, followedId }: { own: OwnContracts; followedId: string | null }) {
+  const t = useTranslation()
+  const { copies, nextCursor, isLoading, hasLoaded, hasFailed } = useLive(own.state)
+  const isChecking = isLoading || !hasLoaded
+  return (
+    <section aria-label={t('Your live contracts')} className="grid grid-cols-1 gap-3 text-sm">
+      {hasLoaded && !hasFailed && copies.length === 0 && (
+        <EmptyState
+          icon={FileSignature}
+          title={t('No contracts yet')}
+          message={t('Contracts that you are asked to sign in this session show here.')}
+          className="pb-2"
+        />
+      )}
+      <ul className="grid grid-cols-1 gap-2 empty:hidden">
+        {copies.map((copy) => (
+          <li key={copy.copyId}>
+            {copy.groupId === followedId ? (
+              <div className={ROW_CLASSES}>
+                <CopyName name={copy.name} caption={t('Live contract')} />
+              </div>
+            ) : (
+              <button
+                type="button"
+                className={`${ROW_CLASSES} focus-ring transition-colors hover:bg-accent`}
+                onClick={() => own.state.patch({ opened: copy })}
+              >
+                <CopyName name={copy.name} />
+                <ChevronRight aria-hidden className="size-4 shrink-0 text-muted-foreground" />
+              </button>
+            )}
+          </li>
+        ))}
+      </ul>
+      <div className="flex flex-wrap justify-center gap-2">
+        <Button variant="ghost" size="sm" disabled={isLoading} onClick={() => void own.load()}>
+          <RefreshCw aria-hidden />
+          {t('Refresh contracts')}
+        </Button>
+        {nextCursor && (
+          <Button variant="outline" size="sm" disabled={isLoading} onClick={() => void own.load(nextCursor)}>
+            {t('More contracts')}
+          </Button>
+        )}
+      </div>
+      <output className="text-center text-xs text-muted-foreground">
+        {isChecking && t('Checking contracts…')}
+      </output>
+      {hasFailed && !isChecking && (
+        <ErrorText role="alert" className="text-center">
+          {t('Could not check your contracts.')}
+        </ErrorText>
+      )}
+    </section>
+  )
+}

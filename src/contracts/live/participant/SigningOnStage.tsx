@@ -1,0 +1,112 @@
+import type { LiveContractShare } from '@protocol/contracts/live'
+import type { ContractRecipientView } from '@protocol/contracts/records'
+import { useMemo, useRef, useState } from 'react'
+import { translateErrorMessage } from '@/lib/language/errorText'
+import { type Translate, useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { countSignerProgress } from '../../core/document/roles'
+import { usePageRegistry } from '../../core/viewer/usePageRegistry'
+import { namesOfOthers } from '../../signing/page/describeCopy'
+import { VisitDocument, VisitSigningDialog } from '../../signing/page/VisitParts'
+import { createLiveSigningSession } from '../../signing/session/createSigningSession'
+import { areProposalsOpen, isFinalReady } from '../../signing/session/viewRules'
+import { useRecipientVisit, useVisitFocus } from '../../signing/visit/useRecipientVisit'
+import { copyOf, type VisitState } from '../../signing/visit/visitState'
+import type { LiveContractsClient } from '../client/createLiveContractsClient'
+import { ContractStageFrame } from '../frame/ContractStageFrame'
+import { describeLeader, FrameMessage } from '../frame/frameParts'
+import { useFollowedView } from '../share/useFollowedView'
+import { RefreshButton, SignerActions, SignerBanners, SignersOfCopy } from './signerParts'
+
+function describeStatus(t: Translate, view: ContractRecipientView, isSigned: boolean, name?: string): string {
+  if (view.status === 'completed') return t('Fully executed. Every signer has signed this copy.')
+  const names = namesOfOthers(view, false)
+  if (isSigned) return names ? t('You signed. Waiting for {names}.', { names }) : t('You signed.')
+  return name
+    ? t('{name} is scrolling through the agreement with you. Sign whenever you are ready.', { name })
+    : t('The host is scrolling through the agreement with you. Sign whenever you are ready.')
+}
+
+function describeMissingDocument(t: Translate, state: VisitState): string {
+  const view = copyOf(state)?.view
+  if (view)
+    return isFinalReady(view) ? t('The signed preview could not be loaded.') : t('Preparing the signed copy…')
+  if (state.content.at === 'loading') return t('Loading and verifying your document…')
+  return translateErrorMessage(t, state.notice?.message) || t('Your copy is not available yet.')
+}
+
+const describeProposing = (t: Translate) => ({
+  live: t('Reviewing your proposed change'),
+  scrollLabel: t('Scroll freely to review your proposed change.'),
+  status: t('Scroll freely while proposing. Close the proposal to follow the host again.'),
+})
+
+interface SigningOnStageProps {
+  api: LiveContractsClient
+  copyId: string
+  share: LiveContractShare
+}
+
+/** A participant's own copy on stage. It follows the leader, except while they write a proposal. */
+export default function SigningOnStage({ api, copyId, share }: SigningOnStageProps) {
+  const t = useTranslation()
+  const visit = useRecipientVisit(
+    useMemo(() => ({ copyId, api, createSession: createLiveSigningSession }), [copyId, api]),
+  )
+  const root = useRef<HTMLElement>(null)
+  useVisitFocus(visit, root)
+  const state = useLive(visit.state)
+  const registry = usePageRegistry()
+  const followView = useFollowedView(share)
+  const [position, setPosition] = useState(0)
+  const [proposalZoom, setProposalZoom] = useState(1)
+  const { isSigned, proposal, notice, content } = state
+  const copy = copyOf(state)
+  const view = copy?.view
+  const mayPropose = view !== undefined && areProposalsOpen(view) && !isSigned
+  const isProposing = mayPropose && proposal.isOpen
+  const zoom = isProposing ? proposalZoom : followView.zoom
+  const toggleProposal = () => {
+    setProposalZoom(followView.zoom)
+    visit.editProposal({ isOpen: !proposal.isOpen })
+  }
+  const status = view && describeStatus(t, view, isSigned, share.leaderName)
+
+  return (
+    <>
+      <ContractStageFrame
+        {...(isProposing ? describeProposing(t) : { ...describeLeader(t, share.leaderName), status })}
+        {...(view && countSignerProgress(view))}
+        {...{ zoom, position }}
+        ref={root}
+        title={view?.name || share.title || t('Contract')}
+        page={registry.currentPage}
+        pages={copy?.pages.length || view?.document.pages.length}
+        signers={view && <SignersOfCopy view={view} />}
+        banner={copy && <SignerBanners visit={visit} copy={copy} isProposing={isProposing} />}
+        notice={copy ? translateErrorMessage(t, notice?.message) : undefined}
+        actions={view && <SignerActions visit={visit} onPropose={mayPropose ? toggleProposal : undefined} />}
+      >
+        {copy?.bytes ? (
+          <VisitDocument
+            {...registry}
+            {...{ visit, copy, zoom }}
+            annotatable
+            toolbar={false}
+            locked={!isProposing}
+            followView={isProposing ? null : followView}
+            onScrollFraction={setPosition}
+          />
+        ) : (
+          <FrameMessage
+            isWaiting={content.at === 'loading'}
+            action={content.at === 'failed' && <RefreshButton visit={visit} />}
+          >
+            {describeMissingDocument(t, state)}
+          </FrameMessage>
+        )}
+      </ContractStageFrame>
+      <VisitSigningDialog visit={visit} />
+    </>
+  )
+}

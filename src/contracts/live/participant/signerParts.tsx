@@ -1,0 +1,156 @@
+/** What a participant has around their copy on stage. */
+import type { ContractRecipientView } from '@protocol/contracts/records'
+import { CircleCheck, Download, PenLine } from 'lucide-react'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { getRoleKindLabel } from '../../core/document/roles'
+import { hasFinalFailed } from '../../signing/page/describeCopy'
+import { ProposalForm } from '../../signing/page/VisitParts'
+import type { LoadedCopy } from '../../signing/session/ContractSigningSession'
+import { isFinalReady, signatureOf } from '../../signing/session/viewRules'
+import type { RecipientVisit } from '../../signing/visit/RecipientVisit'
+import { canSignNow, copyOf, isAtRest } from '../../signing/visit/visitState'
+import {
+  Amendments,
+  BANNER_CLASSES,
+  ContractStageSignerRow,
+  FrameBanner,
+  SignerGroup,
+} from '../frame/frameParts'
+
+interface VisitProps {
+  visit: RecipientVisit
+}
+
+export function RefreshButton({ visit }: VisitProps) {
+  const t = useTranslation()
+  const isIdle = useLive(visit.state, isAtRest)
+  return (
+    <Button variant="outline" data-focus="refresh" disabled={!isIdle} onClick={() => visit.refresh()}>
+      {t('Refresh status')}
+    </Button>
+  )
+}
+
+export function SignersOfCopy({ view }: { view: ContractRecipientView }) {
+  const t = useTranslation()
+  return (
+    <SignerGroup title={t('Signers')} note={t('Signatures appear as soon as they are added.')}>
+      {view.recipients.map((recipient) => {
+        const signature = signatureOf(view, recipient.roleId)
+        return (
+          <ContractStageSignerRow
+            key={recipient.roleId}
+            name={recipient.name}
+            role={t(getRoleKindLabel(recipient))}
+            signed={Boolean(signature)}
+            signedAt={signature?.signedAt}
+            you={recipient.roleId === view.recipientRoleId}
+          />
+        )
+      })}
+    </SignerGroup>
+  )
+}
+
+function ExecutedBanner({ visit, view }: VisitProps & { view: ContractRecipientView }) {
+  const t = useTranslation()
+  const isBusy = useLive(visit.state, (state) => state.isBusy)
+  const download = (
+    <Button className="@max-[640px]:grow" disabled={isBusy} onClick={() => void visit.downloadFinal()}>
+      <Download aria-hidden />
+      {t('Download signed PDF')}
+    </Button>
+  )
+  const unfinished = hasFinalFailed(view) ? (
+    <span role="alert">
+      {t(
+        'Your signatures are recorded, but the final PDF could not be prepared. Contact the sender for help.',
+      )}
+    </span>
+  ) : (
+    t('Every signer on this copy has signed. Your final PDF is being prepared.')
+  )
+  const isReady = isFinalReady(view)
+  return (
+    <FrameBanner
+      isDone
+      title={t('Fully Executed')}
+      action={isReady ? download : <RefreshButton visit={visit} />}
+    >
+      {isReady ? t('Every signer on this copy has signed it.') : unfinished}
+    </FrameBanner>
+  )
+}
+
+export function SignerBanners({
+  visit,
+  copy,
+  isProposing,
+}: VisitProps & { copy: LoadedCopy; isProposing: boolean }) {
+  const t = useTranslation()
+  const { view, final } = copy
+  const isSigned = useLive(visit.state, (state) => state.isSigned)
+  const isCompleted = view.status === 'completed'
+  return (
+    <>
+      {isCompleted && <ExecutedBanner visit={visit} view={view} />}
+      {!isCompleted && !isSigned && visit.liveSigner?.lacksEmail(view) && (
+        <FrameBanner>{t('Enter your email when signing to receive your copy.')}</FrameBanner>
+      )}
+      {!final && <Amendments text={view.amendments} />}
+      {isProposing && (
+        <div className={BANNER_CLASSES}>
+          <div className="mx-auto max-w-xl py-1">
+            <ProposalForm visit={visit} onCancel={() => visit.editProposal({ isOpen: false })} />
+          </div>
+        </div>
+      )}
+    </>
+  )
+}
+
+export function SignerActions({ visit, onPropose }: VisitProps & { onPropose?: () => void }) {
+  const t = useTranslation()
+  const state = useLive(visit.state)
+  const { isBusy, isSigned, proposal, notice, isDisplayed } = state
+  // A document that could not be drawn allows no signature until it is read again.
+  const isBroken = Boolean(copyOf(state)?.bytes && notice?.isAlert) && !isDisplayed
+  return (
+    <>
+      {onPropose && (
+        <Button
+          variant="outline"
+          aria-expanded={proposal.isOpen}
+          disabled={isBusy || proposal.isRecorded}
+          onClick={onPropose}
+        >
+          {t('Propose changes')}
+        </Button>
+      )}
+      {(proposal.isRecorded || isBroken) && <RefreshButton visit={visit} />}
+      {canSignNow(state) && !isSigned && (
+        <Button
+          data-focus="sign"
+          className="min-w-28"
+          disabled={isBusy}
+          onClick={() => void visit.syncAndOpenDialog()}
+        >
+          <PenLine aria-hidden />
+          {t('Sign')}
+        </Button>
+      )}
+      {isSigned && (
+        <p
+          data-focus="result"
+          tabIndex={-1}
+          className="flex h-9 items-center gap-1.5 font-medium text-success outline-none"
+        >
+          <CircleCheck aria-hidden className="size-4" />
+          {t('You signed')}
+        </p>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,137 @@
+import { ChevronRight, RefreshCw } from 'lucide-react'
+import { useEffect, useMemo, useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { type Translate, useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
+import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
+import { formatClockTime } from '../frame/frameParts'
+import type { SessionIds } from '../launchCopies'
+import { useRunning } from '../useRunning'
+import { ContractSignerProgress } from './ContractSignerProgress'
+import { countCompleted, type ProgressState, ProgressWatch } from './ProgressWatch'
+
+const MOST_COPIES = 2000
+
+interface LiveSignerProgressProps {
+  copyIds: readonly string[]
+  adapters: ContractManagerApi
+  liveSession: SessionIds
+}
+
+function describeCheck(t: Translate, { rows, hasFailed, checkedAt }: ProgressState): string {
+  if (checkedAt === null)
+    return hasFailed ? t("Couldn't load signer progress. Try refreshing.") : t('Checking signer progress…')
+  const time = formatClockTime(checkedAt)
+  if (hasFailed) return t("Couldn't refresh signer progress. Showing details checked at {time}.", { time })
+  return rows.includes(null)
+    ? t('Some signer details are unavailable. Refresh or check the contract in your Library.')
+    : t('Signer progress checked at {time}.', { time })
+}
+
+function Proposals({ proposals }: Pick<ProgressState, 'proposals'>) {
+  const t = useTranslation()
+  if (proposals.length === 0) return null
+  return (
+    <section
+      aria-label={t('Proposed changes')}
+      className="grid gap-2 rounded-lg border border-warning/30 bg-warning/10 p-3"
+    >
+      <h3 className="font-semibold">{t('Proposed changes')}</h3>
+      {proposals.map(({ id, name, text, createdAt }) => (
+        <div key={id}>
+          <p className="text-xs text-muted-foreground">
+            {name} · <time dateTime={createdAt}>{formatClockTime(createdAt)}</time>
+          </p>
+          <p className="wrap-anywhere whitespace-pre-wrap">{text}</p>
+        </div>
+      ))}
+    </section>
+  )
+}
+
+function ProgressPanel({ copyIds, adapters, liveSession: { roomId, sessionId } }: LiveSignerProgressProps) {
+  const t = useTranslation()
+  const followed = copyIds.join()
+  const watch = useRunning(
+    useMemo(
+      () => new ProgressWatch(adapters, { roomId, sessionId }, followed.split(',')),
+      [adapters, roomId, sessionId, followed],
+    ),
+  )
+  const state = useLive(watch.state)
+  const { rows, proposals, isReading, hasFailed, checkedAt } = state
+  const [isOpen, setOpen] = useState(false)
+  useEffect(() => {
+    const open = new AbortController()
+    if (isOpen) watch.poll(open.signal)
+    return () => open.abort()
+  }, [watch, isOpen])
+  const checked = checkedAt === null ? t('Checking…') : formatClockTime(checkedAt)
+
+  return (
+    <details
+      className="group min-h-0 overflow-y-auto"
+      onToggle={(event) => setOpen(event.currentTarget.open)}
+    >
+      <summary className="focus-ring flex min-h-11 cursor-pointer items-center gap-2 rounded-xl px-3 py-2 -outline-offset-2!">
+        <ChevronRight
+          aria-hidden
+          className="size-4 shrink-0 text-muted-foreground transition-transform group-open:rotate-90"
+        />
+        <span className="flex-1 font-medium tabular-nums">
+          {t('Contract signers · {signed}/{total} completed', {
+            signed: countCompleted(rows),
+            total: copyIds.length,
+          })}
+          {proposals.length > 0 && (
+            <span className="text-warning">
+              {' '}
+              · {t('{count} changes requested', { count: proposals.length })}
+            </span>
+          )}
+        </span>
+        <span className="text-xs whitespace-nowrap text-muted-foreground">
+          {hasFailed ? t('Not updated') : checked}
+        </span>
+      </summary>
+      <div className="grid grid-cols-1 gap-2 px-3 pb-3">
+        <div className="flex items-center justify-between gap-2">
+          <output className="text-xs text-muted-foreground">{describeCheck(t, state)}</output>
+          <Button
+            variant="ghost"
+            size="sm"
+            aria-label={t('Refresh signer progress')}
+            aria-disabled={isReading}
+            onClick={watch.refresh}
+          >
+            <RefreshCw aria-hidden className={cn(isReading && 'motion-safe:animate-spin')} />
+            {t('Refresh')}
+          </Button>
+        </div>
+        <Proposals proposals={proposals} />
+        {rows.map((row, index) => {
+          const label =
+            row?.recipients.map(({ name }) => name).join(' · ') ??
+            t('Copy …{id}', { id: copyIds[index]?.slice(-6) })
+          return (
+            <div key={copyIds[index]} role="group" aria-label={label} className="rounded-lg border px-3 py-2">
+              <p className="truncate font-medium">{label}</p>
+              <ContractSignerProgress copy={row} />
+            </div>
+          )
+        })}
+      </div>
+    </details>
+  )
+}
+
+/** A folded summary of how many of a session's copies are completed; opened, who has signed which. */
+export function LiveSignerProgress(props: LiveSignerProgressProps) {
+  const t = useTranslation()
+  const { copyIds } = props
+  const canFollow =
+    copyIds.length > 0 && copyIds.length <= MOST_COPIES && new Set(copyIds).size === copyIds.length
+  if (canFollow) return <ProgressPanel {...props} />
+  return <output className="p-3 text-muted-foreground">{t('Live signer progress is unavailable.')}</output>
+}

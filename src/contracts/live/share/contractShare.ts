@@ -1,0 +1,74 @@
+/** What this page knows of the contract on stage. The room's client feeds it through the window's events. */
+import {
+  type ContractShareView,
+  isLiveContractGroupId,
+  type LiveContractShare,
+} from '@protocol/contracts/live'
+import { type AnyRecord, recordOf } from '@protocol/fields'
+import { createLive, type Live } from '@/lib/live/Live'
+import { useLive } from '@/lib/live/useLive'
+
+/** The participants who have signed their copy of the shared launch. */
+export interface ContractShareSigners {
+  groupId: string | null
+  ids: readonly string[]
+}
+
+const share = createLive<LiveContractShare | null>(null)
+const signers = createLive<ContractShareSigners>({ groupId: null, ids: [] })
+const views = createLive<Readonly<Record<string, ContractShareView>>>({})
+
+export const contractShare: Live<LiveContractShare | null> = share
+export const contractShareSigners: Live<ContractShareSigners> = signers
+
+export const useLiveContractShare = () => useLive(share)
+
+/** The last known view of a launch, also after its share has ended. */
+export const useContractShareView = (groupId: string): ContractShareView | null =>
+  useLive(views, (all) => all[groupId] ?? null)
+
+/** The launch on stage, unless the share is another session's. */
+export const sharedGroupOf = (shown: LiveContractShare | null, sessionId: string | null | undefined) =>
+  shown && (shown.sessionId ?? sessionId) === sessionId ? shown.groupId : null
+
+/** Asks the room who has signed the shared launch. */
+export function requestContractSigners(): void {
+  const { groupId } = signers.get()
+  if (groupId)
+    window.dispatchEvent(new CustomEvent('halvo:contract-signers-request', { detail: { groupId } }))
+}
+
+const keepView = (view: ContractShareView) => views.update((all) => ({ ...all, [view.groupId]: view }))
+
+function show(next: LiveContractShare | null) {
+  if (next) keepView(next)
+  share.set(next)
+  const groupId = next?.groupId ?? null
+  if (groupId === signers.get().groupId) return
+  signers.set({ groupId, ids: [] })
+  requestContractSigners()
+}
+
+const isOfLaunch = <View extends ContractShareView>(detail: unknown): detail is View =>
+  isLiveContractGroupId(recordOf(detail).groupId)
+
+const LISTENERS: Record<string, (detail: AnyRecord) => void> = {
+  'halvo:contract-share': ({ contractShare: sent }) =>
+    show(isOfLaunch<LiveContractShare>(sent) ? sent : null),
+  'halvo:contract-view': (view: unknown) => isOfLaunch(view) && keepView(view),
+  'halvo:contract-share-view'(view: unknown) {
+    const shown = share.get()
+    if (!isOfLaunch(view) || shown?.groupId !== view.groupId) return
+    const { page, offset, zoom, at } = view
+    const { leaderName, leaderParticipantId } = typeof view.leaderName === 'string' ? view : shown
+    show({ ...shown, page, offset, zoom, at, leaderName, leaderParticipantId })
+  },
+  'halvo:contract-signers'({ groupId, participantIds }) {
+    const shown = share.get()
+    if (shown && shown.groupId === groupId && Array.isArray(participantIds))
+      signers.set({ groupId: shown.groupId, ids: participantIds.map(String) })
+  },
+}
+
+for (const [name, listener] of Object.entries(LISTENERS))
+  globalThis.window?.addEventListener(name, (event) => listener(recordOf((event as CustomEvent).detail)))

@@ -1,0 +1,124 @@
+import { isLiveContractGroupId } from '@protocol/contracts/live'
+import { MonitorUp, X } from 'lucide-react'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { PartBoundary } from '@/components/parts/PartBoundary'
+import { Button } from '@/components/ui/Button'
+import { ErrorText } from '@/components/ui/ErrorText'
+import { useTranslation } from '@/lib/language/translate'
+import { createLive } from '@/lib/live/Live'
+import { useLive } from '@/lib/live/useLive'
+import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
+import type { LiveLaunch } from '../launch/LiveContractLaunch'
+import type { ContractLiveSession } from '../liveSession'
+import { LiveSignerProgress } from '../progress/LiveSignerProgress'
+import { sharedGroupOf, useLiveContractShare } from '../share/contractShare'
+import { startContractShare } from '../share/shareRequests'
+import { useRunning } from '../useRunning'
+import { SessionLaunches } from './SessionLaunches'
+import { SharedLaunch } from './SharedLaunch'
+
+export interface LiveContractsAreaProps {
+  adapters: ContractManagerApi
+  liveSession: ContractLiveSession
+  /** Null where the user manages no contracts. */
+  accountId: string | null
+  /** Whether `accountId` is known yet. */
+  checked: boolean
+  /** Hides all but a shared contract. */
+  dismissed?: boolean
+  onDismiss?: () => void
+  /** The launch that was just made here. Each new one is put on stage. */
+  launch: LiveLaunch | null
+  onOpenLibrary: () => void
+}
+
+const NOT_LISTED = createLive(null)
+
+/** Starts anew with each share, so that a listing always knows the launch on stage. */
+function useListing({ adapters, liveSession, accountId }: LiveContractsAreaProps, sharedId: string | null) {
+  const { roomId, sessionId } = liveSession
+  const launches = useMemo(
+    () => (accountId ? new SessionLaunches(adapters, { roomId, sessionId }) : null),
+    // oxlint-disable-next-line react-hooks/exhaustive-deps -- see above
+    [adapters, roomId, sessionId, accountId, sharedId],
+  )
+  return useLive(useRunning(launches)?.listing ?? NOT_LISTED)
+}
+
+/** Shares a launch, and each fresh one by itself. */
+function useSharing(launch: LiveLaunch | null) {
+  const [phase, setPhase] = useState<'idle' | 'sharing' | 'failed'>('idle')
+  const share = async (request: Parameters<typeof startContractShare>[0]) => {
+    setPhase('sharing')
+    setPhase((await startContractShare(request)).ok ? 'idle' : 'failed')
+  }
+  const shareFresh = useEffectEvent(({ receipt: { groupId, created }, request, template }: LiveLaunch) => {
+    if (created > 0 && isLiveContractGroupId(groupId))
+      void share({ groupId, title: template.name, launch: request, resetPosition: true })
+  })
+  useEffect(() => {
+    // oxlint-disable-next-line react/set-state-in-effect -- it starts a request
+    if (launch) shareFresh(launch)
+  }, [launch])
+  return { phase, share }
+}
+
+/** What a host has of contracts over the stage: the shared launch, or else how far its signers are. */
+export function LiveContractsArea(props: LiveContractsAreaProps) {
+  const { adapters, liveSession, accountId, checked, launch, onOpenLibrary, onDismiss } = props
+  const t = useTranslation()
+  const shown = useLiveContractShare()
+  const sharedId = sharedGroupOf(shown, liveSession.sessionId)
+  const listing = useListing(props, sharedId)
+  const { phase, share } = useSharing(launch)
+
+  if (shown && sharedId) {
+    const fresh = launch?.receipt.groupId === sharedId ? launch.receipt : null
+    const isOwn = accountId !== null && (fresh !== null || listing?.groupIds.includes(sharedId) === true)
+    if (!checked || (accountId && !isOwn && !listing)) return null
+    const initialCopyId = fresh?.items.find(({ ok }) => ok)?.copyId
+    return (
+      <PartBoundary key={`${sharedId} ${isOwn}`} id="live-contract">
+        <SharedLaunch {...{ adapters, liveSession, isOwn, initialCopyId, onOpenLibrary }} share={shown} />
+      </PartBoundary>
+    )
+  }
+  if (props.dismissed || !listing?.copyIds.length) return null
+  const { newest } = listing
+  return (
+    <div className="pointer-events-auto flex max-h-full min-h-0 w-104 max-w-full flex-col overflow-hidden rounded-xl border bg-popover text-sm text-popover-foreground shadow-float motion-safe:animate-rise">
+      <PartBoundary id="signer-progress">
+        <LiveSignerProgress copyIds={listing.copyIds} adapters={adapters} liveSession={liveSession} />
+      </PartBoundary>
+      <div className="flex flex-wrap items-center justify-between gap-2 border-t p-2">
+        {newest && (
+          <Button
+            size="sm"
+            disabled={phase === 'sharing'}
+            onClick={() => void share({ groupId: newest.groupId, title: newest.title })}
+          >
+            <MonitorUp aria-hidden />
+            {phase === 'sharing' ? t('Sharing…') : t('Share live contract on stage')}
+          </Button>
+        )}
+        {onDismiss && (
+          <Button
+            variant="ghost"
+            size="sm"
+            className="ml-auto"
+            aria-label={t('Close contracts panel')}
+            title={t('Close')}
+            onClick={onDismiss}
+          >
+            <X aria-hidden />
+          </Button>
+        )}
+        {phase === 'failed' && (
+          <ErrorText role="alert" className="w-full px-1 text-xs">
+            {t("Couldn't put the contract on the stage. Check your connection and try again.")}
+          </ErrorText>
+        )}
+      </div>
+    </div>
+  )
+}
