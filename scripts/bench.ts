@@ -16,6 +16,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   console: async () => (await import('./bench/measureConsole')).measureConsole(),
   settings: async () => (await import('./bench/measureSettings')).measureSettings(),
   prejoin: async () => (await import('./bench/measurePrejoin')).measurePrejoin(),
+  phone: async () => (await import('./bench/measurePhoneApp')).measurePhoneApp(),
   studio: async () => (await import('./bench/measureStudio')).measureStudio(),
   registration: async () => (await import('./bench/measureRegistration')).measureRegistration(),
   registrants: async () => (await import('./bench/measureRegistrants')).measureRegistrants(),

@@ -7,6 +7,7 @@ import { bodyOf, type Fields } from '../../ground/http/fields'
 import { issueMediaToken } from '../media/tokens'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
+import { claimInHeader, passVisitDoor } from '../clinic/visitDoor'
 import type { Live } from '../live'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { maySend, shareRefusal } from '../rooms/rights'
@@ -56,7 +57,9 @@ export function tokenRoutes(api: FastifyInstance, live: Live) {
     const body = bodyOf(request)
     needService(live)
     const { room, grant } = needGrant(live, request, body)
-    return answerWith(live, room, grant, { channel: channelFor(room, grant, body) })
+    // The page's own client keeps its uid; under the same one the two would push each other out.
+    const uid = String(toCompanionUid(grant.agoraUid) ?? grant.agoraUid)
+    return answerWith(live, room, grant, { channel: channelFor(room, grant, body), uid })
   })
 }
 
@@ -102,6 +105,14 @@ function admit(
   )
     throw doorRefusal('PARTICIPANT_ID_IN_USE', 'This is no usable identity.')
   const held = checkHeldGrant(live, room, { participantId, request, body })
+  const { 'x-halvo-visit-invite': invite, 'x-halvo-warm-handoff': claim } = request.headers
+  const wall = passVisitDoor(platform, room, record, {
+    participantId,
+    caller,
+    invite,
+    claim: claimInHeader(claim),
+  }).refusal
+  if (wall) throw doorRefusal(wall.code, wall.message)
   const owner = room.state?.identities[participantId]
   const isTheirs = owner !== null && owner !== undefined && owner === accountUserId
   const { isAdmitted, spend } = findAdmission(room, participantId, proofsIn(body.all, accountUserId))
@@ -254,6 +265,7 @@ function answerWith(
   return {
     ...media,
     uid: Number(uid),
+    rtcRole: mayTalk ? 'publisher' : 'subscriber',
     mediaChannel: channel,
     admissionGrant: sealGrant(live.platform, grant),
     admissionSessionId: grant.id,

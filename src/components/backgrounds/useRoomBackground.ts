@@ -19,6 +19,9 @@ const FALLBACK_NOTICE = text(
 const NO_GRAPHICS_NOTICE = text(
   "Backgrounds and touch-up need graphics acceleration, which this browser can't use right now, so everyone sees your room as it is. Turn off your camera to keep it private.",
 )
+const WEAK_PHONE_NOTICE = text(
+  "This phone can't change your background, so everyone sees your room as it is. Turn off your camera to keep it private.",
+)
 const WRONG_BROWSER_NOTICE = text(
   'Backgrounds need desktop Chrome or Edge, so everyone sees your room as it is. Turn off your camera to keep it private.',
 )
@@ -28,6 +31,8 @@ export interface CameraSupport {
   known: () => boolean | null
   check: () => Promise<boolean | null>
   isGraphicsMissing: () => boolean
+  /** The phone app's engine draws it, which may do touch-up without backgrounds. */
+  isPhone?: boolean
 }
 
 export interface RoomBackgroundOptions {
@@ -136,7 +141,11 @@ export function useRoomBackground(options: RoomBackgroundOptions) {
 
   const needsGraphics = unavailable && camera.isGraphicsMissing()
   const skipped = unavailable && isWanted
-  const skippedNotice = needsGraphics ? NO_GRAPHICS_NOTICE : WRONG_BROWSER_NOTICE
+  const skippedNotice = needsGraphics
+    ? NO_GRAPHICS_NOTICE
+    : camera?.isPhone
+      ? WEAK_PHONE_NOTICE
+      : WRONG_BROWSER_NOTICE
   const notice = skipped ? skippedNotice : supported && wish.isFallback ? FALLBACK_NOTICE : ''
   const isProbing = mustProbe && !probe.isAnswered && wish.choice !== null
   return {
@@ -146,7 +155,7 @@ export function useRoomBackground(options: RoomBackgroundOptions) {
     unavailable,
     needsGraphics,
     /** Whether touch-up can be offered beside it. */
-    touchUp: supported && !!camera,
+    touchUp: !!camera && (supported || (enabled && !!camera.isPhone)),
     choice: supported ? wish.choice : null,
     /** Until then the camera must not be shown. */
     ready: !supported || !camera || (!wish.isPending && !isProbing),

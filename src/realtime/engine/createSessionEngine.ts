@@ -1,4 +1,5 @@
 import { createLiveRecord, type Live } from '@/lib/live/Live'
+import { isNativeVoiceAvailable } from '@/lib/platform/nativeVoice'
 import { followRole } from '@/realtime/local-media/screen/client/followRole'
 import { ScreenShare } from '@/realtime/local-media/screen/client/ScreenShare'
 import { resetStageAudio } from '@/realtime/playback/stageAudio'
@@ -44,10 +45,11 @@ export function createSessionEngine(options: RealtimeSessionOptions): SessionEng
   const { joining, leaving } = channel
   followInitialWishes(engine)
   installObservers(engine)
+  if (isNativeVoiceAvailable()) offerNativeMedia(engine, receiving, channel)
 
   const session = showSession(engine, receiving, {
-    ...engine.microphone.actions,
-    ...engine.camera.actions,
+    ...actionsOfCurrent(() => engine.microphone.actions),
+    ...actionsOfCurrent(() => engine.camera.actions),
     ...engine.share.actions,
     ...createPlaybackActions(engine),
     ...createTranscript(engine),
@@ -62,6 +64,27 @@ export function createSessionEngine(options: RealtimeSessionOptions): SessionEng
     session,
     setOptions: (next) => inputs.patch(toEngineInputs(next)),
     start: () => followChannel(engine, channel),
+  }
+}
+
+/** Actions that keep their identity while the module behind them is exchanged, as it is in the phone app. */
+function actionsOfCurrent<Actions extends object>(current: () => Actions): Actions {
+  const forward =
+    (name: string) =>
+    (...details: unknown[]) =>
+      (current() as Record<string, (...details: unknown[]) => unknown>)[name]?.(...details)
+  return Object.fromEntries(Object.keys(current()).map((name) => [name, forward(name)])) as Actions
+}
+
+/** The phone's own engine is loaded by the first join, and nowhere but in the phone app. */
+function offerNativeMedia(engine: Engine, receiving: Receiving, { joining, leaving }: ChannelModules) {
+  const rejoinWithNewClient = () => {
+    leaving.leaveForChange()
+    joining.start()
+  }
+  engine.loadNative = async () => {
+    const { NativeMedia } = await import('@/realtime/local-media/native/NativeMedia')
+    engine.native ??= new NativeMedia(engine, { showLevels: receiving.showNativeLevels, rejoinWithNewClient })
   }
 }
 
@@ -82,7 +105,7 @@ function createChannelModules(engine: Engine): ChannelModules {
 
 /** The prejoin's choices count until the first join begins; from then on the user's presses do. */
 function followInitialWishes(engine: Engine) {
-  const { inputs, events, microphone, camera } = engine
+  const { inputs, events } = engine
   let applied = ''
   const apply = () => {
     const { initialMicOn, initialCameraOn, microphoneAllowed } = inputs.get()
@@ -90,8 +113,8 @@ function followInitialWishes(engine: Engine) {
     const isCameraOn = initialCameraOn && !engine.isAudience()
     if (applied === `${isMicOn} ${isCameraOn}`) return
     applied = `${isMicOn} ${isCameraOn}`
-    microphone.setWish(isMicOn)
-    camera.setWish(isCameraOn)
+    engine.microphone.setWish(isMicOn)
+    engine.camera.setWish(isCameraOn)
   }
   apply()
   events.joinStarting.subscribe(inputs.subscribe(apply))

@@ -21,6 +21,8 @@ export interface RemoteUser {
   /** Only while subscribed. */
   readonly audioTrack?: RemoteAudioTrack | undefined
   readonly videoTrack?: RemoteVideoTrack | undefined
+  /** The phone's engine knows of a camera before its picture is proven. */
+  readonly cameraAnnounced?: boolean
 }
 
 export const VIDEO_STREAM = { HIGH: 0, LOW: 1 } as const
@@ -36,6 +38,7 @@ export type UserInfoUpdate =
   | 'unmute-video'
   | 'enable-local-video'
   | 'disable-local-video'
+  | 'camera-announced'
 
 export type LeaveReason = 'Quit' | 'ServerTimeOut' | 'BecomeAudience'
 
@@ -66,6 +69,10 @@ export interface MediaClientEvents {
   'token-privilege-did-expire': []
   exception: [exception: MediaException]
   'stream-message': [uid: MediaUid, message: Uint8Array]
+  /** The last three come only from the phone's own engine. */
+  'camera-stopped': [error: unknown]
+  'translation-audio-failed': [failure: { uid: MediaUid; listening: boolean; error: string }]
+  'native-video-selection-change': []
 }
 
 export type MediaClientListener<Name extends keyof MediaClientEvents> = (
@@ -84,6 +91,13 @@ export interface MediaClient {
   readonly localTracks: readonly LocalTrack[]
   /** Tracks whose publishing has begun and not ended; not every media network tells. */
   readonly pendingLocalTracks?: readonly LocalTrack[]
+
+  /** The client drives the phone's own engine. */
+  readonly isNativeEngineClient?: boolean
+  /** That engine reports a picture only once it is received, so it is subscribed for whoever may have one. */
+  canReceiveVideo?(uid: MediaUid): boolean
+  hasTranslationAudioFailure?(): boolean
+  retryTranslationAudio?(uid?: MediaUid): void
 
   setClientRole(role: ClientRole): Promise<void>
   join(appId: string, channel: string, token: string | null, uid?: MediaUid | null): Promise<MediaUid>

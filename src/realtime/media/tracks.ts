@@ -82,6 +82,10 @@ export interface RemoteAudioTrack extends RemoteTrack {
   setPlaybackDevice(deviceId: string): Promise<void>
   /** The sound itself, as it arrives; null ends it. */
   setAudioFrameCallback?(callback: ((buffer: AudioBuffer) => void) | null, frameSize?: number): void
+  /** A translated voice in the phone's engine: whether that has confirmed or given up playing it. */
+  isPlaybackConfirmed?(): boolean
+  hasPlaybackFailed?(): boolean
+  retryPlayback?(): void
 }
 
 export interface RemoteVideoTrack extends RemoteTrack {

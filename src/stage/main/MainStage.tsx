@@ -161,8 +161,8 @@ export function MainStage({ children, ...props }: MainStageProps) {
       className="dark absolute inset-0 isolate overflow-hidden text-white"
       style={{ ...brandVariables(surroundings.branding), background: brandBackground(surroundings.branding) }}
     >
-      <SceneBackground url={props.sceneBackgroundUrl} className="-z-10" />
-      <div ref={backdropRef} className="absolute inset-0 -z-10" />
+      <SceneBackground url={props.sceneBackgroundUrl} className="hv-under-tiles -z-10" />
+      <div ref={backdropRef} className="hv-under-tiles absolute inset-0 -z-10" />
       <StageSurroundingsContext value={surroundings}>
         <ArrangedStage
           resolution={resolution}

@@ -3,6 +3,7 @@ import { COVER_POLICY, SURFACE_KIND } from '@/realtime/local-media/surfaces/fitR
 import { getSdkMediaStreamTrack } from '@/realtime/local-media/surfaces/trackTools'
 import { AgoraTrackPlayer } from '../players/AgoraTrackPlayer'
 import { BrowserVideoSurface } from '../players/BrowserVideoSurface'
+import { nativeVideoHandleOf } from '../players/NativeVideoHost'
 import type { PictureOptions } from '../players/PictureBox'
 import { shouldMirrorCamera } from '../players/trackIdentity'
 import { ParticipantAvatarCard, RecorderCoverPlaceholder } from './covers'
@@ -21,13 +22,15 @@ function OwnCamera({ tile, ...options }: PictureOptions & { tile: StageParticipa
   // A published track changes its output with each effect and device, and tells nobody.
   const published = useSyncExternalStore(pollOutput, () => getSdkMediaStreamTrack(tile.videoTrack))
   const track = published ?? localPreview ?? null
+  // A phone's own engine turns its camera round under the same track.
+  const mirror = useSyncExternalStore(pollOutput, () => shouldMirrorCamera(track, mirrorVideo))
   const own: PictureOptions = {
     ...options,
-    mirror: shouldMirrorCamera(track, mirrorVideo),
+    mirror,
     forceFit: isPhoneStage ? 'contain' : 'cover',
     reportsLocalCameraFrames: true,
   }
-  if (tile.videoTrack && !published)
+  if (tile.videoTrack && (!published || nativeVideoHandleOf(tile.videoTrack)))
     return <AgoraTrackPlayer {...own} videoTrack={tile.videoTrack} manageLifecycle={false} />
   return <BrowserVideoSurface {...own} track={track} />
 }

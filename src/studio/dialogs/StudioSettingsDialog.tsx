@@ -22,6 +22,7 @@ export default function StudioSettingsDialog(dialog: DialogProps & { initialTab?
   const areControlsLoaded = useLive(studio.room, (room) => room.hostControlsSnapshotReady)
   const { localUser, isCameraOn, isMuted, backgroundStatus, rtcClient, networkQualities, connectionState } =
     useLive(studio.media)
+  const { nativeAudioRoute, setNativeVoiceRoute, getNativeMicLevel } = studio.media.get()
   const isFixingChoppyAudio = useLive(choppyAudioFixOf(studio))
   if (!devices) return null
   return (
@@ -31,6 +32,7 @@ export default function StudioSettingsDialog(dialog: DialogProps & { initialTab?
       camera={{
         track: localUser?.videoTrack,
         isOn: isCameraOn,
+        isNative: rtcClient?.isNativeEngineClient,
         onToggle: canPublish ? () => void toggleStudioCamera(studio) : undefined,
         background: devices.background,
         backgroundStatus,
@@ -40,6 +42,9 @@ export default function StudioSettingsDialog(dialog: DialogProps & { initialTab?
         track: localUser?.audioTrack,
         isLive: !isMuted,
         lockedReason: areControlsLocked ? t('Host locked your controls') : null,
+        nativeRoute: nativeAudioRoute,
+        onNativeRouteChange: setNativeVoiceRoute,
+        getNativeLevel: getNativeMicLevel ?? undefined,
         isFixingChoppyAudio,
         onFixChoppyAudio: () => void fixChoppyAudio(studio),
       }}

@@ -2,7 +2,7 @@ import type { RealtimeSessionOptions } from '@/realtime/engine/session/RealtimeS
 import type { Studio } from '../state/Studio'
 import { watchAll } from '../state/watch'
 import { captureHealthOf } from './access/reportVisitReady'
-import { renewMediaToken } from './access/tokenRequests'
+import { askForVoiceToken, renewMediaToken } from './access/tokenRequests'
 import { deviceWishesOf } from './deviceWishes'
 import { peopleOnStageReader } from './peopleOnStage'
 
@@ -18,6 +18,8 @@ export function followEngineOptions(
   const readPeopleOnStage = peopleOnStageReader()
   const onTokenExpiring: RealtimeSessionOptions['onTokenExpiring'] = (channel, uid) =>
     renewMediaToken(studio, channel, uid)
+  const nativeVoiceToken: RealtimeSessionOptions['nativeVoiceToken'] = (channel, uid) =>
+    askForVoiceToken(studio, channel, uid)
 
   const readOptions = (): RealtimeSessionOptions => {
     const access = mediaAccess.get()
@@ -39,6 +41,7 @@ export function followEngineOptions(
       mode: 'live',
       role: canPublish ? 'host' : 'audience',
       onTokenExpiring,
+      nativeVoiceToken,
       confirmMediaSeat: isRecorder ? null : confirmMediaSeat,
       meetingId: key,
       initialMicOn: wishes.get().isMicOn && !isMicrophoneBarred,

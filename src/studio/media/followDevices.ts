@@ -42,8 +42,9 @@ function rememberWhatWentOff(studio: Studio, signal: AbortSignal): void {
   const isLive = () => media.get().joined && !isLeaving(studio)
   let last = media.get()
   const remember = (now: typeof last) => {
-    if (isLive() && last.joined && now.microphoneMutedByUser && !last.microphoneMutedByUser)
-      rememberMicrophoneChoice(false)
+    // A phone's call begins muted, with the microphone on its way.
+    const isOff = now.microphoneMutedByUser && !now.microphonePendingOn
+    if (isLive() && last.joined && isOff && !last.microphoneMutedByUser) rememberMicrophoneChoice(false)
     if (isLive() && last.joined && !now.isCameraOn && last.isCameraOn && !now.cameraTrackDied)
       rememberCameraChoice(false)
     last = now

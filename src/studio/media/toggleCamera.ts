@@ -1,5 +1,6 @@
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
+import { isNativeApp } from '@/lib/platform/device'
 import { showToast } from '@/lib/toasts/toast'
 import { releaseCameraPreviews } from '@/realtime/local-media/devices/cameraPreviewHolders'
 import { describeDeviceError } from '@/realtime/local-media/publishing/deviceErrors'
@@ -27,6 +28,11 @@ function mayShowCamera({ role }: Studio): boolean {
   return !areControlsLocked && !isCameraBarred
 }
 
+const reportOnPhone = (error: unknown) =>
+  void import('@/realtime/local-media/native/camera/cameraIssues')
+    .then(({ reportPhoneCameraIssue }) => reportPhoneCameraIssue('Phone camera could not start', error))
+    .catch(() => {})
+
 /** The camera button. Answers false when the change failed. */
 export async function toggleStudioCamera(studio: Studio): Promise<boolean> {
   const changes = changesOf(studio)
@@ -45,6 +51,7 @@ export async function toggleStudioCamera(studio: Studio): Promise<boolean> {
     return true
   } catch (error) {
     logger.warn('[Studio] toggleCamera rejected:', error)
+    if (isNativeApp()) reportOnPhone(error)
     showToast(describeDeviceError(error, { device: 'camera' }))
     return false
   } finally {

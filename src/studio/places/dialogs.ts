@@ -7,6 +7,7 @@ import { lazyPage } from '@/lib/lazy/lazyPage'
 export const DIALOGS = {
   settings: lazyPage(() => import('../dialogs/StudioSettingsDialog')),
   more: lazyPage(() => import('../toolbar/MoreSheet')),
+  phoneCamera: lazyPage(() => import('../phone-app/PhoneCameraSheet')),
   endSession: lazyPage(() => import('../dialogs/EndSessionConfirmDialog')),
   hostTransfer: lazyPage(() => import('../dialogs/HostTransferDialog')),
   support: lazyPage(() => import('../dialogs/SupportDialog')),

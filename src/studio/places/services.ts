@@ -17,6 +17,8 @@ import { followWaitingRoom } from '../session/admission/admission'
 import { followSessionEnd } from '../session/routing/followSessionEnd'
 import { followArrivals } from '../side-panel/arrivals/followArrivals'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { isAndroidUserAgent } from '@/entry/prejoin/entryRules'
+import { getNativePlatform, isNativeApp } from '@/lib/platform/device'
 import { shouldSkipJoinIntro } from '@/lib/platform/phoneLayout'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import { ChatCommands } from '../panels/chat/ChatCommands'
@@ -44,6 +46,13 @@ export const SERVICES: readonly PlaceEntry[] = [
   { id: 'share-layout', Part: service(followShareLayout) },
   { id: 'share-pointing', Part: service(followPointing) },
   { id: 'android-volume', Part: service(hintAtAndroidVolume), isShown: forSenders },
+  { id: 'phone-app', Part: lazyExtra(() => import('../phone-app/PhoneAppService')), isShown: isNativeApp },
+  {
+    id: 'android-audio',
+    Part: lazyExtra(() => import('../phone-app/android/AndroidAudioService')),
+    isShown: (role) =>
+      forPeople(role) && (getNativePlatform() === 'android' || isAndroidUserAgent(navigator)),
+  },
   { id: 'color-mode', Part: ColorMode, isShown: forPeople },
   { id: 'waiting-room', Part: service(followWaitingRoom), isShown: forManagers },
   { id: 'viewers', Part: service(startViewerListPoller), isShown: forManagers },

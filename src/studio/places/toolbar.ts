@@ -1,4 +1,5 @@
 import { lazyExtra } from '@/lib/lazy/lazyPage'
+import { isNativeApp } from '@/lib/platform/device'
 import { CaptionsControl } from '../captions/CaptionPlaces'
 import { ElementsControl } from '../elements/ElementPlaces'
 import { HandControl } from '../hands/HandControl'
@@ -31,6 +32,7 @@ export const TOOLBAR: readonly ControlEntry[] = [
   { id: 'hand', Part: HandControl },
   { id: 'captions', Part: CaptionsControl },
   { id: 'speaker', Part: SpeakerControl },
+  { id: 'phone-app', Part: lazyExtra(() => import('../phone-app/PhoneAppControls')), isShown: isNativeApp },
   { id: 'layout', Part: LayoutControl, isShown: forSenders },
   { id: 'settings', Part: SettingsControl },
 ]

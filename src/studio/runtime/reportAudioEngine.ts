@@ -36,7 +36,7 @@ function readEngine(session: RealtimeSession) {
   return {
     mode,
     fallbackReason,
-    routeKind: session.nativeAudioRoute,
+    routeKind: session.nativeAudioRoute?.kind ?? null,
     interrupted: session.nativeVoiceInterrupted,
   }
 }

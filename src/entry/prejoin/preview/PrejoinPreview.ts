@@ -1,5 +1,6 @@
 import { createLiveRecord, type Live, type LiveRecord } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
+import { isNativeVoiceAvailable } from '@/lib/platform/nativeVoice'
 import { isMobileRuntime } from '@/lib/platform/device'
 import { isPhoneDevice } from '@/lib/platform/phoneLayout'
 import type { User } from '@/lib/session/user'
@@ -53,6 +54,12 @@ function release(track: MediaStreamTrack | null) {
   if (track.kind === 'video') disposeCustomCameraTrack(track)
   else track.stop()
 }
+
+/** Tells the phone's engine whether the microphone was just refused, so that nobody is asked twice. */
+const preparePhoneVoice = (refused: boolean) =>
+  void import('@/realtime/local-media/native/bridge/permissions')
+    .then(({ preparePermissions }) => preparePermissions({ publish: false, fresh: true, refused }))
+    .catch(() => {})
 
 /**
  * The camera and microphone of the prejoin screen. Both follow the latest wish, one capture at a time; what is
@@ -143,6 +150,7 @@ export class PrejoinPreview {
     const { camera, microphone, cameras, microphones } = this.#state.get()
     if (camera.track?.readyState === 'live') holdPrejoinCameraTrack(camera.track)
     if (microphone.track && isMicrophoneHandOffAvailable()) holdPrejoinMicrophoneTrack(microphone.track)
+    if (isNativeVoiceAvailable()) preparePhoneVoice(resolveDeviceState(microphone) === 'denied')
     this.#install('microphone', null)
 
     const microphoneId = platformPicksMicrophone()

@@ -1,5 +1,5 @@
 import { getNativePlatform, isNativeApp } from '@/lib/platform/device'
-import { registerNativePlugin } from '@/lib/platform/nativePlugins'
+import { isNativePluginAvailable, registerNativePlugin } from '@/lib/platform/nativePlugins'
 import {
   APP_STATE_EVENT,
   CAPTURE_STATE_EVENT,
@@ -25,6 +25,11 @@ const StatusBarPlugin = registerNativePlugin<{
   }
 }>('StatusBar')
 
+/** The status bar together with the bar of gestures or buttons at the bottom. */
+const SystemBarsPlugin = registerNativePlugin<{
+  methods: { setStyle: (bars: { style: 'DARK' | 'LIGHT' }) => void }
+}>('SystemBars')
+
 const SplashScreenPlugin = registerNativePlugin<{
   methods: { hide: (fade: { fadeOutDuration: number }) => void }
 }>('SplashScreen')
@@ -38,6 +43,7 @@ function dressPhone(): void {
   attempt(StatusBarPlugin.setOverlaysWebView({ overlay: false }))
   attempt(StatusBarPlugin.setStyle({ style: 'DARK' }))
   attempt(StatusBarPlugin.setBackgroundColor({ color: APP_BACKGROUND }))
+  if (isNativePluginAvailable('SystemBars')) attempt(SystemBarsPlugin.setStyle({ style: 'DARK' }))
 }
 
 function announceState(attribute: string, eventName: string, isActive: boolean): void {

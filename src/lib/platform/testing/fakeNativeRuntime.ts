@@ -20,7 +20,7 @@ export function enterPhoneApp(
 ): FakePhone {
   const calls: string[] = []
   const given = new Map<string, unknown>()
-  const listeners = new Map<string, (event: unknown) => void>()
+  const listeners = new Set<{ name: string; listener: (event: unknown) => void }>()
   const runtime: NativeRuntime = {
     isNativePlatform: () => true,
     getPlatform: () => platform,
@@ -38,14 +38,16 @@ export function enterPhoneApp(
       return method(args as never)
     },
     async addPluginListener(pluginName, eventName, listener) {
-      listeners.set(`${pluginName}.${eventName}`, listener)
-      return { remove: async () => void listeners.delete(`${pluginName}.${eventName}`) }
+      const entry = { name: `${pluginName}.${eventName}`, listener }
+      listeners.add(entry)
+      return { remove: async () => void listeners.delete(entry) }
     },
   }
   vi.stubGlobal('NativeRuntime', runtime)
   return {
     calls,
     argsOf: (call) => given.get(call),
-    emit: (pluginName, eventName, event) => listeners.get(`${pluginName}.${eventName}`)?.(event),
+    emit: (pluginName, eventName, event) =>
+      listeners.forEach(({ name, listener }) => name === `${pluginName}.${eventName}` && listener(event)),
   }
 }

@@ -6,7 +6,7 @@ import type { LocalTrack } from '@/realtime/media/tracks'
 import type { LocalTracks, SessionState } from '../session/RealtimeSession'
 import type { RealtimeSessionOptions } from '../session/RealtimeSessionOptions'
 import type { EngineLife } from './EngineLife'
-import type { CameraModule, MicrophoneModule, ScreenShareModule } from './modules'
+import type { CameraModule, MicrophoneModule, NativeMediaModule, ScreenShareModule } from './modules'
 import type { RecoveryLock } from './recoveryLock'
 
 /** The page's options with every default filled in. */
@@ -73,18 +73,23 @@ export interface Engine {
   microphone: MicrophoneModule
   camera: CameraModule
   share: ScreenShareModule | null
+  /** Null outside the phone app, and until the first join has loaded it. */
+  native: NativeMediaModule | null
+  loadNative(): Promise<void>
 
   /** The client's uid, else the one the page asked for. */
   localUid(): MediaUid | null
   /** A member of a live audience sends nothing. */
   isAudience(): boolean
   isConnected(): boolean
+  /** The client receives no sound: the page holds it, or the phone's engine plays it beside a web client. */
+  isAudioHeld(): boolean
   isAuthoritativeLocalTrack(track: LocalTrack): boolean
   /** Copies `tracks` into `localUser`, when there is one. */
   showLocalTracks(): void
   /** Take it before the first wait. It answers whether client and session are still the same and nobody is leaving. */
   guard(): () => boolean
-  /** A new main or screen-share client for the current mode. */
+  /** A new client for the current mode. */
   buildClient(): MediaClient
 
   /** Brings the list of remote users and the subscriptions in line with the client. */

@@ -16,6 +16,7 @@ const DEFAULT_INPUTS: EngineInputs = {
   mode: 'rtc',
   role: 'host',
   onTokenExpiring: null,
+  nativeVoiceToken: null,
   confirmMediaSeat: null,
   meetingId: null,
   initialMicOn: true,
@@ -80,10 +81,14 @@ export function createEngine(inputs: Live<EngineInputs>): Engine {
     microphone: { ...NO_DEVICE, actions: IDLE_ACTIONS },
     camera: { ...NO_DEVICE, actions: IDLE_ACTIONS },
     share: null,
+    native: null,
+    loadNative: async () => {},
 
     localUid: () => engine.client?.uid ?? inputs.get().uid,
     isAudience: () => inputs.get().mode === 'live' && inputs.get().role === 'audience',
     isConnected: () => engine.client?.connectionState === 'CONNECTED',
+    isAudioHeld: () =>
+      inputs.get().audioHeld || (state.get().nativeVoiceMode && !engine.native?.carriesVideo),
     isAuthoritativeLocalTrack: (track) =>
       track === engine.tracks.audioTrack || track === engine.tracks.videoTrack,
 
@@ -101,6 +106,7 @@ export function createEngine(inputs: Live<EngineInputs>): Engine {
     },
 
     buildClient() {
+      if (engine.native?.carriesVideo) return engine.native.createClient()
       if (!engine.media) throw new Error('The media network is not loaded.')
       return engine.media.createClient({ mode: inputs.get().mode, codec: getWebVideoCodec() })
     },

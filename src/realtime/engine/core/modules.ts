@@ -1,6 +1,11 @@
 import type { MediaClient } from '@/realtime/media/MediaClient'
 import type { LocalAudioTrack, LocalTrack } from '@/realtime/media/tracks'
-import type { CameraActions, MicrophoneActions, ScreenShareActions } from '../session/RealtimeSession'
+import type {
+  CameraActions,
+  MicrophoneActions,
+  NativeVoiceActions,
+  ScreenShareActions,
+} from '../session/RealtimeSession'
 
 /* What joining, recovering and leaving ask of the modules that own the devices. */
 
@@ -30,6 +35,22 @@ export interface MicrophoneModule extends DeviceModule {
 
 export interface CameraModule extends DeviceModule {
   readonly actions: CameraActions
+}
+
+/** The phone app's own engine. While it runs, `microphone` and perhaps `camera` of the session are its modules. */
+export interface NativeMediaModule {
+  /** It carries the pictures too, through clients of its own. */
+  readonly carriesVideo: boolean
+  /** Decides, before a join, what it carries. */
+  choose(): void
+  createClient(): MediaClient
+  createScreenClient(): MediaClient
+  setRoute: NativeVoiceActions['setNativeVoiceRoute']
+  readMicLevel: NonNullable<NativeVoiceActions['getNativeMicLevel']>
+  /** Its call has joined, and may send. */
+  isOnStage(): boolean
+  /** After the end of a session: settles when the phone has let go of the microphone. */
+  whenCaptureReleased(): Promise<void>
 }
 
 export interface ScreenShareModule {

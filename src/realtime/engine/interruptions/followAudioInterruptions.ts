@@ -110,6 +110,7 @@ export function followAudioInterruptions(devices: Devices, signal: AbortSignal):
       onInterruptionEnd: guard.onWebkitEnd,
     }),
     nativeAudioRouteChanges.subscribe((change) => {
+      if (engine.state.get().nativeVoiceMode) return
       if (!guard.onNativeRoute(change.kind) || isActive()) return
       announceAudioEvent(NATIVE_ROUTE_CHANGED_EVENT, change)
       unlockStageAudio()

@@ -158,11 +158,12 @@ export class Joining {
   async #prepareClient(signal: AbortSignal): Promise<boolean> {
     const engine = this.#engine
     const { appId, mode } = engine.inputs.get()
-    const profile = `${mode}:${appId}`
-    if (engine.client && this.#profile === profile) return true
     try {
-      const media = await loadMediaEngine({ appId: appId ?? '' })
+      const [media] = await Promise.all([loadMediaEngine({ appId: appId ?? '' }), engine.loadNative()])
       if (signal.aborted) return false
+      engine.native?.choose()
+      const profile = `${mode}:${appId}:${engine.native?.carriesVideo}`
+      if (engine.client && this.#profile === profile) return true
       engine.media = media
       bindMediaSdkAudio(media)
       this.#mainClient.replace()
@@ -187,7 +188,10 @@ export class Joining {
 
   #isSupported(): boolean {
     const engine = this.#engine
-    const needsCapture = !engine.isAudience() && (engine.microphone.isWanted() || engine.camera.isWanted())
+    const needsCapture =
+      !engine.isAudience() &&
+      !engine.native?.carriesVideo &&
+      (engine.microphone.isWanted() || engine.camera.isWanted())
     const { supported, captureBlocked, reason } = detectWebRTCSupport(needsCapture, engine.media)
     if (!supported) logger.error('[Agora] WebRTC unsupported in this environment:', reason)
     if (captureBlocked) logger.warn('[Agora] Capture APIs unavailable; joining receive-only:', reason)

@@ -47,7 +47,8 @@ export class Leaving {
     const { client, life } = this.#engine
     if (!life.isTornDown) this.beginTeardown()
     const modulesDone = this.#endSession('left')
-    onCaptureReleased?.()
+    if (this.#engine.native) void this.#engine.native.whenCaptureReleased().then(onCaptureReleased)
+    else onCaptureReleased?.()
     this.#mainClient.unbind()
     this.#engine.client = null
     const left = life.leaveInFlight ?? (client && life.trackLeave(client.leave()))

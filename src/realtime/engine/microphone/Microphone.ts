@@ -57,7 +57,10 @@ export class Microphone implements MicrophoneModule {
   }
 
   get isAllowed(): boolean {
-    return this.#engine.inputs.get().microphoneAllowed && !this.#engine.isAudience()
+    const engine = this.#engine
+    return (
+      engine.inputs.get().microphoneAllowed && !engine.isAudience() && !engine.state.get().nativeVoiceMode
+    )
   }
 
   get isInterrupted(): boolean {
@@ -79,6 +82,7 @@ export class Microphone implements MicrophoneModule {
 
   /** Shows the mute state, and whether the microphone is on its way. */
   show(muted = this.#engine.state.get().microphoneMutedByUser): void {
+    if (this.#engine.state.get().nativeVoiceMode) return
     const isComing = muted || this.#engine.state.get().micRestoring || this.opener.running?.cause === 'join'
     this.#engine.state.patch({
       microphoneMutedByUser: muted,

@@ -87,7 +87,7 @@ export class DirectSubscriptions {
   async #follow(client: MediaClient, user: RemoteUser): Promise<boolean> {
     const inputs = this.#engine.inputs.get()
     const isHidden = findHiddenUids(inputs).has(toUidKey(user.uid))
-    if (isHidden || inputs.audioHeld) {
+    if (isHidden || this.#engine.isAudioHeld()) {
       if (user.audioTrack) await unsubscribeQueued(client, user, 'audio')
     } else if (user.hasAudio && !user.audioTrack) {
       const { ok, reason } = await subscribeQueued(client, user, 'audio')
@@ -114,11 +114,11 @@ export class DirectSubscriptions {
   async #addVideo(client: MediaClient, user: RemoteUser): Promise<boolean> {
     const uid = toUidKey(user.uid)
     this.#unwantedSince.delete(uid)
-    if (!user.hasVideo && !this.#recovering.has(uid)) return true
+    if (!user.hasVideo && !this.#recovering.has(uid) && !client.canReceiveVideo?.(uid)) return true
     if (this.#recovering.delete(uid) || !user.videoTrack) {
       const { ok, reason } = await subscribeQueued(client, user, 'video')
       logMediaTrace(ok ? 'agora-video-subscribe-success' : 'agora-video-subscribe-deferred', { uid, reason })
-      if (!ok || !user.videoTrack) return false
+      if (!ok || !user.videoTrack) return ok && !!client.isNativeEngineClient
     }
     const { pinned, totalCameraParticipants } = this.#stage()
     const lowStreamAllowed = totalCameraParticipants >= LOW_STREAM_MIN_CAMERAS

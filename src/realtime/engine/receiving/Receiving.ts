@@ -47,7 +47,11 @@ export class Receiving {
     this.#list = new RemoteUserList(engine, this.#deadVideo.isHidden)
     this.speakers = new Speakers(engine)
     this.manager = new SubscriptionManager({
-      wishes: () => ({ ...engine.inputs.get(), hiddenUids: findHiddenUids(engine.inputs.get()) }),
+      wishes: () => ({
+        ...engine.inputs.get(),
+        audioHeld: engine.isAudioHeld(),
+        hiddenUids: findHiddenUids(engine.inputs.get()),
+      }),
       onTrack: (uid, media) => this.#list.upsertRemoteUser(uid, media),
       onBudget: (subscriptionBudget) => engine.state.patch({ subscriptionBudget }),
     })
@@ -75,6 +79,11 @@ export class Receiving {
     void this.direct?.reconcile()
   }
 
+  showNativeLevels = (levels: ReadonlyMap<string, number>) => {
+    this.speakers.show(levels)
+    this.manager.reportVolumes(levels)
+  }
+
   /** Reads the client's users again, in case an event was missed. */
   reconcileRemoteUsers = async (reason: string): Promise<void> => {
     const { client, life } = this.#engine
@@ -92,7 +101,7 @@ export class Receiving {
     }
     for (const user of users) {
       if (user.hasAudio) this.manager.notifyPublished(user.uid, 'audio')
-      if (user.hasVideo) this.manager.notifyPublished(user.uid, 'video')
+      if (user.hasVideo || client.canReceiveVideo?.(user.uid)) this.manager.notifyPublished(user.uid, 'video')
       this.#list.upsertRemoteUser(user.uid, mediaOf(user))
     }
     this.#prune()
@@ -119,7 +128,8 @@ export class Receiving {
     const { on, onUnbind } = binding
     manager.setClient(binding.client)
     this.speakers.bind(binding, (levels) => manager.reportVolumes(levels))
-    on('user-joined', (user) => this.#list.upsertRemoteUser(user.uid, mediaOf(user)))
+    on('user-joined', (user) => this.#onJoined(user))
+    on('native-video-selection-change', () => manager.schedule())
     on('user-left', (user, reason) => this.#onLeft(user, reason))
     on('user-published', (user, type) => this.#onPublished(user.uid, type))
     on('user-unpublished', (user, type) => this.#onUnpublished(user.uid, type))
@@ -140,6 +150,13 @@ export class Receiving {
       manager.setClient(null)
       if (!isSwap) this.#engine.thermalLevel.set(0)
     })
+  }
+
+  #onJoined(user: RemoteUser) {
+    this.#list.upsertRemoteUser(user.uid, mediaOf(user))
+    if (!this.#engine.client?.canReceiveVideo?.(user.uid)) return
+    this.manager.notifyPublished(user.uid, 'video')
+    void this.direct?.reconcile()
   }
 
   #onPublished(uid: MediaUid, type: MediaType) {
@@ -166,7 +183,8 @@ export class Receiving {
   #onUserInfo(uid: MediaUid, update: UserInfoUpdate) {
     const user = findRemoteUser(this.#engine.client, uid)
     if (!user) return
-    if (update === 'mute-audio') this.#onUnpublished(uid, 'audio')
+    if (update === 'camera-announced') this.#list.upsertRemoteUser(uid, mediaOf(user))
+    else if (update === 'mute-audio') this.#onUnpublished(uid, 'audio')
     else if (update === 'unmute-audio') this.#onPublished(uid, 'audio')
     else if (update === 'unmute-video' || update === 'enable-local-video')
       this.#list.upsertRemoteUser(uid, { ...mediaOf(user), hasVideo: true })

@@ -12,9 +12,11 @@ export const mediaOf = ({
   hasVideo,
   audioTrack,
   videoTrack,
+  cameraAnnounced,
 }: RemoteUser): Partial<RemoteRtcUser> => ({
   hasAudio,
   hasVideo,
+  ...(cameraAnnounced !== undefined && { cameraAnnounced }),
   ...((audioTrack || !hasAudio) && { audioTrack: (hasAudio && audioTrack) || null }),
   ...((videoTrack || !hasVideo) && { videoTrack: (hasVideo && videoTrack) || null }),
 })

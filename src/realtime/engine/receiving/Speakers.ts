@@ -36,9 +36,10 @@ export class Speakers {
   /** `onReport` hears each accepted report of the client. */
   bind({ client, on, every }: ClientBinding, onReport: (levels: ReadonlyMap<string, number>) => void) {
     on('volume-indicator', (report) => {
+      if (this.#engine.state.get().nativeVoiceMode) return
       if (Date.now() - this.#lastReportAt < VOLUME_REPORT_MIN_GAP_MS) return
       this.#lastReportAt = Date.now()
-      this.#show(this.#readReport(report))
+      this.show(this.#readReport(report))
       onReport(this.volumes)
     })
     every(ACTIVE_SPEAKER_TICK_MS, () => this.#engine.life.isJoined && this.#tick())
@@ -56,10 +57,10 @@ export class Speakers {
     else if (candidate && !uids.has(candidate.uid)) this.#speaker = { ...this.#speaker, candidate: null }
     this.#engine.state.patch({ activeSpeakerId: this.#speaker.uid })
     const kept = [...this.volumes].filter(([key]) => uids.has(key))
-    if (kept.length < this.volumes.size) this.#show(new Map(kept))
+    if (kept.length < this.volumes.size) this.show(new Map(kept))
   }
 
-  #show(levels: Map<string, number>) {
+  show(levels: ReadonlyMap<string, number>) {
     this.volumes.clear()
     for (const [uid, level] of levels) this.volumes.set(uid, level)
     this.#levels.set(levels)
@@ -80,6 +81,7 @@ export class Speakers {
 
   #measure(): [uid: string, level: number][] {
     const { state, inputs, tracks, microphone } = this.#engine
+    if (state.get().nativeVoiceMode) return [...this.volumes]
     const localUid = toUidKey(this.#engine.localUid())
     const heard = state.get().remoteUsers.flatMap(({ uid, hasAudio, audioTrack }): [string, number][] => {
       const key = toUidKey(toBaseUid(uid))

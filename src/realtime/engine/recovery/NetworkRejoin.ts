@@ -29,7 +29,9 @@ export class NetworkRejoin {
 
   /** Starts an episode of attempts, unless one runs. */
   start(reason: string, { immediate = false } = {}) {
-    const { life } = this.#engine
+    const { life, client, state } = this.#engine
+    // A phone's call that has ended is started again by a tap on the microphone, never by itself.
+    if (client?.isNativeEngineClient && state.get().nativeVoiceNeedsReconnect) return
     if (life.isLive && !life.isRecovering && !life.isTerminal) void this.#runEpisode(reason, immediate)
   }
 

@@ -134,17 +134,36 @@ export interface ScreenShareFacts {
   screenShareUid: MediaUid | null
 }
 
+/** Why the page carries the sound in place of the phone's engine. */
+export type NativeVoiceFallbackReason =
+  | 'permission-check-failed'
+  | 'token-refused'
+  | 'token-unavailable'
+  | 'start-timeout'
+  | 'engine-start-failed'
+  | 'microphone-lock-failed'
+  | 'camera-lock-failed'
+
+/** The way of the sound, as the phone app's own engine reports it. */
+export interface NativeAudioRoute {
+  kind: string
+  label?: string
+  headset?: { kind: string; label?: string } | null
+  /** The kinds that can be chosen. */
+  available?: readonly string[]
+}
+
 /** The phone app's own voice engine. In a browser it is off. */
 export interface NativeVoiceFacts {
   nativeVoiceMode: boolean
-  nativeVoiceState: string
+  nativeVoiceState: 'off' | 'connecting' | 'permissions' | 'live' | 'reconnecting' | 'failed'
   nativeVoiceSession: number
   nativeVoiceNeedsReconnect: boolean
   nativeVoiceInterrupted: boolean
   nativeVoiceCallInterrupted: boolean
   nativeVoiceSystemMuted: boolean
-  nativeVoiceFallbackReason: string | null
-  nativeAudioRoute: string | null
+  nativeVoiceFallbackReason: NativeVoiceFallbackReason | null
+  nativeAudioRoute: NativeAudioRoute | null
 }
 
 /** What the engine's modules write into its store. */
@@ -219,7 +238,8 @@ export interface TranscriptActions {
 }
 
 export interface NativeVoiceActions {
-  setNativeVoiceRoute: (route: string) => void
+  /** Answers whether it took effect. With `allowExternal`, "earpiece" is also met by a headset. */
+  setNativeVoiceRoute: (kind: string, options?: { allowExternal?: boolean }) => Promise<boolean>
   getNativeMicLevel: (() => 'unavailable' | 'muted' | number) | null
 }
 

@@ -30,6 +30,8 @@ export interface RealtimeSessionOptions {
   role?: ClientRole
   /** Fetches a fresh media token, for the page's own uid or that of its screen share. */
   onTokenExpiring?: ((channelName: string, uid: MediaUid | null) => MaybeToken | Promise<MaybeToken>) | null
+  /** Fetches the token of the phone's own voice engine. Without it that engine is not used. */
+  nativeVoiceToken?: ((channelName: string, uid: MediaUid) => Promise<object>) | null
   /** Asks the room whether this page still holds its seat, so that two devices do not push each other out in turns. */
   confirmMediaSeat?: (() => MediaSeatAnswer | Promise<MediaSeatAnswer>) | null
   meetingId?: string | null

@@ -10,7 +10,8 @@ const PLAYBACK_VOLUME_MAX = 200
 /** The session's small actions for recordings and playback, which need no module of their own. */
 export function createPlaybackActions(engine: Engine) {
   const { state, inputs, tracks, suspectTracks } = engine
-  const isLocalMuted = () => !engine.microphone.isWanted() || !!tracks.audioTrack?.muted
+  const isLocalMuted = () =>
+    !engine.microphone.isWanted() || !!tracks.audioTrack?.muted || state.get().nativeVoiceInterrupted
 
   return {
     setParticipantPlaybackVolume(uid: MediaUid, percent: number) {
@@ -24,25 +25,33 @@ export function createPlaybackActions(engine: Engine) {
     getRecordingAudioPublicationState(): RecordingAudioPublicationState {
       const screenSound = engine.share?.sound()
       const { participants } = inputs.get()
+      const nativeVoice = state.get().nativeVoiceMode
+      const nativeVoiceOnStage = nativeVoice && !!engine.native?.isOnStage()
+      const nativeVoicePublished = nativeVoiceOnStage && !isLocalMuted()
       return {
         localAudioTrack: tracks.audioTrack,
         localMuted: isLocalMuted(),
-        localAudioPublished: isTrackPublishedOnClient({
-          client: engine.client,
-          track: tracks.audioTrack,
-          suspectTracks,
-        }),
+        localAudioPublished:
+          nativeVoicePublished ||
+          isTrackPublishedOnClient({
+            client: engine.client,
+            track: tracks.audioTrack,
+            suspectTracks,
+          }),
         localScreenAudioTrack: screenSound?.track ?? null,
         localScreenAudioPublished: isTrackPublishedOnClient({ ...screenSound }),
-        nativeVoice: false,
-        nativeVoicePublished: false,
-        nativeVoiceUsesVoiceUid: false,
-        nativeVoiceOnStage: false,
+        nativeVoice,
+        nativeVoicePublished,
+        nativeVoiceUsesVoiceUid: nativeVoice && !engine.native?.carriesVideo,
+        nativeVoiceOnStage,
         remoteUsers: state
           .get()
           .remoteUsers.filter(({ uid }) => !isMicMutedInRoom(participants, toUidKey(uid))),
       }
     },
+
+    setNativeVoiceRoute: async (kind: string, options?: { allowExternal?: boolean }) =>
+      (await engine.native?.setRoute(kind, options)) ?? false,
 
     async restoreRecordingAudio() {
       const { actions } = engine.microphone

@@ -117,7 +117,7 @@ export const IDLE_ACTIONS: SessionActions = {
 
   flushPendingTranscript: done,
 
-  setNativeVoiceRoute: nothing,
+  setNativeVoiceRoute: answers(false),
   getNativeMicLevel: null,
 }
 

@@ -20,6 +20,7 @@ export function showSession(
     speakerVolumes: speakers.volumes,
     speakerLevels: speakers.levels,
   })
+  const readNativeMicLevel = () => engine.native?.readMicLevel() ?? 'unavailable'
   let seenUids: ReadonlySet<string> = new Set()
 
   function readTileFacts(): TileFacts {
@@ -53,6 +54,7 @@ export function showSession(
       channelName,
       participants,
       isMuted: facts.isMuted,
+      getNativeMicLevel: state.nativeVoiceMode ? readNativeMicLevel : null,
       remoteAuxAudio: keepUnchanged(before.remoteAuxAudio, listRemoteAuxAudio(facts), ({ uid }) => uid),
       participantPlaybackChange: change?.channelName === channelName ? change : null,
     })

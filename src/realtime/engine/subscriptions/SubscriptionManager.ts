@@ -110,6 +110,10 @@ export class SubscriptionManager {
   notifyUnpublished(uid: MediaUid, type: MediaType) {
     const remote = this.#ledger.remotes.get(toUidKey(uid))
     if (!remote) return
+    if (type === 'video' && this.#client?.canReceiveVideo?.(uid)) {
+      // The phone's engine stays subscribed: only so does it see the picture come back.
+      return this.#streams.forget(remote.uid)
+    }
     if (type === 'audio') remote.isArrival = false
     else {
       remote.isVideoHeld ||= remote.subscribed.video

@@ -186,7 +186,8 @@ export class SubscriptionPass {
   async #add(remote: Remote, type: MediaType) {
     if (!this.#wants(remote, type) || remote.subscribed[type] || remote.repairs[type]) return
     const user = this.#userOf(remote)
-    const isSent = type === 'audio' ? user?.hasAudio : user?.hasVideo || remote.videoRecovery !== null
+    const mayHaveVideo = remote.videoRecovery !== null || this.#context.client.canReceiveVideo?.(remote.uid)
+    const isSent = type === 'audio' ? user?.hasAudio : user?.hasVideo || mayHaveVideo
     if (!user || !isSent || !this.#hasPlaceFor(remote)) return
     const { client, ledger, showTracks } = this.#context
     const isUnchanged = ledger.guard(remote, type)
@@ -212,7 +213,7 @@ export class SubscriptionPass {
 
   #startOnLow({ uid }: Remote, user: RemoteUser) {
     const { client, streams, startsOnLowStream, isSpecial } = this.#context
-    return (startsOnLowStream || isSpecial(uid)) && !user.videoTrack
+    return (startsOnLowStream || isSpecial(uid)) && !user.videoTrack && !client.isNativeEngineClient
       ? streams.startOnLow(client, user.uid)
       : null
   }
@@ -238,7 +239,7 @@ export class SubscriptionPass {
   #chooseStream(remote: Remote) {
     const { client, plan, streams, hasPinned, isSpecial } = this.#context
     const user = remote.subscribed.video && this.#wants(remote, 'video') && this.#userOf(remote)
-    if (!user) return
+    if (!user || (client.isNativeEngineClient && !user.hasVideo)) return
     streams.apply(client, user.uid, {
       isScreen: isScreenShareUid(remote.uid),
       isHighStreamUid: plan.hiSet.has(remote.uid),

@@ -6,7 +6,9 @@ import { RemoteAudioWatchdog } from './RemoteAudioWatchdog'
 import { StuckVideoWatchdog } from './StuckVideoWatchdog'
 
 /** Watches what one client receives, for as long as it is bound. */
-export function startWatchdogs(engine: Engine, receiving: Receiving, { every, on }: ClientBinding) {
+export function startWatchdogs(engine: Engine, receiving: Receiving, { client, every, on }: ClientBinding) {
+  // The phone's own engine plays the sound, and its client proves every picture.
+  if (client.isNativeEngineClient) return
   if (BUILD_ENV.REMOTE_AUDIO_WATCHDOG !== '0') {
     const audio = new RemoteAudioWatchdog(engine, receiving)
     every(REMOTE_AUDIO_TICK_MS, () => audio.tick())

@@ -1,8 +1,8 @@
 import type { RoomBackground } from '@/components/backgrounds/useRoomBackground'
+import type { NativeAudioRoute } from '@/realtime/engine/session/RealtimeSession'
 import type { MediaClient } from '@/realtime/media/MediaClient'
 import type { NetworkQuality } from '@/realtime/media/statistics'
 import type { LocalAudioTrack, LocalVideoTrack } from '@/realtime/media/tracks'
-import type { NativeAudioRoute } from '../devices/controls/AudioRoutePicker'
 import type { DevicePicker } from '../devices/picker/DevicePicker'
 
 export type SettingsTab = 'general' | 'session' | 'camera' | 'audio' | 'shortcuts' | 'stats'
@@ -11,6 +11,8 @@ export interface CameraFacts {
   track: LocalVideoTrack | null | undefined
   /** False is off in the call: the dialog does not open the camera then. */
   isOn?: boolean
+  /** The phone's own engine has the camera, so the dialog can neither show nor choose one. */
+  isNative?: boolean
   onToggle?: (() => void) | undefined
   background?: RoomBackground
   backgroundStatus?: { pending?: boolean; error?: string }

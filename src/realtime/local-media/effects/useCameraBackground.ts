@@ -10,6 +10,11 @@ import {
   getBackgroundSupportCached,
   isGraphicsAccelerationMissing,
 } from './effectSupport'
+import {
+  areNativeCameraLooksEnabled,
+  checkNativeCameraLooksSupport,
+  getNativeCameraLooksSupportCached,
+} from './nativeLooksSupport'
 
 const WEB_CAMERA: CameraSupport = {
   known: getBackgroundSupportCached,
@@ -17,10 +22,22 @@ const WEB_CAMERA: CameraSupport = {
   isGraphicsMissing: isGraphicsAccelerationMissing,
 }
 
+const PHONE_CAMERA: CameraSupport = {
+  known: getNativeCameraLooksSupportCached,
+  check: checkNativeCameraLooksSupport,
+  isGraphicsMissing: () => false,
+  isPhone: true,
+}
+
 /** The background of a screen that shows the own camera: apply its `choice` once it is `ready`. */
 export function useCameraBackground({
   enabled = true,
   ...options
 }: Omit<RoomBackgroundOptions, 'camera'>): RoomBackground {
-  return useRoomBackground({ ...options, enabled: enabled && canUseWebCameraEffects(), camera: WEB_CAMERA })
+  const isPhone = areNativeCameraLooksEnabled()
+  return useRoomBackground({
+    ...options,
+    enabled: enabled && (isPhone || canUseWebCameraEffects()),
+    camera: isPhone ? PHONE_CAMERA : WEB_CAMERA,
+  })
 }

@@ -44,6 +44,7 @@ export async function enableDualStreamSafely(
   client: MediaClient,
   { lowStreamKbps = LOW_STREAM_KBPS } = {},
 ): Promise<boolean> {
+  if (client.isNativeEngineClient) return true
   if (isSingleStreamPhone()) return enforceSingleStreamOnPhone(client)
   let policy: DualStreamPolicy = isMobileRuntime() ? 'dual-override' : 'dual'
   try {

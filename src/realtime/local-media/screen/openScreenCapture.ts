@@ -10,8 +10,9 @@ import {
   type ScreenShareType,
 } from '@/lib/platform/screenSharePicks'
 import type { ShowToastOptions } from '@/lib/toasts/toast'
+import type { MediaClient } from '@/realtime/media/MediaClient'
 import { errorMessageOf, hasErrorName } from '@/realtime/media/mediaErrors'
-import { DISPLAY_SURFACES } from './screenSupport'
+import { DISPLAY_SURFACES, hasNativeScreenShare } from './screenSupport'
 
 const PICTURE = { cursor: 'always', width: { max: 1920 }, height: { max: 1920 }, frameRate: { max: 30 } }
 
@@ -39,7 +40,10 @@ async function getDisplayMediaWithAudioFallback(video: MediaTrackConstraints, wi
 export async function openScreenCapture(
   withSound = false,
   type: ScreenShareType = 'screen',
+  client?: MediaClient | null,
 ): Promise<MediaStream> {
+  if (hasNativeScreenShare(client))
+    return (await import('../native/screen/startNativeScreenCapture')).startNativeScreenCapture()
   if (typeof navigator.mediaDevices?.getDisplayMedia !== 'function') {
     throw new Error('Screen capture is not supported in this browser.')
   }

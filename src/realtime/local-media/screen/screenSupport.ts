@@ -6,6 +6,7 @@ import {
   hasDesktopScreenSharePicker,
   type ScreenShareType,
 } from '@/lib/platform/screenSharePicks'
+import type { MediaClient } from '@/realtime/media/MediaClient'
 import { getCaptureSettings } from '../surfaces/trackTools'
 
 /** What the browser's picker is asked to offer first. */
@@ -15,9 +16,13 @@ export const DISPLAY_SURFACES: Partial<Record<ScreenShareType, string>> = {
   tab: 'browser',
 }
 
+/** Whether the phone's own engine, which the session's client drives, captures the screen. */
+export const hasNativeScreenShare = (client?: MediaClient | null): boolean => !!client?.isNativeEngineClient
+
 /** Whether this device can share a screen at all. */
-export const canCaptureScreen = (): boolean =>
-  typeof globalThis.navigator?.mediaDevices?.getDisplayMedia === 'function' && !isIosDevice()
+export const canCaptureScreen = (client?: MediaClient | null): boolean =>
+  hasNativeScreenShare(client) ||
+  (typeof globalThis.navigator?.mediaDevices?.getDisplayMedia === 'function' && !isIosDevice())
 
 /** Whether a screen share can carry the computer's sound. */
 export function canCaptureSystemAudio(): boolean {

@@ -23,6 +23,24 @@ export function tokenOptionsOf(studio: Studio, channel: string) {
   }
 }
 
+/** The channel as the door knows it, which is not always the one that the engine holds. */
+function askedChannelOf({ mediaAccess }: Studio, channel: string): string {
+  const access = mediaAccess.get()
+  return access.at === 'granted' && access.pass.channel === channel ? access.pass.requestedChannel : channel
+}
+
+/** Fetches the token under which a phone's own engine sends the voice. */
+export async function askForVoiceToken(studio: Studio, channel: string, uid: MediaUid): Promise<object> {
+  const { fetchVoiceToken } = await import('@/realtime/room/credentials/tokens/fetchVoiceToken')
+  const asked = askedChannelOf(studio, channel)
+  const { participantId, omitAuth } = tokenOptionsOf(studio, asked)
+  return fetchVoiceToken(asked, uid, {
+    participantId,
+    omitAuth,
+    signal: AbortSignal.timeout(RENEWAL_TIMEOUT_MS),
+  })
+}
+
 /** Fetches a fresh token for a channel that the engine holds, for the person or for their screen share. */
 export async function renewMediaToken(
   studio: Studio,
@@ -31,9 +49,7 @@ export async function renewMediaToken(
 ): Promise<string | null> {
   const { recorder, mediaUid } = studio.entry.get()
   if (recorder?.token) return recorder.token
-  const access = studio.mediaAccess.get()
-  const asked =
-    access.at === 'granted' && access.pass.channel === channel ? access.pass.requestedChannel : channel
+  const asked = askedChannelOf(studio, channel)
   const signal = AbortSignal.timeout(RENEWAL_TIMEOUT_MS)
   const answer = await renewRtcToken(asked, uid ?? mediaUid, { ...tokenOptionsOf(studio, asked), signal })
   if (answer.token !== null) return answer.mediaChannel === channel ? answer.token : null

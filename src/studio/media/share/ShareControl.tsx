@@ -2,7 +2,7 @@ import { ScreenShare, ScreenShareOff } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
-import { canCaptureScreen } from '@/realtime/local-media/screen/screenSupport'
+import { canCaptureScreen, hasNativeScreenShare } from '@/realtime/local-media/screen/screenSupport'
 import { StudioControl } from '../../controls/StudioControl'
 import { WithOptions } from '../../controls/WithOptions'
 import { useStudio } from '../../state/useStudio'
@@ -23,6 +23,7 @@ export function ShareControl() {
   const isJoined = useLive(studio.media, ({ joined }) => joined)
   const isDenied = useLive(studio.room, () => (shareDenialOf(studio) ?? 'loading') !== 'loading')
   const label = isOn ? t('Stop sharing') : t('Share screen')
+  const client = useLive(studio.media, ({ rtcClient }) => rtcClient)
   const control = (
     <StudioControl
       icon={isOn ? ScreenShareOff : ScreenShare}
@@ -33,11 +34,11 @@ export function ShareControl() {
       tone={isOn ? 'on' : 'plain'}
       isBusy={isStarting}
       disabled={!isJoined && !isOn}
-      className={isDenied || !canCaptureScreen() ? '*:opacity-50' : undefined}
+      className={isDenied || !canCaptureScreen(client) ? '*:opacity-50' : undefined}
       onClick={() => void share.toggleStudioScreenShare()}
     />
   )
-  if (!canCaptureScreen()) return control
+  if (!canCaptureScreen() || hasNativeScreenShare(client)) return control
   return (
     <WithOptions label={t('Share Options')} renderOptions={(close) => <ShareMenu onChosen={close} />}>
       {control}

@@ -69,7 +69,7 @@ export class StudioShare {
     { takeOver = false } = {},
   ): Promise<void> => {
     if (this.state.get().isStarting) return
-    if (!canCaptureScreen()) return this.say(SHARE_NOTICES.unsupported())
+    if (!canCaptureScreen(this.#studio.media.get().rtcClient)) return this.say(SHARE_NOTICES.unsupported())
     this.state.patch({ isStarting: true })
     try {
       // No wait comes before the picker unless it must: browsers open it only while the press is fresh.
@@ -159,7 +159,8 @@ export class StudioShare {
   }
 
   async #capture(type: ScreenShareType, wantsSound: boolean): Promise<MediaStream | null> {
-    const capture = await openScreenCapture(wantsSound, type).catch((error: unknown) => {
+    const { rtcClient } = this.#studio.media.get()
+    const capture = await openScreenCapture(wantsSound, type, rtcClient).catch((error: unknown) => {
       logger.info('Screen share capture cancelled or failed:', errorMessageOf(error))
       this.say(buildScreenShareErrorToast(error))
     })

@@ -48,7 +48,9 @@ export function FlipCameraControl() {
       setIsFlipping(false)
     }
   }
-  if (!useHasSeveralCameras() || !(isCameraOn || isFlipping)) return null
+  // A page that never opened a camera itself is told of one at most; the phone's engine has both.
+  const isNative = useLive(media, ({ rtcClient }) => rtcClient?.isNativeEngineClient)
+  if (!(useHasSeveralCameras() || isNative) || !(isCameraOn || isFlipping)) return null
   return (
     <StudioControl
       icon={SwitchCamera}

@@ -38,7 +38,7 @@ export default function PhoneAppStatus() {
     fallbackReason: session.nativeVoiceFallbackReason,
   }))
   return (
-    <div className="flex flex-col items-center gap-2 text-center">
+    <div className="flex flex-col items-center gap-2 pb-5 text-center">
       {audio.isInUse && (
         <StatusMark
           role="status"

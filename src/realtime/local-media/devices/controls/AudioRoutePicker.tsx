@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
 import { isIosDevice, isNativeApp } from '@/lib/platform/device'
 import { toast } from '@/lib/toasts/toast'
+import type { NativeAudioRoute } from '@/realtime/engine/session/RealtimeSession'
 import { AUDIO_ROUTE_LABELS, buildAudioRouteOptions } from '../audioRoutes'
 import { audioInputsOf, findDevice, isConcreteDevice, isPlaceholderId, type Devices } from '../deviceEntries'
 import { offersMicrophonesOnly } from '../microphoneChoice'
@@ -11,13 +12,6 @@ import { offersMicrophonesOnly } from '../microphoneChoice'
 const IOS_GUIDANCE = text(
   'iOS controls your speaker or headset. This browser can’t show which one is in use. Check Control Center.',
 )
-
-/** The way of the sound, as the phone app's own engine reports it. */
-export interface NativeAudioRoute {
-  kind: string
-  label?: string
-  headset?: { kind: string; label?: string } | null
-}
 
 export interface AudioRoutePickerProps {
   devices: Devices

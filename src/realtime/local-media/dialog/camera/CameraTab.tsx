@@ -54,16 +54,20 @@ export function CameraTab({ camera, picker }: { camera: CameraFacts; picker: Dev
   return (
     <>
       {/* Stays in view while backgrounds are tried further down. */}
-      <div className="-top-6 z-10 bg-popover md:sticky md:-mx-6 md:-mt-6 md:-mb-4 md:py-4">
-        <CameraPreview camera={camera} cameraId={cameraId} />
-      </div>
+      {!camera.isNative && (
+        <div className="-top-6 z-10 bg-popover md:sticky md:-mx-6 md:-mt-6 md:-mb-4 md:py-4">
+          <CameraPreview camera={camera} cameraId={cameraId} />
+        </div>
+      )}
       <SettingsSection icon={Video} title={t('Camera')}>
         {isOn !== undefined && (
           <SwitchRow label={t('Camera on')} checked={isOn} onChange={onToggle && (() => onToggle())} />
         )}
-        <SettingsRow label={t('Device')}>
-          <DeviceSelect noun="Camera" devices={cameras} value={cameraId} onChange={picker.selectCamera} />
-        </SettingsRow>
+        {!camera.isNative && (
+          <SettingsRow label={t('Device')}>
+            <DeviceSelect noun="Camera" devices={cameras} value={cameraId} onChange={picker.selectCamera} />
+          </SettingsRow>
+        )}
         {/* Phones send one size, which keeps them cool. */}
         {!isMobileRuntime() && (
           <>

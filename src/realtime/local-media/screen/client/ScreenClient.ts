@@ -32,7 +32,7 @@ export class ScreenClient {
     this.uid = uid
     this.tracks = tracks
     this.signal = signal
-    this.client = engine.buildClient()
+    this.client = this.#buildClient()
   }
 
   get isConnected(): boolean {
@@ -95,7 +95,7 @@ export class ScreenClient {
   replaceClient(): void {
     const old = this.client
     old.removeAllListeners()
-    this.client = this.#engine.buildClient()
+    this.client = this.#buildClient()
     void bestEffortLeave(old).then(() => releaseClient(old))
   }
 
@@ -108,5 +108,10 @@ export class ScreenClient {
       await boundedScreenTeardown('screen unpublish', () => client.unpublish(published))
     await boundedScreenTeardown('screen client leave', () => client.leave())
     void releaseClient(client)
+  }
+
+  #buildClient(): MediaClient {
+    const { native } = this.#engine
+    return native?.carriesVideo ? native.createScreenClient() : this.#engine.buildClient()
   }
 }

@@ -215,6 +215,8 @@ export class ScreenShare implements ScreenShareModule {
 
   async #takeDown({ tracks, screen }: Share) {
     tracks.silence()
+    // A phone's engine sends the screen itself, until the picture that stands for it is stopped.
+    if (screen?.client.isNativeEngineClient) tracks.close()
     await screen?.release()
     tracks.close()
     if (this.#screen === screen) this.#screen = null

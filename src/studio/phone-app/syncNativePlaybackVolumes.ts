@@ -1,0 +1,95 @@
+import { toCompanionUid, toUidKey } from '@protocol/mediaUids'
+import { createStillWanted } from '@/lib/async/stillWanted'
+import { translate } from '@/lib/language/translate'
+import { showToast } from '@/lib/toasts/toast'
+import { findHiddenUids } from '@/realtime/engine/receiving/backstage'
+import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
+import { NativeVoiceClient } from '@/realtime/local-media/native/bridge/NativeVoiceClient'
+import { effectivePlaybackVolume, type RoomSounds } from '@/stage/audio/remoteSounds'
+import type { Studio } from '../state/Studio'
+import { watchAll } from '../state/watch'
+
+const FULL_VOLUME = 100
+
+type Volumes = ReadonlyMap<number, number>
+
+/** How loud each uid is to be played. Whoever is `hidden` in the green room is not heard at all. */
+export function wantedVolumes(sounds: RoomSounds, hidden: Iterable<string> = []): Volumes {
+  const { participants, participantPlaybackVolumes: chosen = {}, duckedSpeakerIds = [] } = sounds
+  const volumes = new Map<number, number>()
+  const set = (uid: string, volume: number) => {
+    for (const own of [Number(uid), toCompanionUid(uid) ?? 0]) if (own > 0) volumes.set(own, volume)
+  }
+  for (const uid of Object.keys(chosen)) set(uid, effectivePlaybackVolume(uid, chosen))
+  for (const { isLocal, isScreenShare, rawUid, participantId, ownerParticipantId } of participants) {
+    if (isLocal || isScreenShare) continue
+    const names = [participantId, ownerParticipantId, rawUid, toUidKey(toCompanionUid(rawUid))]
+    const isDucked = duckedSpeakerIds.some((id) => names.includes(id))
+    set(rawUid, effectivePlaybackVolume(rawUid, chosen, isDucked ? sounds.originalSpeechVolume : 1))
+  }
+  for (const uid of hidden) set(uid, 0)
+  return volumes
+}
+
+function readWantedVolumes({ media, stageInputs, room, role, entry }: Studio): Volumes {
+  const { participants, participantPlaybackVolumes } = media.get()
+  const { duckedSpeakerIds, originalSpeechVolume } = stageInputs.get()
+  const { snapshot, greenRoomParticipants } = room.get()
+  const hidden = findHiddenUids({
+    participants: snapshot?.participants ?? {},
+    greenRoomParticipants,
+    runsRoom: role.get().canManage,
+    uid: entry.get().mediaUid,
+  })
+  return wantedVolumes(
+    { participants, participantPlaybackVolumes, duckedSpeakerIds, originalSpeechVolume },
+    hidden,
+  )
+}
+
+/** The phone's engine plays the others by itself; this keeps its volumes as the page wants them, sending only changes. */
+export function syncNativePlaybackVolumes(studio: Studio, signal: AbortSignal): void {
+  const { media, stageInputs, room } = studio
+  const runs = createStillWanted(signal)
+  let queue = Promise.resolve()
+  /** What the engine holds that is not the default; null where it did not confirm. */
+  let held = { session: 0, volumes: new Map<number, number | null>() }
+  let settledChange: RealtimeSession['participantPlaybackChange'] = null
+
+  async function send(session: number, run: AbortSignal) {
+    if (held.session !== session) held = { session, volumes: new Map() }
+    const { volumes } = held
+    const wanted = readWantedVolumes(studio)
+    const change = media.get().participantPlaybackChange
+    const changedUids = change ? [Number(change.uid), toCompanionUid(change.uid)] : []
+    for (const uid of new Set([...wanted.keys(), ...volumes.keys()])) {
+      if (run.aborted) return
+      const volume = wanted.get(uid) ?? FULL_VOLUME
+      if (volume === (volumes.has(uid) ? volumes.get(uid) : FULL_VOLUME)) continue
+      const answer = await NativeVoiceClient.setRemoteVolume(uid, volume, session)
+      volumes.set(uid, answer?.uid === uid ? volume : null)
+      if (volumes.get(uid) === FULL_VOLUME) volumes.delete(uid)
+      const isUnsettled = change !== settledChange && change === media.get().participantPlaybackChange
+      if (answer !== null || !isUnsettled || !changedUids.includes(uid)) continue
+      settledChange = change
+      showToast({ title: translate("Couldn't change volume. Try the slider again."), duration: 4_000 })
+    }
+    if (!run.aborted) settledChange = change
+  }
+
+  const read = () => {
+    const { nativeVoiceState, nativeVoiceSession, participantPlaybackChange } = media.get()
+    const isLive = nativeVoiceState === 'live'
+    return {
+      isLive,
+      nativeVoiceSession,
+      participantPlaybackChange,
+      wanted: isLive && String([...readWantedVolumes(studio)]),
+    }
+  }
+  const sync = ({ isLive, nativeVoiceSession }: ReturnType<typeof read>) => {
+    const run = runs.begin()
+    if (isLive) queue = queue.then(() => send(nativeVoiceSession, run))
+  }
+  watchAll([media, stageInputs, room], read, sync, signal)
+}
