@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp } from 'lucide-react'
-import { Fragment, useId, type Key, type ReactNode } from 'react'
+import { Fragment, useId, type Key, type MouseEvent, type ReactNode } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { Label } from '../ui/Label'
@@ -40,10 +40,16 @@ export interface DataTableProps<Row> {
   isRowSelected?: (row: Row) => boolean
   /** What opens under a row, across all columns; nothing while that row is closed. */
   detailsOf?: (row: Row) => ReactNode
+  /** A click on a row beside its controls. Keyboards need a button in the row for the same. */
+  onRowClick?: (row: Row) => void
   sort?: DataTableSort
   /** The header stays in sight while the box around the table scrolls. */
   keepsHeader?: boolean
 }
+
+/** A menu that a row has opened lies elsewhere on the page, yet its clicks arrive at the row. */
+const isBesideControls = ({ target, currentTarget }: MouseEvent) =>
+  target instanceof Element && currentTarget.contains(target) && !target.closest('button, a, input')
 
 /** Rows and columns where there is room, a card for each row where there is not. Sort and selection are its owner's. */
 export function DataTable<Row>({
@@ -54,6 +60,7 @@ export function DataTable<Row>({
   selection,
   isRowSelected,
   detailsOf,
+  onRowClick,
   sort,
   keepsHeader = false,
 }: DataTableProps<Row>) {
@@ -90,7 +97,11 @@ export function DataTable<Row>({
           <tbody>
             {rows.map((row, index) => (
               <Fragment key={rowKey(row, index)}>
-                <tr role="row" data-selected={isRowSelected?.(row) ? '' : undefined}>
+                <tr
+                  role="row"
+                  data-selected={isRowSelected?.(row) ? '' : undefined}
+                  onClick={onRowClick && ((event) => isBesideControls(event) && onRowClick(row))}
+                >
                   {columns.map(({ key, label: name, kind, className, render }) => (
                     <td
                       role="cell"

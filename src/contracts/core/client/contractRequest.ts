@@ -32,8 +32,8 @@ export type ContractFile = Blob & { sourcePages?: number; documentPages?: number
 interface FileRead {
   cap?: number
   type?: 'application/pdf' | 'image/png'
-  /** The answer must name the digest of its bytes. */
-  announcesDigest?: boolean
+  /** The answer must name the digest of its bytes; with "perhaps" only a digest that it does name has to fit. */
+  announcesDigest?: boolean | 'perhaps'
 }
 
 export const SIGNATURE_PNG: FileRead = { cap: CONTRACT_SIGNATURE_PNG_MAX_BYTES, type: 'image/png' }
@@ -118,8 +118,8 @@ export function createContractRequest({ transport, isAvailable, basePath }: Requ
       const { response, bytes } = await exchange(path, init, signal, cap)
       const hasContent = type === 'application/pdf' ? isPdfBytes(bytes) : bytes.length > 0
       if (mediaTypeOf(response) !== type || !hasContent) throw contractsError('invalid_response')
-      if (announcesDigest) {
-        const announced = response.headers.get('x-content-sha256')
+      const announced = response.headers.get('x-content-sha256')
+      if (announcesDigest === true || (announcesDigest && announced !== null)) {
         refuseUnless(announced === (await sha256Hex(bytes, signal)), 'checksum_mismatch')
       }
       return Object.assign(new Blob([bytes], { type }), pageCountsOf(response))

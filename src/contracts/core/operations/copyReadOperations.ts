@@ -20,7 +20,7 @@ import {
   signerProgress,
 } from '../receipts/libraryRows'
 
-const SIGNED_PDF = { cap: CONTRACT_FINAL_PDF_MAX_BYTES }
+const SIGNED_PDF = { cap: CONTRACT_FINAL_PDF_MAX_BYTES, announcesDigest: 'perhaps' } as const
 
 /** One to fifty different copies. */
 export const COPY_IDS = read.suchThat(read.list(read.recordId, { least: 1, most: 50 }), read.areDistinct)

@@ -98,8 +98,12 @@ function PanelBody() {
   )
 }
 
-/** The room's library beside its stage. `tools` are further buttons for its header. */
-export function ElementsPanel({ tools, ...roomButton }: RoomButtonProps & { tools?: ReactNode }) {
+/** The room's library beside its stage. `tools` are further buttons for its header; `children` follow its folders. */
+export function ElementsPanel({
+  tools,
+  children,
+  ...roomButton
+}: RoomButtonProps & { tools?: ReactNode; children?: ReactNode }) {
   const {
     library: { store },
     stage,
@@ -125,6 +129,7 @@ export function ElementsPanel({ tools, ...roomButton }: RoomButtonProps & { tool
         onTakeOff={(element) => void stage.deactivateElement(element)}
       />
       <PanelBody />
+      {children}
       <ClickRippleLayer containerRef={container} />
     </div>
   )

@@ -1,15 +1,19 @@
 import { ShoppingBag } from 'lucide-react'
+import { Suspense } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { ElementWorkspaceContext } from '@/elements/studio/ElementWorkspace'
 import { ElementsPanel, PanelTool } from '@/elements/studio/panel/ElementsPanel'
 import { apiRequest } from '@/lib/api/apiRequest'
 import { useTranslation } from '@/lib/language/translate'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { customButtonOfRoom } from '@/lib/studio/customButtonStyle'
 import type { Studio } from '../../state/Studio'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 import { toggleStoreButton } from '../toggleStoreButton'
 import { workspaceOf } from './workspaceOf'
+
+const ContractTemplateList = lazyExtra(() => import('@/contracts/panel/ContractTemplateList'))
 
 async function removeRoomButton({ entry, room }: Studio): Promise<void> {
   await apiRequest('POST', `/rooms/${encodeURIComponent(entry.get().room.documentId)}`, {
@@ -41,7 +45,11 @@ export function ElementsSection() {
         tools={store}
         roomButton={roomButton}
         onRemoveRoomButton={isOwner ? () => void removal.run(studio) : undefined}
-      />
+      >
+        <Suspense>
+          <ContractTemplateList />
+        </Suspense>
+      </ElementsPanel>
     </ElementWorkspaceContext>
   )
 }

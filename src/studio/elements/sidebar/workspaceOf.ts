@@ -1,3 +1,4 @@
+import { openContracts } from '@/contracts/panel/openContracts'
 import type { CreationChoices, ElementWorkspace } from '@/elements/studio/ElementWorkspace'
 import { createLiveRecord } from '@/lib/live/Live'
 import { leaveForSignIn } from '@/lib/session/leaveForSignIn'
@@ -13,5 +14,6 @@ export const workspaceOf = studioPart((studio): ElementWorkspace => ({
   stage: stageElementsOf(studio),
   creationChoices: createLiveRecord<CreationChoices>({ folderId: null, brandKitId: null, tone: null }),
   streamTopic: studio.entry.get().sessionName,
+  openContracts: () => openContracts({ createAssetFolder: libraryOf(studio).folders.create }),
   signIn: () => leaveForSignIn(),
 }))

@@ -1,0 +1,123 @@
+import { useState } from 'react'
+import { CONTRACT_AMENDMENTS_MAX_LENGTH } from '@protocol/contracts/formats'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { Field } from '@/components/ui/Field'
+import { Textarea } from '@/components/ui/Textarea'
+import { text, useTranslation } from '@/lib/language/translate'
+import type { ContractFailure, ContractFailureKind } from '../../core/messages/describeContractFailure'
+import { DoneLine, RequestDialog, WaitingLine, Wording } from '../dialogParts'
+import type { CopyDialogProps } from '../sentCopy'
+import { useDialogRequest } from '../useDialogRequest'
+import { LoadFailure, MoreProposalsButton, ProposalList, type Proposals, useProposals } from './useProposals'
+
+const SENTENCES: Partial<Record<ContractFailureKind, string>> = {
+  changed: text('This contract or proposal changed. Close this dialog and refresh the list.'),
+  notAllowed: text('You cannot update amendments for this contract. Close this dialog and refresh the list.'),
+}
+
+const reworded = (failure: ContractFailure | null) =>
+  failure && { ...failure, sentence: SENTENCES[failure.kind] ?? failure.sentence }
+
+function WordingStep(props: { read: Proposals; wording: string; onChange: (wording: string) => void }) {
+  const { read } = props
+  const t = useTranslation()
+  const help =
+    read.proposals.length > 0
+      ? t('Write the amendments you want included. Proposed changes above are suggestions.')
+      : t('Write the amendments you want included. No proposals are awaiting review.')
+  return (
+    <>
+      <ProposalList proposals={read.proposals} />
+      <MoreProposalsButton read={read} />
+      {read.isLoading && <WaitingLine>{t('Loading current amendments and proposals...')}</WaitingLine>}
+      <LoadFailure read={read} />
+      {read.amendments !== null && (
+        <Field
+          label={t('Amendment wording')}
+          help={read.hasMore ? `${help} ${t('Load all proposals before reviewing the new wording.')}` : help}
+        >
+          {(attributes) => (
+            <Textarea
+              {...attributes}
+              rows={8}
+              className="min-h-44"
+              maxLength={CONTRACT_AMENDMENTS_MAX_LENGTH}
+              value={props.wording}
+              onChange={({ target }) => props.onChange(target.value)}
+            />
+          )}
+        </Field>
+      )}
+    </>
+  )
+}
+
+/** Takes the host's new amendments, shows them once more, and saves them as a revision that everybody signs anew. */
+export function ContractAmendmentsDialog(props: CopyDialogProps) {
+  const { copy, changes, onClose } = props
+  const t = useTranslation()
+  const read = useProposals(props)
+  const request = useDialogRequest<{ revision: number }>(
+    text('The new revision could not be confirmed. Retry saving the same wording.'),
+  )
+  const [typed, setTyped] = useState<string | null>(null)
+  const [step, setStep] = useState<'edit' | 'review'>('edit')
+  const wording = typed ?? read.amendments ?? ''
+  const isComplete = read.amendments !== null && !read.isLoading && !read.hasMore && !read.errorCode
+  const review = isComplete && wording !== read.amendments ? () => setStep('review') : undefined
+  const proposalIds = read.proposals.map(({ id }) => id)
+  const save = () => request.send((signal) => changes.saveAmendment(copy, wording, proposalIds, signal))
+  const editButton = (
+    <Button
+      type="button"
+      variant="outline"
+      // The revision may have been saved: only the same wording finds that out.
+      disabled={!request.canSend || request.failure?.kind === 'unconfirmed'}
+      onClick={() => {
+        request.clearFailure()
+        setStep('edit')
+      }}
+    >
+      {t('Edit wording')}
+    </Button>
+  )
+  return (
+    <RequestDialog
+      title={t('Update amendments')}
+      subject={t('{title}. Review the exact new wording before saving a new contract revision.', {
+        title: copy.title,
+      })}
+      className="max-w-xl"
+      request={{ ...request, failure: reworded(request.failure) }}
+      submit={{
+        busyLabel: t('Saving...'),
+        ...(step === 'edit'
+          ? { label: t('Review new wording'), run: review }
+          : { label: t('Save new revision'), run: save }),
+      }}
+      buttons={step === 'review' && editButton}
+      done={
+        <DoneLine>
+          {t('Revision {revision} saved. Everyone must sign the new revision.', {
+            revision: request.result?.revision,
+          })}
+        </DoneLine>
+      }
+      onClose={onClose}
+    >
+      {step === 'edit' ? (
+        <WordingStep read={read} wording={wording} onChange={setTyped} />
+      ) : (
+        <>
+          <Wording heading={t('New amendment wording')}>{wording || t('No amendments.')}</Wording>
+          <Alert severity="info">
+            {t(
+              'Saving creates a new revision, invalidates existing signatures and queues new signing invitations. Everyone must sign the new revision.',
+            )}
+          </Alert>
+        </>
+      )}
+    </RequestDialog>
+  )
+}

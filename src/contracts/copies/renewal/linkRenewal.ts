@@ -1,0 +1,77 @@
+import type { ContractExpiry } from '@protocol/contracts/records'
+import { createRequestKeys } from '@/lib/api/requestKeys'
+import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
+import { contractErrorCode } from '../../core/client/errors'
+import { isSignerRole } from '../../core/document/roles'
+import type { SentCopy } from '../sentCopy'
+
+/** Somebody who gets a new link, for one copy or for all that they share. */
+export interface RenewalRow {
+  key: string
+  roleId: string
+  name: string
+  isEditable: boolean
+  copyIds: string[]
+  /** The address on file. */
+  original: string
+  email: string
+}
+
+/** The unsigned signers. One who stands in several copies, as a witness does, is listed once. */
+export function renewalRowsOf(copies: readonly SentCopy[]): RenewalRow[] {
+  const rows = new Map<string, RenewalRow>()
+  for (const { id, recipients, participantRoleId } of copies) {
+    for (const recipient of recipients.filter((one) => isSignerRole(one) && !one.signed)) {
+      const { roleId, name } = recipient
+      const email = recipient.email ?? ''
+      const isEditable = recipient.emailEditable === true
+      const key =
+        roleId === participantRoleId ? `${id}:${roleId}` : `${roleId}:${email.toLowerCase()}:${isEditable}`
+      const row = rows.get(key) ?? { key, roleId, name, isEditable, copyIds: [], original: email, email }
+      row.copyIds.push(id)
+      rows.set(key, row)
+    }
+  }
+  return [...rows.values()]
+}
+
+const COPY_CHANGED_CODES = [
+  'signer_link_changed',
+  'revision_changed',
+  'recipient_not_available',
+  'copy_locked',
+]
+
+/**
+ * Renews the links of some copies, one after another. After a failure the same call goes on with those that are left,
+ * under their first keys. It answers how many were left out because they had changed meanwhile.
+ */
+export function createLinkRenewal(
+  api: Pick<ContractManagerApi, 'renewCopyLink'>,
+  copies: readonly SentCopy[],
+) {
+  const keys = createRequestKeys('renew')
+  const left = new Set(copies)
+  let skipped = 0
+  return async (rows: readonly RenewalRow[], expiresAt: ContractExpiry, signal?: AbortSignal) => {
+    for (const copy of left) {
+      const recipients = rows
+        .filter(({ isEditable, copyIds }) => isEditable && copyIds.includes(copy.id))
+        .map(({ roleId, email }) => ({ roleId, email: email.trim() }))
+      const renewal = {
+        revision: copy.revision,
+        tokenGeneration: copy.linkGeneration,
+        expiresAt,
+        ...(recipients.length > 0 && { recipients }),
+      }
+      try {
+        await api.renewCopyLink(copy.id, renewal, { signal, idempotencyKey: keys.keyFor([copy.id, renewal]) })
+      } catch (error) {
+        if (!COPY_CHANGED_CODES.includes(contractErrorCode(error))) throw error
+        skipped += 1
+      }
+      left.delete(copy)
+    }
+    return { skipped }
+  }
+}

@@ -1,0 +1,112 @@
+import { Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { Skeleton } from '@/components/ui/Skeleton'
+import { lazyPage } from '@/lib/lazy/lazyPage'
+import { useLive } from '@/lib/live/useLive'
+import type { ContractManagerApi } from '../core/api/createContractManagerApi'
+import type { ContractHost } from '../panel/contractHost'
+import type { CreateAssetFolder } from '../panel/openContracts'
+import { type SendHandlers, Workspace } from './actions/Workspace'
+import { ContractsLibrary } from './list/ContractsLibrary'
+import type { LibraryStore } from './state/LibraryStore'
+import { WorkspaceDialogs } from './WorkspaceDialogs'
+
+const ContractFieldEditor = lazyPage(async () => ({
+  default: (await import('../editor/ContractFieldEditor')).ContractFieldEditor,
+}))
+const ContractCopyEditorLoader = lazyPage(async () => ({
+  default: (await import('../editor/ContractCopyEditorLoader')).ContractCopyEditorLoader,
+}))
+
+/** Asks for the editor: on a saved template, or on a new contract. Each request is a new object. */
+export interface EditorRequest {
+  templateId: string | null
+}
+
+interface EditorProps {
+  host: ContractHost
+  createAssetFolder: CreateAssetFolder
+  onDirtyChange: (isDirty: boolean) => void
+}
+
+function OpenEditor({
+  library,
+  host,
+  createAssetFolder,
+  onDirtyChange,
+}: EditorProps & { library: LibraryStore }) {
+  const editor = useLive(library, (state) => state.editor)
+  const shared = { adapters: library.api, host, onDirtyChange }
+  const close = () => {
+    onDirtyChange(false)
+    library.closeEditor()
+    void library.refreshCopies()
+  }
+  if (editor.at === 'copy')
+    return <ContractCopyEditorLoader {...shared} copy={editor.copy} onClose={close} onSaved={close} />
+  if (editor.at !== 'template') return null
+  return (
+    <ContractFieldEditor
+      key={editor.key}
+      {...shared}
+      {...editor.loaded}
+      createAssetFolder={createAssetFolder}
+      onCancel={close}
+    />
+  )
+}
+
+export interface ContractsWorkspaceProps extends EditorProps, SendHandlers {
+  /** Another account needs another workspace: give it a key. */
+  adapters: ContractManagerApi
+  legacyContracts: readonly unknown[]
+  /** On a page it has a heading; a dialog brings its own. */
+  inline: boolean
+  editorRequest: EditorRequest | null
+  onEditorRequestStarted: () => void
+}
+
+/** The library of contracts with its dialogs, or the editor in its place. */
+export function ContractsWorkspace(props: ContractsWorkspaceProps) {
+  const { editorRequest, host, createAssetFolder, onDirtyChange } = props
+  const [workspace] = useState(() => new Workspace(props.adapters))
+  const { library } = workspace
+  useEffect(() => workspace.start(), [workspace])
+  const { isRead, isEditing } = useLive(library, ({ read, editor }) => ({
+    isRead: read === 'confirmed',
+    isEditing: editor.at === 'template' || editor.at === 'copy',
+  }))
+
+  const startRequest = useEffectEvent(({ templateId }: EditorRequest) => {
+    props.onEditorRequestStarted()
+    if (templateId) void library.openDraft(templateId)
+    else library.newDraft()
+  })
+  useEffect(() => {
+    if (editorRequest && (isRead || !editorRequest.templateId)) startRequest(editorRequest)
+  }, [editorRequest, isRead])
+
+  return (
+    <>
+      {/* The list stays mounted, with its search and its unfolded groups. */}
+      <div hidden={isEditing}>
+        <ContractsLibrary
+          workspace={workspace}
+          legacyContracts={props.legacyContracts}
+          hasHeading={props.inline}
+          onSend={props.onSend}
+          onResumeEmailDraft={props.onResumeEmailDraft}
+        />
+      </div>
+      {isEditing && (
+        <div className={props.inline ? 'h-[calc(100dvh-11rem)] min-h-150' : 'h-full min-h-120'}>
+          <Suspense fallback={<Skeleton className="h-full rounded-xl" />}>
+            <OpenEditor {...{ library, host, createAssetFolder, onDirtyChange }} />
+          </Suspense>
+        </div>
+      )}
+      <Suspense>
+        <WorkspaceDialogs workspace={workspace} timeZone={host.timeZone} />
+      </Suspense>
+    </>
+  )
+}

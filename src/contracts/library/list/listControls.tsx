@@ -1,0 +1,105 @@
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { text, useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
+import { DoneLine } from '../../copies/dialogParts'
+import { describeContractFailure } from '../../core/messages/describeContractFailure'
+import type { Workspace } from '../actions/Workspace'
+import { countRows, type StatusFilter } from '../rows/filterRows'
+import { LIBRARY_STATUSES, type ListedRow } from '../rows/libraryRows'
+import { STATUS_LOOKS } from './rowCells'
+
+const FILTERS = ['all', ...LIBRARY_STATUSES, 'unknown'] as const
+
+function filterLabel(filter: StatusFilter): string {
+  if (filter === 'all') return text('All')
+  if (filter === 'draft') return text('Templates')
+  return filter === 'unfinished' ? text('Drafts') : STATUS_LOOKS[filter].label
+}
+
+interface StatusFiltersProps {
+  rows: readonly ListedRow[]
+  value: StatusFilter
+  onChange: (filter: StatusFilter) => void
+}
+
+/** One button for each status, with the number of rows that it shows. */
+export function StatusFilters({ rows, value, onChange }: StatusFiltersProps) {
+  const t = useTranslation()
+  const filters = FILTERS.map((filter) => ({ filter, count: countRows(rows, filter) })).filter(
+    ({ filter, count }) => filter !== 'unknown' || count > 0 || value === filter,
+  )
+  return (
+    <div
+      role="group"
+      aria-label={t('Filter contracts by status')}
+      className="-m-1 flex min-w-0 gap-1 overflow-x-auto p-1"
+    >
+      {filters.map(({ filter, count }) => (
+        <Button
+          key={filter}
+          variant="ghost"
+          size="sm"
+          aria-pressed={filter === value}
+          className={cn(
+            'px-2.5',
+            filter === value ? 'bg-primary/15 inset-ring inset-ring-primary/45' : 'text-muted-foreground',
+          )}
+          onClick={() => onChange(filter)}
+        >
+          {t(filterLabel(filter))} <span className="text-muted-foreground tabular-nums">{count}</span>
+        </Button>
+      ))}
+    </div>
+  )
+}
+
+/** What went wrong with reading and opening, and how the last download ended. */
+export function LibraryNotices({
+  workspace: { library, downloads },
+  hasRows,
+}: {
+  workspace: Workspace
+  hasRows: boolean
+}) {
+  const t = useTranslation()
+  const { read, editor } = useLive(library)
+  const download = useLive(downloads.outcome)
+  const retry = (
+    <Button variant="outline" size="sm" onClick={() => void library.refresh()}>
+      {t('Try again')}
+    </Button>
+  )
+  return (
+    <>
+      {read === 'failed' && (
+        <Alert action={retry}>
+          {t('Couldn’t refresh contracts.')}{' '}
+          {hasRows ? t('Showing the last available list.') : t('Try again later.')}
+        </Alert>
+      )}
+      {editor.at === 'failed' && (
+        <Alert onDismiss={() => library.closeEditor()}>
+          {t(
+            describeContractFailure(editor.code, text('The contract could not be opened. Try again.'))
+              .sentence,
+          )}
+        </Alert>
+      )}
+      {download?.at === 'failed' && (
+        <Alert onDismiss={() => downloads.outcome.set(null)}>{t(download.sentence)}</Alert>
+      )}
+      {download?.at === 'started' && (
+        <DoneLine>
+          {t('Download started: {file}', { file: download.file })}
+          {download.notes.map((note) => (
+            <span key={note} className="block text-muted-foreground">
+              {t(note)}
+            </span>
+          ))}
+        </DoneLine>
+      )}
+    </>
+  )
+}

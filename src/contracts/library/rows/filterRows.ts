@@ -1,0 +1,28 @@
+import type { LibraryRecord, LibraryStatus, ListedRow } from './libraryRows'
+
+export type StatusFilter = LibraryStatus | 'all'
+
+const contains = (words: string | null, query: string) => words?.toLowerCase().includes(query) === true
+
+const matches = ({ title, recipients }: LibraryRecord, query: string) =>
+  contains(title, query) ||
+  recipients.some(({ name, email }) => contains(name, query) || contains(email, query))
+
+/** The rows that pass the search and the filter. A group keeps only its passing copies, and goes without any. */
+export function filterRows(rows: readonly ListedRow[], search: string, filter: StatusFilter): ListedRow[] {
+  const query = search.trim().toLowerCase()
+  const passes = (row: LibraryRecord) => filter === 'all' || row.status === filter
+  return rows.flatMap((row): ListedRow[] => {
+    if (row.kind !== 'group') return passes(row) && matches(row, query) ? [row] : []
+    const nested = row.nested.filter((copy) => passes(copy) && (matches(row, query) || matches(copy, query)))
+    return nested.length > 0 ? [{ ...row, nested }] : []
+  })
+}
+
+/** How many top-level rows a filter shows: a group counts once for each status among its copies. */
+export const countRows = (rows: readonly ListedRow[], filter: StatusFilter): number =>
+  filter === 'all'
+    ? rows.length
+    : rows.filter((row) =>
+        (row.kind === 'group' ? row.nested : [row]).some(({ status }) => status === filter),
+      ).length

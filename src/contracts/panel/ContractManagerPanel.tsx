@@ -1,0 +1,216 @@
+import { X } from 'lucide-react'
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { recordOf } from '@protocol/fields'
+import { PartBoundary } from '@/components/parts/PartBoundary'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
+import { useTranslation } from '@/lib/language/translate'
+import { lazyPage, preloadablePage } from '@/lib/lazy/lazyPage'
+import { useLive } from '@/lib/live/useLive'
+import { WaitingLine } from '../copies/dialogParts'
+import { createLiveContractsClient } from '../live/client/createLiveContractsClient'
+import type { LiveLaunch } from '../live/launch/LiveContractLaunch'
+import type { ContractLiveSession } from '../live/liveSession'
+import { ManagerPanel } from './ManagerPanel'
+import { OPEN_CONTRACTS, type OpenContractsWish } from './openContracts'
+import type { ContractsAccount } from './useContractsAccount'
+
+const workArea = preloadablePage(() => import('./WorkArea'))
+const LiveContractsArea = lazyPage(async () => ({
+  default: (await import('../live/stage-area/LiveContractsArea')).LiveContractsArea,
+}))
+
+export interface ManagerPanelOptions {
+  liveSession?: ContractLiveSession | null
+  /** As a section of the page instead of a dialog. */
+  inline?: boolean
+  /** Uploaded files, listed beside the contracts. */
+  legacyContracts?: readonly unknown[]
+  /** Shown to those who have no contract library. */
+  fallback?: ReactNode
+  onAvailability?: (isAvailable: boolean) => void
+  dismissed?: boolean
+  onDismiss?: () => void
+  showLibraryTrigger?: boolean
+}
+
+const stayOpen = (event: Event) => event.preventDefault()
+const takeFocus = (element: HTMLElement | null) => element?.focus({ preventScroll: true })
+
+/** Only its button closes it: a stray key or click must not end an hour's editing. */
+function LibraryDialog({ panel, children }: { panel: ManagerPanel; children: ReactNode }) {
+  const t = useTranslation()
+  const { isOpen, isSending } = useLive(panel.state)
+  return (
+    <Dialog open={isOpen}>
+      <DialogContent
+        closeButton={false}
+        className="flex h-dvh max-w-7xl flex-col gap-0 overflow-hidden p-0 max-sm:max-h-none max-sm:w-full max-sm:rounded-none"
+        onEscapeKeyDown={stayOpen}
+        onInteractOutside={stayOpen}
+      >
+        <header className="flex items-center gap-3 border-b py-3 pr-3 pl-4 sm:pl-6">
+          <div className="min-w-0 flex-1">
+            <DialogTitle>{t('Contracts')}</DialogTitle>
+            <DialogDescription>{t('Prepare, send and track your contracts.')}</DialogDescription>
+          </div>
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-label={t('Close contracts')}
+            disabled={isSending}
+            onClick={() => void panel.close()}
+          >
+            <X aria-hidden />
+          </Button>
+        </header>
+        <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4 sm:px-6">{children}</div>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function LibraryTrigger({ panel, onDismiss }: { panel: ManagerPanel; onDismiss?: () => void }) {
+  const t = useTranslation()
+  const isChecking = useLive(panel.state, ({ check }) => check === 'checking')
+  return (
+    <div className="flex items-center gap-1">
+      <Button variant="outline" aria-disabled={isChecking} onClick={panel.open}>
+        {isChecking ? t('Checking contracts…') : t('Contracts library')}
+      </Button>
+      {onDismiss && (
+        <Button
+          variant="ghost"
+          size="icon"
+          aria-label={t('Close contracts panel')}
+          title={t('Close')}
+          onClick={onDismiss}
+        >
+          <X aria-hidden />
+        </Button>
+      )}
+    </div>
+  )
+}
+
+/** Stands in for the work area while the library is not known to be there. */
+function CheckNotice({ panel }: { panel: ManagerPanel }) {
+  const t = useTranslation()
+  const { check } = useLive(panel.state)
+  if (check === 'checking') return <WaitingLine>{t('Checking contract library…')}</WaitingLine>
+  return (
+    <Alert
+      key={check}
+      ref={check === 'unavailable' ? takeFocus : undefined}
+      tabIndex={-1}
+      severity={check === 'error' ? 'error' : 'info'}
+      className="mb-4 outline-none"
+      action={
+        <Button variant="outline" size="sm" onClick={panel.open}>
+          {t('Try again')}
+        </Button>
+      }
+    >
+      {check === 'error'
+        ? t("Couldn't load the contract library. Try again.")
+        : t(
+            'The contract library is unavailable for this workspace. Contact your administrator if this continues.',
+          )}
+    </Alert>
+  )
+}
+
+/** One client for the panel's life, which ends with its session. It asks for the stage anew at each request. */
+function useLiveApi({ session }: ContractsAccount, liveSession: ContractLiveSession | null) {
+  const [live] = useState(() => {
+    const latest = { current: liveSession }
+    const api =
+      liveSession &&
+      createLiveContractsClient({
+        token: session.token,
+        roomId: liveSession.roomId,
+        sessionId: liveSession.sessionId,
+        stageScope: () => latest.current?.stageScope ?? '',
+        isCurrent: () => latest.current !== null && session.isCurrent(),
+      })
+    return { api, follow: (next: ContractLiveSession | null) => void (latest.current = next) }
+  })
+  useEffect(() => {
+    live.follow(liveSession)
+    return () => live.follow(null)
+  }, [live, liveSession])
+  return live.api
+}
+
+function useOpenRequests(panel: ManagerPanel, isListening: boolean) {
+  useEffect(() => {
+    if (!isListening) return undefined
+    const take = (event: Event) => {
+      if (event.defaultPrevented) return
+      event.preventDefault()
+      panel.follow(recordOf((event as CustomEvent).detail) as OpenContractsWish)
+    }
+    window.addEventListener(OPEN_CONTRACTS, take)
+    return () => window.removeEventListener(OPEN_CONTRACTS, take)
+  }, [panel, isListening])
+}
+
+/** The contract library on a page or in a dialog, and in a live session the contracts on stage. */
+export function ContractManagerPanel({
+  account,
+  ...options
+}: ManagerPanelOptions & { account: ContractsAccount }) {
+  const { liveSession = null, inline = false, dismissed = false, showLibraryTrigger = true } = options
+  const t = useTranslation()
+  const [panel] = useState(() => new ManagerPanel(account.manager))
+  const [launch, setLaunch] = useState<LiveLaunch | null>(null)
+  const liveApi = useLiveApi(account, liveSession)
+  const { check, hasChecked, accountId, isOpen } = useLive(panel.state)
+  useEffect(() => panel.start(), [panel])
+  useOpenRequests(panel, !inline)
+  // Its script comes while the check runs. One that fails is asked for again when it is shown.
+  useEffect(() => void ((inline || isOpen) && workArea.preload().catch(() => {})), [inline, isOpen])
+  const tellAvailability = useEffectEvent(() => options.onAvailability?.(accountId !== null))
+  useEffect(() => void (check !== 'checking' && tellAvailability()), [check])
+
+  const onLaunched = (sent: LiveLaunch) => {
+    setLaunch(sent)
+    if (sent.receipt.created > 0) void panel.close()
+  }
+  const library = accountId ? (
+    <PartBoundary
+      key={accountId}
+      id="contract-library"
+      pending={<WaitingLine>{t('Loading contracts…')}</WaitingLine>}
+      failed={<Alert>{t('This part of Contracts could not be shown. Reload the page and try again.')}</Alert>}
+    >
+      <workArea.Page
+        {...{ panel, account, accountId, liveApi, inline, onLaunched }}
+        legacyContracts={options.legacyContracts}
+      />
+    </PartBoundary>
+  ) : (
+    <CheckNotice panel={panel} />
+  )
+  return (
+    <>
+      {inline ? library : <LibraryDialog panel={panel}>{library}</LibraryDialog>}
+      {hasChecked && !accountId && options.fallback}
+      {!inline && !dismissed && showLibraryTrigger && !liveSession && (
+        <LibraryTrigger panel={panel} onDismiss={options.onDismiss} />
+      )}
+      {liveSession && (
+        <PartBoundary id="live-contracts">
+          <LiveContractsArea
+            {...{ liveSession, accountId, dismissed, launch }}
+            onDismiss={options.onDismiss}
+            adapters={account.manager}
+            checked={hasChecked}
+            onOpenLibrary={panel.open}
+          />
+        </PartBoundary>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,75 @@
+import { Suspense, useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { Button } from '@/components/ui/Button'
+import { useTranslation } from '@/lib/language/translate'
+import { lazyPage } from '@/lib/lazy/lazyPage'
+import { WaitingLine } from '../copies/dialogParts'
+import { useDialogRead } from '../copies/dialogReads'
+import type { ContractManagerApi } from '../core/api/createContractManagerApi'
+import { ContractDialog } from '../core/dialog/ContractDialog'
+import { createHostSignAttempt } from '../host-signing/hostSignAttempt'
+import { isOwnId } from './useContractsAccount'
+
+const HostSignDialog = lazyPage(async () => ({
+  default: (await import('../host-signing/HostSignDialog')).HostSignDialog,
+}))
+
+function Agreement({
+  api,
+  copyId,
+  onClose,
+}: {
+  api: ContractManagerApi
+  copyId: string
+  onClose: () => void
+}) {
+  const t = useTranslation()
+  const [attempt] = useState(createHostSignAttempt)
+  const { answer, isLoading } = useDialogRead((signal) => api.getHostSignEligibility(copyId, { signal }))
+  const title = t('Your agreement')
+  const opening = (
+    <ContractDialog title={title} onDismiss={onClose}>
+      <WaitingLine>{t('Opening your agreement…')}</WaitingLine>
+    </ContractDialog>
+  )
+  if (isLoading) return opening
+  if (answer?.canSign)
+    return (
+      <Suspense fallback={opening}>
+        <HostSignDialog
+          copy={{ id: copyId, revision: answer.revision, title }}
+          adapters={api}
+          attempt={attempt}
+          // A library behind the dialog reads its copies again.
+          onConfirmed={() =>
+            window.dispatchEvent(new CustomEvent('halvo:contracts-changed', { detail: { copyId } }))
+          }
+          onClose={onClose}
+        />
+      </Suspense>
+    )
+  return (
+    <ContractDialog
+      key="not-ready"
+      title={t('This agreement is not ready for your signature')}
+      footer={<Button onClick={onClose}>{t('Close')}</Button>}
+      onDismiss={onClose}
+    >
+      {t('It may already be signed, waiting for another signer, or need a renewed link.')}
+    </ContractDialog>
+  )
+}
+
+/** Opens the signing of the copy that the address names, as the link in a host's invitation does. */
+export function EmailSigningView({ api }: { api: ContractManagerApi }) {
+  const [query, setQuery] = useSearchParams()
+  const copyId = query.get('contractCopy')
+  if (query.get('contractAction') !== 'sign' || !isOwnId(copyId)) return null
+  const close = () => {
+    const rest = new URLSearchParams(query)
+    rest.delete('contractCopy')
+    rest.delete('contractAction')
+    setQuery(rest, { replace: true })
+  }
+  return <Agreement key={copyId} api={api} copyId={copyId} onClose={close} />
+}

@@ -1,0 +1,134 @@
+import { isContractId } from '@protocol/contracts/formats'
+import type { SendResult } from '@protocol/contracts/sending'
+import { createStillWanted } from '@/lib/async/stillWanted'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { text } from '@/lib/language/text'
+import { createLiveRecord } from '@/lib/live/Live'
+import type { ContractManagerApi } from '../core/api/createContractManagerApi'
+import { contractsError } from '../core/client/errors'
+import type { EditorRequest } from '../library/ContractsWorkspace'
+import type { CreateAssetFolder, OpenContractsWish } from './openContracts'
+
+/** What the work area shows. A result counts only while the very object that it was started from is shown. */
+export type Work =
+  | { at: 'library' }
+  | { at: 'send'; key: string; templateId: string | null; draftId: string | null }
+
+export type SendReceipt = Pick<SendResult, 'created' | 'failed' | 'sharedCopy'>
+
+interface PanelState {
+  /** Of the last check of whether this workspace has contracts. */
+  check: 'checking' | 'available' | 'unavailable' | 'error'
+  hasChecked: boolean
+  accountId: string | null
+  isOpen: boolean
+  work: Work
+  editorRequest: EditorRequest | null
+  receipt: SendReceipt | null
+  isSending: boolean
+  isDirty: boolean
+  createAssetFolder?: CreateAssetFolder
+}
+
+const LIBRARY: Work = { at: 'library' }
+const CLOSE_QUESTION = {
+  title: text('Close contracts?'),
+  description: text(
+    'Unsaved contract changes will be lost. A save or send already in progress may still finish.',
+  ),
+  cancelLabel: text('Keep editing'),
+  confirmLabel: text('Close contracts'),
+  tone: 'warning',
+} as const
+
+/** The frame around the library: whether it may open, what its work area shows, and when it may close. */
+export class ManagerPanel {
+  readonly state = createLiveRecord<PanelState>({
+    check: 'checking',
+    hasChecked: false,
+    accountId: null,
+    isOpen: false,
+    work: LIBRARY,
+    editorRequest: null,
+    receipt: null,
+    isSending: false,
+    isDirty: false,
+  })
+  readonly #api: Pick<ContractManagerApi, 'availability'>
+  readonly #checks = createStillWanted()
+
+  constructor(api: Pick<ContractManagerApi, 'availability'>) {
+    this.#api = api
+  }
+
+  start(): () => void {
+    void this.#check()
+    return this.#checks.end
+  }
+
+  readonly open = () => {
+    this.state.patch({ isOpen: true })
+    if (this.state.get().check !== 'checking') void this.#check()
+  }
+
+  /** Follows another screen's request. Work that is unsaved or on its way is never pushed aside by one. */
+  follow({ create, createAssetFolder, launchTemplateId, editTemplateId }: OpenContractsWish): void {
+    const { isOpen, isSending, isDirty } = this.state.get()
+    if (isSending || isDirty) return
+    this.state.patch({ createAssetFolder })
+    if (isContractId(launchTemplateId)) this.prepareSend(launchTemplateId)
+    else if (isContractId(editTemplateId) || create === true) {
+      const templateId = isContractId(editTemplateId) ? editTemplateId : null
+      this.state.patch({ work: LIBRARY, receipt: null, editorRequest: { templateId } })
+    }
+    if (!isOpen) this.open()
+  }
+
+  readonly prepareSend = (templateId: string | null, draftId: string | null = null) =>
+    this.state.patch({ receipt: null, work: { at: 'send', key: crypto.randomUUID(), templateId, draftId } })
+
+  readonly backToLibrary = () => {
+    if (!this.state.get().isSending) this.state.patch({ work: LIBRARY })
+  }
+
+  /** Takes the receipt of a send or launch, unless its form is gone. Answers whether it did. */
+  finish(work: Work, receipt: SendReceipt): boolean {
+    if (work !== this.state.get().work) return false
+    this.state.patch({ work: LIBRARY, receipt, isSending: false })
+    return true
+  }
+
+  /** Runs one send at a time; a second fails before it makes a request. */
+  async whileSending<Result>(send: () => Promise<Result>): Promise<Result> {
+    if (this.state.get().isSending) throw contractsError('send_in_progress', 409)
+    this.state.patch({ isSending: true })
+    try {
+      return await send()
+    } finally {
+      this.state.patch({ isSending: false })
+    }
+  }
+
+  /** Asks first where something would be lost; refused during a send. */
+  async close(): Promise<void> {
+    const { isSending, isDirty, work } = this.state.get()
+    if (isSending) return
+    if ((isDirty || work.at === 'send') && !(await confirmDialog(CLOSE_QUESTION))) return
+    if (this.state.get().isSending) return
+    this.state.patch({ isOpen: false, work: LIBRARY, receipt: null, editorRequest: null, isDirty: false })
+  }
+
+  async #check() {
+    const signal = this.#checks.begin()
+    this.state.patch({ check: 'checking' })
+    const outcome = await this.#api.availability({ signal }).then(
+      (answer): Partial<PanelState> => ({
+        check: answer ? 'available' : 'unavailable',
+        accountId: answer?.accountId ?? null,
+      }),
+      // A check without an answer takes nothing away: a contract may be on stage.
+      (): Partial<PanelState> => ({ check: 'error' }),
+    )
+    if (!signal.aborted) this.state.patch({ ...outcome, hasChecked: true })
+  }
+}

@@ -1,0 +1,19 @@
+import { recordOf, textOf } from '@protocol/fields'
+
+/** The signed-in person as the sender of contracts. */
+export interface ContractHost {
+  identityKey: string
+  email: string
+  name: string
+  timeZone: string
+}
+
+export function contractHostOf(user: unknown, userId: string): ContractHost {
+  const { email, name, display_name: displayName } = recordOf(recordOf(user).data ?? user)
+  return {
+    identityKey: `user:${userId}`,
+    email: textOf(email),
+    name: textOf(name) || textOf(displayName),
+    timeZone: new Intl.DateTimeFormat().resolvedOptions().timeZone,
+  }
+}

@@ -1,0 +1,54 @@
+import { act, renderHook } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { ManagerPanel } from './ManagerPanel'
+import { useIsTeamSigner } from './TeamSigningView'
+
+vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: vi.fn(async () => false) }))
+afterEach(() => void vi.useRealTimers())
+
+const [ONE, OTHER] = ['a'.repeat(24), 'b'.repeat(24)]
+const newPanel = () =>
+  new ManagerPanel({ availability: async () => ({ available: true, canManage: true, accountId: ONE }) })
+
+it('takes a launch before an edit, and ignores the receipt of a form that is gone', () => {
+  const panel = newPanel()
+  panel.follow({ launchTemplateId: ONE, editTemplateId: OTHER })
+  const { work } = panel.state.get()
+  expect(panel.state.get()).toMatchObject({ isOpen: true, work: { templateId: ONE }, editorRequest: null })
+  panel.prepareSend(OTHER)
+  expect(panel.finish(work, { created: 1, failed: 0 })).toBe(false)
+  expect(panel.state.get()).toMatchObject({ work: { templateId: OTHER }, receipt: null })
+})
+
+it('sends once and stays as it is meanwhile; afterwards it asks before it closes', async () => {
+  const panel = newPanel()
+  panel.follow({ launchTemplateId: ONE })
+  let answer = () => {}
+  const sending = panel.whileSending(() => new Promise<void>((resolve) => (answer = resolve)))
+  await expect(panel.whileSending(vi.fn())).rejects.toMatchObject({ code: 'send_in_progress' })
+  await panel.close()
+  panel.backToLibrary()
+  panel.follow({ create: true })
+  expect(confirmDialog).not.toHaveBeenCalled()
+  answer()
+  await sending
+  await panel.close()
+  expect(confirmDialog).toHaveBeenCalledOnce()
+  expect(panel.state.get()).toMatchObject({ isOpen: true, work: { templateId: ONE } })
+})
+
+it('asks again whether somebody is a team signer, after 1.5 s and then twice as long', async () => {
+  vi.useFakeTimers()
+  const listTeamCopies = vi
+    .fn()
+    .mockRejectedValueOnce(new Error('down'))
+    .mockRejectedValueOnce(new Error('down'))
+  listTeamCopies.mockResolvedValue({ items: [{ groupId: 'live:1' }] })
+  const api = { listTeamCopies }
+  const { result } = renderHook(() => useIsTeamSigner(api, { roomId: 'r', sessionId: 's' }, 'live:1'))
+  await act(() => vi.advanceTimersByTimeAsync(4499))
+  expect(result.current).toBe(false)
+  await act(() => vi.advanceTimersByTimeAsync(1))
+  expect(result.current).toBe(true)
+})
