@@ -1,5 +1,6 @@
 import { accountFamily } from './workspace/account/accountFamily'
 import { accountsFamily } from './accounts/users/accountsFamily'
+import { agencyFamily } from './partners/agency/agencyFamily'
 import { analyticsFamily } from './workspace/analytics/analyticsFamily'
 import { coHostsFamily } from './workspace/cohosts/coHostsFamily'
 import { membersFamily } from './workspace/members/membersFamily'
@@ -14,6 +15,7 @@ import { campaignsFamily } from './events/campaigns/campaignsFamily'
 import { commerceFamily } from './commerce/commerceFamily'
 import { connectionsFamily } from './services/connections/connectionsFamily'
 import { contractsFamily } from './contracts/contractsFamily'
+import { clinicFamily } from './live/clinic/clinicFamily'
 import { dialInFamily } from './services/dial-in/dialInFamily'
 import { elementsFamily } from './workspace/elements/elementsFamily'
 import { engagementFamily } from './workspace/engagement/engagementFamily'
@@ -76,6 +78,7 @@ export const FAMILIES: readonly Family[] = [
   referralsFamily,
   rewardsFamily,
   liveFamily,
+  clinicFamily,
   eventsFamily,
   scheduleFamily,
   registrantsFamily,
@@ -109,6 +112,7 @@ export const FAMILIES: readonly Family[] = [
   teamFamily,
   coHostsFamily,
   membersFamily,
+  agencyFamily,
   analyticsFamily,
   staffFamily,
   entitiesFamily,

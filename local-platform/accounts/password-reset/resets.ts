@@ -24,6 +24,8 @@ interface Context {
   /** Where the person wanted to go; the doors carry it along. */
   returnTo: string
   isRoleInvite: boolean
+  /** For the first password of an account that an agency made: the agency's name and site. */
+  welcomesTo?: { name: string; origin: string }
 }
 
 const LIFE_MS = 3_600_000
@@ -49,7 +51,9 @@ export function openResets(platform: Platform) {
         expiresAt: new Date(clock.now() + LIFE_MS).toISOString(),
         usedAt: null,
       })
-      outbox.send(resetLetter(email, code, linkFor(platform.origin, email, token, context)))
+      const site = context.welcomesTo
+      const address = linkFor(site?.origin ?? platform.origin, email, token, context)
+      outbox.send(site ? welcomeLetter(email, site.name, address) : resetLetter(email, code, address))
     },
 
     byCode(email: string, code: string): Stored<Reset> | null {
@@ -90,6 +94,16 @@ function linkFor(origin: string, email: string, token: string, { returnTo, isRol
   })
   return `${origin}/ResetPassword?${query}#token=${token}`
 }
+
+const welcomeLetter = (to: string, fromName: string, address: string) =>
+  letter({
+    to,
+    fromName,
+    subject: `Welcome to ${fromName}`,
+    lines: [`${fromName} has made an account for you, with a room of your own.`],
+    links: [{ label: 'Set your password', address }],
+    smallPrint: 'The link works for one hour. After that, ask for a new one on the sign-in page.',
+  })
 
 const resetLetter = (to: string, code: string, address: string) =>
   letter({

@@ -6,7 +6,7 @@ import {
   DEFAULT_STORAGE_LIMIT_GB,
 } from '@protocol/partners/agency'
 import type { FastifyRequest } from 'fastify'
-import { AGENCY_BRAND_COLOR_DEFAULTS } from '@/lib/branding/agencyBrand'
+import { AGENCY_BRAND_COLOR_DEFAULTS } from '@/lib/agency/agencyBrand'
 import { text } from '@/lib/language/text'
 import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { USERS } from '../../accounts/users/users'

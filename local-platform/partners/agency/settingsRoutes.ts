@@ -11,7 +11,7 @@ import {
   normalizeAgencyColor,
   normalizeAgencyFont,
   validateAgencyBrandAsset,
-} from '@/lib/branding/agencyBrand'
+} from '@/lib/agency/agencyBrand'
 import { sanitizeBrandUrl } from '@/lib/branding/sanitizeBrandUrl'
 import { text } from '@/lib/language/text'
 import { resolveTimeZoneName } from '@/lib/time/timeZones'

@@ -9,14 +9,16 @@ type Act = (platform: Platform, customerId: string, details: Fault) => void
 
 /** Each names its customer by `email`, and acts once. */
 const SWITCHES: Record<string, Act> = {
-  'billing.paid': (platform, customerId, { cents, tier, isAnnual }) =>
-    void recordPayment(platform, {
+  'billing.paid': (platform, customerId, { cents, tier, isAnnual }) => {
+    const { id } = recordPayment(platform, {
       customerId,
       paidCents: Math.max(0, Math.round(numberOf(cents))),
       tier: textOf(tier) || 'Business',
       isAnnual: isAnnual === true,
       paidAt: platform.clock.isoNow(),
-    }),
+    })
+    platform.events.announce('record.created', customerId, { kind: CUSTOMER_PAYMENTS.name, id })
+  },
   'billing.refunded': (platform, customerId) => {
     const payments = platform.records.of(CUSTOMER_PAYMENTS)
     const newest = payments.find({ customerId, refundedAt: null }, { descending: true })

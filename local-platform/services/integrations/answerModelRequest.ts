@@ -2,6 +2,7 @@ import { isRecord, numberOf, recordOf, type AnyRecord } from '@protocol/fields'
 import { answerAboutMeetingNote, MEETING_MODEL_RULES } from '../../assistant/meetingModelRules'
 import { CLIP_MODEL_RULES } from '../../workspace/clips/clipModelRules'
 import { PRESET_MODEL_RULES } from '../../workspace/presets/presetModelRules'
+import { CO_HOST_MODEL_RULE } from './coHostRule'
 import { answerAboutRoomChat } from './roomChatRules'
 import { WENDRO_MODEL_RULE } from './wendro/wendroModelRule'
 
@@ -26,6 +27,7 @@ const RULES: readonly ModelRule[] = [
   ...CLIP_MODEL_RULES,
   WENDRO_MODEL_RULE,
   ...MEETING_MODEL_RULES,
+  CO_HOST_MODEL_RULE,
 ]
 
 /** For prompts that want free text: each answers its own, and null for all others. */

@@ -1,14 +1,15 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import type { FastifyRequest } from 'fastify'
+import { mayActInRoom } from '../../accounts/users/callers'
 import { USERS } from '../../accounts/users/users'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
 import { badRequest, Refusal } from '../../ground/refusal'
-import { roomKeyOf } from '../../live/rooms/roomRecords'
+import { findRoomRecord, roomKeyOf } from '../../live/rooms/roomRecords'
 import type { Family, Platform } from '../../platform'
 import { needPermission, needRoom, roomsInReach } from '../rooms/roomAccess'
 import { ROOMS } from '../rooms/roomRecord'
-import { countAttribution } from './roomAttribution'
+import { countAttribution, countOwnAttribution } from './roomAttribution'
 import { addCoHost, listCoHostedRooms, without } from './roomCoHosts'
 
 type RoomRequest = FastifyRequest<{ Params: { id: string; email?: string } }>
@@ -39,7 +40,10 @@ function invite(platform: Platform, request: RoomRequest) {
       to: email,
       subject: `${caller.user.name} asks you to co-host ${room.name}`,
       lines: [`Open the room while you are signed in as ${email}, and you can help to run it.`],
-      links: [{ label: 'Open the room', address: `${origin}/${roomKeyOf(room)}` }],
+      links: [
+        { label: 'Open the room', address: `${origin}/${roomKeyOf(room)}` },
+        { label: 'Your smart link and its figures', address: `${origin}/CoHostDashboard` },
+      ],
     }),
   )
   const emailSent = !faults.switched('mail.captured')
@@ -91,7 +95,12 @@ export const coHostsFamily: Family = {
 
     api.get('/rooms/cohost-attribution/:id', (request: RoomRequest) => {
       const caller = callers.need(request)
-      const room = needRoom(platform, caller, request.params.id)
+      const named = findRoomRecord(platform, request.params.id)
+      const isManager =
+        named?.ownerId === caller.accountId && caller.role === 'admin' && mayActInRoom(caller, named.id)
+      if (named?.coHostIds?.includes(caller.user.id) && !isManager)
+        return { success: true, data: countOwnAttribution(platform, named, caller.user.id) }
+      const room = needRoom(platform, caller, named?.id ?? '')
       needPermission(caller, 'analytics.view')
       return { success: true, data: countAttribution(platform, caller.accountId, [room]) }
     })

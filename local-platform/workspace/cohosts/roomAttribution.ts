@@ -7,11 +7,19 @@ import { roomKeyOf } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 import type { Room } from '../rooms/roomRecord'
+import { findCoHostRecord } from './smartLinks'
 
 /** The links that co-hosts hand out for a room or its sessions. */
-function listCoHostLinks({ records }: Platform, ownerId: string | null, meetingIds: string[]) {
-  const links = records.of(entityKind('attribution-link')).list({ ownerId, meetingId: oneOf(meetingIds) })
-  return links.map(({ id, shortCode, status }) => {
+function listCoHostLinks(
+  { records }: Platform,
+  ownerId: string | null,
+  meetingIds: string[],
+  cohostId?: string,
+) {
+  const links = records
+    .of(entityKind('attribution-link'))
+    .list({ ownerId, meetingId: oneOf(meetingIds), ...(cohostId && { cohostId }) })
+  return links.map(({ id, shortCode, status, meetingId }) => {
     const clickIds = records
       .of(entityKind('link-click'))
       .list({ linkId: id })
@@ -19,6 +27,7 @@ function listCoHostLinks({ records }: Platform, ownerId: string | null, meetingI
     return {
       id,
       token: textOf(shortCode),
+      url: `/Viewer?${new URLSearchParams({ roomId: textOf(meetingId), ref: textOf(shortCode) })}`,
       status: textOf(status) || 'active',
       affiliate: false,
       clickCount: clickIds.length,
@@ -41,18 +50,25 @@ function listPartnerLinks(platform: Platform, ownerId: string | null, meetingIds
   }))
 }
 
+const withTotals = <Link extends { clickCount: number; conversions: number }>(links: Link[]) => ({
+  links,
+  clicks: links.reduce((sum, { clickCount }) => sum + clickCount, 0),
+  conversions: links.reduce((sum, { conversions }) => sum + conversions, 0),
+})
+
 /** The tracking links of some rooms of one workspace, with their stored clicks and what those led to. */
 export function countAttribution(platform: Platform, ownerId: string, rooms: readonly Stored<Room>[]) {
   const names = rooms.flatMap((room) => [room.id, roomKeyOf(room)])
   const sessions = sessionsIn(platform).list({ ownerId, roomId: oneOf(names) })
   const meetingIds = [...names, ...sessions.map(({ id }) => id)]
-  const links = [
+  return withTotals([
     ...listCoHostLinks(platform, ownerId, meetingIds),
     ...listPartnerLinks(platform, ownerId, meetingIds),
-  ]
-  return {
-    links,
-    clicks: links.reduce((sum, { clickCount }) => sum + clickCount, 0),
-    conversions: links.reduce((sum, { conversions }) => sum + conversions, 0),
-  }
+  ])
+}
+
+/** What a co-host sees of a room: their own link, and nobody else's. */
+export function countOwnAttribution(platform: Platform, room: Stored<Room>, userId: string) {
+  const coHost = findCoHostRecord(platform, room, userId)
+  return withTotals(coHost ? listCoHostLinks(platform, room.ownerId, [room.id], coHost.id) : [])
 }

@@ -4,16 +4,24 @@ import { holding, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { type Room, ROOMS } from '../rooms/roomRecord'
+import { giveSmartLink } from './smartLinks'
 
 type Ground = Pick<Platform, 'records'>
 
 export const without = (list: readonly string[] = [], entry: string) => list.filter((one) => one !== entry)
 
 /** Makes an account a co-host of the room, in place of an invite to its address. */
-export const addCoHost = ({ records }: Ground, room: Stored<Room>, user: { id: string; email: string }) =>
-  records.of(ROOMS).update(room.id, {
-    coHostIds: [...without(room.coHostIds, user.id), user.id],
-    coHostInvites: without(room.coHostInvites, user.email),
+export const addCoHost = (
+  ground: Ground,
+  room: Stored<Room>,
+  user: { id: string; email: string; name: string },
+) =>
+  ground.records.together(() => {
+    giveSmartLink(ground, room, user)
+    return ground.records.of(ROOMS).update(room.id, {
+      coHostIds: [...without(room.coHostIds, user.id), user.id],
+      coHostInvites: without(room.coHostInvites, user.email),
+    })
   })
 
 /** The room after this visit: whoever was invited by address is its co-host from now on. */

@@ -2,6 +2,7 @@ import { recordOf } from '@protocol/fields'
 import { hasTeamPermission } from '@protocol/teamRoles'
 import { type Caller, mayActInRoom } from '../../accounts/users/callers'
 import type { Stored } from '../../ground/storage/records'
+import { isWithSpecialist } from '../../live/clinic/visitDoor'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { roomKeyOf } from '../../live/rooms/roomRecords'
@@ -19,7 +20,7 @@ function settingsOf(room: Room) {
   ])
 }
 
-function activityOf(room: Room, open: LiveRoom | undefined) {
+function activityOf(platform: Platform, room: Room, open: LiveRoom | undefined) {
   const waiting = open
     ? [...waitingRoomOf(open).entries.values()].filter(({ decision }) => !decision).length
     : 0
@@ -28,6 +29,7 @@ function activityOf(room: Room, open: LiveRoom | undefined) {
     liveStats: { attendees: open?.places.size ?? 0, waiting },
     stats: { total_sessions: room.launchCount ?? 0, total_participants: room.participantCount ?? 0 },
     lastLaunchedAt: room.lastLaunchedAt ?? null,
+    ...(open && room.kind === 'visit' && { warmHandoffInUse: isWithSpecialist(platform, open) }),
   }
 }
 
@@ -42,7 +44,7 @@ export function roomViewFor(platform: Platform, caller: Caller) {
   const role = caller.role === 'admin' ? 'admin' : 'moderator'
   return (room: Stored<Room>) => ({
     ...settingsOf(room),
-    ...activityOf(room, openRooms.get(room.id)),
+    ...activityOf(platform, room, openRooms.get(room.id)),
     id: room.id,
     roomId: roomKeyOf(room),
     name: room.name,
@@ -58,6 +60,8 @@ export function roomViewFor(platform: Platform, caller: Caller) {
     createdBy: room.createdBy ?? room.ownerId,
     createdAt: room.createdAt,
     updatedAt: room.editedAt ?? room.createdAt,
+    // Co-hosts learn that they are one, and nothing of the others.
+    ...(room.coHostIds?.includes(caller.user.id) && { coHosts: [caller.user.id] }),
     ...(hasTeamPermission(caller.role, 'rooms.edit') && showCoHosts(platform, room)),
     ...(caller.member && { roomAccess: { role, workspaceName: company || ownerName } }),
   })

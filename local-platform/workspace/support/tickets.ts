@@ -96,6 +96,7 @@ export function openTicket(platform: Platform, user: Stored<User>, ticket: NewTi
       facts: [['Subject', stored.subject]],
     }),
   )
+  platform.events.announce('record.created', user.id, { kind: SUPPORT_TICKETS.name, id: stored.id })
   return stored
 }
 

@@ -1,3 +1,4 @@
+import { AGENCY_FONTS } from '@protocol/partners/agency'
 import { themeOfGround, themeSurfaces } from '../look/themeSurfaces'
 import { parseBrandColor, readableInkOn } from './brandColors'
 import { sanitizeBrandUrl } from './sanitizeBrandUrl'
@@ -28,7 +29,7 @@ const THEME_COLORS = [
   },
 ] as const
 
-const BRAND_FONTS = ['DM Sans', 'Inter', 'Plus Jakarta Sans', 'Sora']
+const BRAND_FONTS: readonly string[] = AGENCY_FONTS
 const STYLE_MARK = 'data-halvo-whitelabel'
 const ICON_MARK = 'data-halvo-whitelabel-icon'
 const STYLE_NAMES = ['colors', 'font', 'custom-css'] as const
@@ -59,6 +60,8 @@ function colorRules(colors: WhiteLabelBranding['colors']): string {
       ...(inkColor ? [`  ${inkVariable}: ${inkColor};`] : []),
     ]
   })
+  const success = parseBrandColor(colors?.success)
+  if (success) brandLines.push(`  --success: ${success};`)
   // The brand's own colours come last and win.
   const lines = [...surfaces.map(([variable, color]) => `  ${variable}: ${color};`), ...brandLines]
   return lines.length > 0 ? `:root {\n${lines.join('\n')}\n}` : ''

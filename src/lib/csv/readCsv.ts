@@ -5,14 +5,15 @@ function encodingOf([first, second]: Uint8Array): string {
   return first === 0xfe && second === 0xff ? 'utf-16be' : 'utf-8'
 }
 
-/** Spreadsheets of many countries write semicolons. The first row decides, outside its quotes. */
+/** Spreadsheets of many countries write semicolons, or tabs. The first row decides, outside its quotes. */
 function delimiterOf(csv: string): string {
   const firstRow =
     csv
       .replace(/"[^"]*"/g, '')
       .trimStart()
       .split(/[\r\n]/, 1)[0] ?? ''
-  return firstRow.split(';').length > firstRow.split(',').length ? ';' : ','
+  const cellsBy = (delimiter: string) => firstRow.trimEnd().split(delimiter).length
+  return [';', '\t'].reduce((best, next) => (cellsBy(next) > cellsBy(best) ? next : best), ',')
 }
 
 const optionsFor = (csv: string) => ({
@@ -41,10 +42,14 @@ export function parseNumberedCsv(csv: string): { cells: string[]; line: number }
   return rows.map((cells, index) => ({ cells, line: lines[index] ?? 0 }))
 }
 
-/** The text of a chosen file, in the encoding that its byte-order mark names. */
+/** The text of a chosen file, in the encoding that its byte-order mark names. What does not decode is from Windows. */
 export async function readTextFile(file: Blob): Promise<string> {
   const bytes = new Uint8Array(await file.arrayBuffer())
-  return new TextDecoder(encodingOf(bytes)).decode(bytes)
+  try {
+    return new TextDecoder(encodingOf(bytes), { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes)
+  }
 }
 
 /** The rows of a chosen file. */

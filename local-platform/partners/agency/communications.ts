@@ -1,0 +1,72 @@
+import { choiceOf } from '@protocol/fields'
+import { type AgencyCommunications, type AgencySentMessage, MESSAGE_LENGTHS } from '@protocol/partners/agency'
+import { audiencesOf, membersIn } from '@/lib/agency/agencyAudiences'
+import { text } from '@/lib/language/text'
+import type { Fields } from '../../ground/http/fields'
+import { letter } from '../../ground/letters'
+import { badRequest } from '../../ground/refusal'
+import { recordKind } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { logAction } from './activity'
+import type { PortalVisit, StoredAgency } from './agencies'
+import { readHoldings } from './holdings'
+
+const MESSAGES = recordKind<Omit<AgencySentMessage, 'id' | 'sentAt'>>('agency-message')
+
+const MOST_SHOWN = 100
+
+export function showCommunications(platform: Platform, agency: StoredAgency): AgencyCommunications {
+  const messages = platform.records.of(MESSAGES)
+  const { ownerId } = agency
+  return {
+    audiences: audiencesOf(readHoldings(platform, agency).members),
+    messages: messages
+      .list({ ownerId }, { descending: true, limit: MOST_SHOWN })
+      .map(({ id, subject, audienceLabel, recipientCount, messageType, createdAt: sentAt }) => ({
+        id,
+        subject,
+        audienceLabel,
+        recipientCount,
+        messageType,
+        sentAt,
+      })),
+    counts: { totalSent: messages.count({ ownerId }) },
+  }
+}
+
+function needText(body: Fields, name: keyof typeof MESSAGE_LENGTHS): string {
+  const value = body.text(name).trim()
+  if (value && value.length <= MESSAGE_LENGTHS[name]) return value
+  throw badRequest(`The ${name} must have between 1 and ${MESSAGE_LENGTHS[name]} characters.`)
+}
+
+/** One mail for each member of a segment, under the agency's name. */
+export function sendCommunication(platform: Platform, visit: PortalVisit, body: Fields): void {
+  const { agency } = visit
+  const [subject, message] = [needText(body, 'subject'), needText(body, 'body')]
+  const { members } = readHoldings(platform, agency)
+  const audience = audiencesOf(members).find(({ key }) => key === body.text('audience'))
+  if (!audience?.recipientCount) throw badRequest(text('Nobody would get this message.'))
+  const messageType = choiceOf(body.text('messageType'), ['announcement', 'alert'], 'announcement')
+  const { label: audienceLabel, recipientCount } = audience
+  platform.records.together(() => {
+    platform.records
+      .of(MESSAGES)
+      .create({ ownerId: agency.ownerId, subject, audienceLabel, recipientCount, messageType })
+    logAction(platform, visit, {
+      type: 'communication',
+      actionLabel: text('Message sent'),
+      targetName: audienceLabel,
+      summary: subject,
+    })
+  })
+  const mail = {
+    subject: messageType === 'alert' ? `Alert: ${subject}` : subject,
+    lines: [message],
+    fromName: agency.name,
+    replyTo: agency.supportEmail,
+    smallPrint: `Powered by ${agency.name}`,
+  }
+  for (const { email } of membersIn(members, audience.key))
+    platform.outbox.send(letter({ ...mail, to: email }))
+}

@@ -1,0 +1,78 @@
+import { textOf } from '@protocol/fields'
+import { FLAGGED_STORAGE_GB } from '@protocol/partners/agency'
+import { text } from '@/lib/language/text'
+import { USERS } from '../../accounts/users/users'
+import type { Platform } from '../../platform'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { SUPPORT_TICKETS } from '../../workspace/support/tickets'
+import { CUSTOMER_PAYMENTS } from '../ledger/customerPayments'
+import { logActivity } from './activity'
+import { agencyOf, findAgencyAbove, notifyAgency } from './agencies'
+import { storageOf } from './holdings'
+
+function noteTicket(platform: Platform, ticketId: string) {
+  const { userId, requesterName, reference, subject } = platform.records.of(SUPPORT_TICKETS).need(ticketId)
+  const agency = findAgencyAbove(platform, userId)
+  if (!agency) return
+  logActivity(platform, agency, {
+    type: 'support',
+    actionLabel: text('Ticket opened'),
+    actorName: requesterName,
+    targetName: reference,
+    summary: subject,
+  })
+  notifyAgency(platform, agency, 'support', `${requesterName} opened ticket ${reference}`, subject)
+}
+
+/** Paying for the white-label plan is what makes an account an agency. */
+function notePayment(platform: Platform, paymentId: string) {
+  const { customerId, tier, paidCents } = platform.records.of(CUSTOMER_PAYMENTS).need(paymentId)
+  if (tier !== 'Whitelabel') return
+  const { name } = platform.records.of(USERS).update(customerId, { whitelabelEnabled: true })
+  const agency = agencyOf(platform, customerId)
+  const summary = `$${(paidCents / 100).toFixed(2)}`
+  logActivity(platform, agency, {
+    type: 'billing',
+    actionLabel: text('Payment received'),
+    actorName: name,
+    targetName: agency.name,
+    summary,
+  })
+  notifyAgency(platform, agency, 'billing', `We have your payment of ${summary}`, 'Thank you.')
+}
+
+/** Speaks up once, at the recording that takes a member over the mark. */
+function noteStorage(platform: Platform, ownerId: string, recordingId: string) {
+  const agency = findAgencyAbove(platform, ownerId)
+  if (!agency) return
+  const recordings = platform.records.of(RECORDINGS).list({ ownerId })
+  const earlier = recordings.filter(({ id }) => id !== recordingId)
+  if (storageOf(recordings) < FLAGGED_STORAGE_GB || storageOf(earlier) >= FLAGGED_STORAGE_GB) return
+  const { name } = platform.records.of(USERS).need(ownerId)
+  const summary = `${name}, ${storageOf(recordings).toFixed(1)} GB`
+  logActivity(platform, agency, {
+    type: 'system',
+    actionLabel: text('Storage flagged'),
+    actorName: name,
+    targetName: name,
+    summary,
+  })
+  notifyAgency(
+    platform,
+    agency,
+    'storage',
+    `${name} uses ${FLAGGED_STORAGE_GB} GB of storage or more`,
+    summary,
+  )
+}
+
+/** Tells an agency, in its log and by mail, what concerns it outside its portal. */
+export function followAgencies(platform: Platform) {
+  platform.events.on('record.created', ({ data: { kind, id } }) => {
+    if (kind === SUPPORT_TICKETS.name) noteTicket(platform, textOf(id))
+    if (kind === CUSTOMER_PAYMENTS.name) notePayment(platform, textOf(id))
+  })
+  platform.events.on('recording.completed', ({ ownerId, data }) =>
+    noteStorage(platform, ownerId, textOf(data.recordingId)),
+  )
+}

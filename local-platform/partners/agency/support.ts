@@ -1,0 +1,47 @@
+import type { AgencySupport } from '@protocol/partners/agency'
+import type { TicketStatus } from '@protocol/support'
+import { AGENCY_TICKET_CATEGORIES, AGENCY_TICKET_STATUSES } from '@/lib/agency/agencyTickets'
+import { oneOf } from '../../ground/storage/conditions'
+import type { Platform } from '../../platform'
+import { SUPPORT_TICKETS } from '../../workspace/support/tickets'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { accountIdsOf, type StoredAgency } from './agencies'
+
+const MOST_SHOWN = 500
+
+/** The tickets of the agency and its members, and those that its admins opened in the portal. */
+export function showSupport(platform: Platform, agency: StoredAgency): AgencySupport {
+  const tickets = platform.records.of(SUPPORT_TICKETS)
+  const admins = platform.records
+    .of(TEAM_MEMBERS)
+    .list({ ownerId: agency.ownerId, role: 'admin', status: 'active' })
+  const anyOf = [
+    { ownerId: oneOf(accountIdsOf(platform, agency)) },
+    { ownerId: oneOf(admins.map(({ userId }) => userId)), surface: portalSurfaceOf(agency) },
+  ]
+  const count = (...statuses: TicketStatus[]) => tickets.count({ anyOf, status: oneOf(statuses) })
+  return {
+    tickets: tickets.list({ anyOf }, { descending: true, limit: MOST_SHOWN }).map((ticket) => ({
+      id: ticket.id,
+      ticketNumber: ticket.zendeskTicketId ?? ticket.reference,
+      subject: ticket.subject,
+      description: ticket.description,
+      requesterName: ticket.requesterName,
+      requesterEmail: ticket.requesterEmail,
+      categoryLabel: AGENCY_TICKET_CATEGORIES[ticket.category],
+      status: ticket.status,
+      statusLabel: AGENCY_TICKET_STATUSES[ticket.status],
+      priority: ticket.priority,
+      createdAt: ticket.createdAt,
+    })),
+    counts: {
+      total: tickets.count({ anyOf }),
+      open: count('open'),
+      inProgress: count('in_progress'),
+      resolved: count('resolved', 'closed'),
+    },
+  }
+}
+
+/** What marks a ticket as opened in this agency's portal. */
+export const portalSurfaceOf = ({ id }: StoredAgency) => `agency:${id}`

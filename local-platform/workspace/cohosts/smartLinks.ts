@@ -1,0 +1,24 @@
+import { randomBytes } from 'node:crypto'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { entityKind } from '../entities/entityRules'
+import type { Room } from '../rooms/roomRecord'
+
+type Ground = Pick<Platform, 'records'>
+
+/** The record by which a person's clicks in one room are told from those of other co-hosts. */
+export const findCoHostRecord = ({ records }: Ground, { ownerId, id }: Stored<Room>, userId: string) =>
+  records.of(entityKind('co-host')).find({ ownerId, meetingId: id, userId })
+
+/** Gives a co-host their link to a room. Who comes back as co-host has the old one, with its clicks. */
+export function giveSmartLink(ground: Ground, room: Stored<Room>, user: { id: string; name: string }): void {
+  if (findCoHostRecord(ground, room, user.id)) return
+  const place = { ownerId: room.ownerId, meetingId: room.id }
+  const { id: cohostId } = ground.records
+    .of(entityKind('co-host'))
+    .create({ ...place, userId: user.id, userName: user.name })
+  const shortCode = randomBytes(5).toString('hex')
+  ground.records
+    .of(entityKind('attribution-link'))
+    .create({ ...place, cohostId, shortCode, totalClicks: 0, status: 'active' })
+}
