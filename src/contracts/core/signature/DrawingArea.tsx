@@ -58,6 +58,8 @@ function KeyboardPoint({ pad }: { pad: SignaturePad }) {
 
 interface DrawingAreaProps {
   label: string
+  /** Takes the place of the general help under the pad. */
+  help?: string
   /** Said while there is a drawing. */
   readyNote: string
   png: Blob | null
@@ -67,7 +69,7 @@ interface DrawingAreaProps {
 }
 
 /** The pad on which a signature is drawn, by pointer or by keyboard. A new `key` clears it. */
-export function DrawingArea({ label, readyNote, png, onChange, disabled, invalid }: DrawingAreaProps) {
+export function DrawingArea({ label, help, readyNote, png, onChange, disabled, invalid }: DrawingAreaProps) {
   const t = useTranslation()
   const helpId = useId()
   const canvas = useRef<HTMLCanvasElement>(null)
@@ -107,9 +109,10 @@ export function DrawingArea({ label, readyNote, png, onChange, disabled, invalid
         {pad && <KeyboardPoint pad={pad} />}
       </div>
       <p id={helpId} className="text-xs text-muted-foreground">
-        {t(
-          'Draw with a mouse, pen or finger. Keyboard: arrow keys move, Space or Enter starts or ends a stroke. Hold Shift for larger steps.',
-        )}
+        {help ??
+          t(
+            'Draw with a mouse, pen or finger. Keyboard: arrow keys move, Space or Enter starts or ends a stroke. Hold Shift for larger steps.',
+          )}
       </p>
       {/* Its room is kept, so that the pad does not move under a pen. */}
       <p aria-live="polite" className="text-xs font-medium text-success">

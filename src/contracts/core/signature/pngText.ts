@@ -15,6 +15,8 @@ export function drawAsPng(
   { x, y, width, height } = { x: 0, y: 0, ...size },
 ): Promise<Blob | null> {
   const canvas = Object.assign(document.createElement('canvas'), size)
-  canvas.getContext('2d')?.drawImage(picture, x, y, width, height)
+  const pen = canvas.getContext('2d')
+  if (pen) pen.imageSmoothingQuality = 'high'
+  pen?.drawImage(picture, x, y, width, height)
   return new Promise((resolve) => canvas.toBlob(resolve, 'image/png'))
 }

@@ -23,7 +23,7 @@ export function HostSignDocument({
     const own = Object.entries(marks).flatMap(([kind, mark]) =>
       mark?.method === 'drawn' ? [[kind, mark.blob] as const] : [],
     )
-    return new Map([...images, ...own])
+    return Object.fromEntries([...images, ...own])
   }, [images, marks])
   const addresses = useImageAddresses(allImages)
   const values = hostFieldsOf(view).map((field) => {
