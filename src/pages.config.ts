@@ -80,11 +80,11 @@ export const OTHER_PAGES = {
     pageEntry: true,
   }),
   AcceptInvite: lazyPage(() => import('@/auth/invite/AcceptInvitePage'), { pageEntry: true }),
-  WarmHandoffClaim: comingPage('WarmHandoffClaim'),
-  WarmHandoffThanks: comingPage('WarmHandoffThanks'),
+  WarmHandoffClaim: lazyPage(() => import('@/clinic/claim/WarmHandoffClaimPage'), { pageEntry: true }),
+  WarmHandoffThanks: lazyPage(() => import('@/clinic/claim/WarmHandoffThanksPage'), { pageEntry: true }),
   PartnerCheckoutReturn,
   ZapOAuthAuthorize: lazyPage(() => import('@/auth/authorize/ZapOAuthAuthorize'), { pageEntry: true }),
-  ContractSigner: comingPage('ContractSigner'),
+  ContractSigner: lazyPage(() => import('@/contracts/earlier/signer/ContractSigner'), { pageEntry: true }),
   WebinarEvent: lazyPage(() => import('@/attendee/landing/WebinarEventRedirect'), { pageEntry: true }),
 }
 

@@ -129,8 +129,9 @@ function sign(platform: Platform, request: LinkRequest) {
   }
   const signers = [withChanges(signer, evidence), ...listOf(contract.signers).slice(1)]
   records.of(UPLOADED_CONTRACTS).update(contract.id, { status: 'signed', signedAt, signers })
-  events.announce('record.updated', contract.ownerId, { kind: 'contract', id: contract.id })
-  const to = records.of(USERS).get(contract.ownerId ?? '')?.email
+  const ownerId = contract.ownerId ?? ''
+  events.announce('record.updated', ownerId, { kind: 'contract', id: contract.id })
+  const to = records.of(USERS).get(ownerId)?.email
   const lines = [`${name} has signed "${nameOf(contract)}". You find it under Monetize → Contracts.`]
   if (to) outbox.send(letter({ to, subject: `Contract Signed: ${nameOf(contract)}`, lines }))
 }

@@ -38,6 +38,8 @@ export interface ElementStageActions {
   ) => Promise<{ ok: boolean }>
   /** Replaces the element's data, on stage and in the library. */
   patch?: (element: StageElement, data: AnyRecord) => Promise<void>
+  /** Reads the library again, after the room has stored a change of an element. */
+  reloadLibrary?: () => void
   /** A video or a timer has run out, or a deck shows its last slide. */
   reportEnd?: (element: StageElement) => void
   /** Rejects, with the refusal's `code` on the error, unless the vote was counted. */
@@ -76,7 +78,7 @@ export interface ElementStage {
   presenterKey?: string
   /** Missing in previews. */
   room?: { key: string; recordId: string | null; eventId: string | null }
-  person?: { participantId: string; userId: string | null; name: string; email: string }
+  person?: { participantId: string; userId: string | null; name: string; email: string; ownsRoom?: boolean }
   /** The room's live brand, for elements without colours of their own. */
   branding?: unknown
   actions: ElementStageActions

@@ -27,6 +27,10 @@ export const ELEMENT_RENDERERS: Partial<Record<ElementKind, ElementRenderer>> = 
   },
   checkout: { place: 'panel', Renderer: lazyExtra(() => import('../stage/checkout/CheckoutStage')) },
   auction: { place: 'panel', Renderer: lazyExtra(() => import('../stage/auction/AuctionStage')) },
+  contract: {
+    place: 'panel',
+    Renderer: lazyExtra(() => import('@/contracts/stage-element/in-room/ContractOnStage')),
+  },
   lead_capture: {
     place: 'panel',
     Renderer: lazyExtra(() => import('../stage/lead-form/LeadCaptureStageForm')),

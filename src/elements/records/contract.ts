@@ -278,3 +278,11 @@ export const isDrawnSignature = (data: unknown): data is string =>
 
 /** The address that was signed from. Older records hold a placeholder, which proves nothing. */
 export const signingAddressOf = (address: unknown): string => (address === '0.0.0.0' ? '' : textOf(address))
+
+/** The outside e-signature providers, by their key. */
+export const ESIGN_PROVIDERS = new Map([
+  ['docusign', 'DocuSign'],
+  ['gohighlevel', 'GoHighLevel'],
+])
+
+export const providerNameOf = (provider: string): string => ESIGN_PROVIDERS.get(provider) ?? provider

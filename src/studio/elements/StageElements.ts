@@ -10,6 +10,7 @@ import {
 } from '@/elements/records/common/elementRecord'
 import { withDesignStartedAt, withSharedDesignStartedAt } from '@/elements/records/common/liveElementList'
 import { broadcastShape, openOnStage, runtimeOf, withoutRuntime } from '@/elements/records/common/stageForm'
+import { createStillWanted } from '@/lib/async/stillWanted'
 import { createLive, createSignal, type Live } from '@/lib/live/Live'
 import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
@@ -22,6 +23,10 @@ type ByKind = Readonly<Record<string, StageElement>>
 
 /** A prompter opens for those who run the room, and never on its stage. */
 const isLiveKind = (kind: string) => isElementKind(kind) && kind !== 'prompter'
+
+/** Another account's contract, or a copy of one. Only a copy that the platform names goes on stage. */
+const isSharedContract = ({ type, shared, sharedSourceElementId, data }: LibraryElement) =>
+  type === 'contract' && Boolean(shared || sharedSourceElementId || data?.sharedContractTemplate)
 
 function listShown(staged: ByKind, shared: readonly StageElement[]): ShownElement[] {
   const sharedElements = shared.filter(({ type }) => !NON_ELEMENT_ACTIVE_SLOTS.has(type))
@@ -38,6 +43,7 @@ export class StageElements implements Live<readonly ShownElement[]> {
   readonly ended = createSignal<[element: StageElement]>()
   readonly #studio: Studio
   readonly #staged = createLive<ByKind>({})
+  readonly #contractLaunches = createStillWanted()
   #read?: { staged: ByKind; shared: readonly StageElement[]; shown: readonly ShownElement[] }
 
   constructor(studio: Studio) {
@@ -67,6 +73,16 @@ export class StageElements implements Live<readonly ShownElement[]> {
 
   /** The same, and answers whether the element is then shown as it was asked for. */
   async activateAndConfirm(record: LibraryElement, { broadcast = true } = {}): Promise<boolean> {
+    if (record.type === 'contract') this.#contractLaunches.end()
+    if (!isSharedContract(record)) return this.#activate(record, broadcast)
+    if (!broadcast)
+      return this.#activate({ ...record, data: { ...record.data, sharedContractTemplate: true } }, false)
+    const wanted = this.#contractLaunches.begin()
+    const launch = await (await import('./launchContract')).launchContract(this.#studio, record, wanted)
+    return !!launch && this.#activate(launch.record, launch.broadcast)
+  }
+
+  async #activate(record: LibraryElement, broadcast: boolean): Promise<boolean> {
     const element = openOnStage(normalizeStageElement(record), getServerNow())
     if (!element.type || !element.id) return false
     if (RALLY_OVERLAY_KINDS.includes(element.type))
@@ -88,7 +104,9 @@ export class StageElements implements Live<readonly ShownElement[]> {
 
   /** Shows a private preview to everybody. A designed card starts anew. */
   readonly goLive = (element: StageElement): void =>
-    void this.#share({ ...element, data: withDesignStartedAt(element.data, getServerNow()) })
+    isSharedContract(element)
+      ? this.activateElement(element)
+      : void this.#share({ ...element, data: withDesignStartedAt(element.data, getServerNow()) })
 
   /** Takes an element off the stage: a preview off one's own, a live one off everybody's. */
   readonly deactivateElement = async (element: {
@@ -97,7 +115,12 @@ export class StageElements implements Live<readonly ShownElement[]> {
     type: string
   }): Promise<'removed' | 'already_off' | 'failed'> => {
     const kind = resolveElementTypeAlias(element.type)
-    const live = this.#room.activeElements.find((shared) => sameElementRecord(shared, element))
+    if (kind === 'contract') this.#contractLaunches.end()
+    const live = this.#room.activeElements.find(
+      (shared) =>
+        sameElementRecord(shared, element) ||
+        sameElementRecord({ id: shared.sharedSourceElementId }, element),
+    )
     const wasStaged = sameElementRecord(this.#staged.get()[kind], element)
     if (wasStaged) this.#stage(kind, null)
     if (wasStaged && kind === 'prompter' && this.#operates) void this.#room.emitPrompterSync(null)
@@ -107,6 +130,7 @@ export class StageElements implements Live<readonly ShownElement[]> {
 
   /** Makes these the only elements on stage, as a scene does. */
   showOnly(elements: readonly LibraryElement[]): void {
+    this.#contractLaunches.end()
     for (const { element } of this.get())
       if (!elements.some((kept) => sameElementRecord(kept, element))) void this.deactivateElement(element)
     for (const element of elements) if (this.find(element)?.isStaged ?? true) this.activateElement(element)
@@ -144,7 +168,10 @@ export class StageElements implements Live<readonly ShownElement[]> {
   }
 
   /** Previews belong to one stage, and to somebody who operates it. */
-  readonly dropPreviews = (): void => this.#staged.set({})
+  readonly dropPreviews = (): void => {
+    this.#contractLaunches.end()
+    this.#staged.set({})
+  }
 
   get #room() {
     return this.#studio.room.get()

@@ -58,6 +58,8 @@ function actionsOf(studio: Studio, view: ElementStage['view']): ElementStageActi
     setRuntime: stage.setRuntime,
     present: stage.present,
     patch: (element, data) => patchElement(studio, element, data),
+    reloadLibrary: () =>
+      void import('./studioLibrary').then(({ libraryOf }) => libraryOf(studio).store.reload()),
     reportEnd: stage.ended.emit,
     listAudience: () => audienceOf(studio),
   }
@@ -72,7 +74,7 @@ export function describeStage(
   return {
     ...facts,
     room: { key: room.key, recordId: room.documentId || null, eventId: webinarId || null },
-    person: { participantId, userId: user?.id ?? null, name, email },
+    person: { participantId, userId: user?.id ?? null, name, email, ownsRoom: room.standing === 'owner' },
     actions: actionsOf(studio, facts.view),
   }
 }

@@ -8,6 +8,7 @@ export const ELEMENT_EDITORS: Partial<Record<ElementKind, ComponentType<ElementE
   checkout: lazyPage(() => import('../checkout/CheckoutElementModal')),
   product_showcase: lazyPage(() => import('../showcase/ProductShowcaseElementModal')),
   auction: lazyPage(() => import('../auction/AuctionElementModal')),
+  contract: lazyPage(() => import('../contract/ContractElementModal')),
   lead_capture: lazyPage(() => import('../lead-form/LeadCaptureElementModal')),
   video: lazyPage(() => import('../video/VideoElementModal')),
   audio: lazyPage(() => import('../audio/AudioElementModal')),

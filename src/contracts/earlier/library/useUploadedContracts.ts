@@ -1,0 +1,87 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
+import { useAction } from '@/components/actions/useAction'
+import { apiClient } from '@/lib/api/apiClient'
+import { requestJson } from '@/lib/api/requestJson'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { text, useTranslation } from '@/lib/language/translate'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { toast } from '@/lib/toasts/toast'
+import {
+  buildContractRecord,
+  type ContractForm,
+  readUploadedContract,
+  type UploadedContract,
+} from './uploadedContract'
+
+const QUERY_KEY = ['contracts']
+
+/** The account's uploaded contracts as they are stored, the latest signed first. */
+export const useContractRecords = () =>
+  useQuery({ queryKey: QUERY_KEY, queryFn: () => apiClient.entities.Contract.list<AnyRecord>('-signedAt') })
+
+/** Has the platform make a signer's link and mail it. */
+export async function sendLocalSignatureLink(contractId: string, signerName: string, signerEmail: string) {
+  const answer = await requestJson('/contract/local-signature/send', {
+    method: 'POST',
+    body: { contractId, signerName, signerEmail },
+    fallbackText: text('Could not send signer link ({status})'),
+  })
+  const { signerUrl, emailSent } = recordOf(answer.data ?? answer)
+  return { signerUrl: textOf(signerUrl), emailSent: emailSent === true }
+}
+
+/** Saving, sending and deleting uploaded contracts. Each tells how it went, and reads the list again. */
+export function useContractChanges() {
+  const t = useTranslation()
+  const queryClient = useQueryClient()
+  const [latestLink, setLatestLink] = useState('')
+  const { Contract } = apiClient.entities
+  // Also after a refusal: it may mean that the contract has been signed meanwhile.
+  const refreshAfter = <Answer>(request: Promise<Answer>) =>
+    request.finally(() => void queryClient.invalidateQueries({ queryKey: QUERY_KEY }))
+
+  const sending = useAction(
+    async ({ id, signerName, signerEmail }: UploadedContract) => {
+      const { signerUrl, emailSent } = await refreshAfter(sendLocalSignatureLink(id, signerName, signerEmail))
+      setLatestLink(signerUrl)
+      if (await copyTextWithFallback(signerUrl))
+        toast.success(emailSent ? t('Signer link sent and copied.') : t('Signer link created and copied.'))
+      else toast.success(emailSent ? t('Signer link sent.') : t('Signer link created.'))
+    },
+    { failed: t('Could not create signer link.') },
+  )
+
+  const saving = useAction(
+    async (form: ContractForm, existing?: UploadedContract) => {
+      const record = buildContractRecord(form, existing)
+      const saved = await refreshAfter(
+        existing ? Contract.update<AnyRecord>(existing.id, record) : Contract.create<AnyRecord>(record),
+      )
+      toast.success(existing ? t('Contract updated.') : t('Contract added.'))
+      if (form.status === 'sent' && existing?.status !== 'sent') void sending.run(readUploadedContract(saved))
+    },
+    { failed: t('Could not save contract.') },
+  )
+
+  const deleting = useAction((id: string) => refreshAfter(Contract.delete(id)), {
+    done: t('Contract deleted.'),
+    failed: t('Could not delete contract.'),
+  })
+
+  async function askToDelete({ id, name }: UploadedContract) {
+    const lines = [
+      name && t('"{name}" will be permanently removed.', { name }),
+      t('The attached file stays in your media library.'),
+    ]
+    const question = {
+      title: text('Delete contract?'),
+      description: lines.join(' ').trim(),
+      confirmLabel: text('Delete'),
+    }
+    if (await confirmDialog({ ...question, tone: 'danger', icon: 'trash' })) await deleting.run(id)
+  }
+
+  return { latestLink, sending, saving, askToDelete }
+}

@@ -1,0 +1,82 @@
+import {
+  type ContractElement,
+  type ContractParty,
+  type ContractSignature,
+  isSharedContractElement,
+  type SignatureMethod,
+  signatureOfParty,
+  withSignature,
+} from '@/elements/records/contract'
+import { apiClient } from '@/lib/api/apiClient'
+import { text, translate } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import { getServerNow } from '@/realtime/room/socket/serverClock'
+import type { ContractViewProps, EligibleRecipient, UpdateContract } from './ContractViewProps'
+import { addressesOf } from './viewerRights'
+
+export const NO_RECIPIENT = text(
+  'Wait for a guest to join this room before sending the contract for signature.',
+)
+
+/** What a signer drew or typed. */
+export interface SignatureMark {
+  method: SignatureMethod
+  data: string
+}
+
+export const nowAsText = (): string => new Date(getServerNow()).toISOString()
+
+/** Answers whether the record was stored; never rejects. */
+export const storeContract = async (
+  onUpdate: UpdateContract | undefined,
+  record: ContractElement,
+): Promise<boolean> => (await onUpdate?.(record).catch(() => false)) !== false
+
+/** The contract with the viewer's signature for a party. */
+export function signedContract(
+  { contract, currentUserId, currentUserName = '' }: ContractViewProps,
+  party: ContractParty,
+  { method, data }: SignatureMark,
+  more: Partial<ContractSignature> = {},
+): ContractElement {
+  const signature: ContractSignature = {
+    party,
+    user_id: currentUserId ?? currentUserName,
+    user_name: currentUserName,
+    signature_data: data,
+    signature_type: method,
+    signed_at: nowAsText(),
+    ...(isSharedContractElement(contract) && { reviewedContent: contract.content }),
+    ...more,
+  }
+  return { ...contract, ...withSignature(contract, signature) }
+}
+
+/** The contract as it is sent for signature. A shared one that the host has signed stays "signed". */
+export function sentContract(view: ContractViewProps, recipient?: EligibleRecipient): ContractElement {
+  const { contract } = view
+  const { host, participant } = addressesOf(view)
+  const isShared = isSharedContractElement(contract)
+  return {
+    ...contract,
+    status: isShared && signatureOfParty(contract, 'host') ? 'signed' : 'pending',
+    sent_for_signature_at: contract.sent_for_signature_at || nowAsText(),
+    ...(isShared &&
+      recipient && {
+        _sendForSignature: true,
+        sent_to_participant_id: recipient.participantId,
+        sent_to_name: recipient.name,
+      }),
+    ...(host && { host_email: host }),
+    ...(participant && { participant_email: participant }),
+  }
+}
+
+export const tellSigned = ({ status }: ContractElement): void =>
+  void toast.success(
+    status === 'completed' ? translate('Contract fully executed!') : translate('Signature saved!'),
+  )
+
+/** Sends one mail to each receiver, all at once. */
+export const mailNotice = ({ receivers, ...mail }: { receivers: string[]; subject: string; body: string }) =>
+  Promise.all(receivers.map((to) => apiClient.integrations.Core.SendEmail({ to, ...mail })))

@@ -1,0 +1,93 @@
+import { CircleCheck, PenLine } from 'lucide-react'
+import { type ComponentProps, useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import {
+  CONTRACT_PARTIES,
+  type ContractParty,
+  contractSignatureList,
+  signatureOfParty,
+  signatureSettingsOf,
+  takesSignatures,
+} from '@/elements/records/contract'
+import { getIntlLocale } from '@/lib/language/activeLocale'
+import { useTranslation } from '@/lib/language/translate'
+import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import type { SignatureMark } from '../contractChanges'
+import type { ContractViewProps } from '../ContractViewProps'
+import { viewerRights } from '../viewerRights'
+import { SignatureInk } from './SignatureInk'
+import { SigningForm } from './SigningForm'
+
+interface SignatureSlotsProps {
+  view: ContractViewProps
+  methods: ComponentProps<typeof SigningForm>['methods']
+  onSign: (party: ContractParty, mark: SignatureMark) => Promise<boolean>
+}
+
+function formatSigningTime(at: string): string {
+  const time = Date.parse(at)
+  return time ? dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' }).format(time) : ''
+}
+
+function SignatureSlot({ view, party, methods, onSign }: SignatureSlotsProps & { party: ContractParty }) {
+  const t = useTranslation()
+  const [isSigning, setSigning] = useState(false)
+  const { contract } = view
+  const signature = signatureOfParty(contract, party)
+  const isOwn = viewerRights(view).signsAs === party
+  const role = party === 'host' ? 'host' : 'guest'
+  const label =
+    signatureSettingsOf(contract)?.fields.find((field) => field.role === role)?.label ||
+    (party === 'host' ? t('Host signature') : t('Guest signature'))
+  return (
+    <section aria-label={label} className="flex flex-col gap-2">
+      <h3 className="flex items-center gap-1.5 text-xs font-medium text-muted-foreground">
+        <span className="truncate">{label}</span>
+        {signature && <CircleCheck aria-label={t('Signed')} className="size-3.5 shrink-0 text-success" />}
+      </h3>
+      {isOwn && isSigning ? (
+        <SigningForm
+          methods={methods}
+          onSign={(mark) => onSign(party, mark)}
+          onDone={() => setSigning(false)}
+        />
+      ) : (
+        <>
+          {signature && !view.maskSignatures && (
+            <SignatureInk data={signature.signature_data} label={label} />
+          )}
+          {signature && (
+            <p className="flex flex-wrap justify-between gap-x-3 text-xs">
+              <span className="truncate font-medium">{signature.user_name}</span>
+              <span className="text-muted-foreground">{formatSigningTime(signature.signed_at)}</span>
+            </p>
+          )}
+          {!signature && !isOwn && (
+            <p className="grid h-14 place-items-center rounded-lg border border-dashed border-input px-3 text-xs text-muted-foreground">
+              {party === 'participant' && contract.sent_to_name
+                ? t('Waiting for {name}', { name: contract.sent_to_name })
+                : t('Not signed yet')}
+            </p>
+          )}
+          {isOwn && (
+            <Button
+              variant={signature ? 'ghost' : 'default'}
+              size={signature ? 'sm' : 'lg'}
+              onClick={() => setSigning(true)}
+            >
+              <PenLine aria-hidden />
+              {signature ? t('Sign again') : t('Sign contract')}
+            </Button>
+          )}
+        </>
+      )}
+    </section>
+  )
+}
+
+/** The signature of each party, and the way to give one's own. A contract for review alone has none. */
+export function SignatureSlots(props: SignatureSlotsProps) {
+  const { contract } = props.view
+  if (!takesSignatures(contract) && contractSignatureList(contract).length === 0) return null
+  return CONTRACT_PARTIES.map((party) => <SignatureSlot key={party} {...props} party={party} />)
+}
