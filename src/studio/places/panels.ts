@@ -24,6 +24,7 @@ export const PANELS: readonly PanelEntry[] = [
     tabStateOf: questionsTabStateOf,
     Part: lazyPage(() => import('../panels/questions/StudioQuestionsPanel')),
   },
+  { ...PANEL_TABS.contracts, Part: lazyPage(() => import('../contracts/ContractsTab')) },
   { ...PANEL_TABS.branding, Part: lazyPage(() => import('../production/branding/StudioBrandingPanel')) },
   { ...PANEL_TABS.tools, Part: lazyPage(() => import('../panels/tools/StudioToolsPanel')) },
   { ...PANEL_TABS.impact, Part: lazyPage(() => import('../panels/impact/StudioImpactPanel')) },

@@ -2,6 +2,7 @@ import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { IslandOverStage, StudioOxaStage } from '../assistant/OxaPlaces'
 import { StreamHealthWhileLive } from '../broadcast/whileLive'
 import { CaptionsBarWhileOn, CaptionsPanelWhenNeeded } from '../captions/CaptionPlaces'
+import { LiveContractsWhenNeeded } from '../contracts/LiveContractsWhenNeeded'
 import { ElementsSidebar } from '../elements/ElementPlaces'
 import { FeaturedComment } from '../panels/chat/FeaturedComment'
 import { hasOverlays } from '../production/panel/productionFeatures'
@@ -20,6 +21,7 @@ export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
     isShown: hasOverlays,
   },
   { id: 'elements', Part: lazyExtra(() => import('../elements/ElementsOnStage')) },
+  { id: 'contracts', Part: LiveContractsWhenNeeded, isShown: forPeople },
   { id: 'assistant-island', Part: IslandOverStage, isShown: forPeople },
   { id: 'featured-comment', Part: FeaturedComment },
   { id: 'captions', Part: CaptionsPanelWhenNeeded },

@@ -22,6 +22,8 @@ const LiveOverlayCards = lazyExtra(() => import('@/stage/overlays/stream/LiveOve
 
 const ViewerAuctionView = lazyExtra(() => import('../auction/ViewerAuctionView'))
 
+const ViewerContractStage = lazyExtra(() => import('../contracts/ViewerContractStage'))
+
 const UPRIGHT_PHONE = '(max-width: 767px) and (orientation: portrait)'
 
 function useAttendeeStage(onOpenChat: () => void): ElementStage {
@@ -61,7 +63,7 @@ function useTakingPart(active: readonly StageElement[], isOverStream: boolean) {
   return { isOffered, isOpen, setOpen, holdsBack: isOffered && !isOpen }
 }
 
-/** What the host has put on stage. Contracts for attendees belong here too. */
+/** What the host has put on stage. */
 export default function ViewerElements(props: { isOverStream: boolean; onOpenChat: () => void }) {
   const { isOverStream } = props
   const stage = useAttendeeStage(props.onOpenChat)
@@ -76,6 +78,7 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
     [active, isOverStream, holdsBack],
   )
   const auction = active.find(({ type }) => type === 'auction')
+  const contract = active.find(({ type }) => type === 'contract')
   const asked = elements.find(({ element }) => element.type === QA_STAGE_ELEMENT_TYPE)?.element
   const question = useMemo(() => (asked ? toStageQuestion(asked.data) : null), [asked])
   return (
@@ -91,6 +94,7 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
         <PostPurchaseLayer />
       </OnceLoaded>
       <OnceLoaded>{auction && <ViewerAuctionView element={auction} />}</OnceLoaded>
+      <Suspense>{contract && <ViewerContractStage element={contract} />}</Suspense>
       {/* The card is fixed to the window; inside a transformed box it keeps to the stage. */}
       <div className="pointer-events-none absolute inset-0 z-48 transform-gpu *:pointer-events-auto">
         <StageQuestionCard question={question} canClose={false} bottomOffsetPx={12} />

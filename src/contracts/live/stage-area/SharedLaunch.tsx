@@ -5,7 +5,8 @@ import { translate } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { toast } from '@/lib/toasts/toast'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
-import { retryPauseMs } from '../keepCurrent'
+import { useIsTeamSigner } from '../../panel/TeamSigningView'
+import type { ContractLiveHostViewProps } from '../host/ContractLiveHostView'
 import type { ContractLiveSession } from '../liveSession'
 import { accessContractShare, stopContractShare } from '../share/shareRequests'
 
@@ -15,6 +16,8 @@ const HostView = lazyPage(async () => ({
 const CohostView = lazyPage(async () => ({
   default: (await import('../cohost/ContractCohostStageView')).ContractCohostStageView,
 }))
+
+const ASK_AGAIN_MS = 1500
 
 interface SharedLaunchProps {
   /** Null for a co-host without an account. */
@@ -27,32 +30,29 @@ interface SharedLaunchProps {
   onOpenLibrary?: () => void
 }
 
-/** Asks until there is an answer; no is assumed until then. */
-function useConfirmed(ask: ((signal: AbortSignal) => Promise<boolean>) | null): boolean {
-  const [isConfirmed, setConfirmed] = useState(false)
-  const [question] = useState(() => ask)
+/** Whether the room lets this person stop the share. */
+function useMayStop(groupId: string): boolean {
+  const [mayStop, setMayStop] = useState(false)
   useEffect(() => {
     const life = new AbortController()
-    const onAnswer = (answer: boolean) => {
-      setConfirmed(answer)
-      return null
-    }
-    if (question)
-      askAgain({
-        signal: life.signal,
-        ask: question,
-        onAnswer,
-        onFailure: (_, failures) => retryPauseMs(failures),
-      })
+    askAgain({
+      signal: life.signal,
+      ask: () => accessContractShare(groupId),
+      onAnswer({ ok, code, canStop }) {
+        setMayStop(ok && canStop === true)
+        return code === 'unavailable' || code === 'not_joined' ? ASK_AGAIN_MS : null
+      },
+      onFailure: () => null,
+    })
     return () => life.abort()
-  }, [question])
-  return isConfirmed
+  }, [groupId])
+  return mayStop
 }
 
-async function mayStop(groupId: string): Promise<boolean> {
-  const { ok, code, canStop } = await accessContractShare(groupId)
-  if (code === 'unavailable' || code === 'not_joined') throw new Error(code)
-  return ok && canStop === true
+/** A co-host who manages no contracts may still be named to sign for the host's team. */
+function SignedInCohostView(props: ContractLiveHostViewProps) {
+  const isTeamSigner = useIsTeamSigner(props.adapters, props.liveSession, props.groupId)
+  return isTeamSigner ? <HostView {...props} /> : <CohostView {...props} />
 }
 
 /** The view of the shared launch that fits somebody who runs the room. Give it a key for each launch. */
@@ -65,15 +65,7 @@ export function SharedLaunch({
 }: SharedLaunchProps) {
   const { groupId } = shared.share
   const [stopping, setStopping] = useState(false)
-  const canStop = useConfirmed(isOwn ? null : () => mayStop(groupId))
-  const isTeamSigner = useConfirmed(
-    isOwn || !adapters
-      ? null
-      : async (signal) => {
-          const { items } = await adapters.listTeamCopies(shared.liveSession, { signal })
-          return items.some((copy) => copy.groupId === groupId)
-        },
-  )
+  const canStop = useMayStop(groupId)
   const stop = async () => {
     setStopping(true)
     const { ok } = await stopContractShare(groupId)
@@ -82,5 +74,5 @@ export function SharedLaunch({
   }
   const view = { ...shared, groupId, stopping, onStop: isOwn || canStop ? () => void stop() : undefined }
   if (adapters && isOwn) return <HostView {...view} {...{ adapters, initialCopyId, onOpenLibrary }} canLead />
-  return adapters && isTeamSigner ? <HostView {...view} adapters={adapters} /> : <CohostView {...view} />
+  return adapters ? <SignedInCohostView {...view} adapters={adapters} /> : <CohostView {...view} />
 }

@@ -1,0 +1,170 @@
+import { randomUUID } from 'node:crypto'
+import { expect, it } from 'vitest'
+import {
+  createLiveContractsClient,
+  type LiveContractsClient,
+} from '@/contracts/live/client/createLiveContractsClient'
+import { startLiveTest } from '../../live/startLiveTest'
+import type { TestPage } from '../../live/TestPage'
+import { type SampleRole, sampleSignValue } from '../samples/sampleContract'
+import { loseNextAnswer } from '../testing/connectTestClients'
+import { saveTestTemplate } from '../testing/sendTestContract'
+
+const live = startLiveTest()
+const REFUSED = { code: 'live_recipient_not_authorized' }
+const SHARE = 'meeting-state:contract-share'
+
+/** The host in the room with a template; `clientOf` is the pages' own client, so every answer must pass its checks. */
+async function openRoom(roles?: SampleRole[]) {
+  const hana = await live.host().enter()
+  const { origin } = live.platform
+  const token = hana.settings.token ?? ''
+  const { template } = await saveTestTemplate({ origin, token }, { roles })
+  const { body } = await hana.snapshot()
+  const sessionId: string = (body.snapshot ?? body.state ?? body).sessionId
+  const clientOf = (page: TestPage, inSession = sessionId) =>
+    createLiveContractsClient({
+      apiBase: `${origin}/api`,
+      roomId: 'demo',
+      sessionId: inSession,
+      token: page.settings.token,
+      admissionGrant: () => page.grant,
+      isCurrent: () => true,
+    })
+  const { templateId, templateRevision } = template
+  const request = {
+    templateId,
+    templateRevision,
+    roleId: 'client',
+    expiresAt: null,
+    sendOptions: { notifyHost: false },
+  }
+  const launch = (requestKey: string = randomUUID()) => clientOf(hana).launch(request, { requestKey })
+  const launchOnStage = async () => {
+    const { groupId } = await launch()
+    await hana.ask(SHARE, { action: 'start', groupId })
+    return groupId
+  }
+  return { hana, clientOf, launch, launchOnStage }
+}
+
+async function signOwnCopy(client: LiveContractsClient) {
+  const copyId = (await client.listOwnCopies()).copies[0]?.copyId ?? ''
+  const { fields, revision } = await client.getRecipientView(copyId)
+  await client.saveRecipientEmail(copyId, revision, 'gus@example.com', randomUUID())
+  const value = sampleSignValue(fields, 'client', 'Gus', 'gus@example.com')
+  await client.submitCommand(copyId, { type: 'sign', requestKey: randomUUID(), revision, value })
+  return copyId
+}
+
+it('gives each guest one copy, also when the answer to the launch was lost', async () => {
+  const { hana, clientOf, launch } = await openRoom()
+  await expect(launch()).rejects.toMatchObject({ code: 'no_live_recipients' })
+  const gus = await live.page('Gus').enter()
+  await live.page('Ida').enter()
+
+  await loseNextAnswer(live.platform, '/live/launch')
+  await expect(launch('launch:once')).rejects.toThrow('fetch failed')
+  const { groupId, created } = await launch('launch:once')
+
+  expect(created).toBe(2)
+  expect((await clientOf(gus).listOwnCopies()).copies).toMatchObject([{ groupId }])
+  expect((await clientOf(hana).listOwnCopies()).copies).toEqual([])
+})
+
+it('lets a guest sign their own copy and no other, and tells the room', async () => {
+  const { hana, clientOf, launchOnStage } = await openRoom()
+  const gus = await live.page('Gus').enter()
+  const ida = await live.page('Ida').enter()
+  const groupId = await launchOnStage()
+
+  const copyId = await signOwnCopy(clientOf(gus))
+  await ida.next('meeting-state:contract-signers-changed', ({ participantIds }) => participantIds.length > 0)
+  expect(await ida.ask('meeting-state:contract-signers', { groupId })).toEqual({
+    participantIds: [gus.participantId],
+  })
+  expect((await clientOf(hana).cohostView(copyId)).signatures).toHaveLength(1)
+
+  await expect(clientOf(ida).getRecipientView(copyId)).rejects.toMatchObject(REFUSED)
+  await expect(clientOf(ida).cohostCopies()).rejects.toMatchObject(REFUSED)
+  await expect(clientOf(ida).cohostDocument(copyId)).rejects.toMatchObject(REFUSED)
+  await expect(clientOf(gus, 'another-session').getRecipientView(copyId)).rejects.toMatchObject(REFUSED)
+})
+
+it('gives a late arrival one copy while the launch is on stage, and the host none', async () => {
+  const { hana, clientOf, launch } = await openRoom()
+  await live.page('Gus').enter()
+  const { groupId } = await launch()
+  const lea = clientOf(await live.page('Lea').enter())
+  expect(await lea.joinShared({ groupId })).toEqual({ joined: false })
+
+  await hana.ask(SHARE, { action: 'start', groupId })
+  await Promise.all([lea.joinShared({ groupId }), lea.joinShared({ groupId })])
+  expect((await lea.listOwnCopies()).copies).toHaveLength(1)
+  await expect(clientOf(hana).joinShared({ groupId })).rejects.toMatchObject(REFUSED)
+})
+
+it('keeps the launch on stage in the lists of co-hosts and team signers, however many came after it', async () => {
+  const { hana, clientOf, launch, launchOnStage } = await openRoom()
+  for (const name of ['Gus', 'Ida', 'Lea', 'Max']) await live.page(name).enter()
+  const groupId = await launchOnStage()
+  let copyId = ''
+  for (let count = 0; count < 16; count++) copyId = (await launch()).items[0]?.copyId ?? ''
+
+  const { items } = await clientOf(hana).cohostCopies()
+  const { sessionId } = await hana.next('meeting-state:contracts-changed', (news) => news.copyId === copyId)
+  const path = `/api/contracts-v1/host-sign/team-copies?roomId=demo&sessionId=${sessionId}`
+  const team = await live.platform.call('GET', path, { token: hana.settings.token })
+  for (const listed of [items, team.body.items as typeof items]) {
+    expect(listed).toHaveLength(60)
+    expect(listed.filter((copy) => copy.groupId === groupId)).toHaveLength(4)
+  }
+})
+
+it('takes the view from the leader alone, and keeps it for those who come later', async () => {
+  const { hana, launchOnStage } = await openRoom()
+  const gus = await live.page('Gus').enter()
+  const groupId = await launchOnStage()
+  for (const action of ['start', 'sync', 'stop'])
+    expect(await gus.ask(SHARE, { action, groupId })).toMatchObject({ ok: false, code: 'not_allowed' })
+  expect(await hana.ask(SHARE, { action: 'start', groupId: `live:${'0'.repeat(40)}` })).toMatchObject({
+    ok: false,
+  })
+
+  gus.tell('meeting-state:contract-share-view', { groupId, page: 1, offset: 0, zoom: 1 })
+  expect(await gus.all('meeting-state:contract-share-view')).toEqual([])
+  hana.tell('meeting-state:contract-share-view', { groupId, page: 2, offset: 7, zoom: 1.5 })
+  const view = { page: 2, offset: 1, zoom: 1.5, leaderName: 'Hana' }
+  expect(await gus.next('meeting-state:contract-share-view')).toMatchObject(view)
+  expect(JSON.stringify((await gus.snapshot()).body)).toContain('"page":2,"offset":1,"zoom":1.5')
+
+  await hana.ask(SHARE, { action: 'stop', groupId })
+  expect(await gus.next('meeting-state:contract-share-changed')).toMatchObject({ contractShare: null })
+})
+
+it('keeps a proposal to a contract element once, for those who run the room', async () => {
+  const hana = await live.host().enter()
+  const gus = await live.page('Gus').enter()
+  const element = {
+    id: 'nda',
+    type: 'contract',
+    name: 'NDA',
+    data: { content: 'Terms', allow_proposals: true },
+  }
+  await hana.ask('meeting-state:element-add', { element })
+  const proposal = { contractId: 'nda', message: 'Two years, please.', requestId: 'first' }
+  const list = (page = hana) =>
+    page.ask('meeting-state:contract-proposals', { contractId: 'nda', cursor: null })
+
+  expect(await gus.ask('meeting-state:contract-proposal', proposal)).toEqual({ ok: true })
+  expect(await gus.ask('meeting-state:contract-proposal', proposal)).toEqual({ ok: true })
+  expect(await gus.ask('meeting-state:contract-proposal', { ...proposal, contractId: 'x' })).toMatchObject({
+    ok: false,
+  })
+  expect(await list(gus)).toMatchObject({ ok: false })
+  const page = await list()
+  expect(page).toMatchObject({ unreadCount: 1, proposals: [{ participantName: 'Gus', contractName: 'NDA' }] })
+
+  await hana.ask('meeting-state:contract-proposals-read', { contractId: null, ids: [page.proposals[0].id] })
+  expect(await list()).toMatchObject({ unreadCount: 0, proposals: [{ unread: false }] })
+})

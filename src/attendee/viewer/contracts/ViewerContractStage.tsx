@@ -1,0 +1,116 @@
+import { listOf, recordOf } from '@protocol/fields'
+import type { StageElement } from '@protocol/room/records'
+import { useEffect, useState } from 'react'
+import { ContractStageRenderer } from '@/contracts/stage-element/card/ContractStageRenderer'
+import {
+  type ContractElement,
+  findNewSignature,
+  firstNonEmptyText,
+  getContractRunKey,
+  readContract,
+} from '@/elements/records/contract'
+import { RequestError } from '@/lib/api/requestJson'
+import { askAgain } from '@/lib/async/askAgain'
+import { translate } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
+import { toast } from '@/lib/toasts/toast'
+import type { Attendee } from '../../join/Visit'
+import { useVisit } from '../useVisit'
+import {
+  fetchViewerContract,
+  sendViewerContractProposal,
+  sentenceIn,
+  submitViewerContractSignature,
+  type ViewerContract,
+} from './viewerContracts'
+
+const RETRY_MS = 5000
+const WORDED_STATUSES = [403, 409, 503]
+
+const runKeyOf = ({ id, data }: ViewerContract) => getContractRunKey(id, data)
+
+/** Contracts have named their parties' addresses in many ways. */
+function addressesOf({ data }: ViewerContract, ownAddress: string) {
+  const named = (...parties: string[]) =>
+    parties.flatMap((party) => [data[`${party}_email`], data[`${party}Email`], recordOf(data[party]).email])
+  const [ofHost, ofParticipant] = listOf(data.signatureRequirements).map((party) => recordOf(party).email)
+  return {
+    hostEmail: firstNonEmptyText(...named('host', 'owner'), ofHost),
+    participantEmail: firstNonEmptyText(
+      ...named('participant', 'signer', 'recipient', 'customer'),
+      ofParticipant,
+      ownAddress,
+    ),
+  }
+}
+
+/** The seat's view of the contract, read again whenever the element on stage changes. */
+function useViewerContract(attendee: Attendee, element: StageElement) {
+  const [contract, setContract] = useState<ViewerContract | null>(null)
+  const [refreshes, setRefreshes] = useState(0)
+  useEffect(() => {
+    const life = new AbortController()
+    askAgain({
+      signal: life.signal,
+      ask: (signal) => fetchViewerContract(attendee, signal),
+      onAnswer(answer) {
+        setContract(answer)
+        return null
+      },
+      onFailure: () => RETRY_MS,
+    })
+    return () => life.abort()
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- see above
+  }, [attendee, element, refreshes])
+  const refresh = () => setRefreshes((count) => count + 1)
+
+  async function sign(signed: ViewerContract, updated: ContractElement): Promise<boolean> {
+    const signature = findNewSignature(updated, signed.data)
+    if (!signature) return false
+    try {
+      const data = await submitViewerContractSignature(attendee, signed, signature)
+      setContract((now) =>
+        now && runKeyOf(now) === runKeyOf(signed) ? { ...now, data: { ...now.data, ...data } } : now,
+      )
+      refresh()
+      return true
+    } catch (error) {
+      const status = error instanceof RequestError ? error.status : 0
+      const sentence = WORDED_STATUSES.includes(status) ? sentenceIn(error) : ''
+      toast.error(sentence ? translate(sentence) : translate('Could not save signature - please try again.'))
+      logger.warn('[Viewer] contract signature submit failed', error)
+      if (status === 409) refresh()
+      return false
+    }
+  }
+  return { contract: contract?.id === element.id ? contract : null, sign }
+}
+
+/** The contract element for an attendee, who can sign it, propose a change, or close it for themselves. */
+export default function ViewerContractStage({ element }: { element: StageElement }) {
+  const { attendee } = useVisit()
+  const { roomId, viewerSessionId, name, email } = attendee
+  const { contract, sign } = useViewerContract(attendee, element)
+  const [dismissedRun, setDismissedRun] = useState('')
+  if (!contract || runKeyOf(contract) === dismissedRun) return null
+  return (
+    <div className="pointer-events-none absolute inset-0 z-47">
+      <ContractStageRenderer
+        key={runKeyOf(contract)}
+        contract={{ ...readContract(contract.data), canSign: contract.canSign }}
+        proposalContractId={contract.id}
+        proposalScope={`${roomId}:${viewerSessionId}`}
+        canSubmitProposal={contract.canPropose}
+        isHost={false}
+        currentUserName={name || email || translate('Participant')}
+        currentUserId={email || name || null}
+        currentParticipantId={viewerSessionId}
+        currentUserEmail={email}
+        {...addressesOf(contract, email)}
+        onClose={() => setDismissedRun(runKeyOf(contract))}
+        onUpdate={(updated) => sign(contract, updated)}
+        onCounterProposal={(proposal) => sendViewerContractProposal(attendee, proposal)}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,54 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { keepCurrent } from '../keepCurrent'
+import { contractShare, contractShareSigners } from './contractShare'
+import { stopContractShare } from './shareRequests'
+
+const A = `live:${'a'.repeat(40)}`
+const B = `live:${'b'.repeat(40)}`
+const raise = (name: string, detail: object) =>
+  window.dispatchEvent(new CustomEvent(`halvo:${name}`, { detail }))
+const share = (groupId: string) =>
+  raise('contract-share', { contractShare: { groupId, page: 0, leaderName: 'Hana' } })
+
+afterEach(() => vi.useRealTimers())
+
+it('takes views and signers of the launch on stage only, and asks for its signers once', () => {
+  const asked = vi.fn()
+  window.addEventListener('halvo:contract-signers-request', asked)
+  share(A)
+  raise('contract-signers', { groupId: A, participantIds: [7] })
+  expect(contractShareSigners.get().ids).toEqual(['7'])
+
+  share(B)
+  share(B)
+  raise('contract-signers', { groupId: A, participantIds: [7] })
+  raise('contract-share-view', { groupId: B, page: 2 })
+  raise('contract-share-view', { groupId: A, page: 5 })
+  expect(contractShare.get()).toMatchObject({ groupId: B, page: 2, leaderName: 'Hana' })
+  expect(contractShareSigners.get()).toEqual({ groupId: B, ids: [] })
+  expect(asked).toHaveBeenCalledTimes(2)
+
+  share(B.toUpperCase())
+  expect(contractShare.get()).toBeNull()
+})
+
+it('gives up on a room that does not answer', async () => {
+  vi.useFakeTimers()
+  const reply = stopContractShare(A)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(await reply).toEqual({ ok: false, code: 'unavailable' })
+})
+
+it('reads again for news that comes during a read, and not for another session', async () => {
+  vi.useFakeTimers()
+  const life = new AbortController()
+  const read = vi.fn(() => new Promise((resolve) => setTimeout(resolve, 1000)))
+  keepCurrent({ signal: life.signal, sessionId: 's1', afterNewsMs: [200, 200], pauseMs: () => 60_000, read })
+  raise('contracts-changed', { sessionId: 's1' })
+  raise('contracts-changed', { sessionId: 's1' })
+  await vi.advanceTimersByTimeAsync(5000)
+  raise('contracts-changed', { sessionId: 's2' })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(read).toHaveBeenCalledTimes(2)
+  life.abort()
+})

@@ -1,0 +1,19 @@
+import { useCallback } from 'react'
+import { useTranslation } from '@/lib/language/translate'
+import { useStudio } from '../state/useStudio'
+import { liveContractsOf } from './liveContractsOf'
+
+/** The side panel's tab. The live contracts draw their list into it, because it outlives the tab. */
+export default function ContractsTab() {
+  const t = useTranslation()
+  const state = liveContractsOf(useStudio())
+  const offer = useCallback((listSlot: HTMLElement | null) => state.patch({ listSlot }), [state])
+  return (
+    <div className="min-h-0 flex-1 overflow-y-auto p-3">
+      <div ref={offer} className="peer" />
+      <output className="hidden py-8 text-center text-sm text-muted-foreground peer-empty:block">
+        {t('Checking contracts…')}
+      </output>
+    </div>
+  )
+}

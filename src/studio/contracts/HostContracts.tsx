@@ -1,0 +1,38 @@
+import { useEffect } from 'react'
+import type { ContractLiveSession } from '@/contracts/live/liveSession'
+import { ContractProposalsPopover } from '@/contracts/live/proposals/ContractProposalsPopover'
+import { ContractsPanel } from '@/contracts/panel/ContractsPanel'
+import { openContracts } from '@/contracts/panel/openContracts'
+import { useLive } from '@/lib/live/useLive'
+import { useStudio } from '../state/useStudio'
+import { liveContractsOf } from './liveContractsOf'
+
+/** The host's contracts panel, with its cards in the stage's upper right corner. */
+export default function HostContracts({ liveSession }: { liveSession: ContractLiveSession }) {
+  const studio = useStudio()
+  const state = liveContractsOf(studio)
+  const { sessionId } = liveSession
+  const dismissed = useLive(state, ({ dismissedIn }) => dismissedIn === sessionId)
+  // A contract element carries the proposals in its own card.
+  const hasElement = useLive(studio.room, ({ activeElements }) =>
+    activeElements.some(({ type }) => type === 'contract'),
+  )
+
+  useEffect(() => {
+    const { wish } = state.get()
+    state.patch({ hasPanel: true, wish: null })
+    if (wish) openContracts(wish)
+    return () => state.patch({ hasPanel: false })
+  }, [state])
+
+  return (
+    <div className="pointer-events-none absolute inset-2 z-46 flex flex-col items-end gap-2 *:pointer-events-auto">
+      <ContractsPanel
+        liveSession={liveSession}
+        dismissed={dismissed}
+        onDismiss={() => state.patch({ dismissedIn: sessionId })}
+      />
+      {!hasElement && !dismissed && <ContractProposalsPopover floating />}
+    </div>
+  )
+}

@@ -1,0 +1,65 @@
+import { useEffect, useState } from 'react'
+import { PartBoundary } from '@/components/parts/PartBoundary'
+import { buildContractLiveSession, type ContractLiveSession } from '@/contracts/live/liveSession'
+import { ParticipantLiveContracts } from '@/contracts/live/participant/ParticipantLiveContracts'
+import {
+  contractShareSigners,
+  requestContractSigners,
+  sharedGroupOf,
+  useLiveContractShare,
+} from '@/contracts/live/share/contractShare'
+import { SharedLaunch } from '@/contracts/live/stage-area/SharedLaunch'
+import { lazyPage } from '@/lib/lazy/lazyPage'
+import { useLive } from '@/lib/live/useLive'
+import { useStudio, useStudioRole } from '../state/useStudio'
+import { ContractMarks } from './ContractMarks'
+import { liveContractsOf } from './liveContractsOf'
+
+const HostContracts = lazyPage(() => import('./HostContracts'))
+const ContractsPanel = lazyPage(async () => ({
+  default: (await import('@/contracts/panel/ContractsPanel')).ContractsPanel,
+}))
+
+/** Marks the tiles of those who have signed. */
+function useSignedMarks() {
+  const { room, stageInputs } = useStudio()
+  const signedParticipantIds = useLive(contractShareSigners).ids
+  const isJoined = useLive(room, ({ isRoomJoinConfirmed }) => isRoomJoinConfirmed)
+  useEffect(() => stageInputs.patch({ signedParticipantIds }), [stageInputs, signedParticipantIds])
+  useEffect(() => {
+    // A share is known before the room answers questions, and signatures go unheard while the link is down.
+    if (isJoined) requestContractSigners()
+  }, [isJoined])
+}
+
+function SessionContracts({ liveSession }: { liveSession: ContractLiveSession }) {
+  const { roomId, sessionId } = liveSession
+  const { canManage, isGuest } = useStudioRole()
+  const listSlot = useLive(liveContractsOf(useStudio()), (state) => state.listSlot)
+  const share = useLiveContractShare()
+  const groupId = sharedGroupOf(share, sessionId)
+  const [holdsTeamRole, setTeamRole] = useState(false)
+  useSignedMarks()
+  return (
+    <ContractMarks groupId={groupId}>
+      <ParticipantLiveContracts {...{ roomId, sessionId, listSlot }} manager={canManage || holdsTeamRole} />
+      <PartBoundary id="contracts-panel">
+        {canManage && !isGuest && <HostContracts liveSession={liveSession} />}
+        {canManage && isGuest && share && groupId && (
+          <SharedLaunch key={groupId} adapters={null} isOwn={false} liveSession={liveSession} share={share} />
+        )}
+        {!canManage && !isGuest && groupId && (
+          <ContractsPanel teamOnly liveSession={liveSession} onTeamRole={setTeamRole} />
+        )}
+      </PartBoundary>
+    </ContractMarks>
+  )
+}
+
+/** Live contracts for whoever this person is: participant, team signer, co-host or host. */
+export default function StudioLiveContracts() {
+  const studio = useStudio()
+  const { key: roomId, name: roomName } = useLive(studio.entry, ({ room }) => room)
+  const liveSession = useLive(studio.room, (room) => buildContractLiveSession({ ...room, roomId, roomName }))
+  return liveSession && <SessionContracts key={liveSession.sessionId} liveSession={liveSession} />
+}
