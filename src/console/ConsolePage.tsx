@@ -11,6 +11,7 @@ import { PhoneHeader } from './frame/header/PhoneHeader'
 import { LiveWebinarBanner } from './frame/live/LiveWebinarBanner'
 import { DockedSidebar } from './frame/sidebar/ConsoleSidebar'
 import { useConsoleKeys } from './frame/useConsoleKeys'
+import { useConsoleAddress } from './navigation/useConsoleAddress'
 import './frame/console.css'
 
 const firstSignOfLife = new Promise<void>((resolve) => {
@@ -21,7 +22,12 @@ const firstSignOfLife = new Promise<void>((resolve) => {
 /** Nothing of it shows until somebody asks, so it loads as soon as somebody is there to ask. */
 const ConsoleOverlays = lazyExtra(() => import('./frame/ConsoleOverlays'), firstSignOfLife)
 
+const ContractsPanel = lazyExtra(async () => ({
+  default: (await import('@/contracts/panel/ContractsPanel')).ContractsPanel,
+}))
+
 function ConsoleFrame() {
+  const isAskedToSign = useConsoleAddress().query.get('contractAction') === 'sign'
   const isPhone = useIsNarrowViewport()
   const isResolved = !useWorkspace().access.tabAccessUnresolved
   useConsoleKeys()
@@ -37,6 +43,7 @@ function ConsoleFrame() {
         <Suspense>
           <ConsoleOverlays />
         </Suspense>
+        <Suspense>{isAskedToSign && <ContractsPanel emailSigningOnly />}</Suspense>
         <AskOxaDrawer />
       </div>
     </div>

@@ -18,7 +18,9 @@ function ClosedRevision(props: { item: ContractHistoryItem; takesFocus: boolean;
   const { revision, closedAt, change, order, amendments, signed } = props.item
   const t = useTranslation()
   const heading = useRef<HTMLHeadingElement>(null)
-  useEffect(() => void (props.takesFocus && heading.current?.focus()), [props.takesFocus])
+  useEffect(() => {
+    if (props.takesFocus) heading.current?.focus()
+  }, [props.takesFocus])
   return (
     <section aria-label={t('Revision {revision}', { revision })} className="grid gap-3 rounded-xl border p-4">
       <div className="grid gap-0.5 text-muted-foreground">

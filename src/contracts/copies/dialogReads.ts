@@ -41,6 +41,7 @@ export function usePagedRead<Cursor, Page extends { nextCursor: Cursor | null }>
 
   const readFirst = useEffectEvent(() => void readAfter([]))
   useEffect(() => {
+    // oxlint-disable-next-line react/set-state-in-effect -- it sets state only after its answer
     readFirst()
     return reads.end
   }, [reads])

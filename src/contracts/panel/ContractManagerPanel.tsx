@@ -172,7 +172,9 @@ export function ContractManagerPanel({
   // Its script comes while the check runs. One that fails is asked for again when it is shown.
   useEffect(() => void ((inline || isOpen) && workArea.preload().catch(() => {})), [inline, isOpen])
   const tellAvailability = useEffectEvent(() => options.onAvailability?.(accountId !== null))
-  useEffect(() => void (check !== 'checking' && tellAvailability()), [check])
+  useEffect(() => {
+    if (check !== 'checking') tellAvailability()
+  }, [check])
 
   const onLaunched = (sent: LiveLaunch) => {
     setLaunch(sent)

@@ -46,7 +46,9 @@ export function TeamSigningView({ api, liveSession, onTeamRole }: TeamSigningVie
   const groupId = sharedGroupOf(share, liveSession.sessionId)
   const isTeamSigner = useIsTeamSigner(api, liveSession, groupId)
   const tellNoRole = useEffectEvent(() => onTeamRole?.(false))
-  useEffect(() => void (isTeamSigner || tellNoRole()), [isTeamSigner])
+  useEffect(() => {
+    if (!isTeamSigner) tellNoRole()
+  }, [isTeamSigner])
   if (!isTeamSigner || !groupId || !share) return null
   return (
     <PartBoundary key={groupId} id="team-contract">

@@ -127,7 +127,7 @@ export function ContractLinkRenewDialog(props: ContractLinkRenewDialogProps) {
         </fieldset>
       )}
       <ContractLinkExpiryPicker
-        variant="cards"
+        variant="send"
         timeZone={props.timeZone}
         disabled={isFixed}
         value={expiresAt}

@@ -76,10 +76,10 @@ function subtitleOf(row: LibraryRecord, t: Translate): string {
   return row.status === 'completed' ? `${t('Signed copy')} · ${signed}` : signed
 }
 
-function iconOf({ kind, status }: LibraryRecord): LucideIcon {
-  if (kind === 'template') return status === 'draft' ? FileStack : FilePen
-  if (kind === 'earlier') return FileText
-  return status === 'completed' ? FileCheck2 : FileSignature
+const ICONS: Partial<Record<LibraryStatus, LucideIcon>> = {
+  draft: FileStack,
+  unfinished: FilePen,
+  completed: FileCheck2,
 }
 
 const TILE_CLASSES =
@@ -95,7 +95,7 @@ interface NameCellProps {
 export function NameCell({ row, isExpanded, onOpen }: NameCellProps) {
   const t = useTranslation()
   const { title } = row
-  const Icon = iconOf(row)
+  const Icon = row.kind === 'earlier' ? FileText : (ICONS[row.status] ?? FileSignature)
   return (
     <div className="flex items-center gap-3">
       {row.kind === 'group' ? (
