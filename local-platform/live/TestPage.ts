@@ -15,6 +15,7 @@ export interface PageSettings {
   grant?: string
   /** More fields of the token request. */
   door?: Record<string, unknown>
+  doorHeaders?: Record<string, string>
   join?: Partial<JoinPayload>
 }
 
@@ -60,6 +61,7 @@ export class TestPage {
   async askDoor(more: Record<string, unknown> = {}) {
     const answer = await this.platform.call('POST', '/api/agora/rtc-token', {
       token: this.settings.token,
+      headers: this.settings.doorHeaders,
       body: {
         channelName: this.room,
         uid: this.uid,

@@ -11,6 +11,8 @@ export interface Live {
   rooms: LiveRooms
   /** Somebody's message has been taken into a room's chat. */
   messageAccepted: Signal<[Seat, KeptMessage]>
+  /** Somebody has come, gone or lost their link, in a room or its waiting room, or was decided about there. */
+  peopleChanged: Signal<[LiveRoom]>
   /** The room service is down: nobody gets in, and the waiting room takes no decisions. */
   isPaused: boolean
   /** Whether a registration token is on the list of the room's event; the events say how they know. */
@@ -41,6 +43,7 @@ export function liveOf(platform: Platform): Live {
     platform,
     rooms: new LiveRooms(platform),
     messageAccepted: createSignal(),
+    peopleChanged: createSignal(),
     isPaused: false,
     isRegistered: () => false,
     registrationOf: () => null,

@@ -1,3 +1,4 @@
+import type { ClinicRoomNotices, ClinicRoomRequests } from '../clinic'
 import type { OxaRoomNotices, OxaRoomRequests } from '../oxa/live'
 import type { AuctionBidResult, AuctionRoomRequests } from './auctions'
 import type { CaptionRoomNotices, CaptionRoomRequests } from './captions'
@@ -21,6 +22,7 @@ import type {
   WhiteboardSession,
 } from './records'
 import type { SceneTransitionStyle } from './sceneTransitions'
+import type { TranslationRoomNotices, TranslationRoomRequests } from './translation'
 
 /** Names the stage an event means; absent or empty is the main stage. */
 export interface Scoped {
@@ -166,7 +168,13 @@ export interface AudioEngineReport {
 }
 
 /** What pages send over the room socket. */
-export interface RoomRequests extends OxaRoomRequests, AuctionRoomRequests, CaptionRoomRequests {
+export interface RoomRequests
+  extends
+    ClinicRoomRequests,
+    TranslationRoomRequests,
+    OxaRoomRequests,
+    AuctionRoomRequests,
+    CaptionRoomRequests {
   'halvo:ping': { payload: { t0: number }; answer: void }
   'fleet:finish-move': { payload: undefined; answer: void }
 
@@ -493,7 +501,8 @@ interface ForPerson {
 }
 
 /** What the room tells its pages. */
-export interface RoomNotices extends OxaRoomNotices, CaptionRoomNotices {
+export interface RoomNotices
+  extends ClinicRoomNotices, TranslationRoomNotices, OxaRoomNotices, CaptionRoomNotices {
   'halvo:pong': { t0: number; tServer: number; fleetHandoff: number }
   'server:draining': { handoff?: boolean; reason?: string }
   'realtime:status': {

@@ -36,7 +36,9 @@ export function findAskedEvent(
     sessions.get(link.webinarId || name) ??
     (link.webinarId ? null : (openRegistrationLink(platform, link.registrationToken)?.session ?? null))
   const found = rooms.find(event?.id === name ? firstText(event, 'room_id') : name)
-  if (!found) throw missing('WEBINAR_ROOM_NOT_FOUND', 'This session link is no longer available.')
+  // A clinic visit has no audience: its only door is the one that asks for a patient's invitation.
+  if (!found || found.record.kind === 'visit')
+    throw missing('WEBINAR_ROOM_NOT_FOUND', 'This session link is no longer available.')
   if (event ? !isSessionOf(platform, event, found.room.id) : link.webinarId)
     throw missing('WEBINAR_EVENT_MISMATCH', 'This link belongs to another event.')
   if (event) needOpenEvent(live, event)

@@ -48,6 +48,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   tellHostPresence(room)
   welcome(live, room, place, { isMove, isNew: before === null, isNewSession })
   room.changed()
+  live.peopleChanged.emit(room)
   if (place.standing) live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   return { room, place }
 }
@@ -67,7 +68,10 @@ function openRoom(live: Live, { room, standing, caller }: Entrant, payload: Join
     sessionName: shortText(payload.sessionName, 200) || record.name,
     sessionType: meetingTypeOf(record.sessionType) ?? meetingTypeOf(payload.sessionType) ?? 'meeting',
     hostControls: {
-      waitingRoomEnabled: Boolean(record.waitingRoomEnabled) || live.eventHasWaitingRoom(eventOf(payload)),
+      waitingRoomEnabled:
+        Boolean(record.waitingRoomEnabled) ||
+        record.kind === 'visit' ||
+        live.eventHasWaitingRoom(eventOf(payload)),
       autoAdmitRegistered: Boolean(record.autoAdmitRegistered),
     },
   })

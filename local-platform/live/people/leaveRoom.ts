@@ -37,6 +37,7 @@ export function loseLink(live: Live, room: LiveRoom, place: Place) {
   keepPlaceForAWhile(live, room, place)
   tellHostPresence(room)
   room.changed()
+  live.peopleChanged.emit(room)
 }
 
 export function keepPlaceForAWhile(live: Live, room: LiveRoom, place: Place) {
@@ -76,6 +77,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   })
   tellHostPresence(room)
   room.changed()
+  live.peopleChanged.emit(room)
   closeWhenEmpty(live, room)
 }
 

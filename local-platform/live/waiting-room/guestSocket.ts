@@ -2,6 +2,7 @@ import { recordOf } from '@protocol/fields'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import type { AdmissionResponse } from '@protocol/room/waitingRoom'
 import type { Socket } from 'socket.io'
+import { passVisitDoor } from '../clinic/visitDoor'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../doors/entryRefusal'
 import type { Live } from '../live'
@@ -24,6 +25,8 @@ interface Asking {
   odId: string
   payload: Record<string, unknown>
   accountUserId: string | null
+  /** Has claimed a doctor's request. */
+  isSpecialist: boolean
 }
 
 /** Answers people who wait before a room. */
@@ -38,7 +41,16 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     const { room, record } = found
     const caller = callerOfToken(live.platform, payload.authToken)
     const accountUserId = caller?.user.id ?? null
-    const asking = { room, waiting: waitingRoomOf(room), odId, payload, accountUserId }
+    const visitor = { participantId: odId, caller, invite: payload.visitInvite, claim: payload.warmHandoff }
+    const { isSpecialist, refusal } = passVisitDoor(live.platform, room, record, visitor)
+    if (refusal)
+      return socket.emit('admission-response', {
+        admitted: false,
+        eventId: `${room.sittingId}:${refusal.code}`,
+        code: refusal.code,
+        reason: refusal.message,
+      })
+    const asking = { room, waiting: waitingRoomOf(room), odId, payload, accountUserId, isSpecialist }
     const facts = {
       ...describeEntrant(live, room, {
         participantId: odId,
@@ -49,6 +61,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
       knowsPassword: true,
     }
     answerJoin(live, socket, asking, entryRefusal(facts, describeDoor(room)), meetingId)
+    live.peopleChanged.emit(room)
   })
 
   socket.on('get-waiting-room-host-status', (value: unknown, answer?: unknown) => {
@@ -89,6 +102,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     guests.delete(socket)
     // A decision outlives the page: the hosts wait for whoever was let in, and a refusal stands.
     if (seat?.entry.socket === socket && !seat.entry.decision) forgetGuest(seat.room, seat.entry)
+    if (seat) live.peopleChanged.emit(seat.room)
     reply(answer, { ok: true })
   })
 
@@ -159,13 +173,14 @@ function askAnew(live: Live, waiting: WaitingRoom, entry: WaitingEntry) {
   waiting.entries.delete(entry.guest.odId)
 }
 
-function newEntry(live: Live, { room, odId, payload, accountUserId }: Asking): WaitingEntry {
+function newEntry(live: Live, { room, odId, payload, accountUserId, isSpecialist }: Asking): WaitingEntry {
   return {
     guest: {
       odId,
       odName: 'Guest',
       odAvatar: shortText(payload.odAvatar, 2000) || null,
       isRegistered: live.isRegistered(room, payload.registrationToken),
+      ...(isSpecialist && { isHandoffClaimant: true }),
       requiresHostDecision: true,
       admissionStatus: 'waiting',
       joinedAt: live.platform.clock.now(),

@@ -15,7 +15,9 @@ export function forgetGuest(room: LiveRoom, entry: WaitingEntry) {
 
 export function keepGuestForAWhile(live: Live, room: LiveRoom, entry: WaitingEntry) {
   live.platform.clock.after(KEPT_GUEST_MS, () => {
-    if (entry.socket === null && !entry.decision) forgetGuest(room, entry)
+    if (entry.socket !== null || entry.decision) return
+    forgetGuest(room, entry)
+    live.peopleChanged.emit(room)
   })
 }
 

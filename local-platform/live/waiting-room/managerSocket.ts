@@ -131,7 +131,7 @@ const COMMANDS: Record<string, (command: Command) => object> = {
   'auto-admit-registered': (command) => admitThose(command, ({ guest }) => guest.isRegistered),
 
   'deny-participant': (command) => {
-    const { live, waiting, payload } = command
+    const { live, room, waiting, payload } = command
     const entry = needEntry(command)
     if (entry.decision?.admitted) {
       // They are on their way in: the host only clears the reminder.
@@ -142,6 +142,7 @@ const COMMANDS: Record<string, (command: Command) => object> = {
       entry.socket?.emit('admission-response', entry.decision)
     }
     waiting.changed('left')
+    live.peopleChanged.emit(room)
     return { ok: true }
   },
 

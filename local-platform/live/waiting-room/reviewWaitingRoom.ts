@@ -18,6 +18,7 @@ export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry) {
   entry.guest.admissionStatus = 'joining'
   entry.socket?.emit('admission-response', entry.decision)
   room.changed()
+  live.peopleChanged.emit(room)
 }
 
 /** After a change at the door: whoever need not wait any more comes in. */

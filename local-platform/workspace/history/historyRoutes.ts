@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { normalizeTimeZone } from '@/lib/time/timeZones'
 import { DAY_MS } from '@/lib/time/wallClock'
 import { type Fields, queryOf } from '../../ground/http/fields'
-import { containing, type Match, oneOf, within } from '../../ground/storage/conditions'
+import { containing, type Match, noneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { findSessionFor, sessionsInReach } from './historyAccess'
 import { SAVED_SESSIONS, type StoredSession } from './savedSessions'
@@ -21,8 +21,7 @@ const CONTENT_FILTERS = new Map<string, Match<StoredSession>>([
   ['recording', { hasReplay: true }],
   ['transcript', { hasTranscript: true }],
   ['summary', { hasAINotes: true }],
-  // No hand-offs are recorded here, so no meeting has one.
-  ['handoff', { id: oneOf([]) }],
+  ['handoff', { handoffOutcome: noneOf([null]) }],
 ])
 
 function readFilters({ clock }: Platform, query: Fields): Match<StoredSession> {
@@ -60,6 +59,7 @@ export function historyRoutes(api: FastifyInstance, platform: Platform) {
         totalMinutes: sessions.sum('minutes', match),
         withRecording: sessions.count({ ...match, hasReplay: true }),
         withSummary: sessions.count({ ...match, hasAINotes: true }),
+        withHandoff: sessions.count({ ...match, ...CONTENT_FILTERS.get('handoff') }),
       },
     }
   })

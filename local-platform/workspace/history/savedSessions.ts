@@ -21,6 +21,8 @@ export interface SavedSession {
   hasReplay: boolean
   hasTranscript: boolean
   hasAINotes: boolean
+  /** How its last request for a specialist went, in a clinic. */
+  handoffOutcome?: string
 }
 
 /** Derived fields, so that the store can sort, search and add up by itself. */

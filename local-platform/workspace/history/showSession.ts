@@ -55,6 +55,7 @@ export function showSession(platform: Platform, session: StoredSession, caller: 
     hasNotetakerContent: kept.length > parts.length,
     hasTranscript,
     hasAINotes,
+    handoffOutcome: session.handoffOutcome,
     ...(session.ownerId !== caller.user.id && { viewerRole: 'team_admin' }),
   }
 }

@@ -1,6 +1,7 @@
+import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { hasTeamPermission } from '@protocol/teamRoles'
 import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { forbidden, notFound } from '../../ground/refusal'
 import { type Match, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
@@ -34,8 +35,11 @@ export function addRoom(
   { accountId, user, member }: Caller,
   fields: Room,
 ): Stored<Room> {
+  const isForVisits = !fields.isStudioRoom && isClinicTelehealthAccount(records.of(USERS).get(accountId))
   const room = records.together(() => {
-    const made = records.of(ROOMS).create({ ...fields, ownerId: accountId, createdBy: user.id })
+    const made = records
+      .of(ROOMS)
+      .create({ ...fields, ...(isForVisits && { kind: 'visit' }), ownerId: accountId, createdBy: user.id })
     if (member && !member.allRooms)
       records.of(TEAM_MEMBERS).update(member.id, { roomIds: [...member.roomIds, made.id] })
     return made

@@ -1,4 +1,4 @@
-import { toCsv } from '@/lib/csv/writeCsv'
+import { toCsv } from '@/lib/csv/toCsv'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import type { ClientMember } from './membersApi'
 
@@ -40,5 +40,5 @@ export function membersCsv(members: readonly ClientMember[]): string {
 /** Tabs of the agency portal that a member's row leads to. */
 export const AGENCY_LINKS = {
   message: ({ name }: ClientMember) => `/Agency?tab=communications&member=${encodeURIComponent(name)}`,
-  activity: '/Agency?tab=activity',
+  activity: '/Agency?tab=activity-log',
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseCsv, readCsvFile } from './readCsv'
-import { toCsv, toCsvCell } from './writeCsv'
+import { toCsv, toCsvCell } from './toCsv'
 
 test.each([
   ['=HYPERLINK("x")', `"'=HYPERLINK(""x"")"`],

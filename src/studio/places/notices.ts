@@ -36,6 +36,11 @@ export const TOP_NOTICES: readonly PlaceEntry[] = [
   },
   { id: 'share', Part: ShareNotice },
   {
+    id: 'specialist',
+    Part: lazyExtra(() => import('../clinic/SpecialistRequestNotice')),
+    isShown: ({ isVisitRoom }) => isVisitRoom,
+  },
+  {
     id: 'waiting-guests',
     Part: lazyExtra(() => import('../panels/people/StudioWaitingPrompt')),
     isShown: forManagers,

@@ -1,4 +1,4 @@
-import { toCsv } from '@/lib/csv/writeCsv'
+import { toCsv } from '@/lib/csv/toCsv'
 import type { ShareLink } from '../share-links/shareLinks'
 
 export interface LinkClick {

@@ -9,7 +9,7 @@ import {
   textOf,
 } from '@protocol/fields'
 import { toSnakeCase } from '@protocol/recordKeys'
-import { toCsv } from '@/lib/csv/writeCsv'
+import { toCsv } from '@/lib/csv/toCsv'
 import { text } from '@/lib/language/text'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { firstText } from '@/public/model/eventFields'

@@ -1,5 +1,5 @@
 import { format } from 'date-fns'
-import { toCsv } from '@/lib/csv/writeCsv'
+import { toCsv } from '@/lib/csv/toCsv'
 import type { TokenTransaction } from '../rewardsRecords'
 
 export type LoggedTransaction = TokenTransaction & { userLabel: string }

@@ -37,13 +37,3 @@ export async function fetchSavedSession(sessionId: string): Promise<MeetingHisto
   const { data } = await requestJson(path, { mustBeJson: true })
   return isRecord(data) ? data : null
 }
-
-/** The hand-off requests of one visit in a clinic's room, newest first. */
-export async function fetchHandoffHistory(visit: {
-  roomId: string
-  sessionId: string
-}): Promise<AnyRecord[]> {
-  const path = `/telehealth/handoff-history?${new URLSearchParams(visit)}`
-  const { requests } = await requestJson(path, { fallbackText: text('Request failed') })
-  return listOf(requests).filter(isRecord)
-}

@@ -1,14 +1,10 @@
 import { idText } from '@protocol/fields'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useSearchParams } from 'react-router'
+import { fetchHandoffHistory } from '@/clinic/handoffApi'
 import { useAction } from '@/components/actions/useAction'
 import { text, useTranslation } from '@/lib/language/translate'
-import {
-  DETAILS_GONE,
-  fetchHandoffHistory,
-  fetchSavedSession,
-  type MeetingHistorySession,
-} from './historyRequests'
+import { DETAILS_GONE, fetchSavedSession, type MeetingHistorySession } from './historyRequests'
 
 const NOT_LOADED = text('Failed to load meeting details.')
 const LINK_PARAMETERS = ['handoffSession', 'handoffRoom']
@@ -25,7 +21,7 @@ async function loadForRow(row: MeetingHistorySession): Promise<MeetingHistorySes
 async function loadForHandoff(visit: { roomId: string; sessionId: string }): Promise<MeetingHistorySession> {
   const [detail, [request]] = await Promise.all([
     fetchSavedSession(visit.sessionId),
-    fetchHandoffHistory(visit),
+    fetchHandoffHistory(undefined, visit).then(({ requests }) => requests),
   ])
   if (!detail || idText(detail.roomId) !== visit.roomId || !request) throw new Error(DETAILS_GONE)
   return { ...detail, handoffOutcome: request.outcome }

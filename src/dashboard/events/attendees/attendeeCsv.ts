@@ -2,7 +2,7 @@ import { firstField } from '@protocol/fields'
 import { csvTime } from '@/dashboard/registrants/model/registrantCsv'
 import { englishStatusLabel } from '@/dashboard/registrants/model/statusLooks'
 import { textField } from '@/lib/api/answers'
-import { type CsvValue, toCsv } from '@/lib/csv/writeCsv'
+import { type CsvValue, toCsv } from '@/lib/csv/toCsv'
 import type { Attendee } from './attendee'
 import { answerText } from './attendeeList'
 

@@ -1,5 +1,5 @@
 import { parseNumberedCsv } from '@/lib/csv/readCsv'
-import { toCsv } from '@/lib/csv/writeCsv'
+import { toCsv } from '@/lib/csv/toCsv'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { fullNameOf, noteOf, type Registrant } from './registrant'
 

@@ -1,6 +1,6 @@
 import { recordOf } from '@protocol/fields'
 import { Check, Copy, Ellipsis, LayoutTemplate, Lock, Play, Settings2 } from 'lucide-react'
-import { memo, useState, type CSSProperties } from 'react'
+import { lazy, memo, Suspense, useState, type CSSProperties } from 'react'
 import { useNavigate } from 'react-router'
 import { useCopied } from '@/components/clipboard/useCopied'
 import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
@@ -38,6 +38,8 @@ import {
   ROOM_TYPE_COVERS,
 } from './describeRoom'
 import './roomCard.css'
+
+const HandoffHistoryButton = lazy(() => import('@/clinic/history/HandoffHistoryButton'))
 
 /** The dialogs that a card can ask for. */
 export type RoomDialog = 'editor' | 'brandkit' | 'template' | 'delete'
@@ -268,6 +270,11 @@ export const RoomCard = memo(function RoomCard(props: RoomCardProps) {
         </div>
         <Figures {...card} />
         {!isFolder && <Defaults {...card} />}
+        {room.kind === 'visit' && (
+          <Suspense>
+            <HandoffHistoryButton roomId={firstText(room, 'id')} roomName={roomName} />
+          </Suspense>
+        )}
       </div>
       <div className="flex items-center gap-2 border-t px-4 py-3">
         {!isFolder && <Switch {...activeSwitch} />}

@@ -7,7 +7,10 @@ import { waitingGuestsOf } from './peopleOf'
 export default function StudioWaitingPrompt() {
   const studio = useStudio()
   const { panels, waitingRoom } = studio
-  const guests = useLive(waitingRoom.store, (state) => state.waitingParticipants)
+  // A specialist is named by the notice of the doctor's request.
+  const guests = useLive(waitingRoom.store, (state) =>
+    state.waitingParticipants.filter((guest) => !guest.isHandoffClaimant),
+  )
   const isListOpen = useLive(panels, ({ isPanelOpen, tab }) => isPanelOpen && tab === 'participants')
   const review = (threadId?: string) => {
     if (threadId) waitingGuestsOf(studio).state.patch({ openThreadId: threadId })

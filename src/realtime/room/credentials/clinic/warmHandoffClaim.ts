@@ -51,6 +51,12 @@ export function forgetWarmHandoffClaim(handoffId: string): void {
   removeStorageItem('localStorage', WARM_HANDOFF_ROOM_KEY_PREFIX + roomId)
 }
 
+/** The same for the claim that leads into a room. */
+export function forgetWarmHandoffClaimForRoom(roomId: string): void {
+  const claim = readWarmHandoffClaimForRoom(roomId)
+  if (claim) forgetWarmHandoffClaim(claim.handoffId)
+}
+
 /** What lets the specialist into the room, for socket joins and request bodies. */
 export function getWarmHandoffCredentials(
   roomId: string,

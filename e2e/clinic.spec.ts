@@ -1,0 +1,55 @@
+import { linkIn, readMessage } from './support/outbox'
+import { expect, test } from './support/test'
+
+test.use({ platformOptions: { seed: 'checks' } })
+
+const DESK = 'desk@example.com'
+
+test('a doctor calls a specialist, who claims the request and carries the visit on', async ({
+  person,
+  platform,
+}) => {
+  test.slow()
+  const [klara, dorian, pia, sam] = await Promise.all([
+    person('Klara', { signedIn: 'klara@example.com' }),
+    person('Dorian', { signedIn: 'dorian@example.com' }),
+    person('Pia'),
+    person('Sam'),
+  ])
+  await platform.call('PUT', '/api/telehealth/handoff-email', { customEmail: DESK }, klara.token)
+
+  await test.step('the patient comes by the link of this visit', async () => {
+    await dorian.enters('riverside')
+    await dorian.opensPeople()
+    await dorian.presses('Invite')
+    await pia.opens(await dorian.field('Guest Join Link').inputValue())
+    await dorian.page.keyboard.press('Escape')
+    await pia.joins()
+    await dorian.rowOf('Pia').getByRole('button', { name: 'Admit' }).click()
+    await pia.isInside()
+  })
+
+  await dorian.presses('Request Specialist')
+  await expect(dorian.page.getByRole('radio', { name: 'Pia' })).toBeChecked()
+  await dorian.presses('Confirm and request')
+  await pia.reads('A specialist will be joining shortly.')
+
+  const link = linkIn(await readMessage(platform, DESK), '/handoff/claim/')
+  await sam.opens(link)
+  await sam.fills('Your name', 'Sam')
+  await sam.presses('Join the call')
+  await sam.joins()
+  await dorian.presses('Admit specialist')
+  await sam.isInside()
+  await pia.sees('Sam')
+  await klara.opens(link)
+  await klara.reads('This handoff has already been claimed.')
+
+  await dorian.leaves()
+  await pia.doesNotSee('Dorian')
+  await sam.endsForAll()
+
+  await klara.opens('/Dashboard?tab=settings')
+  await klara.page.getByText('Logs', { exact: true }).click()
+  await expect(klara.page.getByRole('row', { name: /Pia/ })).toContainText('Completed')
+})

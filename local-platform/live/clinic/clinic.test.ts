@@ -1,0 +1,140 @@
+import { expect, it, vi } from 'vitest'
+import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
+
+const test = startLiveTest()
+const room = 'riverside'
+const VISIT = `/api/telehealth/visits/${room}`
+const DESK = 'desk@example.com'
+
+const callAs = async (email: string, path: string) =>
+  test.platform.call('GET', path, { token: await test.platform.signIn(email) })
+
+/** A doctor in the room, with what they can do there. */
+async function openVisit() {
+  const { call, signIn } = test.platform
+  await call('PUT', '/api/telehealth/handoff-email', {
+    token: await signIn('klara@example.com'),
+    body: { customEmail: DESK },
+  })
+  const token = await signIn('dorian@example.com')
+  const doctor = await test.page('Dorian', { room, token }).enter()
+  const lobby = await test.page('Lobby', { room }).connect()
+  lobby.tell('host-join', { hostId: doctor.participantId, authToken: token })
+  await lobby.next('waiting-room-update')
+  const listPatients = async () => (await call('GET', `${VISIT}/warm-handoff/patients`, { token })).body
+  const { sessionId } = await listPatients()
+  const { invite } = (await call('POST', `${VISIT}/invite`, { token, body: { sessionId } })).body
+
+  async function letIn(guest: TestPage) {
+    await guest.connect()
+    guest.tell('join-waiting-room', { odId: guest.participantId, odName: guest.name, ...guest.settings.join })
+    await guest.next('waiting-room-join-complete')
+    await lobby.ask('admit-participant', {
+      odId: guest.participantId,
+      hostId: doctor.participantId,
+      issuedAt: 1,
+    })
+    guest.tell('leave-waiting-room', { odId: guest.participantId })
+    await guest.all('admission-response')
+    guest.close()
+    return guest.enter()
+  }
+  const request = (patient: TestPage, more = {}) => {
+    const { participantId } = patient
+    const body = {
+      patientParticipantId: participantId,
+      patientChoiceIds: [participantId],
+      patientSessionId: sessionId,
+      requestId: 'r1',
+    }
+    return call('POST', `${VISIT}/warm-handoff`, { token, body: { ...body, ...more } })
+  }
+  const reaches = (status: string) =>
+    vi.waitFor(
+      async () =>
+        expect((await call('GET', `${VISIT}/warm-handoff`, { token })).body.handoff.status).toBe(status),
+      8_000,
+    )
+  const invited = (name: string) =>
+    test.page(name, { room, doorHeaders: { 'X-Halvo-Visit-Invite': invite }, join: { visitInvite: invite } })
+  return { doctor, letIn, request, reaches, invited }
+}
+
+async function mailsToDesk(): Promise<string[]> {
+  const messages: { to: string; text: string }[] = (await test.platform.call('GET', '/local/outbox')).body
+  return messages.filter(({ to }) => to === DESK).map(({ text }) => text)
+}
+
+const claim = (token: string, name: string) =>
+  test.platform.call('POST', `/api/telehealth/warm-handoff-claims/${token}/claim`, { body: { name } })
+
+async function claimByMail(name: string) {
+  const [mail = ''] = await mailsToDesk()
+  const { status, body } = await claim(/handoff\/claim\/(\S+)/.exec(mail)?.[1] ?? '', name)
+  const { handoffId, claimSecret } = body
+  const doorHeaders = { 'X-Halvo-Warm-Handoff': `${handoffId}.${claimSecret}` }
+  return {
+    status,
+    page: test.page(name, { room, doorHeaders, join: { warmHandoff: { handoffId, claimSecret } } }),
+  }
+}
+
+it('opens a visit to its invite only, and to no later visit', async () => {
+  const { doctor, invited } = await openVisit()
+  const codeOf = async (page: TestPage) => (await page.askDoor()).body.code
+  const seller = test.page('Silvia', { room, token: await test.platform.signIn('silvia@example.com') })
+  expect(await codeOf(test.page('Sid', { room }))).toBe('telehealth_join_denied')
+  expect(await codeOf(test.page('Sid', { room, doorHeaders: { 'X-Halvo-Visit-Invite': 'v1.junk' } }))).toBe(
+    'telehealth_join_denied',
+  )
+  expect(await codeOf(seller)).toBe('telehealth_sales_visit_denied')
+  expect(await codeOf(invited('Pia'))).toBe('WAITING_ROOM_REQUIRED')
+
+  await doctor.ask('meeting-state:end')
+  await openVisit()
+  expect(await codeOf(invited('Pia'))).toBe('visit_ended')
+})
+
+it('asks once, lets one specialist claim, and only by the link of the mail', async () => {
+  const { letIn, request, reaches, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  expect((await request(pia, { patientChoiceIds: [] })).body.code).toBe('patient_selection_changed')
+  const { handoffId } = (await request(pia)).body.handoff
+  expect((await request(pia)).body.handoff.handoffId).toBe(handoffId)
+  expect(await mailsToDesk()).toEqual([expect.not.stringContaining('Pia')])
+
+  expect((await claim(handoffId, 'Pia')).status).toBe(410)
+  const sam = await claimByMail('Sam')
+  expect((await claimByMail('Sue')).status).toBe(409)
+  await letIn(sam.page)
+  await reaches('hosting')
+})
+
+it('lets the patient choose when the specialist drops after the doctor has left, and keeps all of it', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  const { handoffId } = (await request(pia)).body.handoff
+  const sam = await letIn((await claimByMail('Sam')).page)
+  await reaches('hosting')
+  await doctor.ask('meeting-state:leave', { participantId: doctor.participantId })
+  sam.close()
+  await reaches('reconnecting')
+  await test.moveClock(31_000)
+  await reaches('patient_choice')
+
+  expect(await pia.ask('telehealth:patient-request-specialist', { handoffId })).toMatchObject({ ok: true })
+  expect(await pia.ask('telehealth:patient-request-specialist', { handoffId })).toMatchObject({ ok: true })
+  expect(await mailsToDesk()).toHaveLength(2)
+  expect((await sam.askDoor()).body.code).toBe('telehealth_offer_not_live')
+  await test.moveClock(92_000)
+  await reaches('expired')
+
+  const history = '/api/telehealth/handoff-history'
+  expect((await callAs('klara@example.com', history)).body.requests).toMatchObject([
+    { patientName: 'Pia', specialistName: 'Sam', outcome: 'Ended after a drop', replacementExpired: true },
+  ])
+  expect((await callAs('klara@example.com', `${history}?status=Completed`)).body.requests).toEqual([])
+  expect((await callAs('silvia@example.com', history)).status).toBe(403)
+  expect((await callAs('host@example.com', history)).status).toBe(403)
+})

@@ -1,0 +1,78 @@
+import type { HandoffHistoryEvent, HandoffOutcome, HandoffStatus, WarmHandoff } from '@protocol/clinic'
+import { recordOf, textOf } from '@protocol/fields'
+import { SPECIALIST_ACTIVE_STATUSES } from '@/lib/studio/specialistRequest'
+import { digestOf } from '../../ground/oneTimeSecrets'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import type { LiveRoom } from '../rooms/liveRoom'
+
+/** A doctor's request for a specialist, with all that has happened to it. */
+export interface Handoff {
+  roomId: string
+  roomName: string
+  sittingId: string
+  sessionId: string
+  /** The page's own id for the request: a repeat is answered with the first. */
+  requestId: string
+  doctorId: string
+  doctorName: string
+  /** The participant id. */
+  patientId: string
+  patientName: string
+  /** The last one who claimed it. */
+  specialistName: string
+  /** Null while it is open to everybody. The participant id is known once the specialist is at the door. */
+  claim: { secretDigest: string; participantId?: string; isAdmitted?: boolean } | null
+  status: HandoffStatus
+  /** When the time of the status runs out. */
+  dueAt: number | null
+  reopenCount: number
+  patientRequested: boolean
+  wasDoctorPresent: boolean
+  events: readonly HandoffHistoryEvent[]
+  outcome: HandoffOutcome
+}
+
+export type StoredHandoff = Stored<Handoff>
+
+export const HANDOFFS = recordKind<Handoff>('warm-handoff', ['sittingId', 'status'])
+
+export const isActive = (handoff: Handoff | null): boolean =>
+  SPECIALIST_ACTIVE_STATUSES.includes(handoff?.status ?? '')
+
+/** The newest request of the visit that runs in a room. */
+export const currentHandoffOf = ({ records }: Platform, { state }: LiveRoom): StoredHandoff | null =>
+  state && records.of(HANDOFFS).find({ sittingId: state.sittingId }, { descending: true })
+
+export const showHandoff = ({
+  id,
+  status,
+  patientRequested,
+  reopenCount,
+  claim,
+}: StoredHandoff): WarmHandoff => ({
+  handoffId: id,
+  status,
+  notificationPending: false,
+  patientRequested,
+  reopenCount,
+  admitted: claim?.isAdmitted === true,
+})
+
+/** What the mail's link carries. Not the bare id: everybody in the call knows that, and must not claim with it. */
+export const claimTokenOf = ({ seals }: Platform, id: string): string =>
+  `${id}-${seals.fingerprint('handoff', id)}`
+
+export function findHandoffByToken(platform: Platform, token: string): StoredHandoff | null {
+  const [id = ''] = token.split('-')
+  return digestOf(token) === digestOf(claimTokenOf(platform, id))
+    ? platform.records.of(HANDOFFS).get(id)
+    : null
+}
+
+/** The running request that a specialist's credentials belong to. */
+export function findClaimedHandoff(platform: Platform, credentials: unknown): StoredHandoff | null {
+  const { handoffId, claimSecret } = recordOf(credentials)
+  const handoff = findHandoffByToken(platform, textOf(handoffId))
+  return isActive(handoff) && handoff?.claim?.secretDigest === digestOf(textOf(claimSecret)) ? handoff : null
+}

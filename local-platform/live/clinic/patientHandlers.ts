@@ -1,0 +1,33 @@
+import { Denied } from '../socket/denied'
+import { type Handlers, type Seat, shortText } from '../socket/seat'
+import type { HandoffStep } from './handoffLife'
+import { currentHandoffOf } from './handoffs'
+import { takeStep } from './runHandoff'
+import { isDoctorPresent } from './visitDoor'
+
+function choose({ live, room, id, place }: Seat, handoffId: unknown, step: HandoffStep) {
+  const handoff = currentHandoffOf(live.platform, room)
+  if (handoff?.id !== shortText(handoffId)) throw new Denied('handoff_changed')
+  if (handoff.patientId !== id) throw new Denied('not_allowed')
+  const wantsAnother = step[0] === 'pending'
+  // The same wish again, after its answer was lost.
+  if (wantsAnother && handoff.patientRequested && handoff.status !== 'patient_choice') return { ok: true }
+  if (isDoctorPresent(room)) throw new Denied('doctor_returned')
+  if (handoff.status !== 'patient_choice') throw new Denied('handoff_changed')
+  takeStep(live, handoff, step, {
+    details: { actorName: place.person.name },
+    changes: { patientRequested: wantsAnother },
+  })
+  return { ok: true }
+}
+
+/** What the patient decides when the specialist has dropped and no doctor is there. */
+export const patientHandlers: Handlers = {
+  'telehealth:patient-eligibility': (_, { live, room, id }) => ({
+    eligible: currentHandoffOf(live.platform, room)?.patientId === id,
+  }),
+  'telehealth:patient-request-specialist': ({ handoffId }, seat) =>
+    choose(seat, handoffId, ['pending', 'patient_requested']),
+  'telehealth:patient-end-visit': ({ handoffId }, seat) =>
+    choose(seat, handoffId, ['ended', 'patient_ended']),
+}

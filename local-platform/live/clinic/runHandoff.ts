@@ -1,0 +1,212 @@
+import type { HandoffHistoryEvent } from '@protocol/clinic'
+import { SPECIALIST_ACTIVE_STATUSES } from '@/lib/studio/specialistRequest'
+import { letter } from '../../ground/letters'
+import { oneOf } from '../../ground/storage/conditions'
+import { findAgency, findAgencyAbove } from '../../partners/agency/agencies'
+import type { Platform } from '../../platform'
+import { handoffEmailOf } from '../../workspace/account/handoffEmail'
+import { keepSession } from '../../workspace/history/savedSessions'
+import type { Live } from '../live'
+import { endMedia } from '../mediaRules'
+import { changeHost } from '../people/changeHost'
+import { leaveRoom } from '../people/leaveRoom'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { applyRole } from '../rooms/roles'
+import { endMeeting } from '../session/endMeeting'
+import { forgetGuest } from '../waiting-room/keptGuests'
+import { admitGuest } from '../waiting-room/reviewWaitingRoom'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
+import {
+  type HandoffStep,
+  nextHandoffStep,
+  outcomeOf,
+  STATUS_LIMITS_MS,
+  type Whereabouts,
+} from './handoffLife'
+import {
+  claimTokenOf,
+  currentHandoffOf,
+  type Handoff,
+  HANDOFFS,
+  isActive,
+  type StoredHandoff,
+} from './handoffs'
+import { isDoctorPresent } from './visitDoor'
+
+type EventDetails = Pick<HandoffHistoryEvent, 'type' | 'actorName' | 'reason'>
+
+/** Events that name the specialist. */
+const OF_SPECIALIST = /claim|admission|joined|connected|specialist|reopened$|^patient_choice$/
+
+/** Writes an event into a request's history, with what it changes, and tells the room. */
+export function noteEvent(
+  live: Live,
+  { id }: StoredHandoff,
+  event: EventDetails,
+  changes: Partial<Handoff> = {},
+): StoredHandoff {
+  const { records, clock } = live.platform
+  const before = { ...records.of(HANDOFFS).need(id), ...changes }
+  const specialistName = OF_SPECIALIST.test(event.type) ? before.specialistName : undefined
+  const events = [...before.events, { ...event, specialistName, at: clock.isoNow() }]
+  const handoff = records
+    .of(HANDOFFS)
+    .update(id, { ...changes, events, outcome: outcomeOf(before.status, events) })
+  keepSession(live.platform, handoff, { handoffOutcome: handoff.outcome })
+  live.rooms.byId(handoff.roomId)?.tell('telehealth:handoff-changed', undefined)
+  return handoff
+}
+
+/** Mails the link by which a specialist claims the call. It names no patient: many people read that mailbox. */
+export function notifySpecialists(live: Live, handoff: StoredHandoff): StoredHandoff {
+  const { platform } = live
+  const ownerId = handoff.ownerId ?? ''
+  const sender = (findAgency(platform, ownerId) ?? findAgencyAbove(platform, ownerId))?.handoffSender
+  platform.outbox.send(
+    letter({
+      to: handoffEmailOf(platform, ownerId).email,
+      fromName: sender?.senderName || undefined,
+      replyTo: sender?.replyToEmail || undefined,
+      subject: `${handoff.doctorName} is asking for a specialist`,
+      lines: ['The first to claim the call joins it. The request is open for one minute.'],
+      facts: [['Clinic Room', handoff.roomName]],
+      links: [
+        {
+          label: 'Claim this call',
+          address: `${platform.origin}/handoff/claim/${claimTokenOf(platform, handoff.id)}`,
+        },
+      ],
+    }),
+  )
+  return noteEvent(live, handoff, {
+    type: handoff.reopenCount > 0 ? 'reopened_notification_sent' : 'notification_sent',
+  })
+}
+
+/** The specialist runs the visit beside the doctor, and alone once the doctor has left. */
+function promote(room: LiveRoom, participantId = '') {
+  const { state } = room
+  const place = room.placeOf(participantId)
+  if (!state || !place) return
+  if (!state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
+  if (!room.placeOf(state.hostId)) changeHost(room, place)
+  applyRole(state, place)
+  room.listen(place)
+  for (const everybody of room.places.values()) room.sendRoster(everybody)
+  room.changed()
+}
+
+/** Takes back all that a claim has given: the place in the lobby or the room, and the way back into it. */
+function dismiss(live: Live, room: LiveRoom, participantId = '') {
+  const { state } = room
+  if (!state || !participantId) return
+  const [entry, place] = [waitingRoomOf(room).entries.get(participantId), room.placeOf(participantId)]
+  state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
+  state.cohostIds = state.cohostIds.filter((id) => id !== participantId)
+  room.changed()
+  if (entry && entry.decision?.admitted !== false) {
+    entry.socket?.emit('admission-response', { admitted: false, code: 'visit_ended' })
+    forgetGuest(room, entry)
+  }
+  if (!place) return
+  room.tellOne(place, 'meeting-state:force-disconnect', {
+    reason: 'handoff_changed',
+    targetParticipantId: participantId,
+  })
+  leaveRoom(live, room, place, 'left')
+  endMedia(live, room, place.person.agoraUid)
+}
+
+/** Moves a request into a status, and does what belongs to that. */
+export function takeStep(
+  live: Live,
+  before: StoredHandoff,
+  [status, type]: HandoffStep,
+  { details, changes }: { details?: Omit<EventDetails, 'type'>; changes?: Partial<Handoff> } = {},
+): StoredHandoff {
+  const limitMs = STATUS_LIMITS_MS[status]
+  const isReopened = status === 'pending'
+  const losesClaim = isReopened || !SPECIALIST_ACTIVE_STATUSES.includes(status)
+  const handoff = noteEvent(
+    live,
+    before,
+    { ...details, type },
+    {
+      status,
+      dueAt: limitMs ? live.platform.clock.now() + limitMs : null,
+      reopenCount: before.reopenCount + Number(isReopened),
+      ...(losesClaim && { claim: null }),
+      ...changes,
+    },
+  )
+  reviewWhenDue(live, handoff)
+  const room = live.rooms.byId(handoff.roomId)
+  if (room?.state?.sittingId !== handoff.sittingId) return handoff
+  if (losesClaim) dismiss(live, room, before.claim?.participantId)
+  if (status === 'hosting') promote(room, handoff.claim?.participantId)
+  // Nobody is left who looks after the patient.
+  if (status === 'ended' && !isDoctorPresent(room)) endMeeting(live, room, { byUserId: null })
+  return isReopened ? notifySpecialists(live, handoff) : handoff
+}
+
+function whereIs(room: LiveRoom, { claim, status }: Handoff): Whereabouts {
+  const participantId = claim?.participantId ?? ''
+  if (room.placeOf(participantId)?.socket) return 'inside'
+  const entry = waitingRoomOf(room).entries.get(participantId)
+  if (entry && !entry.decision) return 'lobby'
+  if (entry?.decision) return entry.decision.admitted ? 'admitted' : 'denied'
+  if (status === 'waiting') return 'outside'
+  if (room.state?.removals.some((removal) => removal.participantId === participantId)) return 'removed'
+  return room.state?.admittedIds.includes(participantId) ? 'away' : 'left'
+}
+
+/** Holds a room's request against who is there now. */
+function review(live: Live, room: LiveRoom) {
+  const handoff = currentHandoffOf(live.platform, room)
+  if (!handoff || !isActive(handoff)) return
+  const { claim, dueAt, status, doctorName } = handoff
+  const facts = {
+    specialist: whereIs(room, handoff),
+    isDoctorPresent: isDoctorPresent(room),
+    isPatientPresent: room.placeOf(handoff.patientId) !== null,
+    isDue: dueAt !== null && dueAt <= live.platform.clock.now(),
+  }
+  if (facts.isDoctorPresent !== handoff.wasDoctorPresent) {
+    const changes = { wasDoctorPresent: facts.isDoctorPresent }
+    if (facts.isDoctorPresent) live.platform.records.of(HANDOFFS).update(handoff.id, changes)
+    else noteEvent(live, handoff, { type: 'doctor_left', actorName: doctorName }, changes)
+  }
+  const entry = waitingRoomOf(room).entries.get(claim?.participantId ?? '')
+  if (entry && facts.specialist === 'lobby' && !facts.isDoctorPresent) {
+    admitGuest(live, room, entry)
+    waitingRoomOf(room).changed('changed')
+  }
+  if (claim && !claim.isAdmitted && ['admitted', 'inside'].includes(facts.specialist))
+    noteEvent(live, handoff, { type: 'admission_granted' }, { claim: { ...claim, isAdmitted: true } })
+  const step = nextHandoffStep(status, facts)
+  if (step) takeStep(live, handoff, step)
+}
+
+export function reviewWhenDue(live: Live, { roomId, dueAt }: Handoff) {
+  const { clock } = live.platform
+  if (dueAt === null) return
+  clock.after(dueAt - clock.now(), () => {
+    const room = live.rooms.byId(roomId)
+    if (room) review(live, room)
+  })
+}
+
+const listActive = ({ records }: Platform) =>
+  records.of(HANDOFFS).list({ status: oneOf(SPECIALIST_ACTIVE_STATUSES) })
+
+/** Lets requests follow their visits: people who come and go, time that runs out, and the end of the call. */
+export function followVisits(live: Live) {
+  const { platform } = live
+  // Afterwards: whoever is moving people is not done with them yet.
+  live.peopleChanged.subscribe((room) => platform.clock.after(0, () => review(live, room)))
+  platform.events.on('room.ended', ({ data }) => {
+    for (const handoff of listActive(platform).filter(({ roomId }) => roomId === data.roomId))
+      takeStep(live, handoff, ['ended', 'ended'])
+  })
+  for (const handoff of listActive(platform)) reviewWhenDue(live, handoff)
+}

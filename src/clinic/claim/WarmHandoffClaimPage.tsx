@@ -1,0 +1,124 @@
+import { Stethoscope, TriangleAlert } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useParams } from 'react-router'
+import { Form } from '@/components/forms/Form'
+import { useForm } from '@/components/forms/useForm'
+import { Button } from '@/components/ui/Button'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { Spinner } from '@/components/ui/Spinner'
+import { text, type Translate, useTranslation } from '@/lib/language/translate'
+import { storeWarmHandoffClaim } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
+import { claimWarmHandoff, type ClaimView, failureOf, SOMETHING_WENT_WRONG } from '../handoffApi'
+import { type ClaimState, entering, openClaim } from './openClaim'
+import { SpecialistCard, SpecialistReleasedScreen } from './SpecialistScreens'
+
+const NAME_REQUIRED = text('Enter your name so the doctor knows who is joining.')
+
+function describeRequest(t: Translate, { doctorName, roomName }: ClaimView): string {
+  const names = { doctorName: doctorName || t('A doctor'), roomName }
+  return roomName
+    ? t(
+        '{doctorName} is asking for a specialist in their Clinic Room ({roomName}). You will wait in the waiting room until the doctor lets you in.',
+        names,
+      )
+    : t(
+        '{doctorName} is asking for a specialist in their Clinic Room. You will wait in the waiting room until the doctor lets you in.',
+        names,
+      )
+}
+
+function ClaimForm({ handoffId, onSettled }: { handoffId: string; onSettled: (state: ClaimState) => void }) {
+  const t = useTranslation()
+  const form = useForm({ firstFocus: 'name' })
+
+  async function claim() {
+    const name = form.read('name').trim()
+    if (!name) return form.report({ field: 'name', message: NAME_REQUIRED })
+    try {
+      const answer = await claimWarmHandoff(handoffId, { name })
+      storeWarmHandoffClaim(handoffId, answer)
+      onSettled(entering(answer.roomId, answer.claimantName))
+    } catch (error) {
+      const { code } = failureOf(error)
+      if (code === 'already_claimed') onSettled({ at: 'claimed' })
+      else if (code === 'session_ended') onSettled({ at: 'ended' })
+      else
+        form.report({
+          field: 'name',
+          message: code === 'name_required' ? NAME_REQUIRED : SOMETHING_WENT_WRONG,
+        })
+    }
+  }
+
+  return (
+    <Form form={form} onSubmit={() => void form.run(claim)}>
+      <Field label={t('Your name')} error={form.errorOf('name')}>
+        {(field) => (
+          <Input
+            {...field}
+            name="name"
+            maxLength={60}
+            autoComplete="name"
+            placeholder={t('Name shown in the call')}
+          />
+        )}
+      </Field>
+      <Button type="submit" size="lg" disabled={form.isBusy}>
+        {form.isBusy && <Spinner />}
+        {t('Join the call')}
+      </Button>
+    </Form>
+  )
+}
+
+/** Behind the link of the hand-off mail: the first specialist who gives a name goes to the visit's waiting room. */
+export default function WarmHandoffClaimPage() {
+  const t = useTranslation()
+  const { token: handoffId = '' } = useParams()
+  const [state, setState] = useState<ClaimState | null>(null)
+
+  useEffect(() => {
+    if (state?.at === 'entering') window.location.assign(state.address)
+    if (state) return
+    const life = new AbortController()
+    void openClaim(handoffId, life.signal).then((found) => life.signal.aborted || setState(found))
+    return () => life.abort()
+  }, [handoffId, state])
+
+  switch (state?.at) {
+    case 'ended':
+      return <SpecialistReleasedScreen />
+    case 'claimed':
+      return (
+        <SpecialistCard
+          icon={TriangleAlert}
+          title={t('This handoff has already been claimed.')}
+          line={t('You can close this page.')}
+        />
+      )
+    case 'unknown':
+      return (
+        <SpecialistCard icon={TriangleAlert} title={t('Claim this call')} line={t(SOMETHING_WENT_WRONG)}>
+          <Button size="lg" onClick={() => setState(null)}>
+            {t('Try again')}
+          </Button>
+        </SpecialistCard>
+      )
+    case 'open':
+      return (
+        <SpecialistCard icon={Stethoscope} title={t('Claim this call')} line={describeRequest(t, state)}>
+          <ClaimForm handoffId={handoffId} onSettled={setState} />
+        </SpecialistCard>
+      )
+    default:
+      return (
+        <main className="grid min-h-dvh place-items-center">
+          <p role="status" className="flex items-center gap-3 text-muted-foreground">
+            <Spinner />
+            {t('Checking this handoff...')}
+          </p>
+        </main>
+      )
+  }
+}

@@ -1,0 +1,93 @@
+import type { HandoffPatient, WarmHandoff } from '@protocol/clinic'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { openClaim } from './claim/openClaim'
+import { measureHandoff } from './history/handoffWords'
+import { PatientPicker } from './request/PatientPicker'
+import { specialistRequestStatusLine } from './request/statusLine'
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const PATIENTS = 'GET /telehealth/visits/v1/warm-handoff/patients'
+const REQUEST = 'POST /telehealth/visits/v1/warm-handoff'
+const patient = (name: string): HandoffPatient => ({ participantId: name, name, ambiguous: false })
+
+test.each([
+  ['a request that is gone', [refusal(410)], 'ended'],
+  ['a server that stays away', [refusal(502), refusal(502), refusal(502), refusal(502)], 'unknown'],
+  ['a server that comes back', [refusal(502), { view: 'open' }], 'open'],
+])('a claim link tells %s apart', async (_, answers, at) => {
+  fakeApi({ 'GET /telehealth/warm-handoff-claims/h1': () => answers.shift() })
+  const opening = openClaim('h1', new AbortController().signal)
+  await vi.runAllTimersAsync()
+  expect(await opening).toMatchObject({ at })
+})
+
+test('the only patient is chosen, until somebody else comes', async () => {
+  let patients = [patient('Pia')]
+  fakeApi({ [PATIENTS]: () => ({ patients, sessionId: 's1' }) })
+  const picker = new PatientPicker('v1')
+  picker.loadHandoffPatients()
+  await vi.advanceTimersByTimeAsync(10)
+  expect(picker.state.get().selection?.participantId).toBe('Pia')
+
+  patients = [patient('Pia'), patient('Paul')]
+  await vi.advanceTimersByTimeAsync(16_000)
+  expect(picker.state.get()).toMatchObject({
+    selection: null,
+    notice: expect.stringContaining('People in the call changed'),
+  })
+  expect(await picker.sendSpecialistRequest()).toBeNull()
+  picker.close()
+})
+
+test('a request whose answer was lost is sent again as the same request', async () => {
+  const answers = [refusal(502), { handoff: { handoffId: 'h1', status: 'pending' } }]
+  const sent = fakeApi({
+    [PATIENTS]: () => ({ patients: [patient('Pia')], sessionId: 's1' }),
+    [REQUEST]: () => answers.shift(),
+  })
+  const picker = new PatientPicker('v1')
+  picker.loadHandoffPatients()
+  await vi.advanceTimersByTimeAsync(10)
+  const sending = picker.sendSpecialistRequest()
+  await vi.advanceTimersByTimeAsync(600)
+  expect(await sending).toMatchObject({ handoffId: 'h1' })
+  const [first, second] = sent.slice(1)
+  expect(second?.body).toEqual(first?.body)
+  picker.close()
+})
+
+test.each<[Omit<WarmHandoff, 'handoffId'>, string | null, string | null]>([
+  [{ status: 'waiting', admitted: true }, null, null],
+  [
+    { status: 'pending', reopenCount: 1 },
+    'Reconnecting you with a specialist.',
+    'A specialist will be joining shortly.',
+  ],
+  [{ status: 'expired' }, null, null],
+  [
+    { status: 'expired', reopenCount: 1 },
+    'No specialist claimed this request. Please contact your clinic.',
+    null,
+  ],
+])('%o is put into words for patients and for staff', (state, forPatients, forStaff) => {
+  const lines = [false, true].map((isStaff) =>
+    specialistRequestStatusLine({ handoffId: 'h1', ...state }, isStaff),
+  )
+  expect(lines).toEqual([forPatients, forStaff])
+})
+
+test('the time after admission counts from the admission that stood', () => {
+  const at = (seconds: number) => new Date(seconds * 1000).toISOString()
+  const types = ['claimed', 'admission_granted', 'admission_revoked', 'admission_granted', 'ended']
+  const events = types.map((type, index) => ({ type, at: at(40 * (index + 1)) }))
+  expect(measureHandoff({ requestedAt: at(0), events })).toEqual({
+    untilClaim: '0m 40s',
+    afterAdmission: '0m 40s',
+  })
+})

@@ -1,0 +1,110 @@
+import { HANDOFF_OUTCOMES, type HandoffFacets } from '@protocol/clinic'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import {
+  Select,
+  SELECT_EMPTY_VALUE,
+  SelectContent,
+  SelectItem,
+  SelectTrigger,
+  SelectValue,
+} from '@/components/ui/Select'
+import { useTranslation } from '@/lib/language/translate'
+import { OUTCOME_LOOKS } from './handoffWords'
+
+export const NO_FILTERS = { doctor: '', room: '', specialist: '', status: '', from: '', to: '' }
+export type LogFilters = typeof NO_FILTERS
+
+interface ChoiceProps {
+  label: string
+  /** The entry that filters nothing. */
+  anyLabel: string
+  options: readonly { id: string; name: string }[]
+  value: string
+  disabled?: boolean
+  onChange: (value: string) => void
+}
+
+function Choice({ label, anyLabel, options, value, disabled, onChange }: ChoiceProps) {
+  return (
+    <Field label={label}>
+      {(field) => (
+        <Select
+          value={value || SELECT_EMPTY_VALUE}
+          disabled={disabled}
+          onValueChange={(id) => onChange(id === SELECT_EMPTY_VALUE ? '' : id)}
+        >
+          <SelectTrigger {...field}>
+            <SelectValue />
+          </SelectTrigger>
+          <SelectContent>
+            {[{ id: SELECT_EMPTY_VALUE, name: anyLabel }, ...options].map(({ id, name }) => (
+              <SelectItem key={id} value={id}>
+                {name}
+              </SelectItem>
+            ))}
+          </SelectContent>
+        </Select>
+      )}
+    </Field>
+  )
+}
+
+interface HandoffLogFiltersProps {
+  agency: boolean
+  facets: HandoffFacets | undefined
+  filters: LogFilters
+  onChange: (filters: LogFilters) => void
+}
+
+export function HandoffLogFilters({ agency, facets, filters, onChange }: HandoffLogFiltersProps) {
+  const t = useTranslation()
+  const { doctors = [], rooms = [], specialists = [] } = facets ?? {}
+  const bind = (name: keyof LogFilters) => ({
+    value: filters[name],
+    onChange: (value: string) =>
+      onChange({ ...filters, ...(name === 'doctor' && { room: '' }), [name]: value }),
+  })
+  const date = (name: 'from' | 'to', label: string) => (
+    <Field label={label}>
+      {(field) => (
+        <Input
+          {...field}
+          type="date"
+          value={filters[name]}
+          onChange={({ target }) => bind(name).onChange(target.value)}
+        />
+      )}
+    </Field>
+  )
+  return (
+    <div className="grid grid-cols-[repeat(auto-fit,minmax(9.5rem,1fr))] gap-3">
+      {agency && (
+        <>
+          <Choice {...bind('doctor')} label={t('Doctor')} anyLabel={t('All doctors')} options={doctors} />
+          <Choice
+            {...bind('room')}
+            label={t('Clinic Room')}
+            anyLabel={filters.doctor ? t('All rooms') : t('Pick a doctor first')}
+            disabled={!filters.doctor}
+            options={rooms.filter(({ doctorId }) => doctorId === filters.doctor)}
+          />
+        </>
+      )}
+      <Choice
+        {...bind('specialist')}
+        label={t('Specialist')}
+        anyLabel={t('All specialists')}
+        options={specialists.map((name) => ({ id: name, name }))}
+      />
+      <Choice
+        {...bind('status')}
+        label={t('Status')}
+        anyLabel={t('All statuses')}
+        options={HANDOFF_OUTCOMES.map((id) => ({ id, name: t(OUTCOME_LOOKS[id].label) }))}
+      />
+      {date('from', t('From'))}
+      {date('to', t('To'))}
+    </div>
+  )
+}

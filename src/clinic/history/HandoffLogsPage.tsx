@@ -1,0 +1,193 @@
+import type { HandoffHistoryRequest } from '@protocol/clinic'
+import { ArrowRightLeft, Download } from 'lucide-react'
+import { useState } from 'react'
+import { Link } from 'react-router'
+import { useAction } from '@/components/actions/useAction'
+import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/components/ui/Dialog'
+import { EmptyState } from '@/components/ui/EmptyState'
+import { PageHeader } from '@/components/ui/PageHeader'
+import { agencyApi } from '@/lib/api/resources/agencyApi'
+import { useTranslation } from '@/lib/language/translate'
+import { downloadBlob } from '@/lib/platform/downloadBlob'
+import { getTokenUserId } from '@/lib/session/tokenStore'
+import { exportHandoffHistoryCsv } from '../handoffApi'
+import { HandoffLogFilters, NO_FILTERS } from './HandoffLogFilters'
+import { describeLogEvent, formatHandoffLogTime } from './handoffWords'
+import {
+  Facts,
+  LoadOlderButton,
+  LoadState,
+  Outcome,
+  RefreshButton,
+  Timeline,
+  useHandoffHistory,
+} from './historyPieces'
+
+const FRESH_MS = 30_000
+
+interface HandoffLogsPageProps {
+  agency?: boolean
+  timezone?: string
+}
+
+function FullHistory({
+  request,
+  agency,
+  timezone,
+  onClose,
+}: HandoffLogsPageProps & { request: HandoffHistoryRequest; onClose: () => void }) {
+  const t = useTranslation()
+  const {
+    roomId,
+    roomName,
+    sessionId,
+    doctorId,
+    doctorName,
+    patientName,
+    specialistName,
+    outcome = '',
+    events,
+  } = request
+  const session = new URLSearchParams({
+    tab: 'meeting-history',
+    handoffSession: sessionId,
+    handoffRoom: roomId,
+  })
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent className="max-w-2xl">
+        <DialogHeader>
+          <DialogTitle>{roomName}</DialogTitle>
+          <DialogDescription>{formatHandoffLogTime(request.requestedAt, timezone)}</DialogDescription>
+        </DialogHeader>
+        <Facts
+          facts={[
+            [t('Doctor'), doctorName],
+            [t('Patient'), patientName],
+            [t('Specialist'), specialistName],
+            [t('Status'), t(outcome)],
+          ]}
+        />
+        {request.replacementExpired && (
+          <Alert severity="warning">
+            {t('The replacement request expired after a specialist was admitted.')}
+          </Alert>
+        )}
+        {!request.complete && <Alert severity="info">{t('Earlier events were not fully recorded.')}</Alert>}
+        <Timeline lines={events.map((event) => describeLogEvent(t, event, request, timezone))} />
+        {!agency && sessionId && doctorId === getTokenUserId() && (
+          <DialogFooter>
+            <Button asChild variant="outline">
+              <Link to={`?${session}`}>{t('Open session')}</Link>
+            </Button>
+          </DialogFooter>
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function useColumns({ agency, timezone }: HandoffLogsPageProps, onOpen: (id: string) => void) {
+  const t = useTranslation()
+  const columns: DataTableColumn<HandoffHistoryRequest>[] = [
+    { key: 'doctor', label: t('Doctor'), render: ({ doctorName }) => doctorName },
+    { key: 'room', label: t('Clinic Room'), kind: 'primary', render: ({ roomName }) => roomName },
+    {
+      key: 'time',
+      label: t('Date & Time'),
+      render: ({ requestedAt }) => formatHandoffLogTime(requestedAt, timezone),
+    },
+    { key: 'patient', label: t('Patient'), render: ({ patientName }) => patientName || '—' },
+    { key: 'specialist', label: t('Specialist'), render: ({ specialistName }) => specialistName || '—' },
+    { key: 'status', label: t('Status'), render: (request) => <Outcome request={request} /> },
+    {
+      key: 'open',
+      label: t('Actions'),
+      kind: 'actions',
+      render: ({ id }) => (
+        <Button variant="ghost" size="sm" onClick={() => onOpen(id)}>
+          {t('View full history')}
+        </Button>
+      ),
+    },
+  ]
+  return agency ? columns : columns.slice(1)
+}
+
+/** All requests for a specialist that the user may read, with filters and an export. */
+export function HandoffLogsPage(props: HandoffLogsPageProps) {
+  const t = useTranslation()
+  const { agency = false, timezone } = props
+  const [chosen, setChosen] = useState(NO_FILTERS)
+  const [openId, setOpenId] = useState('')
+  const filters = { ...chosen, filters: '1', timezone, locale: navigator.language || 'en-US' }
+  const history = useHandoffHistory({ agency, filters, staleTime: FRESH_MS })
+  const { query, requests, firstPage } = history
+  const columns = useColumns(props, setOpenId)
+  const opened = requests.find(({ id }) => id === openId)
+  const exporting = useAction(
+    async () =>
+      downloadBlob(
+        await (agency ? agencyApi.exportHandoffHistory : exportHandoffHistoryCsv)(filters),
+        'handoff-history.csv',
+      ),
+    { showsErrorInPlace: true },
+  )
+  const exportLabel = agency ? t('Export handoffs') : t('Export CSV')
+  const noMatch = agency
+    ? t('No specialist requests match these filters.')
+    : t('No handoffs match these filters.')
+  return (
+    <div className="mx-auto flex w-full max-w-300 flex-col gap-4">
+      <PageHeader
+        icon={ArrowRightLeft}
+        title={agency ? t('Handoff history') : t('Handoff Logs')}
+        subtitle={
+          agency
+            ? t('Every specialist request across your agency and doctor accounts.')
+            : t('Handoff history from your Clinic Rooms')
+        }
+        actions={
+          <>
+            <Button
+              variant="outline"
+              disabled={query.isFetching || query.isError || exporting.isBusy || requests.length === 0}
+              onClick={() => void exporting.run()}
+            >
+              <Download aria-hidden />
+              {exporting.isBusy ? t('Exporting...') : exportLabel}
+            </Button>
+            <RefreshButton history={history} />
+          </>
+        }
+      />
+      <HandoffLogFilters agency={agency} facets={firstPage?.facets} filters={chosen} onChange={setChosen} />
+      {exporting.error && <Alert>{t('Export could not be completed. Please try again.')}</Alert>}
+      <LoadState
+        history={history}
+        failure={t('Some handoff history could not be loaded. Please try Refresh.')}
+      />
+      {query.isSuccess && requests.length === 0 && (
+        <EmptyState
+          icon={ArrowRightLeft}
+          title={Object.values(chosen).some(Boolean) ? noMatch : t('No specialist requests yet.')}
+        />
+      )}
+      {requests.length > 0 && (
+        <DataTable label={t('Handoff history')} columns={columns} rows={requests} rowKey={({ id }) => id} />
+      )}
+      <LoadOlderButton history={history} />
+      {opened && <FullHistory {...props} request={opened} onClose={() => setOpenId('')} />}
+    </div>
+  )
+}
