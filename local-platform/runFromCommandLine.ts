@@ -29,6 +29,8 @@ export async function runFromCommandLine(
     onMessage: (line) => console.log(line),
   })
   // Handlers and timers catch their own failures. What still slips through must not end everybody's meeting.
+  // Once nobody reads the output, a failure to write it would be reported by writing again, without end.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
   process.on('uncaughtException', (error) => console.error('The platform goes on after a failure:', error))
   const stop = () => void platform.close().finally(() => process.exit(0))
   process.once('SIGINT', stop)
