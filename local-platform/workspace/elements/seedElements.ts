@@ -67,6 +67,15 @@ const STARTERS: readonly Sample[] = [
     'Icebreaker',
     readPoll({ name: 'Icebreaker', question: 'Coffee or tea?', options: ['Coffee', 'Tea'] }),
   ],
+  [
+    'contract',
+    'Guest release',
+    {
+      allow_proposals: true,
+      content:
+        'Guest release\n\n1. The guest agrees to be recorded in this session.\n\n2. The host may publish the recording, whole or in parts.\n\n3. The guest keeps all rights to their own slides and ideas.',
+    },
+  ],
 ]
 
 /** For checks: folders of the demo account, loose elements, a folder that another account shares, and pictures. */

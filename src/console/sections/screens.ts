@@ -38,7 +38,7 @@ const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Sc
   'settings/integrations': screen(() => import('../integrations/page/IntegrationsSection')),
   'monetize/products': screen(() => import('../monetize/products/ProductsSection')),
   'monetize/orders': screen(() => import('../monetize/orders/OrdersSection')),
-  'monetize/signed-contracts': screen(() => import('./ContractsSection')),
+  'monetize/signed-contracts': screen(() => import('@/contracts/earlier/library/ContractsLibraryPage')),
   'monetize/leads': screen(() => import('../monetize/leads/LeadsSection')),
   'studio-assets/event-landing': screen(() => import('../campaigns/EventCampaignsSection')),
   analytics: screen(() => import('../analytics/AnalyticsSection')),

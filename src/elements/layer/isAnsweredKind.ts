@@ -1,4 +1,12 @@
-const ANSWERED_KINDS = ['poll', 'cta', 'product_showcase', 'spin_wheel', 'lead_capture', 'checkout']
+const ANSWERED_KINDS = [
+  'poll',
+  'cta',
+  'product_showcase',
+  'spin_wheel',
+  'lead_capture',
+  'checkout',
+  'contract',
+]
 
 /**
  * Whether attendees do something with an element, so that the Viewer draws it itself, also over a stream. The

@@ -51,8 +51,9 @@ function useAttendeeStage(onOpenChat: () => void): ElementStage {
   }, [attendee, room, participantId, branding, hasSmallTiles, onOpenChat])
 }
 
-/** A checkout is each buyer's own, and in no picture. */
-const isAlsoRecorded = ({ type }: StageElement) => isAnsweredKind(type) && type !== 'checkout'
+/** A checkout is each buyer's own, and in no picture; a contract is drawn for its signer in any case. */
+const isAlsoRecorded = ({ type }: StageElement) =>
+  isAnsweredKind(type) && type !== 'checkout' && type !== 'contract'
 
 /** While a room is recorded its stream shows the cards too. They are then drawn only on request, so never twice. */
 function useTakingPart(active: readonly StageElement[], isOverStream: boolean) {

@@ -9,7 +9,7 @@ export default function ContractsLibraryPage() {
   const t = useTranslation()
   const { data: earlier } = useContractRecords()
   return (
-    <div className="flex flex-col gap-8">
+    <div className="mx-auto flex w-full max-w-300 flex-col gap-8">
       <ContractsPanel inline legacyContracts={earlier} />
       <details className="group/earlier rounded-xl border">
         <summary className="focus-ring flex min-h-12 cursor-pointer list-none items-center gap-2 rounded-xl px-4 text-sm font-semibold">

@@ -1,0 +1,112 @@
+import { act, renderHook } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { mergeElementEdit } from '@/elements/records/common/mergeElementEdit'
+import {
+  canSignStageContract,
+  type ContractElement,
+  type ContractSignature,
+  readContract,
+} from '@/elements/records/contract'
+import { apiClient } from '@/lib/api/apiClient'
+import type { DeliverProposal } from './ContractViewProps'
+import { ContractDesk } from './full-view/ContractDesk'
+import { saveStageContract } from './in-room/saveStageContract'
+import { describeDeliveryError } from './proposal/describeDeliveryError'
+import { useContractProposalDraft } from './proposal/useContractProposalDraft'
+
+const SHARED = { sharedSourceElementId: 'source' }
+const SENT = { ...SHARED, status: 'pending', sent_to_participant_id: 'gus' } as const
+const OF_GUEST: ContractSignature = {
+  party: 'participant',
+  user_name: 'Gus',
+  signature_data: 'Gus',
+  signed_at: '2030-01-01T00:00:00Z',
+}
+
+it.each<[string, Partial<ContractElement>, boolean]>([
+  ['an own draft', {}, true],
+  ['one sent to him', SENT, true],
+  ['one sent to his account', { ...SENT, sent_to_participant_id: 'old', sent_to_user_id: 'u1' }, true],
+  ['one sent to another', { ...SENT, sent_to_participant_id: 'ida' }, false],
+  ['one sent to nobody', { ...SHARED, status: 'pending' }, false],
+  ['one that only the host has signed, unsent', { ...SENT, status: 'signed' }, false],
+  ['one that the server keeps from him', { ...SENT, canSign: false }, false],
+  ['a completed one', { ...SENT, status: 'completed' }, false],
+])('whether a guest may sign %s', (_, contract, expected) =>
+  expect(canSignStageContract(contract, { participantId: 'gus', userId: 'u1' })).toBe(expected),
+)
+
+it("leaves collected signatures as they are through the editor's reading and saving", () => {
+  const stored = { name: 'NDA', signatures: [OF_GUEST], status: 'signed' }
+  const draft = readContract(stored)
+  expect(draft.signatures).toEqual([OF_GUEST])
+  expect(mergeElementEdit(stored, { ...draft, name: 'Other' })).toMatchObject({ ...stored, name: 'Other' })
+})
+
+it("adds a guest's signature that came meanwhile to what the host writes", async () => {
+  const update = vi.spyOn(apiClient.entities.Element, 'update').mockResolvedValue({ data: {} })
+  const room = { emitContractSignature: vi.fn(), emitDemoContractUpdate: vi.fn() }
+  const on = {
+    id: 'c1',
+    latest: readContract({ signatures: [OF_GUEST] }),
+    isStaged: false,
+    room,
+    present: vi.fn(),
+  }
+  expect(await saveStageContract(on, readContract({ content: 'Terms' }))).toBe(true)
+  expect(update.mock.calls[0]?.[1]).toMatchObject({ data: { signatures: [OF_GUEST], status: 'signed' } })
+})
+
+function deskWithSlowSaves() {
+  const saved: ContractElement[] = []
+  const contract = readContract({ ...SHARED, content: 'Start' })
+  const onUpdate = async (record: ContractElement) => void saved.push(await Promise.resolve(record))
+  return { saved, contract, desk: new ContractDesk({ contract, onUpdate }) }
+}
+
+it.each([
+  [
+    ['a', 'b', 'c'],
+    ['a', 'c'],
+  ],
+  [['a', 'b', 'a'], ['a']],
+])('saves of the texts %j only %j', async (texts, expected) => {
+  const { saved, contract, desk } = deskWithSlowSaves()
+  const answers = await Promise.all(texts.map((content) => desk.queueContractSave({ ...contract, content })))
+  expect(answers).toEqual([true, true, true])
+  expect(saved.map(({ content }) => content)).toEqual(expected)
+})
+
+it('stores typed text before a signature, which then names that text', async () => {
+  const { saved, desk } = deskWithSlowSaves()
+  desk.editText('New terms')
+  await desk.signContract('host', { method: 'typed', data: 'Hana' })
+  expect(saved).toMatchObject([{ _termsSave: true }, { signatures: [{ reviewedContent: 'New terms' }] }])
+})
+
+it('repeats a proposal under one request id, also after a reload, until its words change', async () => {
+  const onCounterProposal = vi.fn<DeliverProposal>().mockResolvedValue({ ok: false })
+  const open = () =>
+    renderHook(() => useContractProposalDraft({ contractId: 'c1', onCounterProposal })).result
+  const propose = async (message: string) => {
+    const draft = open()
+    act(() => draft.current.setCounterProposal(message))
+    await act(() => draft.current.submitProposal())
+  }
+  await propose('Lower')
+  await propose(' Lower ')
+  onCounterProposal.mockResolvedValue({ ok: true })
+  await propose('Lower still')
+  const [first, retry, other] = onCounterProposal.mock.calls.map(([{ requestId }]) => requestId)
+  expect([retry === first, other === first]).toEqual([true, false])
+  expect(open().current.counterProposal).toBe('')
+})
+
+it.each([
+  [new Error('Proposals are closed.'), 'Proposals are closed.'],
+  [new Error('E11000 duplicate key'), 'fallback'],
+  ['not_allowed', 'fallback'],
+  [{ status: 503, message: 'Come back later.' }, 'fallback'],
+])('words the failed delivery %#', (error, expected) =>
+  expect(describeDeliveryError(error, 'fallback')).toBe(expected),
+)
