@@ -13,6 +13,7 @@ import type { Live } from './live'
 import type { LiveRoom } from './rooms/liveRoom'
 import { maySend, shareRefusal } from './rooms/rights'
 import { runsRoom } from './rooms/roles'
+import { reviewVoices } from './translation/RoomVoices'
 
 /** Who is behind a media client: a companion and a screen share belong to their person. */
 function personOf(room: LiveRoom, uid: MediaUid) {
@@ -56,7 +57,9 @@ export function setMediaRules(live: Live) {
 }
 
 /** After a change of roles or of the green room: what is no longer allowed ends at once. */
-export function refreshMedia({ platform }: Live, { key, state }: LiveRoom) {
+export function refreshMedia({ platform }: Live, room: LiveRoom) {
+  const { key, state } = room
+  reviewVoices(room)
   const media = mediaNetworkOf(platform)
   media.refresh(key)
   for (const { roomId } of state?.breakouts?.rooms ?? []) media.refresh(`${key}-breakout-${roomId}`)

@@ -23,6 +23,7 @@ export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNe
     room.tell('meeting-state:started-at', { meetingStartedAt, sessionId })
   }
   room.tellOne(place, 'meeting-state:join-saved', { joinAttemptId })
+  room.tellOne(place, 'translation:viewer-ready', { meetingId: room.key })
   room.sendRoster(place)
   sendElements(room, place)
   room.tellOne(place, 'meeting-state:raised-hands-changed', { raisedHands: state.raisedHands })

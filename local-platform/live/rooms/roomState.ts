@@ -13,6 +13,7 @@ import {
 import type { LiveVisit } from '../assistant/visit'
 import type { WaitingRecord } from '../waiting-room/waitingRoom'
 import type { RegistrationSeat } from '../doors/registrationSeats'
+import type { TranslationChoices } from '../translation/translationChoices'
 import type { PlaceRecord } from './place'
 
 export interface Stage extends StageSurface {
@@ -112,6 +113,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   assistant: LiveVisit | null
   /** She joins by herself only once: a host who sent her away does not get her back by reloading. */
   wasAssistantInvited: boolean
+  /** Absent until somebody has chosen something. */
+  translation?: TranslationChoices
   places: PlaceRecord[]
   waiting: WaitingRecord[]
   waitingRevision: number

@@ -17,6 +17,8 @@ export interface CaptionsState {
   health: string
   /** An agent takes down what is said in the room, whoever reads along. */
   isTranscribing: boolean
+  /** Media uids of those whose lines come from live translation; the agent's are left out for them. */
+  translatedUids: readonly string[]
 }
 
 export const captionsOf = studioPart(() =>
@@ -28,6 +30,7 @@ export const captionsOf = studioPart(() =>
     failure: null,
     health: 'off',
     isTranscribing: false,
+    translatedUids: [],
   }),
 )
 

@@ -35,6 +35,7 @@ interface Options {
 interface Sentence {
   readonly key: string
   readonly seq: string
+  readonly speakerUid: string
   readonly timestamp: number
   readonly hasId: boolean
   text: string
@@ -113,6 +114,7 @@ export class CaptionTranslator {
       this.#open.get(key) ??
       this.#ended.get(key) ?? {
         key,
+        speakerUid,
         seq: id || `legacy-${++this.#madeUpIds}`,
         timestamp: Date.now(),
         hasId: id !== '',
@@ -223,6 +225,7 @@ export class CaptionTranslator {
       translationFailed,
       seq: sentence.seq,
       captionKey: sentence.key,
+      speakerUid: sentence.speakerUid,
       timestamp: sentence.timestamp,
       confidence: 1,
       source: 'agora-stt',

@@ -10,6 +10,7 @@ export interface CaptionSegment {
   translationFailed: boolean
   seq?: string
   captionKey?: string
+  speakerUid?: string
   timestamp: number
   confidence: number
   source: string

@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { NO_TRANSLATION_SETTINGS } from '@protocol/room/translation'
 import type { SpeechTranslationState } from '../translation/SpeechTranslationState'
 import { LiveCaptionsPanel, type LiveCaptionsPanelProps } from './LiveCaptionsPanel'
 
@@ -15,7 +16,14 @@ function openPanel(state: Partial<SpeechTranslationState>, props: Partial<LiveCa
   const translation: SpeechTranslationState = {
     availability: { available: true, languages },
     policy: { enabled: true, allowAudio: true, allowCaptions: true, allowedTargets: ['en-US', 'es-ES'] },
-    settings: {},
+    settings: NO_TRANSLATION_SETTINGS,
+    transport: 'native',
+    captions: [],
+    speakerStatus: {},
+    duckedSpeakerIds: [],
+    originalSpeechVolume: 1,
+    isTapping: false,
+    setListening: vi.fn(),
     busy: false,
     error: null,
     status: null,
@@ -58,9 +66,9 @@ it('offers the allowed languages, and tells translation of a pick only once capt
 it('keeps the rest of a choice when one thing of it changes', () => {
   const settings = {
     language: 'en-US',
-    listening: { targetLang: 'en-US', audio: true },
-    speaking: { voice: 'male' },
-  }
+    listening: { targetLang: 'en-US', audio: true, captions: true },
+    speaking: { consented: true, spokenLang: 'en-US', voice: 'male' },
+  } as const
   const { setMyChoice } = openPanel({ settings }, { captionsEnabled: true })
   flip('Turn translated voice off')
   fireEvent.click(screen.getByRole('button', { name: 'Turn translation off for me' }))

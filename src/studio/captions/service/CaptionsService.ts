@@ -4,6 +4,7 @@ import { service } from '../../places/service'
 import type { Studio } from '../../state/Studio'
 import { watchAll } from '../../state/watch'
 import { captionDraftsOf, captionsOf } from '../captionsOf'
+import { followSpeechTranslation } from '../translation/followSpeechTranslation'
 import { CaptionHealth } from './CaptionHealth'
 import { requestedChannelOf } from './requestedChannel'
 import { storeSentence } from './storeSentence'
@@ -61,4 +62,7 @@ function followCaptions(studio: Studio, signal: AbortSignal): void {
   )
 }
 
-export default service(followCaptions)
+export default service((studio, signal) => {
+  followCaptions(studio, signal)
+  followSpeechTranslation(studio, signal)
+})

@@ -29,14 +29,17 @@ async function ensureAgent(studio: Studio, channel: string, signal: AbortSignal)
 /** Turns what the agent hears into this person's caption lines, until the signal aborts. */
 function runCaptions(studio: Studio, signal: AbortSignal): void {
   const captions = captionsOf(studio)
+  const isTranslated = (speakerUid = '') => captions.get().translatedUids.includes(speakerUid)
   const translator = new CaptionTranslator({
     captionLanguage: captionLanguage.get(),
-    onCaption: (line) =>
-      captions.patch({ failure: null, lines: mergeCaptionLine(captions.get().lines, line) }),
+    onCaption: (line) => {
+      if (!isTranslated(line.speakerUid))
+        captions.patch({ failure: null, lines: mergeCaptionLine(captions.get().lines, line) })
+    },
   })
-  const stopHearing = captionDraftsOf(studio).subscribe((draft) =>
-    translator.pushSegment({ ...draft, source: draft.sourceUid }),
-  )
+  const stopHearing = captionDraftsOf(studio).subscribe((draft) => {
+    if (!isTranslated(draft.speakerUid)) translator.pushSegment({ ...draft, source: draft.sourceUid })
+  })
   signal.addEventListener('abort', () => {
     stopHearing()
     translator.stop()

@@ -1,13 +1,13 @@
+import type {
+  TranslationAvailability,
+  TranslationListening,
+  TranslationPolicy,
+  TranslationReply,
+  TranslationSettings,
+  TranslationSpeakerState,
+} from '@protocol/room/translation'
 import { createLive } from '@/lib/live/Live'
 import { studioPart } from '../../state/studioPart'
-
-/** The host's rules for the room. No `allowedTargets` allows every language. */
-export interface TranslationPolicy {
-  enabled: boolean
-  allowAudio: boolean
-  allowCaptions: boolean
-  allowedTargets?: readonly string[]
-}
 
 /** What one person wants of live translation; no language switches it off for them. */
 export interface TranslationChoice {
@@ -17,28 +17,53 @@ export interface TranslationChoice {
   audio?: boolean
 }
 
-/** What screens read about live speech translation. Its operations never throw: a failure becomes `error`. */
-export interface SpeechTranslationState {
-  availability: {
-    available: boolean
-    targets?: readonly string[]
-    languages?: readonly { code: string; label: string }[]
-  }
-  policy: TranslationPolicy
-  settings: {
-    language?: string | null
-    listening?: { targetLang: string | null; audio: boolean }
-    speaking?: { voice?: string | null }
-  }
-  speakingReadiness?: 'ready' | 'starting' | null
-  voicePaused?: boolean
-  busy: boolean
-  error: string | null
-  status: 'degraded' | null
-  setMyChoice: (choice: TranslationChoice) => unknown
-  setHostPolicy: (policy: Partial<TranslationPolicy>) => unknown
-  resumeVoice?: () => void
+export interface TranslatedCaption {
+  /** The speaker's id, a colon and the sequence. */
+  id: string
+  speakerId: string
+  text: string
+  targetLang: string
+  /** When it arrived here. */
+  at: number
 }
 
-/** Set by the client of speech translation; null in a room without one. */
+/** What screens read about live speech translation. Its operations never throw: a failure becomes `error`. */
+export interface SpeechTranslationState {
+  transport: 'native' | 'legacy'
+  availability: TranslationAvailability
+  policy: TranslationPolicy
+  settings: TranslationSettings
+  /** The last fifty, oldest first. */
+  captions: readonly TranslatedCaption[]
+  speakerStatus: Readonly<Record<string, TranslationSpeakerState>>
+  status: 'degraded' | null
+  /** Participant ids and media uids of those whose own voice plays at `originalSpeechVolume`. */
+  duckedSpeakerIds: readonly string[]
+  originalSpeechVolume: number
+  error: string | null
+  busy: boolean
+  /** The microphone is being sent up the room socket. */
+  isTapping: boolean
+  setHostPolicy: (policy: Partial<TranslationPolicy>) => Promise<TranslationReply>
+  setMyChoice: (choice: TranslationChoice) => Promise<TranslationReply>
+  setListening: (listening: TranslationListening) => Promise<TranslationReply>
+
+  // Of the native transport.
+  captionStatus?: 'recovering' | 'live' | 'waiting' | null
+  speakingReadiness?: 'ready' | 'starting' | null
+  /** Media uids of the speakers whose captions come translated. */
+  translatedSourceUids?: readonly string[]
+  /** The last time that a translated voice came back through its speaker's microphone. */
+  roomEcho?: { at: number; paused: boolean } | null
+  voicePaused?: boolean
+  resumeVoice?: () => void
+
+  // Of the legacy transport.
+  /** From 0, only the speaker, to 1, only the translation. */
+  balance?: number
+  setBalance?: (balance: number) => void
+  setSpeakerConsent?: (consented: boolean, spokenLang: string | null) => Promise<TranslationReply>
+}
+
+/** Null while the room has named no transport. */
 export const speechTranslationOf = studioPart(() => createLive<SpeechTranslationState | null>(null))

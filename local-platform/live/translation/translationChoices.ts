@@ -1,0 +1,57 @@
+import {
+  allowsTarget,
+  NO_TRANSLATION_POLICY,
+  NO_TRANSLATION_SETTINGS,
+  type TranslationPolicy,
+  type TranslationSettings,
+  type TranslationTransport,
+} from '@protocol/room/translation'
+import type { Platform } from '../../platform'
+import { breakoutOf } from '../breakouts/breakoutPlaces'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import { maySend } from '../rooms/rights'
+import type { RoomState } from '../rooms/roomState'
+import { isHeardByAll } from '../speech/speech'
+
+/** What a session keeps of translation: the host's policy, and each person's choice by participant id. */
+export interface TranslationChoices {
+  policy: TranslationPolicy
+  settings: Record<string, TranslationSettings>
+}
+
+export const policyOf = (state: RoomState) => state.translation?.policy ?? NO_TRANSLATION_POLICY
+
+export const choicesOf = (state: RoomState): TranslationChoices =>
+  (state.translation ??= { policy: NO_TRANSLATION_POLICY, settings: {} })
+
+export const settingsOf = (state: RoomState, { person }: Place) =>
+  state.translation?.settings[person.participantId] ?? NO_TRANSLATION_SETTINGS
+
+/** Native, unless a test has thrown the switch "translation.legacy". */
+export const transportOf = ({ faults }: Platform): TranslationTransport =>
+  faults.switched('translation.legacy') ? 'legacy-socket' : 'native-agora'
+
+/** Somebody for whom a speaker is translated, and what they may get of it. */
+export interface Listener {
+  place: Place
+  language: string
+  audio: boolean
+  captions: boolean
+}
+
+/** For whom this person is translated now: for nobody without consent, backstage or in a breakout room. */
+export function listenersOf(room: LiveRoom, state: RoomState, speaker: Place): Listener[] {
+  const policy = policyOf(state)
+  const { consented, spokenLang } = settingsOf(state, speaker).speaking
+  const isHeard = isHeardByAll(state, speaker) && maySend(state, speaker.person.participantId)
+  if (!policy.enabled || !consented || !isHeard) return []
+  return [...room.places.values()].flatMap((place) => {
+    const { targetLang: language, ...wants } = settingsOf(state, place).listening
+    if (place === speaker || !language || language === spokenLang) return []
+    const audio = wants.audio && policy.allowAudio
+    const captions = wants.captions && policy.allowCaptions
+    const isServed = (audio || captions) && allowsTarget(policy, language) && !breakoutOf(state, place)
+    return isServed ? [{ place, language, audio, captions }] : []
+  })
+}

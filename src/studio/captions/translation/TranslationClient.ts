@@ -1,0 +1,57 @@
+import type { TranslationCaptionNotice } from '@protocol/room/translation'
+import type { Live } from '@/lib/live/Live'
+import type { RecordingAudioPublicationState } from '@/realtime/engine/session/RealtimeSession'
+import type { MediaClient } from '@/realtime/media/MediaClient'
+import type { SpeechTranslationState, TranslatedCaption } from './SpeechTranslationState'
+
+export const KEPT_CAPTIONS = 50
+/** The translation at full volume, the speaker at a fifth of it. */
+export const DEFAULT_BALANCE = 0.9
+
+/** What the page tells the client of either transport. */
+export interface TranslationInputs {
+  rtcClient: MediaClient | null
+  getLocalAudioState: () => RecordingAudioPublicationState
+  isMuted: boolean
+  playbackMuted: boolean
+  /** Translated voices must stay silent for now. */
+  holdAudio: boolean
+}
+
+/** The client of one transport, for as long as its link lasts. */
+export interface TranslationClient extends Live<SpeechTranslationState> {
+  /** The room has named its transport once more. */
+  refresh?: () => void
+}
+
+/** Both play in full at the middle of the balance; towards an end the other one fades. */
+export function volumesOf(balance: number) {
+  const factorOf = (share: number) => Math.round(Math.max(0, Math.min(1, share * 2)) * 100) / 100
+  return { translated: factorOf(balance), original: factorOf(1 - balance) }
+}
+
+export const captionOf = ({
+  speakerId,
+  sequence,
+  text,
+  targetLang,
+}: TranslationCaptionNotice): TranslatedCaption => ({
+  id: `${speakerId}:${sequence}`,
+  speakerId,
+  text,
+  targetLang,
+  at: Date.now(),
+})
+
+/** Repeats some work until the signal aborts. */
+export function repeat(everyMs: number, work: () => void, signal: AbortSignal): void {
+  if (signal.aborted) return
+  const timer = setInterval(work, everyMs)
+  signal.addEventListener('abort', () => clearInterval(timer))
+}
+
+/** The record without these keys. */
+export const without = <Value>(
+  record: Readonly<Record<string, Value>>,
+  ...keys: string[]
+): Record<string, Value> => Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)))
