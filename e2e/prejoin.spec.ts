@@ -90,7 +90,7 @@ test('a background reaches the other side without a glimpse of the room, and cha
   await gus.presses('Background and touch-up')
   await gus.presses('Violet backdrop')
   await expect.poll(() => lookAt(gus.field('Your camera preview')), PATIENT).toBe('violet')
-  await gus.page.getByRole('switch', { name: 'Touch-up' }).click()
+  await gus.page.getByRole('switch', { name: 'Touch up my appearance' }).click()
   await expect(gus.text('Applying…')).toBeHidden(PATIENT)
   await expect.poll(() => lookAt(gus.field('Your camera preview'), SHOULDERS), PATIENT).toBe('the camera')
   await gus.page.keyboard.press('Escape')

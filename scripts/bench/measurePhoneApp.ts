@@ -2,6 +2,7 @@ import { gzipSync } from 'node:zlib'
 import { chromium, type Browser } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { runInPhoneApp } from '../../e2e/support/phoneApp'
+import { PASSWORD, signIn } from './measureConsole'
 import { withPlatform } from './withPlatform'
 
 /** Words that stand only in the phone app's code. */
@@ -13,8 +14,9 @@ async function weighPhoneCode(browser: Browser, origin: string, isPhoneApp: bool
   const scripts = new Set<string>()
   page.on('request', (request) => request.url().endsWith('.js') && scripts.add(request.url()))
   if (isPhoneApp) await runInPhoneApp(page)
+  await signIn(page, origin)
   await page.goto(`${origin}/demo`)
-  await page.getByLabel('Your name').fill('Gus')
+  await page.getByLabel('Your name').fill('Hana')
   await page.getByRole('button', { name: 'Join', exact: true }).click()
   await page.locator('[data-studio-inside]').waitFor()
   await page.close()
@@ -36,4 +38,5 @@ async function measure(origin: string): Promise<string> {
 }
 
 /** Says who loads the code of the phone's own engine. */
-export const measurePhoneApp = (): Promise<string> => withPlatform({}, measure)
+export const measurePhoneApp = (): Promise<string> =>
+  withPlatform({ hasDevPages: true, demoHost: { password: PASSWORD } }, measure)

@@ -14,9 +14,9 @@ export function TouchUpControl() {
       <div className="flex items-center justify-between gap-4">
         <div>
           <label htmlFor={id} className="text-sm font-semibold">
-            {t('Touch-up')}
+            {t('Touch up my appearance')}
           </label>
-          <p className="text-xs text-muted-foreground">{t('Softens and brightens your picture.')}</p>
+          <p className="text-xs text-muted-foreground">{t('Softens skin and brightens your face.')}</p>
         </div>
         <Switch id={id} checked={on} onCheckedChange={(isOn) => updateCameraTouchUp({ on: isOn })} />
       </div>

@@ -6,6 +6,7 @@ import {
   getElementAspectRatio,
   getTrackDimensions,
   getVideoElementDimensions,
+  toMediaStreamTrack,
 } from './trackTools'
 import { useSourceAspectCommit } from './useSourceAspectCommit'
 
@@ -85,7 +86,10 @@ export function useVideoSurfaceFit(options: VideoSurfaceOptions = {}) {
   useEffect(() => {
     if (!track) return undefined
     const watch = new AbortController()
-    measureWithLayout(() => commitSourceAspect(getTrackDimensions(track).aspectRatio), watch.signal)
+    const measure = () => commitSourceAspect(getTrackDimensions(track).aspectRatio)
+    measureWithLayout(measure, watch.signal)
+    // A video that the phone app draws has no element, and its track tells of a new size.
+    if ('isNativeVideo' in track) toMediaStreamTrack(track)?.addEventListener('resize', measure, watch)
     return () => watch.abort()
   }, [track, commitSourceAspect])
 

@@ -142,7 +142,8 @@ export function AudioTab({ microphone, picker }: { microphone: MicrophoneFacts; 
           </SettingsRow>
         )}
         {!listeningOnly && <MicrophoneMonitor microphone={microphone} deviceId={microphoneId} />}
-        <InputVolumeRow />
+        {/* The phone app's own engine sets its microphone's level by itself. */}
+        {!microphone.getNativeLevel && <InputVolumeRow />}
       </SettingsSection>
       <SettingsSection icon={Volume2} title={t('Speaker')}>
         {!hasRoutes && (

@@ -106,8 +106,7 @@ function hearPictures({ users, camera, statistics }: NativeRtcClient, hear: Hear
   })
   hear('videoSize', ({ uid, width, height }) => {
     if (!(width > 0 && height > 0)) return
-    const handle = handleOf(uid)
-    if (handle) handle.frameSize = { width, height }
+    handleOf(uid)?.noteSize({ width, height })
     users.get(uid)?.video.confirmPicture()
   })
   hear('localVideoStats', (stats) => (statistics.localVideo = stats))

@@ -77,8 +77,14 @@ export class NativeVideoTrack implements RemoteVideoTrack {
     this.#stub.stop()
   }
 
-  noteFrame({ width, height }: FrameSize) {
+  /** Surfaces have no video element to measure, and hear of a new size from the track. */
+  noteSize({ width, height }: FrameSize) {
     this.frameSize = { width, height }
+    this.#stub.dispatchEvent(new Event('resize'))
+  }
+
+  noteFrame(size: FrameSize) {
+    this.noteSize(size)
     this.hasFrame = true
     this.#listeners.tell('first-frame-decoded')
   }
