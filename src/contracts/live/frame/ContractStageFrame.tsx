@@ -9,7 +9,7 @@ import { cn } from '@/lib/look/classNames'
 import { ViewControls, type ViewControlsProps } from './ViewControls'
 
 const FRAME_CLASSES = [
-  '@container pointer-events-auto absolute inset-0 flex flex-col overflow-hidden rounded-[inherit]',
+  '@container pointer-events-auto absolute inset-0 flex flex-col overflow-hidden rounded-2xl',
   'bg-card text-sm text-card-foreground motion-safe:animate-rise',
 ].join(' ')
 
@@ -105,7 +105,7 @@ export function ContractStageFrame({ ref, ...props }: ContractStageFrameProps) {
     <section ref={ref} aria-label={t('Live contract')} className={FRAME_CLASSES}>
       <header className="flex flex-wrap items-center gap-x-4 gap-y-2 border-b px-4 py-2.5 @max-[640px]:px-3">
         <Heading {...props} />
-        <div className="flex flex-wrap items-center gap-2 empty:hidden @max-[640px]:w-full">
+        <div className="flex flex-wrap items-center gap-2 empty:hidden @max-[640px]:w-full @max-[640px]:*:grow">
           <ViewControls {...props} />
           <SignersButton {...props} />
           {onStop && (

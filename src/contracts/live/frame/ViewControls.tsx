@@ -15,7 +15,7 @@ export interface ViewControlsProps {
 }
 
 const GROUP_CLASSES =
-  'flex min-h-8 items-center rounded-lg bg-secondary text-xs whitespace-nowrap tabular-nums'
+  'flex min-h-8 items-center justify-around rounded-lg bg-secondary text-xs whitespace-nowrap tabular-nums pointer-coarse:min-h-11'
 
 interface StepProps {
   icon: LucideIcon

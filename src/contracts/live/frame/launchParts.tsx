@@ -1,8 +1,7 @@
 /** How a whole launch is shown to those who run the room. */
 import type { ContractCopyRecipient, ContractTeamCopy } from '@protocol/contracts/records'
-import { FIELD_CLASSES } from '@/components/ui/fieldClasses'
 import { type Translate, useTranslation } from '@/lib/language/translate'
-import { cn } from '@/lib/look/classNames'
+import { NativeSelect } from '../../controls/NativeSelect'
 import { participantOf } from '../launchCopies'
 import { ContractStageSignerRow, FrameBanner, SignerGroup } from './frameParts'
 
@@ -88,8 +87,8 @@ export function CopySelector(props: {
   return (
     <label className="flex items-center gap-2 text-xs whitespace-nowrap text-muted-foreground">
       <span className="@max-4xl:sr-only">{t('Showing the copy for')}</span>
-      <select
-        className={cn(FIELD_CLASSES, 'h-9 w-40 grow truncate px-2.5 text-foreground')}
+      <NativeSelect
+        className="w-40 grow text-foreground"
         value={props.copyId ?? ''}
         onChange={(event) => props.onSelect(event.target.value)}
       >
@@ -98,7 +97,7 @@ export function CopySelector(props: {
             {t("{name}'s copy", { name: participantOf(copy)?.name })}
           </option>
         ))}
-      </select>
+      </NativeSelect>
     </label>
   )
 }

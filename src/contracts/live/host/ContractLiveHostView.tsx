@@ -73,7 +73,7 @@ function HostActions({
       <CopySelector copies={rows ?? []} copyId={selectedId} onSelect={desk.select} />
       {children}
       {onOpenLibrary && (
-        <Button variant="outline" title={t('Contracts library')} onClick={onOpenLibrary}>
+        <Button variant="outline" className="grow-0!" title={t('Contracts library')} onClick={onOpenLibrary}>
           <Library aria-hidden />
           <span className="@max-6xl:sr-only">{t('Contracts library')}</span>
         </Button>

@@ -91,7 +91,7 @@ function LaunchCard({ template, error, isLaunching, onClose, onLaunch, children 
     <section
       aria-label={t('Live contract signers')}
       aria-busy={isLaunching}
-      className="mx-auto grid w-full max-w-xl grid-cols-1 gap-5 py-2 text-sm"
+      className="hv-live-launch mx-auto grid w-full max-w-xl grid-cols-1 gap-5 py-2 text-sm"
     >
       <header className="flex items-center gap-4">
         <span

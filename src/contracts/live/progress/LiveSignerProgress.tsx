@@ -85,9 +85,10 @@ function ProgressPanel({ copyIds, adapters, liveSession: { roomId, sessionId } }
             total: copyIds.length,
           })}
           {proposals.length > 0 && (
-            <span className="text-warning">
-              {' '}
-              · {t('{count} changes requested', { count: proposals.length })}
+            <span className="block text-xs text-warning">
+              {proposals.length === 1
+                ? t('1 change requested')
+                : t('{count} changes requested', { count: proposals.length })}
             </span>
           )}
         </span>
