@@ -81,6 +81,7 @@ export interface BuildSettings {
   readonly SUPPORT_PORTAL_URL?: string
   readonly SUPPORT_EMAIL?: string
   readonly HELP_CENTER_BASE_URL?: string
+  readonly VIDEO_TUTORIALS_URL?: string
   readonly PRIVACY_POLICY_URL?: string
   readonly TERMS_OF_SERVICE_URL?: string
   readonly IOS_APP_STORE_URL?: string

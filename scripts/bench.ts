@@ -13,6 +13,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   timer: async () => (await import('./bench/measureTimer')).measureTimer(),
   press: async () => (await import('./bench/measurePress')).measurePress(),
   cards: async () => (await import('./bench/measureLiveCards')).measureLiveCards(),
+  partners: async () => (await import('./bench/measurePartnerPages')).measurePartnerPages(),
   console: async () => (await import('./bench/measureConsole')).measureConsole(),
   settings: async () => (await import('./bench/measureSettings')).measureSettings(),
   prejoin: async () => (await import('./bench/measurePrejoin')).measurePrejoin(),

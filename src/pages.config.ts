@@ -29,7 +29,7 @@ export const PAGES = {
   Dashboard: ConsolePage,
   AdminAffiliates: comingPage('AdminAffiliates'),
   AffiliateDashboard: lazyPage(() => import('@/console/referrals/AffiliateDashboard'), { pageEntry: true }),
-  CoHostDashboard: comingPage('CoHostDashboard'),
+  CoHostDashboard: lazyPage(() => import('@/console/cohost/CoHostDashboard'), { pageEntry: true }),
   ConversionTracking: lazyPage(() => import('@/console/referrals/ConversionTracking'), { pageEntry: true }),
   EventLanding: lazyPage(() => import('@/public/event-landing/EventLandingPage'), { pageEntry: true }),
   ExitPage: lazyPage(() => import('@/attendee/exit/ExitPage'), { pageEntry: true }),
@@ -70,9 +70,9 @@ export const PAGE_REGISTRY = { Pages: PAGES, mainPage: MAIN_PAGE } as const
 
 /** The pages that the route table gives an address of their own. */
 export const OTHER_PAGES = {
-  Agency: comingPage('Agency'),
+  Agency: lazyPage(() => import('@/console/agency/AgencyPage'), { pageEntry: true }),
   /** On an agency's own site the account is given; elsewhere it stands in the address. */
-  AgencySalesPage: comingPage<{ accountId?: string }>('AgencySalesPage'),
+  AgencySalesPage: lazyPage(() => import('@/console/agency/AgencySalesPage'), { pageEntry: true }),
   AccountView: lazyPage(() => import('@/platform-admin/account-view/AccountView'), { pageEntry: true }),
   BrandKitEditor: lazyPage(() => import('@/dashboard/brand-kits/editor/BrandKitEditor'), { pageEntry: true }),
   AdminRecording: lazyPage(() => import('@/recordings/detail/AdminRecording'), { pageEntry: true }),

@@ -9,9 +9,9 @@ const ROOM_COUNT = 500
 const SETTLE_MS = 500
 const AT_REST_MS = 4_000
 
-export async function signIn(page: Page, origin: string): Promise<string> {
+export async function signIn(page: Page, origin: string, email = 'host@example.com'): Promise<string> {
   const answer = await page.request.post(`${origin}/api/auth/login`, {
-    data: { email: 'host@example.com', password: PASSWORD },
+    data: { email, password: PASSWORD },
   })
   const { token } = (await answer.json()) as { token: string }
   await page.addInitScript((value) => localStorage.setItem('halvo.session.token', value), token)

@@ -17,7 +17,7 @@ const SWITCHES = [
   '--disable-sync',
   '--no-first-run',
   // An agency's own domain, served by whichever platform the address names the port of.
-  '--host-resolver-rules=MAP brand.example.com 127.0.0.1',
+  '--host-resolver-rules=MAP brand.example.com 127.0.0.1, MAP portal.example.com 127.0.0.1',
   '--use-fake-device-for-media-stream',
   '--use-fake-ui-for-media-stream',
   '--autoplay-policy=no-user-gesture-required',

@@ -34,7 +34,7 @@ export function showCommunications(platform: Platform, agency: StoredAgency): Ag
   }
 }
 
-function needText(body: Fields, name: keyof typeof MESSAGE_LENGTHS): string {
+function readPart(body: Fields, name: keyof typeof MESSAGE_LENGTHS): string {
   const value = body.text(name).trim()
   if (value && value.length <= MESSAGE_LENGTHS[name]) return value
   throw badRequest(`The ${name} must have between 1 and ${MESSAGE_LENGTHS[name]} characters.`)
@@ -43,7 +43,7 @@ function needText(body: Fields, name: keyof typeof MESSAGE_LENGTHS): string {
 /** One mail for each member of a segment, under the agency's name. */
 export function sendCommunication(platform: Platform, visit: PortalVisit, body: Fields): void {
   const { agency } = visit
-  const [subject, message] = [needText(body, 'subject'), needText(body, 'body')]
+  const [subject, message] = [readPart(body, 'subject'), readPart(body, 'body')]
   const { members } = readHoldings(platform, agency)
   const audience = audiencesOf(members).find(({ key }) => key === body.text('audience'))
   if (!audience?.recipientCount) throw badRequest(text('Nobody would get this message.'))

@@ -82,19 +82,17 @@ function adoptClinic({ records }: Platform, { ownerId }: StoredAgency) {
   const clinic = records.of(USERS).find({ email: 'klara@example.com' })
   if (!clinic) return
   const { id: userId, name, email } = records.of(USERS).update(clinic.id, { clientId: ownerId })
-  records
-    .of(CLIENT_MEMBERS)
-    .create({
-      ownerId,
-      userId,
-      name,
-      email,
-      phone: '',
-      notes: '',
-      status: 'active',
-      roomName: '',
-      invitedAt: null,
-    })
+  records.of(CLIENT_MEMBERS).create({
+    ownerId,
+    userId,
+    name,
+    email,
+    phone: '',
+    notes: '',
+    status: 'active',
+    roomName: '',
+    invitedAt: null,
+  })
 }
 
 /** An agency with a live domain and members of every kind, a clinic among them. */

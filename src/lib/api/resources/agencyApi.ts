@@ -29,8 +29,8 @@ const read =
 
 const send =
   (method: 'POST' | 'PATCH', path: string) =>
-  <Answer = AnyRecord>(data: object = {}): Promise<Answer> =>
-    agencyRequest<Answer>(path, { method, body: data })
+  <Answer = AnyRecord>(data: object = {}, headers?: JsonRequest['headers']): Promise<Answer> =>
+    agencyRequest<Answer>(path, { method, body: data, headers })
 
 /** A request that takes no data of the caller's. */
 const start =

@@ -1,0 +1,137 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+
+let platform: TestPlatform
+async function as(email?: string) {
+  const token = await platform.signIn(email)
+  return (method: string, path: string, body?: unknown, headers?: Record<string, string>) =>
+    platform.call(method, `/api${path}`, { token, body, headers })
+}
+let alma: Awaited<ReturnType<typeof as>>
+let rival: typeof alma
+
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  const body = [{ switch: 'billing.paid', email: 'other@example.com', tier: 'Whitelabel', cents: 23_000 }]
+  await platform.call('POST', '/local/faults', { body })
+  alma = await as('alma@example.com')
+  rival = await as('other@example.com')
+}, 30_000)
+afterAll(() => platform.stop())
+
+const read = async (who: typeof alma, name: string) => (await who('GET', `/agency/${name}`)).body.data
+const memberNamed = async (name: string) =>
+  (await read(alma, 'members')).members.find((member: { name: string }) => member.name.startsWith(name))
+const brandAt = async (host: string) =>
+  (await platform.call('GET', `/api/users/whitelabel/resolve?hostname=${host}`)).body.data
+
+it('shows an agency its own members, rooms and tickets, and nobody else any', async () => {
+  for (const email of ['host@example.com', 'maya@northlight.example.com'])
+    expect((await (await as(email))('GET', '/agency/overview')).status).toBe(403)
+  expect((await read(alma, 'overview')).counts).toMatchObject({
+    suspendedMembers: 1,
+    storageFlagged: 1,
+    roomsFlagged: 1,
+  })
+  expect((await read(alma, 'usage')).summary).toMatchObject({ recordingCount: 7, storagePercent: 47 })
+  expect((await read(rival, 'members')).members).toMatchObject([{ isOwner: true }])
+  expect((await read(rival, 'activity-log')).counts).toMatchObject({ total: 1, billing: 1 })
+  expect((await read(alma, 'support')).tickets).toMatchObject([{ requesterName: 'Maya Lindqvist' }])
+  expect(JSON.stringify(await read(rival, 'support'))).not.toContain('Maya')
+})
+
+it('suspends a member at once, but no stranger’s, not the owner, and lifts no pause of the staff', async () => {
+  const yuki = await as('yuki@northlight.example.com')
+  const change = async (who: typeof alma, name: string, status: string) =>
+    (await who('PATCH', `/agency/members/${(await memberNamed(name)).id}`, { status })).status
+  expect(await change(rival, 'Yuki', 'suspended')).toBe(404)
+  expect(await change(alma, 'Alma', 'suspended')).toBe(404)
+  expect(await change(alma, 'Priya', 'active')).toBe(409)
+  expect(await change(alma, 'Yuki', 'suspended')).toBe(200)
+  expect((await yuki('GET', '/auth/profile')).status).toBe(401)
+})
+
+it('gives a domain its brand only once it is proved, and never one that another agency holds', async () => {
+  const verify = async (subdomainPrefix: string, domain: string) => {
+    const { body } = await rival('PATCH', '/agency/settings', { subdomainPrefix, domain })
+    expect(body.data.agency).toMatchObject({ domainVerified: false, sslActive: false })
+    expect((await rival('POST', '/agency/settings/generate-ssl', {})).status).toBe(409)
+    return (await rival('POST', '/agency/settings/verify-dns', {})).status
+  }
+  expect(await verify('brand', 'example.com')).toBe(409)
+  expect(await brandAt('brand.example.com')).toMatchObject({ appName: 'Northlight Live' })
+  expect(await verify('Rival', 'example.com')).toBe(200)
+  await rival('PATCH', '/agency/settings', { companyName: 'Rival', colors: { primary: 'F00' } })
+  expect(await brandAt('rival.example.com')).toMatchObject({
+    appName: 'Rival',
+    colors: { primary: '#ff0000' },
+  })
+  expect(await verify('', 'notexample.com')).toBe(409)
+  expect([await brandAt('rival.example.com'), await brandAt('notexample.com')]).toEqual([null, null])
+})
+
+it.each([
+  [{ colors: { accent: 'red;}' } }, 'accent'],
+  [{ logoUrl: 'javascript:alert(1)' }, 'logoUrl'],
+  [{ domain: 'example.com/path' }, 'domain'],
+  [{ telehealthHandoff: { senderName: 'A\r\nBcc: x' } }, 'senderName'],
+])('stores nothing of a request that holds %j', async (wrong, field) => {
+  const { status, body } = await alma('PATCH', '/agency/settings', { companyName: 'Changed', ...wrong })
+  expect([status, body.field]).toEqual([400, field])
+  expect((await read(alma, 'overview')).agency.name).toBe('Northlight Live')
+})
+
+it('hands its hand-off address to its clinics', async () => {
+  await alma('PATCH', '/agency/settings', { telehealthHandoff: { defaultEmail: 'Desk@example.com' } })
+  const { body } = await (await as('klara@example.com'))('GET', '/telehealth/handoff-email')
+  expect(body.settings).toMatchObject({ email: 'desk@example.com', locked: true })
+})
+
+it('sends a repeated message once', async () => {
+  const message = { audience: 'all', subject: 'Once', body: 'Hello' }
+  const send = () => alma('POST', '/agency/communications', message, { 'Idempotency-Key': 'one press' })
+  await send()
+  await send()
+  expect((await read(alma, 'communications')).messages).toMatchObject([
+    { subject: 'Once', recipientCount: 6 },
+  ])
+})
+
+it.each([',', ';', '\t'])('judges each row of a file whose cells are parted by %j', async (delimiter) => {
+  const csvText =
+    '\uFEFFEMAIL|Last Name|First Name\nana@example.com||"Ana, Jr."\nANA@example.com||\nhost@example.com||\n|Nobody|'
+  const { body } = await alma('POST', '/agency/bulk-onboard/preview', {
+    csvText: csvText.replaceAll('|', delimiter),
+  })
+  expect(body.data.rows).toMatchObject([
+    { rowNumber: 2, status: 'valid', normalized: { firstName: 'Ana, Jr.', lastName: '' } },
+    { status: 'skipped' },
+    { status: 'skipped' },
+    { status: 'invalid', normalized: { lastName: 'Nobody' } },
+  ])
+})
+
+it('judges again at the commit, so that no account is taken over or made twice', async () => {
+  const rows = [{ email: 'new@example.com' }, { email: 'host@example.com', status: 'valid' }]
+  const commit = async () => (await rival('POST', '/agency/bulk-onboard/commit', { rows })).body.data.summary
+  expect(await commit()).toMatchObject({ createdRows: 1, skippedRows: 1 })
+  expect(await commit()).toMatchObject({ createdRows: 0, skippedRows: 2 })
+})
+
+it('shows a co-host their own link only, and only while they are one', async () => {
+  const host = await as()
+  const room = (await host('GET', '/rooms')).body.data.find(
+    ({ roomId }: { roomId: string }) => roomId === 'demo',
+  )
+  for (const email of ['alma@example.com', 'alma@example.com', 'other@example.com'])
+    await host('POST', `/rooms/${room.id}/cohost-invites`, { email })
+  const linksOf = async (who: typeof alma) =>
+    (await who('GET', '/rooms/cohost-attribution/demo')).body.data?.links
+  expect(await linksOf(alma)).toHaveLength(1)
+  expect(await linksOf(host)).toEqual(
+    expect.arrayContaining([...(await linksOf(alma)), ...(await linksOf(rival))]),
+  )
+  const targetUserId = (await read(alma, 'me')).user.id
+  await host('POST', '/meeting/update-cohost', { meetingId: room.id, targetUserId, action: 'demote' })
+  expect(await linksOf(alma)).toBeUndefined()
+})

@@ -1,0 +1,79 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import Agency from './AgencyPage'
+
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
+afterEach(cleanup)
+
+const OVERVIEW = {
+  agency: { name: 'Northlight', supportEmail: 'help@example.com' },
+  members: [{ id: 'm1', status: 'active' }],
+}
+const PATIENT = { timeout: 10_000 }
+
+function open(tab: string, routes: Parameters<typeof fakeApi>[0]) {
+  const sent = fakeApi({
+    'GET /agency/me': { data: OVERVIEW },
+    'GET /agency/overview': { data: OVERVIEW },
+    ...routes,
+  })
+  const cache = new QueryClient()
+  render(
+    <QueryClientProvider client={cache}>
+      <MemoryRouter initialEntries={[`/agency?tab=${tab}`]}>
+        <Agency />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  return { sent, refresh: () => act(() => cache.invalidateQueries()) }
+}
+const field = (label: string) => screen.findByLabelText<HTMLInputElement>(label, {}, PATIENT)
+const type = async (label: string, value: string) =>
+  fireEvent.change(await field(label), { target: { value } })
+const press = (name: string) => fireEvent.click(screen.getByText(name))
+
+it('saves one group of settings, keeps what was typed in the others, and says a fault at its field', async () => {
+  const { refresh } = open('settings', {
+    'PATCH /agency/settings': { data: { agency: { ...OVERVIEW.agency, name: 'Aurora' } } },
+  })
+  await type('Sender name', 'Front desk')
+  await type('Domain', 'nodot')
+  await type('Company Name', ' Aurora ')
+  press('Save Settings')
+  await screen.findByText('Settings saved.')
+  await refresh()
+  press('Save Domain')
+  expect((await field('Sender name')).value).toBe('Front desk')
+  expect((await field('Domain')).getAttribute('aria-invalid')).toBe('true')
+  expect(screen.queryByText('Settings saved.')).not.toBeNull()
+  await type('Company Name', 'Aurora Rooms')
+  expect(screen.queryByText('Settings saved.')).toBeNull()
+}, 20_000)
+
+it('keeps a message through a failed refresh, repeats its send under one key, and closes at a refusal', async () => {
+  let status = 200
+  const { sent, refresh } = open('communications', {
+    'GET /agency/me': () => (status === 200 ? { data: OVERVIEW } : refusal(status, { message: 'No agency' })),
+    'GET /agency/communications': { data: { audiences: [], messages: [] } },
+    'POST /agency/communications': () => refusal(502, { message: 'Lost' }),
+  })
+  await type('Subject', 'News')
+  await type('Message', 'Half written')
+  status = 500
+  await refresh()
+  for (let attempt = 0; attempt < 2; attempt += 1) {
+    press('Send Message')
+    await screen.findByText('Lost')
+  }
+  const keys = sent
+    .filter(({ method }) => method === 'POST')
+    .map(({ headers }) => new Headers(headers).get('Idempotency-Key'))
+  expect(keys).toEqual([expect.any(String), keys[0]])
+  expect((await field('Message')).value).toBe('Half written')
+  status = 403
+  await refresh()
+  await screen.findByText('No agency')
+}, 20_000)

@@ -1,0 +1,35 @@
+import type { AgencyColors } from '@protocol/partners/agency'
+import { AGENCY_FAULTS, type Fault, findCompanyFault, normalizeAgencyColor } from '@/lib/agency/agencyBrand'
+import { text } from '@/lib/language/translate'
+import type { AgencyBranding } from '../../records/agencyRecords'
+
+/** A branding with each colour as a field of its own, as typed. */
+export type BrandForm = Omit<AgencyBranding, 'colors'> & AgencyColors
+
+export const COLOR_ROWS = [
+  { name: 'primary', label: text('Primary Color'), hint: text('Used for buttons, active nav, accents') },
+  { name: 'accent', label: text('Accent Color'), hint: text('Used for success states and revenue numbers') },
+  { name: 'sidebarBg', label: text('Sidebar Color'), hint: text('Background color of the sidebar') },
+] as const
+
+export const brandFormOf = ({ colors, ...others }: AgencyBranding): BrandForm => ({ ...others, ...colors })
+
+export const colorsOf = (form: BrandForm, fallbacks?: AgencyColors): AgencyColors => ({
+  primary: normalizeAgencyColor(form.primary, fallbacks?.primary),
+  accent: normalizeAgencyColor(form.accent, fallbacks?.accent),
+  sidebarBg: normalizeAgencyColor(form.sidebarBg, fallbacks?.sidebarBg),
+})
+
+export function findBrandFault(form: BrandForm): Fault | null {
+  const badColor = COLOR_ROWS.find(({ name }) => !normalizeAgencyColor(form[name]))
+  return findCompanyFault(form) ?? (badColor ? { field: badColor.name, message: AGENCY_FAULTS.colors } : null)
+}
+
+export const brandRequestOf = (form: BrandForm): AgencyBranding => ({
+  companyName: form.companyName.trim(),
+  supportEmail: form.supportEmail.trim(),
+  logoUrl: form.logoUrl.trim(),
+  faviconUrl: form.faviconUrl.trim(),
+  colors: colorsOf(form),
+  fontFamily: form.fontFamily,
+})

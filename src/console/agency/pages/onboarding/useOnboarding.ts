@@ -1,0 +1,96 @@
+import type { BulkOnboardResult, BulkOnboardRow, NewMember } from '@protocol/partners/agency'
+import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
+import { agencyApi } from '@/lib/api/resources/agencyApi'
+import { readTextFile } from '@/lib/csv/readCsv'
+import { text, useTranslation } from '@/lib/language/translate'
+import { downloadBlob } from '@/lib/platform/downloadBlob'
+import { useAgencyCache } from '../../agencyQueries'
+import type { AgencyPageProps } from '../../agencyTabs'
+
+export const EMPTY_ROW: NewMember = { firstName: '', lastName: '', email: '', notes: '' }
+
+/** The file and the typed rows of one batch, and the steps from them to new members. One step runs at a time. */
+export function useOnboarding({ onboarding, onOnboarding }: AgencyPageProps) {
+  const t = useTranslation()
+  const cache = useAgencyCache()
+  const [file, setFile] = useState({ name: '', text: '' })
+  const [rows, setRows] = useState<readonly BulkOnboardRow[]>([])
+  const [draft, setDraft] = useState(EMPTY_ROW)
+  const hasDraft = `${draft.email}${draft.firstName}${draft.lastName}`.trim() !== ''
+  const allRows = hasDraft
+    ? [...rows, { ...draft, source: 'manual' as const, rowNumber: rows.length + 1 }]
+    : rows
+  const refresh = () => cache.refresh('overview', 'members', 'usage', 'communications', 'activity-log')
+  const commitOnce = useSendOnce<object, BulkOnboardResult>(
+    'agency-onboarding',
+    agencyApi.commitBulkOnboard,
+    refresh,
+  )
+
+  async function preview(csvText = file.text) {
+    if (!csvText.trim() && allRows.length === 0)
+      throw new Error(text('Add a CSV or manual row before previewing.'))
+    if (onboarding?.step === 'committed') onOnboarding(null)
+    const result = await agencyApi.previewBulkOnboard<BulkOnboardResult>({ csvText, rows: allRows })
+    onOnboarding({ step: 'previewed', result })
+  }
+
+  async function readFile(chosen: File) {
+    const content = await readTextFile(chosen).catch(() =>
+      Promise.reject(new Error(text('Could not read the file.'))),
+    )
+    setFile({ name: chosen.name, text: content })
+    await preview(content)
+  }
+
+  async function commit() {
+    const previewed = onboarding?.result.rows ?? []
+    // With its place in the file, so that the result names the same rows as the preview.
+    const sent = previewed.map(({ normalized, email, rowNumber, source }) => ({
+      email,
+      ...normalized,
+      rowNumber,
+      source,
+    }))
+    const result = await commitOnce({ rows: sent })
+    if (result.members) cache.set('members', result.members)
+    void refresh()
+    onOnboarding({ step: 'committed', result })
+  }
+
+  function addRow() {
+    if (!hasDraft) throw new Error(text('Enter at least an email or name before adding a row.'))
+    setRows(allRows)
+    setDraft(EMPTY_ROW)
+  }
+
+  const downloadTemplate = async () =>
+    downloadBlob(await agencyApi.downloadBulkOnboardTemplate(), 'agency-bulk-onboard-template.csv')
+
+  const step = useAction(
+    async (_name: 'add' | 'preview' | 'commit' | 'template', work: () => unknown) => work(),
+    {
+      showsErrorInPlace: true,
+      failed: t('Bulk onboard failed.'),
+    },
+  )
+  return {
+    fileName: file.name,
+    rows,
+    draft,
+    setDraft,
+    hasInput: file.text.trim() !== '' || allRows.length > 0,
+    running: step.busyWith?.[0],
+    error: step.error,
+    removeRow: (position: number) => setRows(rows.toSpliced(position, 1)),
+    addRow: () => void step.run('add', addRow),
+    chooseFile: (chosen?: File) => chosen && void step.run('preview', () => readFile(chosen)),
+    preview: () => void step.run('preview', preview),
+    commit: () => void step.run('commit', commit),
+    downloadTemplate: () => void step.run('template', downloadTemplate),
+  }
+}
+
+export type Onboarding = ReturnType<typeof useOnboarding>

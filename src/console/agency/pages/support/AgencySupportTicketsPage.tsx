@@ -1,0 +1,107 @@
+import type { AgencySupportTicket } from '@protocol/partners/agency'
+import { CircleAlert, CircleCheck, Clock, Ticket } from 'lucide-react'
+import { useState } from 'react'
+import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
+import { Badge } from '@/components/ui/Badge'
+import { type Translate, useTranslation } from '@/lib/language/translate'
+import { useAgencyQuery } from '../../agencyQueries'
+import { formatAgencyDate, formatAgencyTime, matchesSearch } from '../../records/agencyFormats'
+import { SearchField } from '../../shell/formParts'
+import {
+  AgencyMetricCard,
+  AgencyMetrics,
+  AgencyPageHeader,
+  AgencySection,
+  EmptyLine,
+  QueryNotice,
+  TwoLines,
+} from '../../shell/pageParts'
+import { TicketStatusBadge } from './TicketStatusBadge'
+
+const columnsOf = (t: Translate): DataTableColumn<AgencySupportTicket>[] => [
+  {
+    key: 'ticket',
+    label: t('Ticket'),
+    kind: 'primary',
+    render: ({ subject, description }) => <TwoLines first={subject} second={description} />,
+  },
+  {
+    key: 'requester',
+    label: t('Requester'),
+    render: (ticket) => <TwoLines first={ticket.requesterName} second={ticket.requesterEmail} />,
+  },
+  { key: 'category', label: t('Category'), render: ({ categoryLabel }) => t(categoryLabel) },
+  { key: 'status', label: t('Status'), render: (ticket) => <TicketStatusBadge ticket={ticket} /> },
+  {
+    key: 'priority',
+    label: t('Priority'),
+    render: ({ priority }) =>
+      priority === 'priority' ? <Badge variant="warning">{t('Priority')}</Badge> : t('Normal'),
+  },
+  {
+    key: 'created',
+    label: t('Created'),
+    className: 'whitespace-nowrap',
+    render: ({ createdAt }) => (
+      <TwoLines first={formatAgencyDate(createdAt)} second={formatAgencyTime(createdAt)} />
+    ),
+  },
+]
+
+export default function AgencySupportTicketsPage() {
+  const t = useTranslation()
+  const query = useAgencyQuery('support')
+  const [search, setSearch] = useState('')
+  const { tickets = [], counts } = query.data ?? {}
+  const shown = tickets.filter(
+    ({ subject, requesterName, requesterEmail, categoryLabel, statusLabel, priority }) =>
+      matchesSearch(search, subject, requesterName, requesterEmail, categoryLabel, statusLabel, priority),
+  )
+  return (
+    <>
+      <AgencyPageHeader
+        title={t('Support Tickets')}
+        subtitle={t('Manage and respond to member support requests')}
+      />
+      <QueryNotice
+        query={query}
+        loading={{
+          title: t('Loading support tickets'),
+          message: t('Fetching agency-scoped tickets from Mongo.'),
+        }}
+        failed={{ message: t('Support tickets could not be loaded.') }}
+      />
+      <AgencyMetrics>
+        <AgencyMetricCard label={t('Total Tickets')} value={counts?.total ?? 0} icon={Ticket} />
+        <AgencyMetricCard label={t('Open')} value={counts?.open ?? 0} tone="red" icon={CircleAlert} />
+        <AgencyMetricCard
+          label={t('In Progress')}
+          value={counts?.inProgress ?? 0}
+          tone="purple"
+          icon={Clock}
+        />
+        <AgencyMetricCard
+          label={t('Resolved')}
+          value={counts?.resolved ?? 0}
+          tone="green"
+          icon={CircleCheck}
+        />
+      </AgencyMetrics>
+      <AgencySection
+        title={t('Recent Tickets')}
+        aside={<SearchField label={t('Search tickets...')} value={search} onChange={setSearch} />}
+      >
+        {shown.length > 0 ? (
+          <DataTable
+            label={t('Recent Tickets')}
+            columns={columnsOf(t)}
+            rows={shown}
+            rowKey={({ id }) => id}
+          />
+        ) : (
+          query.data && <EmptyLine>{t('No support tickets found.')}</EmptyLine>
+        )}
+      </AgencySection>
+    </>
+  )
+}

@@ -1,0 +1,125 @@
+import type { AgencySupport } from '@protocol/partners/agency'
+import { TICKET_LENGTHS } from '@protocol/support'
+import { Send } from 'lucide-react'
+import { type FormEvent, useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
+import { Alert } from '@/components/ui/Alert'
+import { Field } from '@/components/ui/Field'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { Textarea } from '@/components/ui/Textarea'
+import {
+  SupportAttachmentsUploader,
+  useSupportAttachments,
+} from '@/console/support/attachments/SupportAttachmentsUploader'
+import type { TicketForm } from '@/console/support/ticketForm'
+import { AGENCY_TICKET_CATEGORIES } from '@/lib/agency/agencyTickets'
+import { isRetryableUploadError } from '@/lib/api/integrations/uploads'
+import { agencyApi } from '@/lib/api/resources/agencyApi'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { useAgencyCache } from '../../agencyQueries'
+import { TextField } from '../../shell/formParts'
+import { AgencyButton, SuccessLine } from '../../shell/pageParts'
+
+const EMPTY_FORM: TicketForm = { category: '', subject: '', description: '' }
+
+function useNewTicket() {
+  const t = useTranslation()
+  const cache = useAgencyCache()
+  const attachments = useSupportAttachments()
+  const areUploaded = useLive(attachments.entries, () => attachments.areAllUploaded())
+  const [form, setForm] = useState(EMPTY_FORM)
+  const [status, setStatus] = useState('')
+  const sendOnce = useSendOnce<object, AgencySupport>('agency-ticket', agencyApi.createSupportTicket, () =>
+    cache.refresh('support'),
+  )
+  const send = useAction(
+    async () => {
+      const files = attachments.uploaded()
+      setStatus('')
+      try {
+        cache.set('support', await sendOnce({ ...form, ...(files.length > 0 && { attachments: files }) }))
+      } catch (error) {
+        if (isRetryableUploadError(error)) attachments.preserveAttachments()
+        throw error
+      }
+      void cache.refresh('activity-log')
+      attachments.claimAttachments()
+      setForm(EMPTY_FORM)
+      setStatus(t('Support ticket submitted.'))
+    },
+    { showsErrorInPlace: true, failed: t('Unable to submit support ticket.') },
+  )
+  const isFilled =
+    Boolean(form.category && form.subject.trim()) &&
+    form.description.trim().length >= TICKET_LENGTHS.description.min
+  function edit(changes: Partial<TicketForm>) {
+    setForm({ ...form, ...changes })
+    setStatus('')
+  }
+  return { form, edit, attachments, status, send, canSend: isFilled && areUploaded && !send.isBusy }
+}
+
+/** Opens a ticket with the platform's support. A retry makes no second one. */
+export function ContactSupportForm() {
+  const t = useTranslation()
+  const { form, edit, attachments, status, send, canSend } = useNewTicket()
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (canSend) void send.run()
+  }
+  return (
+    <form noValidate className="flex flex-col gap-4 rounded-lg" onSubmit={submit}>
+      <Field label={t('Category')}>
+        {(field) => (
+          <Select required value={form.category} onValueChange={(category) => category && edit({ category })}>
+            <SelectTrigger {...field}>
+              <SelectValue placeholder={t('Select category')} />
+            </SelectTrigger>
+            <SelectContent>
+              {Object.entries(AGENCY_TICKET_CATEGORIES).map(([value, label]) => (
+                <SelectItem key={value} value={value}>
+                  {t(label)}
+                </SelectItem>
+              ))}
+            </SelectContent>
+          </Select>
+        )}
+      </Field>
+      <TextField
+        required
+        label={t('Subject')}
+        help={`${form.subject.trim().length}/${TICKET_LENGTHS.subject.max}`}
+        placeholder={t('Brief description of your issue')}
+        maxLength={TICKET_LENGTHS.subject.max}
+        value={form.subject}
+        onChange={(subject) => edit({ subject })}
+      />
+      <Field
+        label={t('Description')}
+        help={t('{descriptionLength} chars - min 20', { descriptionLength: form.description.trim().length })}
+      >
+        {(field) => (
+          <Textarea
+            {...field}
+            required
+            rows={5}
+            placeholder={t('Please provide details about your issue or question...')}
+            maxLength={TICKET_LENGTHS.description.max}
+            value={form.description}
+            onChange={(event) => edit({ description: event.target.value })}
+          />
+        )}
+      </Field>
+      <Field label={t('Attachments')}>
+        {({ id }) => <SupportAttachmentsUploader id={id} attachments={attachments} disabled={send.isBusy} />}
+      </Field>
+      <SuccessLine>{status}</SuccessLine>
+      {send.error && <Alert>{send.error}</Alert>}
+      <AgencyButton type="submit" variant="default" icon={Send} className="self-start" disabled={!canSend}>
+        {send.isBusy ? t('Submitting...') : t('Submit Ticket')}
+      </AgencyButton>
+    </form>
+  )
+}
