@@ -5,6 +5,7 @@ import {
   isSharedContractElement,
   signatureOfParty,
 } from '@/elements/records/contract'
+import { text } from '@/lib/language/text'
 import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
 import type { Place } from '../../live/rooms/place'
 import { runsRoom } from '../../live/rooms/roles'
@@ -34,13 +35,13 @@ function listRecipients(seat: Seat) {
 function changeOfTerms(contract: ContractElement, content: unknown): AnyRecord {
   if (typeof content !== 'string' || content === contract.content) return {}
   if (contractSignatureList(contract).length > 0)
-    throw contractChanged('The text cannot change once somebody has signed.')
+    throw contractChanged(text('The text cannot change once somebody has signed.'))
   return { content }
 }
 
 function changeOfSending(seat: Seat, contract: ContractElement, recipientId: unknown): AnyRecord {
   if (signatureOfParty(contract, 'participant'))
-    throw contractChanged('Somebody else has already signed this contract.')
+    throw contractChanged(text('Somebody else has already signed this contract.'))
   const recipient = listRecipients(seat).find(({ participantId }) => participantId === idText(recipientId))
   if (!recipient)
     throw new Denied(

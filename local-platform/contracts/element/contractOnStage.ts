@@ -15,6 +15,7 @@ import {
   takesSignatures,
   withSignature,
 } from '@/elements/records/contract'
+import { text } from '@/lib/language/text'
 import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import { runsRoom } from '../../live/rooms/roles'
@@ -34,10 +35,11 @@ export interface ShownContract {
   contract: ContractElement
 }
 
-export const contractChanged = (message = 'The contract has changed. Review it and try again.') =>
+export const contractChanged = (message = text('The contract has changed. Review it and try again.')) =>
   new Denied('contract_changed', message)
 
-const mayNotSign = (message = 'This contract is not yours to sign.') => new Denied('not_allowed', message)
+const mayNotSign = (message = text('This contract is not yours to sign.')) =>
+  new Denied('not_allowed', message)
 
 /** The contract on one of a room's stages. */
 export function findShownContract({ state }: Seat, scope: string): ShownContract | null {
@@ -69,7 +71,7 @@ export const contractFor = ({ state, place }: Seat, { element }: ShownContract):
 export function changeContract(seat: Seat, shown: ShownContract, changes: AnyRecord): void {
   const { records, events } = seat.live.platform
   const stored = findStoredContract(seat, shown.element.id)
-  if (!stored) throw contractChanged('This contract is no longer in the library.')
+  if (!stored) throw contractChanged(text('This contract is no longer in the library.'))
   records.of(ELEMENTS).update(stored.id, { data: withChanges(stored.data, changes) })
   changeElementData(seat.room, shown, shown.element, changes)
   events.announce('record.updated', seat.room.ownerId, { kind: 'element', id: stored.id })
@@ -90,7 +92,7 @@ function needParty(seat: Seat, contract: ContractElement, party: ContractParty):
     throw mayNotSign()
   const earlier = signatureOfParty(contract, party)
   if (earlier && earlier.user_id !== signerIdOf(seat))
-    throw mayNotSign('Somebody else has already signed this contract.')
+    throw mayNotSign(text('Somebody else has already signed this contract.'))
 }
 
 /** A guest's page may send no mail and knows no addresses, so the platform tells the parties. */
@@ -112,7 +114,7 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
   const earlier = signatureOfParty(contract, party)
   if (earlier?.user_id === signerIdOf(seat) && earlier.signature_data === mark.data) return
   needParty(seat, contract, party)
-  if (!takesSignatures(contract)) throw contractChanged('This contract takes no more signatures.')
+  if (!takesSignatures(contract)) throw contractChanged(text('This contract takes no more signatures.'))
   const isShared = isSharedContractElement(contract)
   if (isShared && sent.reviewedContent !== contract.content) throw contractChanged()
 

@@ -74,6 +74,7 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
     () =>
       active
         .filter(({ type }) => (isOverStream ? isAnsweredKind(type) : type !== 'auction'))
+        .filter(({ type }) => type !== 'contract')
         .filter((element) => !(holdsBack && isAlsoRecorded(element)))
         .map((element) => ({ element, isStaged: false })),
     [active, isOverStream, holdsBack],
