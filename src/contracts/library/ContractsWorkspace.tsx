@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
@@ -85,10 +85,16 @@ export function ContractsWorkspace(props: ContractsWorkspaceProps) {
     if (editorRequest && (isRead || !editorRequest.templateId)) startRequest(editorRequest)
   }, [editorRequest, isRead])
 
+  // After the editor, keyboards go on from where they left the list.
+  const lastFocused = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (!isEditing) lastFocused.current?.focus()
+  }, [isEditing])
+
   return (
     <>
       {/* The list stays mounted, with its search and its unfolded groups. */}
-      <div hidden={isEditing}>
+      <div hidden={isEditing} onFocusCapture={({ target }) => (lastFocused.current = target)}>
         <ContractsLibrary
           workspace={workspace}
           legacyContracts={props.legacyContracts}
@@ -98,7 +104,7 @@ export function ContractsWorkspace(props: ContractsWorkspaceProps) {
         />
       </div>
       {isEditing && (
-        <div className={props.inline ? 'h-[calc(100dvh-11rem)] min-h-150' : 'h-full min-h-120'}>
+        <div className={props.inline ? 'h-[calc(100dvh-13rem)] min-h-140' : 'h-full min-h-120'}>
           <Suspense fallback={<Skeleton className="h-full rounded-xl" />}>
             <OpenEditor {...{ library, host, createAssetFolder, onDirtyChange }} />
           </Suspense>

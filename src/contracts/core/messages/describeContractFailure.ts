@@ -33,6 +33,10 @@ const WORDINGS = {
       'link_expired',
       'copy_expired',
     ],
+    [
+      text('The server is updating. Close this dialog and refresh before trying again.'),
+      'invalid_manager_action',
+    ],
     [text('Your signature is already recorded.'), 'already_signed'],
     [
       text('Somebody has signed this copy, so it can no longer be edited. Update its amendments instead.'),

@@ -22,6 +22,9 @@ export interface SendHandlers {
   onResumeEmailDraft: (draftId: string) => void
 }
 
+/** Outside a live room nobody tells the page of a signature. */
+const QUIET_REFRESH_MS = 30_000
+
 /** The library at work: its lists, what the actions of its rows do, and the dialog that they open. */
 export class Workspace {
   readonly library: LibraryStore
@@ -44,6 +47,8 @@ export class Workspace {
     window.addEventListener(CONTRACT_TEMPLATES_UPDATED, () => void this.library.refresh(), { signal })
     window.addEventListener('halvo:contracts-changed', refreshQuietly, { signal })
     document.addEventListener('visibilitychange', refreshQuietly, { signal })
+    const timer = setInterval(refreshQuietly, QUIET_REFRESH_MS)
+    signal.addEventListener('abort', () => clearInterval(timer))
     signal.addEventListener('abort', this.library.start())
     signal.addEventListener('abort', this.downloads.end)
     return () => life.abort()

@@ -34,7 +34,7 @@ function Signer({ signer, number, isSent }: { signer: RowRecipient; number: numb
       <span
         className={cn(
           'grid size-7 shrink-0 place-items-center rounded-full text-xs font-semibold tabular-nums',
-          signed ? 'bg-success/15 text-success' : 'bg-muted',
+          signed ? 'bg-success/15 text-success' : 'bg-foreground/10',
         )}
       >
         {signed ? <Check aria-hidden className="size-4" /> : number}

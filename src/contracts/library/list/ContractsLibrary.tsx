@@ -20,7 +20,7 @@ import {
 } from '../rows/libraryRows'
 import { getRowActions, type RowAction } from '../rows/rowActions'
 import { LibraryTable } from './LibraryTable'
-import { LibraryNotices, StatusFilters } from './listControls'
+import { bringIntoView, LibraryNotices, StatusFilters } from './listControls'
 import { SendPicker } from './SendPicker'
 import { useRowRunner } from './useRowRunner'
 
@@ -129,7 +129,7 @@ export function ContractsLibrary({
       </div>
       <LibraryNotices workspace={workspace} hasRows={hasRows} />
       {running.at === 'unconfirmed' && (
-        <Alert>{t('Action not confirmed. Try again when you’re ready.')}</Alert>
+        <Alert ref={bringIntoView}>{t('Action not confirmed. Try again when you’re ready.')}</Alert>
       )}
       {shown.length > 0 && (
         <LibraryTable

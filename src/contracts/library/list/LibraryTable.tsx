@@ -37,7 +37,7 @@ export function LibraryTable({ rows, actionsOf, run, onOpenDetails }: LibraryTab
     {
       key: 'recipients',
       label: t('Recipients'),
-      className: 'w-[14%]',
+      className: 'w-[15.5%]',
       render: (row) => <RecipientsCell row={row} />,
     },
     { key: 'source', label: t('Source'), className: 'w-48', render: (row) => <SourceCell row={row} /> },

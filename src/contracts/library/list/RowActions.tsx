@@ -71,7 +71,7 @@ function RowMenu({ row, actions, run }: RowActionsProps) {
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end" onCloseAutoFocus={runChosen}>
-        {actions.map((action) => {
+        {[...actions.filter((action) => !isRemoval(action)), ...actions.filter(isRemoval)].map((action) => {
           const obstacle = obstacleOf(row, action)
           return (
             <DropdownMenuItem

@@ -55,6 +55,9 @@ export function StatusFilters({ rows, value, onChange }: StatusFiltersProps) {
   )
 }
 
+/** The row that was pressed may lie far below the notices. */
+export const bringIntoView = (notice: HTMLElement | null) => void notice?.scrollIntoView({ block: 'center' })
+
 /** What went wrong with reading and opening, and how the last download ended. */
 export function LibraryNotices({
   workspace: { library, downloads },
@@ -80,7 +83,7 @@ export function LibraryNotices({
         </Alert>
       )}
       {editor.at === 'failed' && (
-        <Alert onDismiss={() => library.closeEditor()}>
+        <Alert ref={bringIntoView} onDismiss={() => library.closeEditor()}>
           {t(
             describeContractFailure(editor.code, text('The contract could not be opened. Try again.'))
               .sentence,
@@ -88,7 +91,9 @@ export function LibraryNotices({
         </Alert>
       )}
       {download?.at === 'failed' && (
-        <Alert onDismiss={() => downloads.outcome.set(null)}>{t(download.sentence)}</Alert>
+        <Alert ref={bringIntoView} onDismiss={() => downloads.outcome.set(null)}>
+          {t(download.sentence)}
+        </Alert>
       )}
       {download?.at === 'started' && (
         <DoneLine>

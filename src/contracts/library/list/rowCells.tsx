@@ -117,7 +117,7 @@ export function NameCell({ row, isExpanded, onOpen }: NameCellProps) {
         <span
           className={cn(
             TILE_CLASSES,
-            row.kind === 'copy' && row.isInGroup && 'border-transparent bg-transparent',
+            row.kind === 'copy' && row.isInGroup && 'border-transparent bg-transparent @min-[44rem]:ml-5',
           )}
         >
           <Icon aria-hidden className="size-4" />
@@ -126,7 +126,7 @@ export function NameCell({ row, isExpanded, onOpen }: NameCellProps) {
       <div className="min-w-0">
         <button
           type="button"
-          className="focus-ring rounded-sm text-left font-medium hover:underline"
+          className="focus-ring block rounded-sm text-left font-medium hover:underline"
           onClick={onOpen}
         >
           <span className="line-clamp-2">{nameOf(row)}</span>
@@ -148,7 +148,7 @@ export function RecipientsCell({ row }: { row: LibraryRecord }) {
         {names.join(', ') || t('No signers on file')}
       </p>
       {coHosts.map(({ name }, index) => (
-        <p key={index} className="text-xs text-muted-foreground">
+        <p key={index} className="truncate text-xs text-muted-foreground">
           {t('with {name} (Co-host)', { name })}
         </p>
       ))}
