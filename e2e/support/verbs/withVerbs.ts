@@ -1,6 +1,7 @@
 import type { Visitor } from '../people/Visitor'
 import { captionVerbs } from './captionVerbs'
 import { chatVerbs } from './chatVerbs'
+import { contractEditorVerbs } from './contractEditorVerbs'
 import { contractSigningVerbs } from './contractSigningVerbs'
 import { doorVerbs } from './doorVerbs'
 import { elementVerbs } from './elementVerbs'
@@ -16,6 +17,7 @@ export const withVerbs = (visitor: Visitor) =>
   Object.assign(visitor, {
     ...captionVerbs(visitor),
     ...chatVerbs(visitor),
+    ...contractEditorVerbs(visitor),
     ...contractSigningVerbs(visitor),
     ...doorVerbs(visitor),
     ...elementVerbs(visitor),

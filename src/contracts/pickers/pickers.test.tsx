@@ -1,0 +1,37 @@
+import { renderHook, waitFor } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { endOfDayIn, readExpiryInput } from './expiryTimes'
+import { useTeamMembers } from './useTeamMembers'
+
+const { auth, requestJson } = vi.hoisted(() => ({ auth: { user: { id: 'hana' } }, requestJson: vi.fn() }))
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => auth }))
+vi.mock('@/lib/api/requestJson', () => ({ requestJson }))
+
+it('ends a preset with its day in the zone, and knows no time that a clock change skips', () => {
+  const zone = 'America/New_York'
+  expect(endOfDayIn(3, zone, Date.parse('2027-03-13T03:00Z'))).toBe('2027-03-16T03:59:00.000Z')
+  expect(readExpiryInput('2027-03-14T02:30', zone)).toBe('')
+  expect(readExpiryInput('2027-03-14T03:30', zone)).toBe('2027-03-14T07:30:00.000Z')
+})
+
+it('keeps a team for each user, and never keeps a failure', async () => {
+  const teamOf = (name: string) => ({
+    data: [
+      { userId: 'a'.repeat(24), name, status: 'active' },
+      { userId: 'b'.repeat(24), name: 'Invited', status: 'pending' },
+    ],
+  })
+  const readNames = async () => {
+    const { result, unmount } = renderHook(() => useTeamMembers())
+    await waitFor(() => expect(result.current.loading).toBe(false))
+    unmount()
+    return result.current.failed ? 'failed' : result.current.members.map(({ name }) => name).join()
+  }
+  requestJson
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockResolvedValueOnce(teamOf('Nora'))
+    .mockResolvedValueOnce(teamOf('Omar'))
+  expect([await readNames(), await readNames(), await readNames()]).toEqual(['failed', 'Nora', 'Nora'])
+  auth.user = { id: 'gus' }
+  expect(await readNames()).toBe('Omar')
+})

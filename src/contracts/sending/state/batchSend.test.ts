@@ -1,0 +1,149 @@
+import type { SavedContractTemplate } from '@protocol/contracts/records'
+import type { SendResult } from '@protocol/contracts/sending'
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
+import {
+  connectTestClients,
+  freshKey,
+  loseNextAnswer,
+  type TestClients,
+} from '../../../../local-platform/contracts/testing/connectTestClients'
+import {
+  drawTestSignature,
+  saveTestTemplate,
+} from '../../../../local-platform/contracts/testing/sendTestContract'
+import { startTestPlatform, type TestPlatform } from '../../../../local-platform/startTestPlatform'
+import { readMessages } from '../../../../local-platform/testMailbox'
+import { BatchSend } from './BatchSend'
+import { areSignersReady, type SendFacts } from './sendRules'
+import { type BatchSendApi, locksOf, outcomeOf } from './sendState'
+
+let platform: TestPlatform
+let clients: TestClients
+let template: SavedContractTemplate
+
+beforeAll(async () => {
+  platform = await startTestPlatform()
+  clients = await connectTestClients(platform)
+  template = (await saveTestTemplate(clients.sender)).template
+})
+afterAll(() => platform.stop())
+
+const person = (name: string) => ({ name, email: `${name.toLowerCase()}@client.example` })
+const mailsTo = (...names: string[]) =>
+  Promise.all(names.map(async (name) => (await readMessages(platform, person(name).email)).length))
+
+async function openForm({
+  draftId = null as string | null,
+  templateId = template.templateId,
+  api = {} as Partial<BatchSendApi>,
+} = {}) {
+  const host = {
+    identityKey: 'user:host',
+    name: 'Hana',
+    email: (await clients.sending.senders()).default ?? '',
+  }
+  const form = new BatchSend({ ...clients.sending, listFolders: clients.manager.listFolders, ...api }, host)
+  const results: SendResult[] = []
+  form.recorded.sent.subscribe((result) => results.push(result))
+  onTestFinished(form.close)
+  await form.open(templateId, draftId)
+  return { form, results }
+}
+
+it('makes one draft and one copy each, although the first save and the send lose their answers', async () => {
+  const { form, results } = await openForm()
+  form.addPeople([person('Ada'), { name: 'Twin', email: 'ADA@client.example' }])
+  await loseNextAnswer(platform, '/email-drafts')
+  expect(await form.saveDraft()).toBe(false)
+  form.addPeople([person('Ben')])
+  expect(await form.saveDraft()).toBe(true)
+  expect((await clients.manager.listTemplates()).items.filter((row) => row.emailDraft)).toHaveLength(1)
+
+  await loseNextAnswer(platform, '/email-drafts/*/send')
+  await Promise.all([form.send(), form.send()])
+  expect(results).toMatchObject([{ created: 2, failed: 0 }])
+  expect(await mailsTo('Ada', 'Ben')).toEqual([1, 1])
+  expect((await openForm({ draftId: form.state.get().draft?.draftId })).results).toHaveLength(1)
+})
+
+it('keeps the copies that were made while a failed signer is corrected', async () => {
+  const { form, results } = await openForm()
+  await platform.call('POST', '/local/faults', {
+    body: { switch: 'contractSigner', email: person('Typo').email },
+  })
+  form.addPeople([person('Typo'), person('Cleo')])
+  await form.send()
+  expect(locksOf(form.state.get())).toEqual({ isFrozen: false, isLocked: true, isRemovalLocked: false })
+
+  form.change({ people: form.state.get().setup.people.slice(1) })
+  form.addPeople([person('Dev')])
+  const state = form.state.get()
+  expect(state.setup.people.map((one) => outcomeOf(state, one)?.ok)).toEqual([true, undefined])
+  await form.send()
+  expect(results).toHaveLength(1)
+  expect(await mailsTo('Typo', 'Cleo', 'Dev')).toEqual([0, 1, 1])
+})
+
+it('blocks a draft whose template has changed until the new revision is taken', async () => {
+  const { template: own } = await saveTestTemplate(clients.sender)
+  const first = (await openForm({ templateId: own.templateId })).form
+  first.addPeople([person('Eve')])
+  await first.saveDraft()
+  await clients.manager.saveTemplate({ ...own, name: 'Renamed' }, freshKey())
+
+  const { form, results } = await openForm({ draftId: first.state.get().draft?.draftId })
+  expect([form.state.get().block, form.canSend]).toEqual(['changed', false])
+  await form.chooseTemplate(own.templateId)
+  await form.send()
+  expect(results).toHaveLength(1)
+})
+
+it('follows a send that runs in another tab', async () => {
+  const first = (await openForm()).form
+  first.addPeople([person('Fay')])
+  await first.send()
+  const { draft } = first.state.get()
+  const getEmailDraft = vi
+    .fn()
+    .mockResolvedValueOnce({ ...draft, result: null, sending: true })
+    .mockResolvedValue(draft)
+  const { form, results } = await openForm({ draftId: draft?.draftId, api: { getEmailDraft } })
+  expect(locksOf(form.state.get()).isFrozen).toBe(true)
+  await expect.poll(() => results, { timeout: 4500 }).toHaveLength(1)
+  expect(form.state.get().status).toBe('Recorded send restored.')
+})
+
+it('keeps five attachments and refuses the sixth', async () => {
+  const { form } = await openForm()
+  await form.attach([1, 2, 3, 4, 5, 6].map((waves) => new File([drawTestSignature(waves)], `${waves}.png`)))
+  expect(form.state.get().setup.files).toHaveLength(5)
+  expect(form.state.get().error).toBe('Use up to 5 attachments, 10 MB total.')
+})
+
+const withTeamRole = (memberUserId: string) => (facts: SendFacts) =>
+  facts.template.recipients.push({
+    roleId: 'co',
+    identityKey: '',
+    name: '',
+    email: '',
+    color: '',
+    kind: 'team',
+    memberUserId,
+  })
+const withPages = (length: number) => (facts: SendFacts) =>
+  (facts.template.document.pages = Array.from({ length }, () => ({ width: 1, height: 1 })))
+
+it.each([
+  ['two added pages after 98', withPages(98), true],
+  ['two added pages after 99', withPages(99), false],
+  ['a colleague in a team role', withTeamRole('colleague'), true],
+  ['the host in a team role', withTeamRole('host'), false],
+  ['added pages while a role is free', (facts: SendFacts) => facts.setup.people.shift(), false],
+])('judges a shared copy with %s', async (_, alter, isReady) => {
+  const { form } = await openForm()
+  form.change({ copyType: 'shared' })
+  form.addPeople(['Gus', 'Hal', 'Ida'].map(person))
+  const facts = structuredClone(form.facts) as SendFacts
+  alter(facts)
+  expect(areSignersReady(facts)).toBe(isReady)
+})
