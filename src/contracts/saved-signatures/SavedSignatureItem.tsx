@@ -27,9 +27,9 @@ function RenameForm({ entry, onChange, onDone }: SavedSignatureItemProps & { onD
         void onChange('edit', entry.id, { label: label.trim() }).then((isStored) => isStored && onDone())
       }}
     >
-      {/* oxlint-disable-next-line jsx-a11y/no-autofocus -- it takes the place of the button that was pressed */}
       <TextField
         required
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- it takes the place of the button that was pressed
         autoFocus
         label={t('New name for {label}', { label: entry.label })}
         maxLength={100}

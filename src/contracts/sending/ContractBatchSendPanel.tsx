@@ -58,7 +58,7 @@ function Footer({ form }: { form: BatchSend }) {
           {t('Back')}
         </Button>
       )}
-      <Button type="button" variant="outline" disabled={isStuck} onClick={() => void form.saveDraft()}>
+      <Button type="button" variant="outline" disabled={isStuck} onClick={() => void form.saveBatchDraft()}>
         {activity === 'saving' && <Spinner />}
         {t('Save draft')}
       </Button>
@@ -73,7 +73,7 @@ function Footer({ form }: { form: BatchSend }) {
           key="send"
           type="button"
           disabled={isOff || !form.canSend}
-          onClick={({ detail }) => detail < 2 && void form.send()}
+          onClick={({ detail }) => detail < 2 && void form.sendBatchDraft()}
         >
           {activity === 'sending' ? <Spinner /> : <Send aria-hidden />}
           {activity === 'sending' ? t('Sending…') : sendLabel}
@@ -143,7 +143,7 @@ function LeaveQuestion({
   const t = useTranslation()
   const { activity, editing } = useLive(form.state)
   const isBusy = activity !== null
-  const saveAndLeave = () => void form.saveDraft().then((isSaved) => (isSaved ? onLeave() : onStay()))
+  const saveAndLeave = () => void form.saveBatchDraft().then((isSaved) => (isSaved ? onLeave() : onStay()))
   const footer = (
     <>
       <Button variant="ghost" disabled={isBusy} data-autofocus onClick={onStay}>

@@ -56,7 +56,7 @@ export class BatchSend {
   async open(templateId: string | null, draftId: string | null): Promise<void> {
     this.#life = this.#openings.begin()
     this.state.patch({ activity: null })
-    if (draftId) await this.#run('restoring', (signal) => this.#restore(draftId, signal))
+    if (draftId) await this.#run('restoring', (signal) => this.#restoreBatchDraft(draftId, signal))
     else if (templateId) await this.#run('restoring', (signal) => this.#start(templateId, signal))
   }
 
@@ -147,14 +147,14 @@ export class BatchSend {
   }
 
   /** Answers whether the present setup is saved. */
-  async saveDraft(): Promise<boolean> {
+  async saveBatchDraft(): Promise<boolean> {
     const { editing, template } = this.state.get()
     if (editing || !template) return false
-    await this.#run('saving', async (signal) => void (await this.recorded.save(signal)))
+    await this.#run('saving', (signal) => this.recorded.save(signal))
     return this.state.get().draft !== null && !isChanged(this.state.get())
   }
 
-  async send(): Promise<void> {
+  async sendBatchDraft(): Promise<void> {
     if (this.canSend) await this.#run('sending', (signal) => this.recorded.send(signal))
   }
 
@@ -181,7 +181,7 @@ export class BatchSend {
     else this.state.patch({ fatal: text('Could not load this template. Go back and try again.') })
   }
 
-  async #restore(draftId: string, signal: AbortSignal): Promise<void> {
+  async #restoreBatchDraft(draftId: string, signal: AbortSignal): Promise<void> {
     const isRestored = await this.recorded.restore(draftId, signal).then(
       () => true,
       () => false,
@@ -210,7 +210,10 @@ export class BatchSend {
     if (!previous) this.state.patch({ baseline: fingerprintOf(setup), status: text('Nothing sent yet.') })
   }
 
-  async #run(activity: SendState['activity'], work: (signal: AbortSignal) => Promise<void>): Promise<void> {
+  async #run(
+    activity: SendState['activity'],
+    work: (signal: AbortSignal) => Promise<unknown>,
+  ): Promise<void> {
     const life = this.#life
     if (this.state.get().activity) return
     this.state.patch({ activity })

@@ -100,14 +100,14 @@ export class RecordedSend {
     if (signal.aborted) return false
     const { setup, template, result } = draft
     this.#state.patch({ draft, setup, template, baseline: fingerprintOf(setup), editing: null })
-    if (draft.sending) void this.#watch(draft.draftId, signal)
+    if (draft.sending) void this.#watchRecordedSend(draft.draftId, signal)
     if (result?.failed !== 0) return false
     this.sent.emit(result)
     return true
   }
 
   /** Follows a send that runs elsewhere until it has ended. */
-  async #watch(draftId: string, signal: AbortSignal): Promise<void> {
+  async #watchRecordedSend(draftId: string, signal: AbortSignal): Promise<void> {
     if (this.#isWatching) return
     this.#isWatching = true
     while (this.#state.get().draft?.sending && (await wait(WATCH_EVERY_MS, signal))) {

@@ -54,13 +54,13 @@ it('makes one draft and one copy each, although the first save and the send lose
   const { form, results } = await openForm()
   form.addPeople([person('Ada'), { name: 'Twin', email: 'ADA@client.example' }])
   await loseNextAnswer(platform, '/email-drafts')
-  expect(await form.saveDraft()).toBe(false)
+  expect(await form.saveBatchDraft()).toBe(false)
   form.addPeople([person('Ben')])
-  expect(await form.saveDraft()).toBe(true)
+  expect(await form.saveBatchDraft()).toBe(true)
   expect((await clients.manager.listTemplates()).items.filter((row) => row.emailDraft)).toHaveLength(1)
 
   await loseNextAnswer(platform, '/email-drafts/*/send')
-  await Promise.all([form.send(), form.send()])
+  await Promise.all([form.sendBatchDraft(), form.sendBatchDraft()])
   expect(results).toMatchObject([{ created: 2, failed: 0 }])
   expect(await mailsTo('Ada', 'Ben')).toEqual([1, 1])
   expect((await openForm({ draftId: form.state.get().draft?.draftId })).results).toHaveLength(1)
@@ -72,14 +72,14 @@ it('keeps the copies that were made while a failed signer is corrected', async (
     body: { switch: 'contractSigner', email: person('Typo').email },
   })
   form.addPeople([person('Typo'), person('Cleo')])
-  await form.send()
+  await form.sendBatchDraft()
   expect(locksOf(form.state.get())).toEqual({ isFrozen: false, isLocked: true, isRemovalLocked: false })
 
   form.change({ people: form.state.get().setup.people.slice(1) })
   form.addPeople([person('Dev')])
   const state = form.state.get()
   expect(state.setup.people.map((one) => outcomeOf(state, one)?.ok)).toEqual([true, undefined])
-  await form.send()
+  await form.sendBatchDraft()
   expect(results).toHaveLength(1)
   expect(await mailsTo('Typo', 'Cleo', 'Dev')).toEqual([0, 1, 1])
 })
@@ -88,20 +88,20 @@ it('blocks a draft whose template has changed until the new revision is taken', 
   const { template: own } = await saveTestTemplate(clients.sender)
   const first = (await openForm({ templateId: own.templateId })).form
   first.addPeople([person('Eve')])
-  await first.saveDraft()
+  await first.saveBatchDraft()
   await clients.manager.saveTemplate({ ...own, name: 'Renamed' }, freshKey())
 
   const { form, results } = await openForm({ draftId: first.state.get().draft?.draftId })
   expect([form.state.get().block, form.canSend]).toEqual(['changed', false])
   await form.chooseTemplate(own.templateId)
-  await form.send()
+  await form.sendBatchDraft()
   expect(results).toHaveLength(1)
 })
 
 it('follows a send that runs in another tab', async () => {
   const first = (await openForm()).form
   first.addPeople([person('Fay')])
-  await first.send()
+  await first.sendBatchDraft()
   const { draft } = first.state.get()
   const getEmailDraft = vi
     .fn()

@@ -85,8 +85,9 @@ function Attachments({ form }: PartProps) {
 function Invitation({ form }: PartProps) {
   const t = useTranslation()
   const { setup, wasValidated } = useLive(form.state)
-  const allowed =
-    useAnswer(useCallback((signal) => form.api.senders({ signal }), [form])).answer?.senders ?? []
+  const { api } = form
+  const readSenders = useCallback((signal: AbortSignal) => api.senders({ signal }), [api])
+  const allowed = useAnswer(readSenders).answer?.senders ?? []
   const gaps = emailGapsOf(setup)
   return (
     <Section title={t('The invitation')}>
