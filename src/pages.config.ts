@@ -27,7 +27,7 @@ export const PAGES = {
   ResetPassword: lazyPage(() => import('@/auth/password-reset/ResetPasswordPage'), { pageEntry: true }),
   Admin: ConsolePage,
   Dashboard: ConsolePage,
-  AdminAffiliates: comingPage('AdminAffiliates'),
+  AdminAffiliates: lazyPage(() => import('@/platform-admin/affiliates/AdminAffiliates'), { pageEntry: true }),
   AffiliateDashboard: lazyPage(() => import('@/console/referrals/AffiliateDashboard'), { pageEntry: true }),
   CoHostDashboard: lazyPage(() => import('@/console/cohost/CoHostDashboard'), { pageEntry: true }),
   ConversionTracking: lazyPage(() => import('@/console/referrals/ConversionTracking'), { pageEntry: true }),

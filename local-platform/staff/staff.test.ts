@@ -37,7 +37,9 @@ const audited = () => platform.records.of(AUDIT_ENTRIES).list()
 
 it('refuses customers every staff route, and viewers every change', async () => {
   const all: ListedRoute[] = (await platform.call('GET', '/local/routes')).body
-  const routes = all.filter(({ method, url }) => url.startsWith('/api/admin/platform/') && method !== 'HEAD')
+  const routes = all.filter(
+    ({ method, url }) => /^\/api\/admin\/(platform|affiliates)/.test(url) && method !== 'HEAD',
+  )
   expect(routes.length).toBeGreaterThan(30)
   for (const { method, url } of routes) {
     const path = url.replace('/api', '').replaceAll(/:\w+/g, idOf('other'))

@@ -1,6 +1,10 @@
 import type { Family } from '../platform'
+import { affiliateAdminRoutes } from './affiliates/affiliateAdminRoutes'
+import { seedPayoutReview } from './affiliates/seedPayoutReview'
 import { announcementEditorRoutes } from './announcements/editorRoutes'
 import { staffRoutes } from './guard/staffRoutes'
+import { recordDeploy } from './operations/changelog'
+import { operationsRoutes } from './operations/operationsRoutes'
 import { overviewRoutes } from './overview/overviewRoutes'
 import { pellixRoutes } from './pellix/pellixRoutes'
 import { mfaHelpRoutes } from './queues/mfaHelpRoutes'
@@ -13,6 +17,7 @@ import { visitRoutes } from './visits/visitRoutes'
 /** They get the guarded routes only, so none can forget the role check or the audit log. */
 const SUBJECTS = [
   overviewRoutes,
+  operationsRoutes,
   userRoutes,
   accessRoutes,
   visitRoutes,
@@ -22,13 +27,20 @@ const SUBJECTS = [
   pellixRoutes,
 ]
 
-/** What the platform's own people do, below `/admin/platform`. */
+/** What the platform's own people do, below `/admin`. */
 export const staffFamily: Family = {
   routes(api, platform) {
     const routes = staffRoutes(api, platform)
     for (const addRoutes of SUBJECTS) addRoutes(routes, platform)
+    affiliateAdminRoutes(api, platform)
+    api.addHook('onReady', async () => recordDeploy(platform))
   },
   seed(platform, { hostId, isForChecks }) {
-    if (isForChecks) platform.records.together(() => seedStaff(platform, hostId))
+    recordDeploy(platform)
+    if (!isForChecks) return
+    platform.records.together(() => {
+      seedStaff(platform, hostId)
+      seedPayoutReview(platform, hostId)
+    })
   },
 }

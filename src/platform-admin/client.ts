@@ -1,5 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 import type * as Staff from '@protocol/staff'
+import type * as Operations from '@protocol/staffOperations'
 import type { TicketStatus } from '@protocol/support'
 import { queryOf } from '@/lib/api/answers'
 import { type JsonRequest, requestJson, requestStream } from '@/lib/api/requestJson'
@@ -10,7 +11,7 @@ const fallbackText = text('Platform admin request failed ({status})')
 /** Nothing of a customer's account stays in a cache, and only the staff member's token speaks for a visit. */
 const OF_VISIT = { credentials: 'omit', cache: 'no-store' } as const
 
-type Params = Readonly<Record<string, string | number | null | undefined>>
+export type Params = Readonly<Record<string, string | number | null | undefined>>
 
 /** One request to the staff API; answers what stands under `data`, else the whole answer. */
 export async function platformAdminRequest<Payload = unknown>(path: string, options: JsonRequest = {}) {
@@ -23,15 +24,15 @@ export const platformAdminStreamRequest = (path: string, body: object = {}): Pro
   requestStream(ROOT + path, { method: 'POST', body, fallbackText })
 
 /** A path in which every value is one encoded segment. */
-const at = (fixed: TemplateStringsArray, ...ids: string[]) =>
+export const at = (fixed: TemplateStringsArray, ...ids: string[]) =>
   String.raw(fixed, ...ids.map(encodeURIComponent))
 
-/** Empty values are not sent. */
+/** The query of a list's address; empty values are not sent. */
+export const listQueryOf = (params: Params): string =>
+  queryOf(Object.fromEntries(Object.entries(params).filter(([, value]) => value !== '')))
+
 const get = <Payload>(path: string, params: Params = {}, options?: JsonRequest) =>
-  platformAdminRequest<Payload>(
-    path + queryOf(Object.fromEntries(Object.entries(params).filter(([, value]) => value !== ''))),
-    options,
-  )
+  platformAdminRequest<Payload>(path + listQueryOf(params), options)
 
 const send = <Payload = unknown>(method: string, path: string, body?: object, options?: JsonRequest) =>
   platformAdminRequest<Payload>(path, { method, body, ...options })
@@ -41,6 +42,21 @@ export const platformAdminApi = {
   role: () => get<Staff.PlatformAdminRole>('/role'),
   stats: () => get<Staff.PlatformAdminStats>('/stats'),
   auditLog: (params: Params) => get<{ logs?: Staff.AuditLogEntry[]; total?: number }>('/audit-log', params),
+
+  rooms: (params: Params, signal: AbortSignal) =>
+    get<{ rooms?: Operations.PlatformRoom[]; total?: number }>('/rooms', params, { signal }),
+  partners: (params: Params, signal: AbortSignal) =>
+    get<{ partners?: Operations.PartnerWorkspace[]; total?: number; limit?: number }>('/partners', params, {
+      signal,
+    }),
+  costs: () => get<Operations.PlatformCosts>('/costs'),
+  dailyCosts: () => get<Operations.DailyRewardCostRow[]>('/costs/daily'),
+  changelog: (params: Params) =>
+    get<{ entries?: Operations.ChangelogEntry[]; total?: number }>('/changelog', params),
+  health: () => get<Operations.SystemHealth>('/health'),
+  failedRecordings: (params: Params) =>
+    get<{ recordings?: Operations.FailedRecording[] }>('/health/failed-recordings', params),
+  launchChecklist: () => get<Operations.LaunchChecklist>('/launch-checklist'),
 
   users: (params: Params) => get<{ users?: Staff.PlatformAdminUserRow[]; total?: number }>('/users', params),
   userTags: () => get<string[]>('/user-tags'),

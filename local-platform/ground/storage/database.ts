@@ -7,7 +7,8 @@ export type Connection = Database.Database
 /** A start that cannot work, told in a sentence for the person at the keyboard. */
 export class StartProblem extends Error {}
 
-const FILE_NAME = 'platform.db'
+/** The name of the database in the data folder. */
+export const DATABASE_FILE = 'platform.db'
 
 const TABLES = `
   CREATE TABLE IF NOT EXISTS records (
@@ -25,7 +26,7 @@ const TABLES = `
 
 /** Opens the platform's one database file. Nothing that cannot be read is ever deleted or written over. */
 export function openDatabase(dataFolder: string): Connection {
-  const file = join(dataFolder, FILE_NAME)
+  const file = join(dataFolder, DATABASE_FILE)
   try {
     mkdirSync(dataFolder, { recursive: true })
     // It holds the outbox, so it is its owner's alone; the files beside it take over its rights.
@@ -46,7 +47,7 @@ export function openDatabase(dataFolder: string): Connection {
 
 /** Removes what the platform stored, and nothing else that lies in that folder. */
 export function forgetData(dataFolder: string) {
-  for (const name of [FILE_NAME, `${FILE_NAME}-wal`, `${FILE_NAME}-shm`, 'files', 'outbox']) {
+  for (const name of [DATABASE_FILE, `${DATABASE_FILE}-wal`, `${DATABASE_FILE}-shm`, 'files', 'outbox']) {
     rmSync(join(dataFolder, name), { recursive: true, force: true })
   }
 }

@@ -138,6 +138,15 @@ export class Records {
     this.#database.exec('DELETE FROM records; DELETE FROM kept_answers; DELETE FROM session_parts;')
   }
 
+  /** How large the database is, and how many kinds of record it holds. */
+  measure(): { usedBytes: number; fileBytes: number; kinds: number } {
+    const ask = (sql: string) => this.#sql.rows<{ value: number }>(sql, [])[0]?.value ?? 0
+    const pragma = (name: string) => ask(`SELECT ${name} AS value FROM pragma_${name}`)
+    const fileBytes = pragma('page_count') * pragma('page_size')
+    const usedBytes = fileBytes - pragma('freelist_count') * pragma('page_size')
+    return { usedBytes, fileBytes, kinds: ask('SELECT count(DISTINCT kind) AS value FROM records') }
+  }
+
   /** A remembered fact about this installation. */
   fact(name: string): string | null {
     return (

@@ -16,10 +16,16 @@ export function needPayoutsEnabled(platform: Platform) {
 /** Stands in for the payment services, which answer the day after. The switch "payouts.outcome" names another `outcome`. */
 function hearFromService(platform: Platform, { id, ownerId, valueCents }: StoredPayout) {
   const status = platform.faults.switched('payouts.outcome')?.outcome
-  if (status === 'reconciliation_required') platform.records.of(PAYOUTS).update(id, { status })
-  else if (status === 'failed') {
+  const data = { payoutId: id, userId: ownerId, valueCents }
+  if (status === 'reconciliation_required') {
+    platform.records.of(PAYOUTS).update(id, { status })
+    raiseAlert(platform, {
+      type: 'payout_unconfirmed',
+      message: 'The payment service did not confirm a payout.',
+      data,
+    })
+  } else if (status === 'failed') {
     failPayout(platform, id)
-    const data = { payoutId: id, userId: ownerId, valueCents }
     raiseAlert(platform, { type: 'payout_failed', message: 'A payout could not be sent.', data })
   } else completePayout(platform, id)
 }

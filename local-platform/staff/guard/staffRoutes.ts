@@ -33,18 +33,21 @@ interface Options {
   base?: string
   /** Answers stand beside `success` and not under `data`. */
   isFlat?: boolean
+  /** Runs before each request that is let in, outside its transaction. */
+  first?: () => void
 }
 
 export const STAFF_BASE = '/admin/platform'
 
 /** The one way to add a staff route: it checks the role, and stores a change together with its audit entry. */
 export function staffRoutes(api: FastifyInstance, platform: Platform, options: Options = {}) {
-  const { base = STAFF_BASE, isFlat = false } = options
+  const { base = STAFF_BASE, isFlat = false, first } = options
   const { records } = platform
   const answer = (data: object = {}) => (isFlat ? { success: true, ...data } : { success: true, data })
 
   function admit(request: FastifyRequest, right: StaffRight): StaffCall {
     const staff = needStaff(platform, request, right)
+    first?.()
     const param = (name: string) => textOf(recordOf(request.params)[name])
     return { staff, body: bodyOf(request), query: queryOf(request), param }
   }

@@ -1,5 +1,7 @@
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
+import { listChanges } from '../operations/changelog'
+import { readCosts } from '../operations/costs'
 import { readStats } from '../overview/readStats'
 import { countIssuedRewards } from '../overview/rewardFigures'
 import { countHoldings } from '../overview/usage'
@@ -16,6 +18,7 @@ export interface PellixTool {
 }
 
 const MOST_USERS = 8
+const MOST_CHANGES = 5
 const MB = 2 ** 20
 
 /** Names come from customers: none of their signs may act as Markdown. */
@@ -70,12 +73,24 @@ function describeHealth(platform: Platform): string {
 
 function describeCosts(platform: Platform): string {
   const { today, month } = countIssuedRewards(platform)
-  return `Digital rewards issued: **${today}** today and **${month}** this month. No outside service sends this platform a bill, so I know of no other costs.`
+  const { tokenPriceUsd, storageBytes, recordingCount } = readCosts(platform)
+  const worth = (rewards: number) => `$${(rewards * tokenPriceUsd).toFixed(2)}`
+  const figures = markdownTable(
+    ['Usage', 'Amount', 'Worth'],
+    ['Digital rewards issued today', today, worth(today)],
+    ['Digital rewards issued this month', month, worth(month)],
+    [`Storage of ${recordingCount} recordings`, `${(storageBytes / MB).toFixed(1)} MB`, 'not billed'],
+  )
+  return `No outside service sends this platform a bill. This is what it uses.\n\n${figures}`
 }
 
-function describeDeploys(): string {
+function describeDeploys(platform: Platform): string {
   const startedAt = new Date(performance.timeOrigin).toUTCString()
-  return `The running release was started on **${startedAt}**. This platform keeps no history of earlier deploys.`
+  const rows = listChanges(platform)
+    .slice(0, MOST_CHANGES)
+    .map(({ title, category, deployedAt = '' }) => [title, category, deployedAt.slice(0, 10)])
+  const changes = markdownTable(['Change', 'Kind', 'Deployed'], ...rows)
+  return `The running release was started on **${startedAt}**. These are its latest changes.\n\n${changes}`
 }
 
 export const PELLIX_TOOLS: readonly PellixTool[] = [

@@ -4,7 +4,7 @@ import { copyToClipboard } from '@/lib/platform/clipboard'
 const SHOWN_MS = 2_000
 
 /** Copies a text and says for a moment that it worked; a failure stays until the next try. */
-export function useCopied(): {
+export function useCopied(shownMs = SHOWN_MS): {
   outcome: 'copied' | 'failed' | null
   copy: (text: string) => Promise<boolean>
 } {
@@ -18,7 +18,7 @@ export function useCopied(): {
     const isCopied = await copyToClipboard(text).catch(() => false)
     clearTimeout(timer.current)
     setOutcome(isCopied ? 'copied' : 'failed')
-    if (isCopied) timer.current = setTimeout(() => setOutcome(null), SHOWN_MS)
+    if (isCopied) timer.current = setTimeout(() => setOutcome(null), shownMs)
     return isCopied
   }
   return { outcome, copy }

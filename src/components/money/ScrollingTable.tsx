@@ -19,18 +19,28 @@ export interface ScrollingTableProps<Row> {
   columns: readonly Column<Row>[]
   rows: readonly Row[]
   keyOf: (row: Row) => string
+  /** The first column stays in sight while the others scroll. */
+  keepsFirstColumn?: boolean
 }
+
+const KEPT_FIRST_COLUMN = '[&_th:first-child]:sticky [&_th:first-child]:left-0 [&_th:first-child]:bg-card'
 
 const cellClasses = (isFigure = false) =>
   cn('px-3 py-2.5 whitespace-nowrap first:pl-0 last:pr-0', isFigure ? 'text-right tabular-nums' : 'text-left')
 
 /** A quiet table inside a card. Where it is too wide it scrolls, also by the keyboard. */
-export function ScrollingTable<Row>({ label, columns, rows, keyOf }: ScrollingTableProps<Row>) {
+export function ScrollingTable<Row>({
+  label,
+  columns,
+  rows,
+  keyOf,
+  keepsFirstColumn,
+}: ScrollingTableProps<Row>) {
   const t = useTranslation()
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the arrow keys scroll what has the focus
     <div tabIndex={0} className="focus-ring overflow-x-auto rounded-sm">
-      <table aria-label={label} className="w-full text-sm">
+      <table aria-label={label} className={cn('w-full text-sm', keepsFirstColumn && KEPT_FIRST_COLUMN)}>
         <thead className="border-b text-xs text-muted-foreground">
           <tr>
             {columns.map(({ heading, isFigure }) => (

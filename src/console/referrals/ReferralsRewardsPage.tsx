@@ -3,14 +3,22 @@ import { useEffect } from 'react'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { setOwnerTitle } from '@/lib/branding/tabTitle'
 import { useTranslation } from '@/lib/language/translate'
-import { REFERRALS_TAB_LABEL } from './programme'
+import { lazyPage } from '@/lib/lazy/lazyPage'
+import { isPlatformAdmin, isSuperAdmin } from '@/lib/staffRoles'
+import { useWorkspace } from '../access/WorkspaceProvider'
+import { useConsoleAddress } from '../navigation/useConsoleAddress'
+import { REFERRALS_MANAGEMENT_TAB, REFERRALS_TAB_LABEL } from './programme'
 import { ReferralsRewardsContent } from './ReferralsRewardsContent'
 
 const TITLE_OWNER = Symbol('referrals')
 
-/** The console's section in which people follow what their links and their sessions earn. */
+const AdminAffiliatesContent = lazyPage(() => import('@/platform-admin/affiliates/AdminAffiliatesContent'))
+
+/** The console's section in which people follow what their links and their sessions earn, and staff manage it all. */
 export default function ReferralsRewardsPage() {
   const t = useTranslation()
+  const { user } = useWorkspace()
+  const adminMode = useConsoleAddress().tabValue === REFERRALS_MANAGEMENT_TAB && isPlatformAdmin(user)
   const label = t(REFERRALS_TAB_LABEL)
   useEffect(() => {
     setOwnerTitle(TITLE_OWNER, `${label} · Halvo Studio`)
@@ -18,12 +26,18 @@ export default function ReferralsRewardsPage() {
   }, [label])
   return (
     <div className="mx-auto flex w-full max-w-300 flex-col gap-4">
-      <PageHeader
-        icon={Gift}
-        title={label}
-        subtitle={t('Track referrals, rewards, payouts and referral links')}
-      />
-      <ReferralsRewardsContent />
+      {adminMode ? (
+        <AdminAffiliatesContent reviewOnly={!isSuperAdmin(user)} />
+      ) : (
+        <>
+          <PageHeader
+            icon={Gift}
+            title={label}
+            subtitle={t('Track referrals, rewards, payouts and referral links')}
+          />
+          <ReferralsRewardsContent />
+        </>
+      )}
     </div>
   )
 }

@@ -1,5 +1,14 @@
 import {
+  Activity,
+  Bell,
   Bot,
+  CircleDollarSign,
+  DoorOpen,
+  Handshake,
+  History,
+  ListChecks,
+  Share2,
+  Wallet,
   KeyRound,
   LayoutDashboard,
   type LucideIcon,
@@ -36,6 +45,8 @@ export interface PlatformAdminTab {
 }
 
 const screen = lazyPage<StaffTabProps>
+const affiliateScreen = (name: 'AffiliatesTab' | 'AlertsTab' | 'PayoutsTab') =>
+  screen(async () => ({ default: (await import('../affiliates/staffTabs'))[name] }))
 
 export const DASHBOARD_TAB: PlatformAdminTab = {
   id: 'dashboard',
@@ -61,16 +72,74 @@ export const PLATFORM_ADMIN_TABS: readonly PlatformAdminTab[] = [
     Screen: screen(() => import('../support/PlatformMfaHelpRequests')),
   },
   {
+    id: 'alerts',
+    label: text('Alerts'),
+    icon: Bell,
+    Screen: affiliateScreen('AlertsTab'),
+    requiresSuperAdmin: true,
+  },
+  {
     id: 'announcements',
     label: text('News Bar'),
     icon: Megaphone,
     Screen: screen(() => import('../announcements/PlatformAnnouncements')),
   },
   {
+    id: 'rooms',
+    label: text('Rooms'),
+    icon: DoorOpen,
+    Screen: screen(() => import('../operations/PlatformRoomsPanel')),
+  },
+  {
+    id: 'partners',
+    label: text('Partners'),
+    icon: Handshake,
+    Screen: screen(() => import('../operations/PartnersPanel')),
+  },
+  {
+    id: 'affiliates',
+    label: text('Affiliates'),
+    icon: Share2,
+    Screen: affiliateScreen('AffiliatesTab'),
+    requiresSuperAdmin: true,
+    affiliateFeature: true,
+  },
+  {
+    id: 'payouts',
+    label: text('Payouts'),
+    icon: Wallet,
+    Screen: affiliateScreen('PayoutsTab'),
+    payoutFeature: true,
+  },
+  {
     id: 'audit',
     label: text('Audit Log'),
     icon: ScrollText,
     Screen: screen(() => import('../operations/PlatformAuditLog')),
+  },
+  {
+    id: 'costs',
+    label: text('Costs'),
+    icon: CircleDollarSign,
+    Screen: screen(() => import('../operations/CostsPanel')),
+  },
+  {
+    id: 'health',
+    label: text('Health'),
+    icon: Activity,
+    Screen: screen(() => import('../operations/health/HealthPanel')),
+  },
+  {
+    id: 'launch-checklist',
+    label: text('Launch checklist'),
+    icon: ListChecks,
+    Screen: screen(() => import('../operations/checklist/LaunchChecklistPanel')),
+  },
+  {
+    id: 'changelog',
+    label: text('Changelog'),
+    icon: History,
+    Screen: screen(() => import('../operations/ChangelogPanel')),
   },
   {
     id: 'support',

@@ -4,7 +4,8 @@ import { Card, CardTitle } from '@/components/ui/Card'
 import { cn } from '@/lib/look/classNames'
 import { formatAdminNumber } from './formats'
 
-const TINTS = {
+/** The colours of an icon's tile. */
+export const TINTS = {
   violet: 'bg-primary/15 text-highlight',
   green: 'bg-success/12 text-success',
   cyan: 'bg-cyan-500/12 text-cyan-700 dark:text-cyan-300',
@@ -12,12 +13,14 @@ const TINTS = {
   red: 'bg-destructive/15 text-destructive',
 } as const
 
+export type Tone = keyof typeof TINTS
+
 interface PlatformMetricCardProps {
   icon: LucideIcon
   label: string
   value: string
   sublabel?: string
-  tone?: keyof typeof TINTS
+  tone?: Tone
   onClick?: () => void
 }
 
@@ -42,6 +45,11 @@ export function PlatformMetricCard(props: PlatformMetricCardProps) {
     </Frame>
   )
 }
+
+/** The frame of four `PlatformMetricCard`s. */
+export const PlatformMetrics = ({ children }: { children: ReactNode }) => (
+  <div className="grid gap-4 @lg:grid-cols-2 @6xl:grid-cols-4">{children}</div>
+)
 
 /** A lesser figure. */
 export const AdminStatCard = ({ label, value, note }: { label: ReactNode; value: string; note?: string }) => (

@@ -1,5 +1,5 @@
-import { ChevronDown, type LucideIcon, Search } from 'lucide-react'
-import type { ComponentProps } from 'react'
+import { ChevronDown, ChevronRight, type LucideIcon, Search } from 'lucide-react'
+import type { ComponentProps, ReactNode } from 'react'
 import { Button, type ButtonProps } from '@/components/ui/Button'
 import { FIELD_CLASSES } from '@/components/ui/fieldClasses'
 import { Input } from '@/components/ui/Input'
@@ -122,6 +122,17 @@ export function AdminChoices<Value extends string>({
     </fieldset>
   )
 }
+
+/** What is seldom needed, folded under its title. */
+export const AdminDisclosure = ({ title, children }: { title: string; children: ReactNode }) => (
+  <details className="group text-left text-sm">
+    <summary className="focus-ring flex min-h-8 w-fit cursor-pointer list-none items-center gap-1 rounded-sm font-medium text-muted-foreground hover:text-foreground pointer-coarse:min-h-11">
+      <ChevronRight aria-hidden className="size-4 transition-transform group-open:rotate-90" />
+      {title}
+    </summary>
+    <div className="pt-2">{children}</div>
+  </details>
+)
 
 /** A quiet button with an icon. */
 export const AdminActionButton = ({

@@ -34,6 +34,22 @@ export function AdminList({ query, isEmpty, words, emptyIcon, children }: AdminL
   )
 }
 
+/** A cell with a second fact in the second colour. */
+export const TwoLines = ({
+  first,
+  second,
+  isTitle,
+}: {
+  first: ReactNode
+  second?: ReactNode
+  isTitle?: boolean
+}) => (
+  <div className="flex min-w-0 flex-col gap-0.5">
+    <div className={cn(isTitle && 'font-medium')}>{first}</div>
+    {second && <div className="text-xs text-muted-foreground">{second}</div>}
+  </div>
+)
+
 interface AdminPagerProps {
   list: Pick<PagedList, 'page' | 'total' | 'isStale' | 'turnTo'> & { query: Pick<AdminQuery, 'isError'> }
   /** Stands beside the range: the choice of a page size. */

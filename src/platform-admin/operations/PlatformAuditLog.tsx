@@ -33,6 +33,12 @@ const AUDIT_ACTION_LABELS = new Map<string, string>([
   ['platform.announcement.create', text('Announcement created')],
   ['platform.announcement.update', text('Announcement saved')],
   ['platform.announcement.delete', text('Announcement deleted')],
+  ['platform.affiliate.update', text('Affiliate updates')],
+  ['platform.affiliate.clawback', text('Clawback')],
+  ['platform.affiliate.assign', text('Referrer assigned')],
+  ['platform.payout.review', text('Payout review')],
+  ['platform.payout.complete', text('Payout completed')],
+  ['platform.alert.update', text('Alert updates')],
 ])
 
 const columnsOf = (t: Translate): DataTableColumn<AuditLogEntry>[] => [

@@ -1,4 +1,4 @@
-import { skipToken, useQuery } from '@tanstack/react-query'
+import { useQuery } from '@tanstack/react-query'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -6,6 +6,7 @@ import { Skeleton } from '@/components/ui/Skeleton'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
+import { isSuperAdmin } from '@/lib/staffRoles'
 import { useConsoleAccess, useWorkspace } from '../../access/WorkspaceProvider'
 import type { ConsoleNavItem } from '../../navigation/navItems'
 import { activeNavItem, buildConsoleNavModel } from '../../navigation/navModel'
@@ -67,13 +68,22 @@ function ConsoleNavButton({ item, isActive, isCollapsed, position, alertCount }:
   )
 }
 
+/** Only super admins can open the alerts, so nobody else is told of them. */
+function useNewAlertCount(): number {
+  const { data = 0 } = useQuery({
+    queryKey: ['adminAlertBadge'],
+    queryFn: async () => (await import('@/platform-admin/affiliates/affiliatesApi')).countNewAlerts(),
+    enabled: isSuperAdmin(useWorkspace().user),
+  })
+  return data
+}
+
 function NavGroups({ isCollapsed }: Collapsible) {
   const t = useTranslation()
   const { groups, workspaceEmpty } = buildConsoleNavModel(useConsoleAccess())
   const active = activeNavItem(useConsoleAddress())
   const markerRef = useGlidingMarker(active?.id)
-  // The staff console counts its alerts into this entry.
-  const { data: alertCount = 0 } = useQuery<number>({ queryKey: ['adminAlertBadge'], queryFn: skipToken })
+  const alertCount = useNewAlertCount()
   const items = groups.flatMap((group) => group.items)
   return (
     <div className="relative flex flex-col gap-5">

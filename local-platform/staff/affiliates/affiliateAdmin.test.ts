@@ -1,0 +1,163 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { payoutOffer } from '@protocol/partners/payoutOffer'
+import { USERS } from '../../accounts/users/users'
+import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
+import { DAY_MS } from '../../partners/ledger/payoutCalendar'
+import { AFFILIATES } from '../../partners/referrals/affiliates'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { AUDIT_ENTRIES } from '../guard/auditEntries'
+
+let platform: TestPlatform
+const tokens = new Map<string, Promise<string>>()
+
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+})
+beforeEach(async () => {
+  await platform.call('POST', '/local/reset')
+  tokens.clear()
+})
+afterAll(() => platform.stop())
+
+const as =
+  (name: string, base = '') =>
+  async (method: string, path: string, body?: object) => {
+    const token = tokens.get(name) ?? platform.signIn(`${name}@example.com`)
+    tokens.set(name, token)
+    return platform.call(method, `/api${base}${path}`, { token: await token, body })
+  }
+const [stella, adam] = [as('stella', '/admin/affiliates'), as('adam', '/admin/affiliates')]
+const read = async (path: string) => (await stella('GET', path)).body.data
+const summaryOf = async (name: string) => (await as(name)('GET', '/affiliate/program')).body.data
+const ownRequest = async (name: string) =>
+  (await as(name)('GET', '/affiliate/payouts?kind=referral')).body.data.rows[0]
+const review = async (id: string, action: string, body = {}) =>
+  (await adam('POST', `/payout-requests/referral/${id}/${action}`, body)).status
+const complete = async (id: string, actualRallySent = 300) =>
+  (await stella('POST', `/rally-payouts/${id}/complete`, { actualRallySent, transactionId: '0xabc' })).status
+const audited = () => platform.records.of(AUDIT_ENTRIES).list()
+const paidCents = async () => (await read('/stats')).paidCents
+
+async function moveClockTo(timeMs: number) {
+  await platform.call('POST', '/local/clock', { body: { aheadMs: timeMs - Date.now() } })
+  tokens.clear()
+}
+
+describe('a payout is made once', () => {
+  it('by its run, whatever staff press afterwards', async () => {
+    const { _id: id, run, amountCents } = await ownRequest('ravi')
+    const before = await paidCents()
+    expect(await Promise.all([review(id, 'approve'), review(id, 'approve')])).toEqual([200, 200])
+    await moveClockTo(Date.parse(run.payDate) + DAY_MS / 2)
+    expect([
+      await complete(id),
+      await review(id, 'undo'),
+      await review(id, 'reject', { reason: 'No' }),
+    ]).toEqual([409, 409, 409])
+    expect((await ownRequest('ravi')).status).toBe('processing')
+    expect((await read('/operations')).runs.referral.payDate).toBe(run.payDate)
+
+    await moveClockTo(Date.parse(run.payDate) + 1.5 * DAY_MS)
+    expect((await ownRequest('ravi')).status).toBe('completed')
+    expect(await paidCents()).toBe(before + amountCents)
+    expect(audited()).toHaveLength(1)
+  })
+
+  it('by hand, and then not by the run that it was approved for', async () => {
+    const { _id: id, run, amountCents } = await ownRequest('ravi')
+    const before = await paidCents()
+    await review(id, 'approve')
+    expect([await complete(id, -5), await complete(id), await complete(id)]).toEqual([400, 200, 409])
+    await moveClockTo(Date.parse(run.payDate) + 1.5 * DAY_MS)
+    expect(await paidCents()).toBe(before + amountCents)
+    expect(await read('/rally-payouts?status=completed')).toMatchObject([{ _id: id }])
+  })
+
+  it('and not at all after a refund: rejecting gives back what is left', async () => {
+    const { _id: id } = await ownRequest('hollis')
+    expect([
+      await review(id, 'approve'),
+      await complete(id),
+      await review(id, 'reject', { reason: ' ' }),
+    ]).toEqual([409, 409, 400])
+    await review(id, 'reject', { reason: 'Refund' })
+    expect((await summaryOf('hollis')).commissions.available).toBe(3 * 2_990)
+  })
+})
+
+it('takes a request into a run only on the word that it was never sent', async () => {
+  const { _id: id } = await ownRequest('wanda')
+  expect([await review(id, 'approve'), await review(id, 'carry')]).toEqual([409, 400])
+  expect([await review(id, 'carry', { confirmedUnsent: true }), await review(id, 'approve')]).toEqual([
+    200, 200,
+  ])
+})
+
+it('approves a PayPal request once the form that staff saw is checked; its link lasts five minutes', async () => {
+  const { request } = payoutOffer('referral', await summaryOf('petra'))
+  const { _id: id } = (await as('petra')('POST', '/affiliate/payouts', request)).body.data
+  const check = async (uploadedAt: string) =>
+    (await adam('POST', `/payout-requests/${id}/tax-form/checked`, { uploadedAt })).status
+  expect((await as('vera', '/admin/affiliates')('GET', `/payout-requests/${id}/tax-form`)).status).toBe(403)
+  const { url, uploadedAt } = await read(`/payout-requests/${id}/tax-form`)
+  expect(await (await fetch(url)).text()).toContain('%PDF')
+  expect([await check('2020-01-01'), await review(id, 'approve')]).toEqual([409, 409])
+  expect([await check(uploadedAt), await review(id, 'approve')]).toEqual([200, 200])
+  await moveClockTo(Date.now() + 301_000)
+  expect((await fetch(url)).status).toBe(404)
+})
+
+it('lets super admins alone correct an affiliate, and claws a commission back once', async () => {
+  const [{ _id: id, pendingBalanceCents }] = await read('?search=PETRA@')
+  expect((await adam('PATCH', `/${id}`, { customCommissionRate: 0 })).status).toBe(403)
+  expect((await stella('PATCH', `/${id}`, { customCommissionRate: 'abc' })).status).toBe(400)
+  await stella('PATCH', `/${id}`, { customCommissionRate: 0 })
+  await stella('POST', `/${id}/toggle-active`, { isActive: false })
+  await stella('POST', `/${id}/toggle-active`, { isActive: false })
+  await stella('POST', `/${id}/type`, { newType: 'genealogy_member', reason: 'Joined Orvane' })
+  const [event] = (await read(`/${id}`)).commissionEvents
+  const clawBack = async () =>
+    (await stella('POST', `/${id}/commissions/${event._id}/clawback`, { reason: 'Fraud' })).status
+  expect([await clawBack(), await clawBack()]).toEqual([200, 409])
+  const { affiliate, commissionEvents, typeChanges } = await read(`/${id}`)
+  expect(affiliate).toMatchObject({
+    customCommissionRate: 0,
+    isActive: false,
+    pendingBalanceCents: pendingBalanceCents - event.commissionAmountCents,
+  })
+  expect([commissionEvents[0].payoutStatus, typeChanges[0].reason]).toEqual(['clawed_back', 'Joined Orvane'])
+  expect((await stella('GET', '?type_filter=genealogy_member')).body.total).toBe(2)
+})
+
+it('credits an order to its referrer once, and previews past payments without changing them', async () => {
+  const [order] = (await read('/operations')).uncredited
+  const assign = async (email: string) =>
+    (await stella('POST', `/uncredited/${order._id}/referrer`, { email, reason: 'Told us' })).status
+  expect([await assign(order.userId.email), await assign('nobody@example.com')]).toEqual([400, 400])
+  const rafael = platform.records.of(USERS).find({ email: 'rafael@example.com' })!.id
+  const affiliates = platform.records.of(AFFILIATES)
+  const { id } = affiliates.update(affiliates.find({ userId: rafael })!.id, { isActive: false })
+  expect([await assign('Rafael@example.com'), await assign('petra@example.com')]).toEqual([200, 409])
+
+  affiliates.update(id, { isActive: true })
+  // Half an hour before midnight in New York.
+  platform.records.of(CUSTOMER_PAYMENTS).update(order._id, { paidAt: '2026-03-08T04:30:00.000Z' })
+  const preview = (await stella('POST', '/payments-preview', { dates: ['2026-03-07', '2026-03-08'] })).body
+    .data
+  expect(preview).toMatchObject({
+    unresolved: 1,
+    comparisons: [
+      { additionalCommissionCents: 990, referrersAddingCommission: 1 },
+      { additionalCommissionCents: 0 },
+    ],
+  })
+  expect((await summaryOf('rafael')).commissions.lifetime).toBe(9_999)
+})
+
+it('keeps the notes of whoever resolved an alert first', async () => {
+  const [{ _id: id }] = await read('/alerts?status=new')
+  await stella('POST', `/alerts/${id}/resolve`, { notes: 'Removed by hand' })
+  expect((await stella('POST', `/alerts/${id}/resolve`, { notes: 'Later' })).status).toBe(409)
+  expect((await stella('POST', `/alerts/${id}/acknowledge`, {})).status).toBe(409)
+  expect(await read('/alerts?status=resolved')).toMatchObject([{ resolutionNotes: 'Removed by hand' }])
+})

@@ -1,0 +1,108 @@
+import { choiceOf } from '@protocol/fields'
+import { AFFILIATE_TYPES } from '@protocol/partners/referrals'
+import { text } from '@/lib/language/text'
+import { formatInEnglish } from '@/lib/minorUnits'
+import { USERS } from '../../accounts/users/users'
+import type { Fields } from '../../ground/http/fields'
+import { badRequest, notFound, Refusal } from '../../ground/refusal'
+import { containing, oneOf, within } from '../../ground/storage/conditions'
+import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
+import { openPayoutOf } from '../../partners/ledger/payouts'
+import { AFFILIATES, type StoredAffiliate } from '../../partners/referrals/affiliates'
+import { clawBack } from '../../partners/referrals/commissions'
+import type { Platform } from '../../platform'
+import { pageWanted, type StaffCall, type StaffRoutes } from '../guard/staffRoutes'
+import { namedLike } from '../users/findUsers'
+import { auditNoteOn, needReason } from './auditWords'
+import { readAffiliateStats, showAffiliateDetail, showAffiliateRecord, TYPE_CHANGES } from './showAffiliates'
+
+/** Changes an affiliate, and says what was done; null when all was as asked already. */
+type Change = (platform: Platform, affiliate: StoredAffiliate, call: StaffCall) => string | null
+
+const typeOf = (key: string) => choiceOf(key, Object.values(AFFILIATE_TYPES), null)
+
+function findAffiliates(platform: Platform, query: Fields) {
+  const affiliates = platform.records.of(AFFILIATES)
+  const words = query.text('search').trim()
+  const affiliateType = typeOf(query.text('typeFilter'))
+  const named = words ? platform.records.of(USERS).list(namedLike(words)) : []
+  const match = {
+    ...(affiliateType && { affiliateType }),
+    ...(words && {
+      id: within({}),
+      anyOf: [{ ownerId: oneOf(named.map(({ id }) => id)) }, { shareSlug: containing(words) }],
+    }),
+  }
+  const page = affiliates.list(match, { ...pageWanted(query), descending: true })
+  return { data: page.map((one) => showAffiliateRecord(platform, one)), total: affiliates.count(match) }
+}
+
+const setRate: Change = ({ records }, { id, customCommissionRate: before }, { body }) => {
+  const rate = body.number('customCommissionRate')
+  const isValid = rate === null ? body.all.customCommissionRate === null : rate >= 0 && rate <= 1
+  if (!isValid) throw badRequest('Enter a commission percent from 0 to 100.')
+  if (rate === before) return null
+  records.of(AFFILIATES).update(id, { customCommissionRate: rate })
+  return rate === null
+    ? 'Cleared the commission override'
+    : `Set the commission to ${Number((rate * 100).toFixed(2))}%`
+}
+
+/** A request that names the state it wants can be repeated without switching back. */
+const toggleActive: Change = ({ records }, { id, isActive: before }, { body }) => {
+  const isActive = typeof body.all.isActive === 'boolean' ? body.all.isActive : !before
+  if (isActive === before) return null
+  records.of(AFFILIATES).update(id, { isActive })
+  return isActive ? 'Activated the affiliate' : 'Deactivated the affiliate'
+}
+
+const changeType: Change = (platform, { id, userId, affiliateType: oldType }, { body }) => {
+  const newType = typeOf(body.text('newType'))
+  if (!newType) throw badRequest('Choose a type and enter an audit reason.')
+  const reason = needReason(body)
+  if (newType === oldType) return null
+  // Orvane members are not shown commission payouts: an open one would vanish from their sight.
+  if (newType === AFFILIATE_TYPES.GENEALOGY_MEMBER && openPayoutOf(platform, userId, 'referral'))
+    throw new Refusal(
+      409,
+      text('This affiliate has an open payout request. Change the type once it is through.'),
+    )
+  platform.records.of(AFFILIATES).update(id, { affiliateType: newType })
+  platform.records.of(TYPE_CHANGES).create({ ownerId: userId, oldType, newType, reason })
+  return `Changed the type from ${oldType} to ${newType}: ${reason}`
+}
+
+const clawBackCommission: Change = (platform, { userId }, { body, param }) => {
+  const { id, ownerId, earnedCents } = platform.records.of(CUSTOMER_PAYMENTS).need(param('eventId'))
+  if (ownerId !== userId) throw notFound()
+  const reason = needReason(body)
+  clawBack(platform, id, reason)
+  return `Clawed back ${formatInEnglish(earnedCents, 'USD')}: ${reason}`
+}
+
+/** The affiliates, and what super admins can correct about them. */
+export function affiliateRoutes(routes: StaffRoutes, platform: Platform) {
+  const affiliates = platform.records.of(AFFILIATES)
+  const change = (method: 'POST' | 'PATCH', path: string, action: string, work: Change) =>
+    routes.change(method, `/:id${path}`, { action, right: 'super' }, (call) => {
+      const affiliate = affiliates.need(call.param('id'))
+      const summary = work(platform, affiliate, call)
+      return {
+        data: { data: showAffiliateRecord(platform, affiliates.need(affiliate.id)) },
+        audit: summary ? auditNoteOn(platform, 'affiliate', affiliate.userId, summary) : null,
+      }
+    })
+
+  routes.read('', ({ query }) => findAffiliates(platform, query), 'super')
+  routes.read('/stats', () => ({ data: readAffiliateStats(platform) }), 'super')
+  routes.read(
+    '/:id',
+    ({ param }) => ({ data: showAffiliateDetail(platform, affiliates.need(param('id'))) }),
+    'super',
+  )
+
+  change('PATCH', '', 'platform.affiliate.update', setRate)
+  change('POST', '/toggle-active', 'platform.affiliate.update', toggleActive)
+  change('POST', '/type', 'platform.affiliate.update', changeType)
+  change('POST', '/commissions/:eventId/clawback', 'platform.affiliate.clawback', clawBackCommission)
+}

@@ -1,0 +1,104 @@
+import { listOf, textOf } from '@protocol/fields'
+import {
+  MOST_COMPARISONS,
+  type ReferralOperations,
+  type UncreditedOrder,
+} from '@protocol/partners/affiliateAdmin'
+import type { PayoutProgram } from '@protocol/partners/payouts'
+import { text } from '@/lib/language/text'
+import { type User, USERS } from '../../accounts/users/users'
+import { type Fields, normalizeEmail } from '../../ground/http/fields'
+import { badRequest, Refusal } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
+import { arePayoutsEnabled } from '../../partners/ledger/catchUp'
+import { CUSTOMER_PAYMENTS, type CustomerPayment } from '../../partners/ledger/customerPayments'
+import { runFor } from '../../partners/ledger/payoutCalendar'
+import { IS_OPEN, PAYOUTS } from '../../partners/ledger/payouts'
+import { creditPayment, refer, REFERRALS } from '../../partners/referrals/commissions'
+import type { Platform } from '../../platform'
+import { hasStaffRight } from '../guard/staffRights'
+import type { StaffRoutes } from '../guard/staffRoutes'
+import { accountNameOf, auditNoteOn, needReason } from './auditWords'
+import { listReviewRows } from './payoutReview'
+import { previewPayments } from './previewPayments'
+
+const UNCREDITED = { ownerId: null, refundedAt: null }
+const NEWEST_ORDERS = { orderBy: 'paidAt', descending: true, limit: 200 } as const
+
+const showOrder = (platform: Platform, payment: Stored<CustomerPayment>): UncreditedOrder => ({
+  _id: payment.id,
+  userId: accountNameOf(platform, payment.customerId),
+  program: payment.tier === 'Whitelabel' ? 'whitelabel' : 'studio',
+  amountCents: payment.paidCents,
+  paidAt: payment.paidAt,
+})
+
+/** A run is reviewed after its window has closed, so it stays the current one while requests wait in it. */
+function currentRun({ records, clock }: Platform, program: PayoutProgram) {
+  const taking = runFor(program, clock.now())
+  const waiting = records.of(PAYOUTS).list({ program, status: IS_OPEN })
+  const today = clock.isoNow().slice(0, 10)
+  return waiting.find(({ run }) => run && run.payDate >= today && run.payDate < taking.payDate)?.run ?? taking
+}
+
+function readOperations(platform: Platform, user: User): ReferralOperations {
+  const payments = platform.records.of(CUSTOMER_PAYMENTS)
+  const isSuper = hasStaffRight(user, 'super')
+  return {
+    runs: { referral: currentRun(platform, 'referral'), studio: currentRun(platform, 'studio') },
+    requests: { referral: listReviewRows(platform, 'referral'), studio: listReviewRows(platform, 'studio') },
+    uncredited: payments.list(UNCREDITED, NEWEST_ORDERS).map((payment) => showOrder(platform, payment)),
+    payments: payments.count(UNCREDITED),
+    orders: payments.count({ state: 'Awaiting Orvane' }),
+    payoutsEnabled: arePayoutsEnabled(platform),
+    canReview: hasStaffRight(user, 'write'),
+    canAssign: isSuper,
+    previewEnabled: isSuper,
+  }
+}
+
+/** Credits the order and its customer's later payments. Earlier ones stay uncredited until they are assigned too. */
+function assignReferrer(platform: Platform, orderId: string, body: Fields) {
+  const { records } = platform
+  const payments = records.of(CUSTOMER_PAYMENTS)
+  const { ownerId, refundedAt, customerId, monthNumber } = payments.need(orderId)
+  if (ownerId || refundedAt) throw new Refusal(409, text('This order is no longer uncredited.'))
+  const reason = needReason(body)
+  const referrer = records.of(USERS).find({ email: normalizeEmail(body.text('email')) })
+  if (!referrer) throw badRequest(text('No account has this email address.'))
+  if (referrer.id === customerId) throw badRequest(text('A customer cannot be their own referrer.'))
+  refer(platform, referrer.id, customerId)
+  if (records.of(REFERRALS).find({ customerId })?.ownerId !== referrer.id)
+    throw new Refusal(409, text('This customer already has another referrer.'))
+  for (const payment of payments.list({ customerId }))
+    if (payment.monthNumber >= monthNumber) creditPayment(platform, payment)
+  return auditNoteOn(platform, 'order', customerId, `Credited to ${referrer.email}: ${reason}`)
+}
+
+function needDays(body: Fields): string[] {
+  const days = listOf(body.all.dates).map((day) => textOf(day))
+  const isDay = (day: string) => new Date(`${day}T12:00Z`).toJSON()?.slice(0, 10) === day
+  if (days.length > MOST_COMPARISONS || !days.every(isDay))
+    throw badRequest(text('Choose up to three dates.'))
+  return days
+}
+
+/** The overview of payout runs and uncredited orders, and what is done about the latter. */
+export function orderRoutes(routes: StaffRoutes, platform: Platform) {
+  routes.read('/operations', ({ staff }) => ({ data: readOperations(platform, staff.user) }))
+
+  routes.change(
+    'POST',
+    '/uncredited/:id/referrer',
+    { action: 'platform.affiliate.assign', right: 'super' },
+    ({ param, body }) => ({
+      audit: assignReferrer(platform, param('id'), body),
+    }),
+  )
+
+  routes.ask(
+    '/payments-preview',
+    ({ body }) => ({ success: true, data: previewPayments(platform, needDays(body)) }),
+    'super',
+  )
+}

@@ -1,0 +1,177 @@
+import { choiceOf, cutText } from '@protocol/fields'
+import {
+  LONGEST_REASON,
+  type PayoutReviewRow,
+  type RallyPayout,
+  REVIEW_ACTIONS,
+  type ReviewAction,
+} from '@protocol/partners/affiliateAdmin'
+import type { PayoutProgram } from '@protocol/partners/payouts'
+import { text } from '@/lib/language/text'
+import { formatInEnglish } from '@/lib/minorUnits'
+import type { Fields } from '../../ground/http/fields'
+import { badRequest, notFound, Refusal } from '../../ground/refusal'
+import { needPayoutsEnabled } from '../../partners/ledger/catchUp'
+import { toUnits } from '../../partners/ledger/ledger'
+import { runFor } from '../../partners/ledger/payoutCalendar'
+import {
+  completePayout,
+  IS_OPEN,
+  PAYOUTS,
+  rejectPayout,
+  type StoredPayout,
+} from '../../partners/ledger/payouts'
+import { AFFILIATES } from '../../partners/referrals/affiliates'
+import { priceOf } from '../../partners/rewards/rewardPrice'
+import type { Platform } from '../../platform'
+import type { StaffRoutes } from '../guard/staffRoutes'
+import { accountNameOf, auditNoteOn, needReason } from './auditWords'
+
+const LONGEST_TRANSACTION_ID = 200
+const QUEUE_STATUSES = ['pending', 'processing', 'completed', 'reconciliation_required'] as const
+
+const taxFormOf = ({ records }: Platform, { ownerId, method }: StoredPayout) =>
+  method === 'paypal' ? records.of(AFFILIATES).find({ ownerId })?.tax : undefined
+
+/** The open requests of a programme, oldest first. */
+export const listReviewRows = (platform: Platform, program: PayoutProgram): PayoutReviewRow[] =>
+  platform.records
+    .of(PAYOUTS)
+    .list({ program, status: IS_OPEN })
+    .map((payout) => {
+      const { id, amount, method, requestedAt, run, approvedAt, submittedAt, inReport, reviewHold } = payout
+      const member = accountNameOf(platform, payout.ownerId)
+      const tax = taxFormOf(platform, payout)
+      return {
+        _id: id,
+        member: member?.name || member?.email,
+        ...(program === 'studio' ? { units: toUnits(amount) } : { amountCents: amount }),
+        method,
+        requestedAt,
+        runDate: run?.runDate,
+        approvedAt,
+        submittedAt,
+        inReport,
+        taxFormUploadedAt: tax?.uploadedAt,
+        taxFormCheckedAt: tax?.checkedAt,
+        reviewHold,
+      }
+    })
+
+function showRallyPayout(platform: Platform, payout: StoredPayout): RallyPayout {
+  const account = accountNameOf(platform, payout.ownerId)
+  return {
+    _id: payout.id,
+    affiliateName: account?.name,
+    affiliateEmail: account?.email,
+    // After a refund only this much is still owed.
+    usdAmountCents: payout.reserved,
+    suggestedRallyAmount: Number((payout.reserved / 100 / priceOf(platform).price).toFixed(4)),
+    walletAddress: payout.destination,
+    status: payout.status,
+    createdAt: payout.requestedAt,
+  }
+}
+
+/** A request that staff can still decide. Once it is with the payment service, a second decision could pay it twice. */
+function needUndecided({ records }: Platform, id: string, program: string): StoredPayout {
+  const payout = records.of(PAYOUTS).need(id)
+  if (payout.program !== program) throw notFound()
+  if (payout.processedAt) throw new Refusal(409, text('This request has already been processed.'))
+  if (payout.submittedAt || payout.inReport)
+    throw new Refusal(409, text('This payout is already on its way.'))
+  return payout
+}
+
+/** Each says what it did; null when the request stood so already. */
+const REVIEWS: Record<
+  ReviewAction,
+  (platform: Platform, payout: StoredPayout, body: Fields) => string | null
+> = {
+  carry({ records, clock }, { id, program, method, run }, body) {
+    if (run) return null
+    if (method !== 'rally') throw new Refusal(409, text('Only Rally payouts can be added to a run.'))
+    if (!body.flag('confirmedUnsent')) throw badRequest(text('Confirm that this payout was never sent.'))
+    records.of(PAYOUTS).update(id, { run: runFor(program, clock.now()), approvedAt: undefined })
+    return 'Added to the upcoming run'
+  },
+  approve(platform, payout) {
+    if (payout.approvedAt) return null
+    if (!payout.run) throw new Refusal(409, text('Add this request to a run first.'))
+    if (payout.reviewHold)
+      throw new Refusal(409, text('A refund changed this payout. It can only be rejected.'))
+    if (payout.method === 'paypal' && !taxFormOf(platform, payout)?.checkedAt)
+      throw new Refusal(409, text('Check the tax form before approving this payout.'))
+    platform.records.of(PAYOUTS).update(payout.id, { approvedAt: platform.clock.isoNow() })
+    return 'Approved'
+  },
+  undo({ records }, { id, approvedAt }) {
+    if (!approvedAt) return null
+    records.of(PAYOUTS).update(id, { approvedAt: undefined })
+    return 'Approval withdrawn'
+  },
+  reject(platform, { id }, body) {
+    const reason = needReason(body)
+    rejectPayout(platform, id, reason)
+    return `Rejected (${reason})`
+  },
+}
+
+function readReceipt(body: Fields) {
+  const actualRallySent = body.number('actualRallySent') ?? 0
+  const transactionId = cutText(body.text('transactionId').trim(), LONGEST_TRANSACTION_ID)
+  if (actualRallySent <= 0 || !transactionId)
+    throw badRequest('Enter the Rally amount and transaction ID before completing this payout.')
+  return {
+    actualRallySent,
+    transactionId,
+    processorNotes: cutText(body.text('notes').trim(), LONGEST_REASON),
+  }
+}
+
+/** How staff decide payout requests: in a run, or by sending Rally by hand. Both work on the one stored request. */
+export function payoutReviewRoutes(routes: StaffRoutes, platform: Platform) {
+  const auditOf = ({ ownerId, valueCents }: StoredPayout, done: string) =>
+    auditNoteOn(platform, 'payout', ownerId, `${formatInEnglish(valueCents, 'USD')}: ${done}`)
+
+  routes.change(
+    'POST',
+    '/payout-requests/:program/:id/:action',
+    { action: 'platform.payout.review' },
+    ({ param, body }) => {
+      const action = choiceOf(param('action'), REVIEW_ACTIONS, null)
+      if (!action) throw notFound()
+      needPayoutsEnabled(platform)
+      const payout = needUndecided(platform, param('id'), param('program'))
+      const done = REVIEWS[action](platform, payout, body)
+      return { audit: done ? auditOf(payout, done) : null }
+    },
+  )
+
+  routes.read(
+    '/rally-payouts',
+    ({ query }) => {
+      const status = choiceOf(query.text('status'), QUEUE_STATUSES, null)
+      const queue = platform.records
+        .of(PAYOUTS)
+        .list({ program: 'referral', method: 'rally', ...(status && { status }) })
+      return { data: queue.map((payout) => showRallyPayout(platform, payout)) }
+    },
+    'super',
+  )
+
+  routes.change(
+    'POST',
+    '/rally-payouts/:id/complete',
+    { action: 'platform.payout.complete', right: 'super' },
+    ({ param, body }) => {
+      const payout = needUndecided(platform, param('id'), 'referral')
+      if (payout.method !== 'rally') throw notFound()
+      const receipt = readReceipt(body)
+      completePayout(platform, payout.id, receipt)
+      return {
+        audit: auditOf(payout, `Sent ${receipt.actualRallySent} RLY, transaction ${receipt.transactionId}`),
+      }
+    },
+  )
+}

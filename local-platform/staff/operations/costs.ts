@@ -1,0 +1,59 @@
+import type { DailyRewardCostRow, PlatformCosts } from '@protocol/staffOperations'
+import { noneOf, within } from '../../ground/storage/conditions'
+import { LEDGER_ENTRIES, toUnits } from '../../partners/ledger/ledger'
+import { DAY_MS, dayOf } from '../../partners/ledger/payoutCalendar'
+import { priceOf } from '../../partners/rewards/rewardPrice'
+import type { Platform } from '../../platform'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+
+const DAYS_OF_ACTIVITY = 30
+
+/** Digital rewards from a day on, by day and kind, newest first. A withdrawal counts once it is paid. */
+function listRewardRows({ records }: Platform, from: string): DailyRewardCostRow[] {
+  const match = {
+    program: 'studio',
+    at: within({ from }),
+    reason: noneOf(['withdrawal', 'returned']),
+  } as const
+  const groups = new Map<string, Required<DailyRewardCostRow>>()
+  for (const entry of records.of(LEDGER_ENTRIES).list(match, { orderBy: 'at', descending: true })) {
+    const _id = {
+      day: entry.at.slice(0, 10),
+      actionType: entry.reason === 'paid' ? 'withdrawal' : entry.reason,
+    }
+    const key = `${_id.day} ${_id.actionType}`
+    const group = groups.get(key) ?? { _id, count: 0, amount: 0, issued: 0 }
+    const isIssued = entry.from === 'platform'
+    group.count += 1
+    group.amount += isIssued ? entry.amount : -entry.amount
+    group.issued += isIssued ? entry.amount : 0
+    groups.set(key, group)
+  }
+  return [...groups.values()].map((row) => ({
+    ...row,
+    amount: toUnits(row.amount),
+    issued: toUnits(row.issued),
+  }))
+}
+
+/** The digital rewards of the last 30 days. */
+export const readDailyCosts = (platform: Platform): DailyRewardCostRow[] =>
+  listRewardRows(platform, dayOf(platform.clock.now() - (DAYS_OF_ACTIVITY - 1) * DAY_MS))
+
+/** What is stored and issued. Nobody bills this machine for its disk, so no storage rate is named. */
+export function readCosts(platform: Platform) {
+  const today = dayOf(platform.clock.now())
+  const tokensMonth = listRewardRows(platform, `${today.slice(0, 8)}01`)
+  const files = platform.records
+    .of(RECORDINGS)
+    .list({ file: noneOf([null]) })
+    .flatMap(({ file }) => file ?? [])
+  return {
+    tokenPriceUsd: priceOf(platform).price,
+    storageBytes: files.reduce((sum, { size }) => sum + size, 0),
+    recordingCount: files.length,
+    recordingSeconds: files.reduce((sum, { duration }) => sum + duration, 0),
+    tokensToday: tokensMonth.filter(({ _id }) => _id.day === today),
+    tokensMonth,
+  } satisfies PlatformCosts
+}

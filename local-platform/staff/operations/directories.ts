@@ -1,0 +1,92 @@
+import type { PartnerWorkspace, PlatformRoom } from '@protocol/staffOperations'
+import { USERS } from '../../accounts/users/users'
+import type { Fields } from '../../ground/http/fields'
+import { containing, noneOf, oneOf, within } from '../../ground/storage/conditions'
+import type { Stored } from '../../ground/storage/records'
+import { AGENCIES, type Agency, agencyOf } from '../../partners/agency/agencies'
+import type { Platform } from '../../platform'
+import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
+import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
+import { pageWanted } from '../guard/staffRoutes'
+
+const PARTNERS_PAGE_SIZE = 50
+/** The type of a room that names none. */
+const USUAL_TYPE = 'meeting'
+/** Tells the store to read all records of a kind: no index serves these searches. */
+const ANY_ID = { id: within({}) }
+
+const ROOM_SORT_FIELDS = new Map<string, keyof Stored<Room>>([
+  ['createdAt', 'createdAt'],
+  ['roomPermalink', 'roomPermalink'],
+])
+
+function showRoom({ records }: Platform, room: Stored<Room>): PlatformRoom {
+  const { id, name, sessionType = USUAL_TYPE, roomPermalink, createdAt } = room
+  const owner = records.of(USERS).get(room.ownerId ?? '')
+  const ofOwner = { ownerName: owner?.name, ownerEmail: owner?.email }
+  return { id, roomId: id, roomName: name, roomType: sessionType, roomPermalink, createdAt, ...ofOwner }
+}
+
+function matchRooms({ records }: Platform, words: string) {
+  if (!words.includes('@')) return words ? { name: containing(words) } : {}
+  const owners = records.of(USERS).list({ ...ANY_ID, email: containing(words) })
+  return { ownerId: oneOf(owners.map(({ id }) => id)) }
+}
+
+/** One page of the persistent rooms. Words with "@" are looked for in their owners' addresses, others in their names. */
+export function findRooms(platform: Platform, query: Fields) {
+  const rooms = platform.records.of(ROOMS)
+  const match = { isStudioRoom: noneOf([true]), ...matchRooms(platform, query.text('search').trim()) }
+  const { limit, skip } = pageWanted(query)
+  const sortBy = query.text('sortBy')
+  const typeOf = ({ sessionType = USUAL_TYPE }: Room) => sessionType
+  // The store would put rooms without a type last, apart from the other meeting rooms.
+  const page =
+    sortBy === 'roomType'
+      ? rooms
+          .list(match, { orderBy: 'name' })
+          .toSorted((one, other) => typeOf(one).localeCompare(typeOf(other)))
+          .slice(skip, skip + limit)
+      : rooms.list(match, { orderBy: ROOM_SORT_FIELDS.get(sortBy) ?? 'name', limit, skip })
+  return { rooms: page.map((room) => showRoom(platform, room)), total: rooms.count(match) }
+}
+
+/** A member who has never been in their account is still invited. */
+function showPartner({ records }: Platform, agency: Stored<Agency>): PartnerWorkspace {
+  const { id, name, status, domain, domainVerified, ownerId } = agency
+  const users = records.of(USERS)
+  const owner = users.get(ownerId ?? '')
+  const members = records.of(CLIENT_MEMBERS).list({ ownerId, status: noneOf(['suspended']) })
+  const joined = members
+    .map(({ userId }) => users.get(userId))
+    .filter((user) => user?.passwordHash || user?.lastActiveAt)
+  return {
+    id,
+    name,
+    email: owner?.email ?? '',
+    status,
+    enabled: owner?.whitelabelEnabled === true,
+    domain,
+    domainVerified,
+    memberships: joined.length,
+    pendingInvitations: members.length - joined.length,
+    ownerId: owner?.id ?? '',
+  }
+}
+
+/** One page of the white-label workspaces, by name. */
+export function findPartners(platform: Platform, query: Fields) {
+  const users = platform.records.of(USERS)
+  // A partner who has not opened the portal yet has no record of their agency.
+  for (const { id } of users.list({ ...ANY_ID, whitelabelEnabled: true })) agencyOf(platform, id)
+  const words = query.text('search').trim().toLowerCase()
+  const found = platform.records
+    .of(AGENCIES)
+    .list({}, { orderBy: 'name' })
+    .filter(({ name, domain, ownerId }) =>
+      [name, domain, users.get(ownerId ?? '')?.email].some((field) => field?.toLowerCase().includes(words)),
+    )
+  const { skip } = pageWanted(query)
+  const partners = found.slice(skip, skip + PARTNERS_PAGE_SIZE).map((agency) => showPartner(platform, agency))
+  return { partners, total: found.length, limit: PARTNERS_PAGE_SIZE }
+}

@@ -1,0 +1,66 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
+
+let platform: TestPlatform
+let token: string
+
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  token = await platform.signIn('adam@example.com')
+})
+afterAll(() => platform.stop())
+
+const read = async (path: string) =>
+  (await platform.call('GET', `/api/admin/platform${path}`, { token })).body.data
+const idOf = (name: string) => platform.records.of(USERS).find({ email: `${name}@example.com` })!.id
+
+it('finds persistent rooms by name or by their owner’s address, and partners who have never opened the portal', async () => {
+  const [ownerId, rooms] = [idOf('adam'), platform.records.of(ROOMS)]
+  rooms.create({ ownerId, name: 'Zebra talks', roomPermalink: 'z1', sessionType: 'webinar' })
+  rooms.create({ ownerId, name: 'Zebra weekly', roomPermalink: 'z2' })
+  rooms.create({ ownerId, name: 'Zebra quick', roomPermalink: '', isStudioRoom: true })
+  expect((await read('/rooms?search=zEBRA')).total).toBe(2)
+  expect((await read('/rooms?search=adam@&sortBy=roomType&limit=1')).rooms).toMatchObject([
+    { roomName: 'Zebra weekly' },
+  ])
+
+  platform.records.of(USERS).update(ownerId, { whitelabelEnabled: true })
+  expect((await read('/partners?search=ADAM@')).partners).toMatchObject([
+    { ownerId, enabled: true, memberships: 0 },
+  ])
+})
+
+it('counts rewards that were taken back against the net figure, not against what was issued', async () => {
+  for (const amount of [5, -2])
+    await platform.call('POST', '/api/admin/rewards/adjust', {
+      token,
+      body: { userId: idOf('adam'), amount, reason: 'Test' },
+    })
+  expect((await read('/costs')).tokensToday).toContainEqual({
+    _id: { day: expect.any(String), actionType: 'adjustment' },
+    count: 2,
+    amount: 3,
+    issued: 5,
+  })
+})
+
+it('is degraded by a recording that failed today, and leaves out what it cannot know', async () => {
+  const recordings = platform.records.of(RECORDINGS)
+  recordings.update(recordings.find({ status: 'completed' })!.id, {
+    status: 'failed',
+    stoppedAt: new Date().toISOString(),
+  })
+  const { checks, signals, database, deploy } = await read('/health')
+  expect(checks).toContainEqual(expect.objectContaining({ id: 'recordings', status: 'degraded' }))
+  expect(signals.failedRecordings24h).toBe(1)
+  expect([database.serverStatus, deploy.region]).toEqual([undefined, undefined])
+})
+
+it('keeps the day on which a change first ran over a restart', async () => {
+  const before = await read('/changelog')
+  await platform.restart()
+  expect(await read('/changelog')).toEqual(before)
+})

@@ -1,0 +1,120 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { SystemAlertsPanel } from './alerts/SystemAlertsPanel'
+import { AffiliateDetail } from './detail/AffiliateDetail'
+import { PayoutReviewActions } from './operations/PayoutReviewActions'
+import { RallyPayoutQueue } from './rally/RallyPayoutQueue'
+import { toRallyCsv } from './rally/rallyPayouts'
+import { sortAffiliates } from './table/affiliateColumns'
+
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+function open(panel: ReactNode, routes: Parameters<typeof fakeApi>[0]) {
+  const sent = fakeApi(
+    Object.fromEntries(
+      Object.entries(routes).map(([key, route]) => [key.replace(' ', ' /admin/affiliates'), route]),
+    ),
+  )
+  const cache = new QueryClient({ defaultOptions: { queries: { retry: false } } })
+  render(<QueryClientProvider client={cache}>{panel}</QueryClientProvider>)
+  return () => sent.filter(({ method }) => method !== 'GET').map(({ body }) => body)
+}
+
+const button = (name: string) => screen.findByRole<HTMLButtonElement>('button', { name })
+const press = async (name: string) => fireEvent.click(await button(name))
+const fill = async (label: string, value: string) =>
+  fireEvent.change(await screen.findByLabelText(label), { target: { value } })
+
+it('completes a Rally payout with an amount above 0 only, once, and says why the server refused', async () => {
+  const changes = open(<RallyPayoutQueue />, {
+    'GET /rally-payouts': () => ({ data: [{ _id: 'p', status: 'pending' }] }),
+    'POST /rally-payouts/p/complete': () => refusal(409, { message: 'This payout is already on its way.' }),
+  })
+  await fill('Transaction ID', ' 0xabc ')
+  await fill('Rally Amount Sent', '-5')
+  const complete = await button('Complete')
+  expect(complete.disabled).toBe(true)
+  await fill('Rally Amount Sent', '5')
+  fireEvent.submit(complete.form!)
+  fireEvent.submit(complete.form!)
+  expect(complete.disabled).toBe(true)
+  await screen.findByText('This payout is already on its way.')
+  expect(changes()).toEqual([{ actualRallySent: 5, transactionId: '0xabc', notes: '' }])
+})
+
+it('shows a stored rate of 0.07 as 7, checks an override, and says why a clawback was refused', async () => {
+  const changes = open(<AffiliateDetail affiliateId="a" onBack={() => {}} />, {
+    'GET /a': () => ({
+      affiliate: { _id: 'a', customCommissionRate: 0.07 },
+      commissionEvents: [{ _id: 'e', monthNumber: 1, payoutStatus: 'pending', commissionAmountCents: 990 }],
+    }),
+    'PATCH /a': () => ({}),
+    'POST /a/commissions/e/clawback': () =>
+      refusal(409, { message: 'Only a pending commission can be taken back.' }),
+  })
+  expect((await screen.findByLabelText<HTMLInputElement>('Percent override')).value).toBe('7')
+  for (const [typed, note] of [
+    ['100.5', 'Enter a commission percent from 0 to 100.'],
+    ['0', 'Commission override saved.'],
+    ['', 'Commission override cleared.'],
+  ] as const) {
+    await fill('Percent override', typed)
+    await press('Save Override')
+    await screen.findByText(note)
+  }
+  expect(changes()).toEqual([{ customCommissionRate: 0 }, { customCommissionRate: null }])
+  await fill('Reason', 'Fraud')
+  await press('Clawback')
+  await screen.findByText('Only a pending commission can be taken back.')
+})
+
+it('keeps the notes of an alert that could not be resolved, and says so', async () => {
+  open(<SystemAlertsPanel />, {
+    'GET /alerts': () => ({ data: [{ _id: 'x', type: 'x_y', status: 'new' }], total: 1 }),
+    'POST /alerts/x/resolve': () => refusal(403, { message: 'Only super admins can do this.' }),
+  })
+  await press('Resolve')
+  await fill('Resolution notes', 'Done')
+  await press('Save')
+  await screen.findByText('Only super admins can do this.')
+  expect(screen.getByLabelText<HTMLInputElement>('Resolution notes').value).toBe('Done')
+})
+
+it('approves no PayPal request before its tax form, and links to no script', async () => {
+  const row = { _id: 'p', method: 'paypal', runDate: '2027-01-15', taxFormUploadedAt: '2027-01-01' }
+  const changes = open(<PayoutReviewActions row={row} program="referral" />, {
+    'GET /payout-requests/p/tax-form': () => ({
+      data: { url: 'javascript:alert(1)', uploadedAt: '2027-01-01' },
+    }),
+    'POST /payout-requests/p/tax-form/checked': () => ({}),
+  })
+  expect((await button('Approve')).disabled).toBe(true)
+  await press('Open tax form')
+  await press('Mark checked')
+  expect(screen.queryByRole('link')).toBeNull()
+  await waitFor(() => expect(changes()).toEqual([{ uploadedAt: '2027-01-01' }]))
+})
+
+it('exports no cell that a spreadsheet would run', () => {
+  const payout = { _id: 'p', affiliateName: 'A "B"', suggestedRallyAmount: -5, walletAddress: '=SUM(A1)' }
+  expect(toRallyCsv([payout]).split('\n')[1]).toBe(`"A ""B""","","$0.00","'-5","'=SUM(A1)","",""`)
+})
+
+it('sorts a nameless affiliate by their address, and Orvane members as earning no commission', () => {
+  const rows = [
+    { _id: 'zoe', userId: { name: 'Zoe' }, customCommissionRate: 0.07 },
+    { _id: 'unknown' },
+    { _id: 'orvane', userId: { email: 'ana@example.com' }, affiliateType: 'genealogy_member' },
+  ]
+  const order = (key: string) => sortAffiliates(rows, key, 'asc').map(({ _id }) => _id)
+  expect([order('name'), order('commission')]).toEqual([
+    ['orvane', 'unknown', 'zoe'],
+    ['orvane', 'zoe', 'unknown'],
+  ])
+})

@@ -1,0 +1,77 @@
+import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
+import { type FormEvent, useState } from 'react'
+import { Button } from '@/components/ui/Button'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { text, useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
+import { AdminSection } from '../../kit/cards'
+import { affiliatesApi } from '../affiliatesApi'
+import { percentOf } from '../table/affiliateColumns'
+import { useAffiliateChange } from '../useAffiliateChange'
+
+const OUT_OF_RANGE = text('Enter a commission percent from 0 to 100.')
+
+/** The rate that a typed percent stands for: null for no override, undefined when it is no percent. */
+function readRate(typed: string): number | null | undefined {
+  if (!typed.trim()) return null
+  const percent = Number(typed)
+  return percent >= 0 && percent <= 100 ? Number((percent / 100).toFixed(4)) : undefined
+}
+
+/** Sets or clears an affiliate's own commission rate. */
+export function CommissionOverride({
+  affiliate: { _id, customCommissionRate: stored },
+}: {
+  affiliate: AffiliateRecord
+}) {
+  const t = useTranslation()
+  const [typed, setTyped] = useState<string | null>(null)
+  const [note, setNote] = useState('')
+  const save = useAffiliateChange(affiliatesApi.updateAffiliate, {
+    failed: t('Failed to save commission override.'),
+  })
+  const percent = typed ?? (typeof stored === 'number' ? String(percentOf(stored)) : '')
+
+  async function submit(event: FormEvent<HTMLFormElement>) {
+    event.preventDefault()
+    // A number field reads as empty when it holds letters: that must not clear the override.
+    const rate = event.currentTarget.querySelector('input')?.validity.badInput ? undefined : readRate(percent)
+    setNote(rate === undefined ? OUT_OF_RANGE : '')
+    if (rate === undefined || !(await save.run(_id, { customCommissionRate: rate }))) return
+    setTyped(null)
+    setNote(rate === null ? text('Commission override cleared.') : text('Commission override saved.'))
+  }
+
+  return (
+    <AdminSection title={t('Commission Override')}>
+      <p className="-mt-2 text-sm text-muted-foreground">
+        {t('Leave blank to use the default rate for this affiliate type.')}
+      </p>
+      <form noValidate onSubmit={(event) => void submit(event)} className="flex flex-wrap items-end gap-3">
+        <Field label={t('Percent override')} className="w-40">
+          {(field) => (
+            <Input
+              {...field}
+              type="number"
+              min={0}
+              max={100}
+              step={0.01}
+              placeholder={t('Default')}
+              value={percent}
+              onChange={({ target }) => setTyped(target.value)}
+            />
+          )}
+        </Field>
+        <Button type="submit" disabled={save.isBusy}>
+          {save.isBusy ? t('Saving...') : t('Save Override')}
+        </Button>
+        <output
+          className={cn('py-2 text-sm', note && note !== OUT_OF_RANGE ? 'text-success' : 'text-destructive')}
+        >
+          {note ? t(note) : save.error}
+        </output>
+      </form>
+    </AdminSection>
+  )
+}

@@ -1,0 +1,109 @@
+import type { PayoutReviewRow, ReferralOperations } from '@protocol/partners/affiliateAdmin'
+import type { PayoutProgram } from '@protocol/partners/payouts'
+import {
+  formatCentsAsUsd,
+  formatRewardAmount,
+  formatUtcDateRange,
+  formatUtcLongDate,
+  formatUtcShortDate,
+} from '@/components/money/moneyTexts'
+import { Facts, ReferralsSectionCard } from '@/components/money/ReferralsCards'
+import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
+import { Badge } from '@/components/ui/Badge'
+import { text, useTranslation } from '@/lib/language/translate'
+import { AdminEmptyState, AdminErrorState } from '../../kit/states'
+import { PayoutReviewActions } from './PayoutReviewActions'
+
+const PROGRAMS = [
+  { program: 'referral', title: text('Referral payout'), tableLabel: text('Referral payout requests') },
+  { program: 'studio', title: text('Studio Rewards payout'), tableLabel: text('Studio Rewards requests') },
+] as const
+
+function RequestStatus({ row: { submittedAt, approvedAt } }: { row: PayoutReviewRow }) {
+  const t = useTranslation()
+  if (submittedAt) return <Badge variant="secondary">{t('Provider confirmation pending')}</Badge>
+  return approvedAt ? (
+    <Badge variant="success">{t('Approved')}</Badge>
+  ) : (
+    <Badge variant="warning">{t('Pending review')}</Badge>
+  )
+}
+
+interface PayoutRequestsTableProps {
+  label: string
+  rows: readonly PayoutReviewRow[]
+  program: PayoutProgram
+  canReview: boolean
+}
+
+function PayoutRequestsTable({ label, rows, program, canReview }: PayoutRequestsTableProps) {
+  const t = useTranslation()
+  if (rows.length === 0) return <AdminEmptyState compact label={t('No requests are waiting for review.')} />
+  const isStudio = program === 'studio'
+  const amountOf = ({ units, amountCents }: PayoutReviewRow) =>
+    isStudio ? t('{amount} rewards', { amount: formatRewardAmount(units) }) : formatCentsAsUsd(amountCents)
+  const methodOf = ({ method }: PayoutReviewRow) => {
+    if (isStudio || method === 'rally') return t('Rally Digital Rewards')
+    return method === 'paypal' ? 'PayPal' : 'ACH'
+  }
+  const review: DataTableColumn<PayoutReviewRow> = {
+    key: 'review',
+    label: t('Review'),
+    kind: 'actions',
+    render: (row) => <PayoutReviewActions row={row} program={program} />,
+  }
+  const columns: DataTableColumn<PayoutReviewRow>[] = [
+    {
+      key: 'member',
+      label: t('Member'),
+      kind: 'primary',
+      render: ({ member }) => <b className="font-semibold">{member || t('Member')}</b>,
+    },
+    { key: 'amount', label: t('Amount'), className: 'tabular-nums', render: amountOf },
+    { key: 'method', label: t('Method'), render: methodOf },
+    { key: 'requested', label: t('Requested'), render: ({ requestedAt }) => formatUtcShortDate(requestedAt) },
+    { key: 'status', label: t('Status'), render: (row) => <RequestStatus row={row} /> },
+    ...(canReview ? [review] : []),
+  ]
+  return <DataTable label={label} columns={columns} rows={rows} rowKey={({ _id }) => _id} />
+}
+
+/** The current run of each programme, with the requests that wait in it. */
+export function PayoutRuns({
+  operations: { runs, requests, canReview, payoutsEnabled },
+}: {
+  operations: ReferralOperations
+}) {
+  const t = useTranslation()
+  return (
+    <>
+      {!payoutsEnabled && (
+        <AdminErrorState
+          label={t('Scheduled payout sending is paused. Existing requests are listed below.')}
+        />
+      )}
+      <div className="grid items-start gap-4 @3xl:grid-cols-2">
+        {PROGRAMS.map(({ program, title, tableLabel }) => {
+          const { windowStart, windowEnd, reviewStart, reviewEnd, payDate } = runs[program]
+          return (
+            <ReferralsSectionCard key={program} title={t(title)}>
+              <Facts
+                of={[
+                  [t('Requests'), formatUtcDateRange(windowStart, windowEnd)],
+                  [t('Review'), formatUtcDateRange(reviewStart, reviewEnd)],
+                  [t('Paid (UTC)'), formatUtcLongDate(payDate)],
+                ]}
+              />
+              <PayoutRequestsTable
+                label={t(tableLabel)}
+                rows={requests[program]}
+                program={program}
+                canReview={canReview && payoutsEnabled}
+              />
+            </ReferralsSectionCard>
+          )
+        })}
+      </div>
+    </>
+  )
+}

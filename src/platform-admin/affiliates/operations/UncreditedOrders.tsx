@@ -1,0 +1,108 @@
+import {
+  LONGEST_REASON,
+  type ReferralOperations,
+  type UncreditedOrder,
+} from '@protocol/partners/affiliateAdmin'
+import { type FormEvent, useState } from 'react'
+import { formatCentsAsUsd, formatUtcShortDate } from '@/components/money/moneyTexts'
+import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
+import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
+import { Button } from '@/components/ui/Button'
+import { ErrorText } from '@/components/ui/ErrorText'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { text, useTranslation } from '@/lib/language/translate'
+import { AdminDisclosure } from '../../kit/controls'
+import { AdminEmptyState } from '../../kit/states'
+import { affiliatesApi } from '../affiliatesApi'
+import { useAffiliateChange } from '../useAffiliateChange'
+
+function AssignReferrerForm({ id }: { id: string }) {
+  const t = useTranslation()
+  const [email, setEmail] = useState('')
+  const [reason, setReason] = useState('')
+  const assign = useAffiliateChange(affiliatesApi.assignAffiliateReferrer)
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    void assign.run(id, email, reason)
+  }
+  return (
+    <div className="w-64 whitespace-normal">
+      <AdminDisclosure title={t('Assign referrer')}>
+        <form onSubmit={submit} className="flex flex-col gap-3 p-1">
+          <Field label={t('Referrer email')}>
+            {(field) => (
+              <Input
+                {...field}
+                type="email"
+                required
+                value={email}
+                onChange={({ target }) => setEmail(target.value)}
+              />
+            )}
+          </Field>
+          <Field label={t('Reason')}>
+            {(field) => (
+              <Input
+                {...field}
+                required
+                maxLength={LONGEST_REASON}
+                value={reason}
+                onChange={({ target }) => setReason(target.value)}
+              />
+            )}
+          </Field>
+          <Button type="submit" size="sm" disabled={assign.isBusy}>
+            {t('Save referrer')}
+          </Button>
+          {assign.error && <ErrorText role="alert">{assign.error}</ErrorText>}
+        </form>
+      </AdminDisclosure>
+    </div>
+  )
+}
+
+const REFERRER_COLUMN: Column<UncreditedOrder> = {
+  heading: text('Referrer'),
+  cell: ({ _id }) => <AssignReferrerForm id={_id} />,
+}
+
+/** The payments that earn nobody a commission. */
+export function UncreditedOrders({ operations }: { operations: ReferralOperations }) {
+  const t = useTranslation()
+  const { uncredited, payments, orders, canAssign } = operations
+  const columns: Column<UncreditedOrder>[] = [
+    {
+      heading: text('Customer'),
+      namesRow: true,
+      cell: ({ userId }) => userId?.name || userId?.email || t('Customer'),
+    },
+    {
+      heading: text('Product'),
+      cell: ({ program }) => (program === 'whitelabel' ? 'Halvo White Label' : 'Halvo Studio'),
+    },
+    { heading: text('Paid'), isFigure: true, cell: ({ amountCents }) => formatCentsAsUsd(amountCents) },
+    { heading: text('Payment date'), cell: ({ paidAt }) => formatUtcShortDate(paidAt) },
+    ...(canAssign ? [REFERRER_COLUMN] : []),
+  ]
+  return (
+    <ReferralsSectionCard title={t('Uncredited orders')}>
+      <p className="-mt-3 text-sm text-muted-foreground">
+        {t('Payments received without a confirmed referrer appear here.')}
+      </p>
+      {uncredited.length > 0 ? (
+        <ScrollingTable
+          label={t('Uncredited orders')}
+          columns={columns}
+          rows={uncredited}
+          keyOf={({ _id }) => _id}
+        />
+      ) : (
+        <AdminEmptyState compact label={t('No uncredited orders to show.')} />
+      )}
+      <p className="text-sm text-muted-foreground">
+        {t('{payments} payments and {orders} Orvane orders need review.', { payments, orders })}
+      </p>
+    </ReferralsSectionCard>
+  )
+}

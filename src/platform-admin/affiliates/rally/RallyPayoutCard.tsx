@@ -1,0 +1,86 @@
+import { LONGEST_REASON, type RallyPayout, type RallyReceipt } from '@protocol/partners/affiliateAdmin'
+import type { ComponentProps, FormEvent, ReactNode } from 'react'
+import { formatCentsAsUsd } from '@/components/money/moneyTexts'
+import { Badge, type BadgeProps } from '@/components/ui/Badge'
+import { Button } from '@/components/ui/Button'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { useTranslation } from '@/lib/language/translate'
+import { payeeOf, PAYOUT_QUEUE_STATUSES, type ReceiptDraft, receiptOf } from './rallyPayouts'
+
+const STATUS_TONES = new Map<string, BadgeProps['variant']>([
+  ['pending', 'warning'],
+  ['completed', 'success'],
+  ['reconciliation_required', 'destructive'],
+])
+
+interface ReceiptFormProps {
+  draft: ReceiptDraft
+  onEdit: (draft: ReceiptDraft) => void
+  /** Missing while another payout is being completed. */
+  onComplete?: (receipt: RallyReceipt) => void
+}
+
+/** Records what was sent. */
+export function ReceiptForm({ draft, onEdit, onComplete }: ReceiptFormProps) {
+  const t = useTranslation()
+  const receipt = receiptOf(draft)
+  const field = (name: keyof ReceiptDraft, label: string, more?: ComponentProps<'input'>) => (
+    <Field label={label}>
+      {(attributes) => (
+        <Input
+          {...attributes}
+          {...more}
+          value={draft[name] ?? ''}
+          onChange={({ target }) => onEdit({ ...draft, [name]: target.value })}
+        />
+      )}
+    </Field>
+  )
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (receipt) onComplete?.(receipt)
+  }
+  return (
+    <form
+      onSubmit={submit}
+      className="grid w-full items-end gap-3 border-t pt-4 @2xl:grid-cols-[11rem_1fr_1fr_auto]"
+    >
+      {field('amount', t('Rally Amount Sent'), { type: 'number', min: 0, step: 0.0001 })}
+      {field('transactionId', t('Transaction ID'))}
+      {field('notes', t('Notes optional'), { maxLength: LONGEST_REASON })}
+      <Button type="submit" disabled={!receipt || !onComplete}>
+        {t('Complete')}
+      </Button>
+    </form>
+  )
+}
+
+/** Who gets how much, and where. */
+export function RallyPayoutCard({ payout, children }: { payout: RallyPayout; children: ReactNode }) {
+  const t = useTranslation()
+  const { usdAmountCents, suggestedRallyAmount = 0, walletAddress, status = 'pending' } = payout
+  const { name, email } = payeeOf(payout)
+  return (
+    <li className="flex flex-wrap justify-between gap-4 rounded-xl border bg-card p-4 text-sm sm:p-5">
+      <div className="flex min-w-0 flex-1 flex-col gap-1 wrap-anywhere">
+        <p className="text-base font-semibold">{name}</p>
+        <p className="text-muted-foreground">{email}</p>
+        <p className="text-muted-foreground">
+          {t('Wallet:')}{' '}
+          <span className="font-mono text-xs break-all text-foreground">{walletAddress || t('Missing')}</span>
+        </p>
+      </div>
+      <div className="flex flex-col items-end gap-1 tabular-nums">
+        <p className="text-base font-semibold">{formatCentsAsUsd(usdAmountCents)}</p>
+        <p className="text-muted-foreground">
+          {t('~{value} RALLY', { value: suggestedRallyAmount.toFixed(2) })}
+        </p>
+        <Badge variant={STATUS_TONES.get(status) ?? 'secondary'}>
+          {t(PAYOUT_QUEUE_STATUSES.get(status) ?? status)}
+        </Badge>
+      </div>
+      {children}
+    </li>
+  )
+}

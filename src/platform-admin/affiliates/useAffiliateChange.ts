@@ -1,0 +1,33 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { type ActionOptions, useAction } from '@/components/actions/useAction'
+import { RequestError } from '@/lib/api/requestJson'
+import { AFFILIATE_KEYS } from './affiliatesApi'
+
+/** The answer was lost, so it may have been done; or somebody else was quicker. */
+const isScreenOutdated = (failure: unknown) =>
+  failure instanceof RequestError && (failure.status === 0 || failure.status === 409 || failure.status >= 500)
+
+/**
+ * A change in the affiliates console; its failure stands in `error`. Several panels show the same payout, so all are
+ * read again, and the button stays off until the screen shows how things stand.
+ */
+export function useAffiliateChange<Args extends unknown[], Result>(
+  change: (...args: Args) => Promise<Result>,
+  options?: ActionOptions<Result>,
+) {
+  const cache = useQueryClient()
+  const readAgain = () =>
+    Promise.all(Object.values(AFFILIATE_KEYS).map((queryKey) => cache.invalidateQueries({ queryKey })))
+
+  async function work(...args: Args) {
+    try {
+      const result = await change(...args)
+      await readAgain()
+      return result
+    } catch (failure) {
+      if (isScreenOutdated(failure)) void readAgain()
+      throw failure
+    }
+  }
+  return useAction(work, { showsErrorInPlace: true, ...options })
+}
