@@ -36,7 +36,7 @@ export function useCaptionChoices({ translation = null, ...inputs }: CaptionChoi
   const send = (change: Partial<TranslationChoice>) => {
     const choice = { ...view.choice, ...change }
     if (choice.voice !== view.choice.voice) translationVoice.set(choice.voice)
-    if (isWorthSending(view, choice)) translation?.setMyChoice(choice)
+    if (isWorthSending(view, choice)) void translation?.setMyChoice(choice)
   }
   return {
     ...view,
@@ -54,7 +54,7 @@ export function useCaptionChoices({ translation = null, ...inputs }: CaptionChoi
     turnTranslationOff: () => {
       inputs.onStopCaptions()
       setPick(null)
-      translation?.setMyChoice({ language: null, voice: view.choice.voice })
+      void translation?.setMyChoice({ language: null, voice: view.choice.voice })
     },
   }
 }

@@ -1,6 +1,7 @@
 import { NO_TRANSLATION_POLICY, NO_TRANSLATION_SETTINGS } from '@protocol/room/translation'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/text'
+import { importSpare } from '@/lib/lazy/loadFailure'
 import { logger } from '@/lib/logging/logger'
 import type { Studio } from '../../state/Studio'
 import { watch, watchAll } from '../../state/watch'
@@ -42,7 +43,7 @@ function offerTranslation(studio: Studio, link: TranslationLink) {
 
   const start = async (mode: TranslationMode) => {
     try {
-      const { startTranslationClient } = await import('./startTranslationClient')
+      const { startTranslationClient } = await importSpare(() => import('./startTranslationClient'))
       if (!link.signal.aborted) client = await startTranslationClient(studio, link, mode)
     } catch (error) {
       loading = null

@@ -1,3 +1,4 @@
+import { importSpare } from '@/lib/lazy/loadFailure'
 import { createLive, createLiveRecord, type Live } from '@/lib/live/Live'
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
@@ -5,6 +6,7 @@ import { loadPageMediaEngine } from '@/realtime/media/loadMediaEngine'
 import { isLeaving, type Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 import { watch, watchAll } from '../../state/watch'
+import { captionsOf } from '../captionsOf'
 import { requestedChannelOf } from '../service/requestedChannel'
 import type { TranslationMode } from './followTransport'
 import { followLocalVoiceOrders } from './local-voice/followLocalVoiceOrders'
@@ -33,7 +35,7 @@ function followInputs(studio: Studio, signal: AbortSignal): Live<TranslationInpu
 
 async function startNative(studio: Studio, link: TranslationLink, { reply }: TranslationMode) {
   const [{ NativeSpeechTranslation }, engine] = await Promise.all([
-    import('./native/NativeSpeechTranslation'),
+    importSpare(() => import('./native/NativeSpeechTranslation')),
     loadPageMediaEngine(),
   ])
   if (link.signal.aborted) return null
@@ -55,7 +57,7 @@ async function startNative(studio: Studio, link: TranslationLink, { reply }: Tra
 }
 
 async function startLegacy(studio: Studio, link: TranslationLink, { reply }: TranslationMode) {
-  const { LegacySpeechTranslation } = await import('./legacy/LegacySpeechTranslation')
+  const { LegacySpeechTranslation } = await importSpare(() => import('./legacy/LegacySpeechTranslation'))
   return link.signal.aborted
     ? null
     : new LegacySpeechTranslation(link, followInputs(studio, link.signal), reply)
@@ -71,8 +73,9 @@ function lowerSpeakers({ stageInputs }: Studio, client: TranslationClient, signa
   signal.addEventListener('abort', () => stageInputs.patch({ duckedSpeakerIds: [], originalSpeechVolume: 1 }))
 }
 
-function tellOfEcho(echo: SpeechTranslationState['roomEcho']) {
-  if (!echo) return
+function tellOfEcho(studio: Studio, echo: SpeechTranslationState['roomEcho']) {
+  // An open panel shows the pause itself.
+  if (!echo || (echo.paused && captionsOf(studio).get().isPanelOpen)) return
   toast(
     echo.paused
       ? {
@@ -96,7 +99,12 @@ export async function startTranslationClient(
   const client = await (mode.transport === 'native' ? startNative : startLegacy)(studio, link, mode)
   if (!client || signal.aborted) return null
   watch(client, (state) => state, speechTranslationOf(studio).set, signal)
-  watch(client, ({ roomEcho }) => roomEcho, tellOfEcho, signal)
+  watch(
+    client,
+    ({ roomEcho }) => roomEcho,
+    (echo) => tellOfEcho(studio, echo),
+    signal,
+  )
   lowerSpeakers(studio, client, signal)
   showTranslatedCaptions(studio, client, signal)
   return client

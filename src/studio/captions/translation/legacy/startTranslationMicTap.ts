@@ -48,7 +48,9 @@ export async function startTranslationMicTap({
   if (!mediaStreamTrack || typeof AudioContext === 'undefined') return null
   const context = new AudioContext({ sampleRate: TRANSLATION_SAMPLE_RATE })
   let isClosed = false
-  const deliver = (frame: ArrayBuffer) => void (isClosed || onFrame(frame))
+  const deliver = (frame: ArrayBuffer) => {
+    if (!isClosed) onFrame(frame)
+  }
   try {
     if (context.state === 'suspended') await context.resume().catch(ignore)
     const source = context.createMediaStreamSource(new MediaStream([mediaStreamTrack]))

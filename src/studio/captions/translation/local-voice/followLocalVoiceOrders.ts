@@ -1,4 +1,5 @@
 import type { LocalVoiceOrder } from '@protocol/room/translation'
+import { importSpare } from '@/lib/lazy/loadFailure'
 import { createLive, type Live } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import type { MediaEngine } from '@/realtime/media/MediaEngine'
@@ -29,7 +30,7 @@ export function followLocalVoiceOrders({ link, engine, inputs, channel }: Option
       sendTranslationRequest(link, 'translation:local-voice-state', { uid: order.uid, isRunning })
     running.set(order.uid, life)
     try {
-      const { sendLocalVoice } = await import('./sendLocalVoice')
+      const { sendLocalVoice } = await importSpare(() => import('./sendLocalVoice'))
       await sendLocalVoice(order, { engine, inputs, signal: life.signal })
       void tell(true)
     } catch (error) {

@@ -65,6 +65,8 @@ async function publishLate(
 /** Joins the channel as one translated voice and sends the own microphone there, shifted in pitch and a second late. */
 export async function sendLocalVoice(order: LocalVoiceOrder, sender: Sender): Promise<void> {
   const { engine, inputs, signal } = sender
+  // A voice without sound would only lower its speaker.
+  if (inputs.get().getLocalAudioState().nativeVoice) throw new Error('The page has no microphone of its own.')
   const context = new AudioContext()
   atEnd(signal, () => context.close().catch(ignore))
   await Promise.all([context.resume(), context.audioWorklet.addModule(workletAddress)])

@@ -40,7 +40,9 @@ function announcePublication(speaker: Speaker, signal: AbortSignal) {
   const client = inputs.get().rtcClient
   const announce = () =>
     void sendTranslationRequest(link, 'translation:publication', readPublication(speaker))
-  const onPublished = ({ uid }: RemoteUser) => void (matchesUid(toBaseUid(uid), client?.uid) && announce())
+  const onPublished = ({ uid }: RemoteUser) => {
+    if (matchesUid(toBaseUid(uid), client?.uid)) announce()
+  }
   announce()
   void wait(ANNOUNCE_AGAIN_MS, signal).then((isDue) => isDue && announce())
   repeat(ANNOUNCE_EVERY_MS, announce, signal)

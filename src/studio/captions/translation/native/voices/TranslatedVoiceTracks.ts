@@ -165,7 +165,9 @@ export class TranslatedVoiceTracks implements Live<VoicesState> {
       },
     }
     const subscriptions = (this.#subscriptions = new VoiceSubscriptions(client, listener, signal))
-    const onVoiceChange = ({ uid }: RemoteUser) => void (isTranslationVoiceUid(uid) && this.#reconcile())
+    const onVoiceChange = ({ uid }: RemoteUser) => {
+      if (isTranslationVoiceUid(uid)) this.#reconcile()
+    }
     const onFailure = () => this.#state.patch({ failed: true })
     client.on('user-published', onVoiceChange)
     client.on('user-unpublished', onVoiceChange)
