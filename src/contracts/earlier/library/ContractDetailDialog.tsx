@@ -57,7 +57,7 @@ export function ContractEvidenceView({ contract }: { contract: UploadedContract 
       {signature && (
         <figure>
           <figcaption className="mb-1.5 text-xs text-muted-foreground">{t('Signature on file')}</figcaption>
-          <SignatureInk data={signature} label={t('Captured signature')} className="h-24 border" />
+          <SignatureInk data={signature} label={t('Captured signature')} className="h-32 border" />
         </figure>
       )}
       {!signature && isSigned && (

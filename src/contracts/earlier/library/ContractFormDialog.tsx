@@ -155,8 +155,8 @@ export function ContractFormDialog({ contract, saving, onClose }: ContractFormDi
           }}
         >
           <DocumentField form={form} upload={upload} wasTried={wasTried} />
-          {/* oxlint-disable-next-line jsx-a11y/no-autofocus -- the dialog opens on its first text */}
           <TextField
+            // oxlint-disable-next-line jsx-a11y/no-autofocus -- the dialog opens on its first text
             autoFocus
             label={`${t('Contract name')} *`}
             placeholder={t('e.g., Service Agreement, NDA')}

@@ -12,6 +12,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
+import { ContractPdfPreview } from '../../stage-element/parts/ContractPdfPreview'
 import { ClickBursts, ExpiryCard, FloatingCircles, StepTicker } from './ornaments'
 import { loadSigningLink, type PublicSignContract } from './publicSignContract'
 import { RecipientSignatureForm } from './RecipientSignatureForm'
@@ -46,6 +47,15 @@ function ContractSignerStatusScreen({
 
 function DocumentPanel({ contract: { name, fileName, fileUrl, isImage } }: { contract: PublicSignContract }) {
   const t = useTranslation()
+  // Many phones leave a frame with a PDF blank.
+  if (fileUrl && !isImage && !navigator.pdfViewerEnabled)
+    return (
+      <ContractPdfPreview
+        url={fileUrl}
+        title={fileName || name || undefined}
+        className="h-[min(75dvh,48rem)] min-w-0 rounded-2xl bg-card"
+      />
+    )
   return (
     <section className="flex h-[min(75dvh,48rem)] min-w-0 flex-col overflow-hidden rounded-2xl border bg-card">
       <header className="flex min-h-12 items-center gap-2 border-b pr-2 pl-4">

@@ -58,7 +58,7 @@ export function useRoomContract(
   })
   // The library's card shows the status, and the library's copy is what an editor or a preview starts from.
   const reloadLibrary = useEffectEvent(() => actions.reloadLibrary?.())
-  useEffect(() => void reloadLibrary(), [contract.status, contract.content])
+  useEffect(() => reloadLibrary(), [contract.status, contract.content])
 
   return {
     contract,

@@ -15,7 +15,7 @@ export function SignatureInk({
   return (
     <div
       className={cn(
-        'flex h-14 items-center justify-center overflow-hidden rounded-lg bg-white px-3',
+        'flex h-20 items-center justify-center overflow-hidden rounded-lg bg-white px-3',
         className,
       )}
     >

@@ -63,7 +63,7 @@ function SignatureSlot({ view, party, methods, onSign }: SignatureSlotsProps & {
             </p>
           )}
           {!signature && !isOwn && (
-            <p className="grid h-14 place-items-center rounded-lg border border-dashed border-input px-3 text-xs text-muted-foreground">
+            <p className="grid h-20 place-items-center rounded-lg border border-dashed border-input px-3 text-xs text-muted-foreground">
               {party === 'participant' && contract.sent_to_name
                 ? t('Waiting for {name}', { name: contract.sent_to_name })
                 : t('Not signed yet')}

@@ -20,7 +20,9 @@ interface SigningFormProps {
   onDone: () => void
 }
 
-const showWhole = (form: HTMLElement | null) => void form?.scrollIntoView({ block: 'nearest' })
+function showWhole(form: HTMLElement | null): void {
+  form?.scrollIntoView({ block: 'nearest' })
+}
 
 /** Takes one signature, drawn or typed. */
 export function SigningForm({ methods, onSign, onDone }: SigningFormProps) {

@@ -69,8 +69,8 @@ export function SettingsStep({ editor: { draft, patch, patchGroup } }: StepProps
   const { provider, sync_enabled } = draft.integration
   return (
     <>
-      {/* oxlint-disable-next-line jsx-a11y/no-autofocus -- the step begins with its one required field */}
       <TextField
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- the step begins with its one required field
         autoFocus
         label={t('Contract name')}
         placeholder={t('e.g., Service Agreement, NDA')}
