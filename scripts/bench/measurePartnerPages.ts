@@ -22,6 +22,7 @@ async function measureFirstLoad(
   await signIn(page, origin, 'alma@example.com')
   await page.goto(origin + path)
   await page.getByText(shows).waitFor()
+  page.removeAllListeners('response')
   const bytes = (await Promise.all(scripts)).reduce((sum, script) => sum + gzipSync(script).length, 0)
   return `${name}: ${Math.round(bytes / 1000)} kB of JavaScript, gzipped (aim: 250 or less)`
 }

@@ -67,7 +67,9 @@ export function readHoldings({ records }: Platform, { ownerId, storageLimitGb }:
     .of(RECORDINGS)
     .list({ ownerId: accounts, recordingType: null }, { orderBy: 'startedAt', descending: true })
   const [ofAccount, ofRoom] = [storageBy(recordings, 'ownerId'), storageBy(recordings, 'roomId')]
-  const members = users.map((user) => showMember(user, places.get(user.id), ofAccount.get(user.id)))
+  const members = users
+    .map((user) => showMember(user, places.get(user.id), ofAccount.get(user.id)))
+    .toSorted((one, other) => Number(other.isOwner) - Number(one.isOwner))
   const rooms = records
     .of(ROOMS)
     .list({ ownerId: accounts, isStudioRoom: null })

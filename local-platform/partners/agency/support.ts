@@ -15,13 +15,14 @@ export function showSupport(platform: Platform, agency: StoredAgency): AgencySup
   const admins = platform.records
     .of(TEAM_MEMBERS)
     .list({ ownerId: agency.ownerId, role: 'admin', status: 'active' })
-  const anyOf = [
-    { ownerId: oneOf(accountIdsOf(platform, agency)) },
-    { ownerId: oneOf(admins.map(({ userId }) => userId)), surface: portalSurfaceOf(agency) },
-  ]
-  const count = (...statuses: TicketStatus[]) => tickets.count({ anyOf, status: oneOf(statuses) })
+  const accountIds = accountIdsOf(platform, agency)
+  const scope = {
+    ownerId: oneOf([...accountIds, ...admins.map(({ userId }) => userId)]),
+    anyOf: [{ ownerId: oneOf(accountIds) }, { surface: portalSurfaceOf(agency) }],
+  }
+  const count = (...statuses: TicketStatus[]) => tickets.count({ ...scope, status: oneOf(statuses) })
   return {
-    tickets: tickets.list({ anyOf }, { descending: true, limit: MOST_SHOWN }).map((ticket) => ({
+    tickets: tickets.list(scope, { descending: true, limit: MOST_SHOWN }).map((ticket) => ({
       id: ticket.id,
       ticketNumber: ticket.zendeskTicketId ?? ticket.reference,
       subject: ticket.subject,
@@ -35,7 +36,7 @@ export function showSupport(platform: Platform, agency: StoredAgency): AgencySup
       createdAt: ticket.createdAt,
     })),
     counts: {
-      total: tickets.count({ anyOf }),
+      total: tickets.count(scope),
       open: count('open'),
       inProgress: count('in_progress'),
       resolved: count('resolved', 'closed'),

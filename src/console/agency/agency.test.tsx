@@ -16,8 +16,8 @@ const PATIENT = { timeout: 10_000 }
 
 function open(tab: string, routes: Parameters<typeof fakeApi>[0]) {
   const sent = fakeApi({
-    'GET /agency/me': { data: OVERVIEW },
-    'GET /agency/overview': { data: OVERVIEW },
+    'GET /agency/me': () => ({ data: OVERVIEW }),
+    'GET /agency/overview': () => ({ data: OVERVIEW }),
     ...routes,
   })
   const cache = new QueryClient()
@@ -37,7 +37,7 @@ const press = (name: string) => fireEvent.click(screen.getByText(name))
 
 it('saves one group of settings, keeps what was typed in the others, and says a fault at its field', async () => {
   const { refresh } = open('settings', {
-    'PATCH /agency/settings': { data: { agency: { ...OVERVIEW.agency, name: 'Aurora' } } },
+    'PATCH /agency/settings': () => ({ data: { agency: { ...OVERVIEW.agency, name: 'Aurora' } } }),
   })
   await type('Sender name', 'Front desk')
   await type('Domain', 'nodot')
@@ -57,7 +57,7 @@ it('keeps a message through a failed refresh, repeats its send under one key, an
   let status = 200
   const { sent, refresh } = open('communications', {
     'GET /agency/me': () => (status === 200 ? { data: OVERVIEW } : refusal(status, { message: 'No agency' })),
-    'GET /agency/communications': { data: { audiences: [], messages: [] } },
+    'GET /agency/communications': () => ({ data: { audiences: [], messages: [] } }),
     'POST /agency/communications': () => refusal(502, { message: 'Lost' }),
   })
   await type('Subject', 'News')

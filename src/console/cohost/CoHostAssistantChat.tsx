@@ -16,10 +16,9 @@ const BUBBLE = 'max-w-[88%] rounded-2xl px-3 py-2 whitespace-pre-line wrap-anywh
 function Conversation({ messages, isPending, ask }: Assistant) {
   const t = useTranslation()
   const list = useRef<HTMLDivElement>(null)
-  useEffect(
-    () => void list.current?.scrollTo({ top: list.current.scrollHeight }),
-    [messages.length, isPending],
-  )
+  useEffect(() => {
+    list.current?.scrollTo({ top: list.current.scrollHeight })
+  }, [messages.length, isPending])
   return (
     <div
       ref={list}

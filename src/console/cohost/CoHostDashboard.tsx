@@ -42,7 +42,7 @@ export default function CoHostDashboard() {
   const { totalClicks, totalConversions } = figures
   const loaded = (value: string | number) => (isLoading ? '...' : value)
   return (
-    <main className="mx-auto flex max-w-page flex-col gap-6 overflow-x-clip px-4 pt-8 pb-24 sm:px-8">
+    <main className="mx-auto flex max-w-page flex-col gap-6 px-4 pt-8 pb-24 sm:px-8">
       <PageHeader
         icon={Handshake}
         title={t('Co-Host Dashboard')}

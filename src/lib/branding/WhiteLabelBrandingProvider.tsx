@@ -1,3 +1,5 @@
+import { choiceOf } from '@protocol/fields'
+import { AGENCY_FONTS } from '@protocol/partners/agency'
 import {
   createContext,
   useCallback,
@@ -10,6 +12,7 @@ import {
 } from 'react'
 import { isCustomDomainHost } from '../links/isCustomDomainHost'
 import { logger } from '../logging/logger'
+import { useGoogleFonts } from '../look/webFonts'
 import { createStillWanted, type StillWanted } from '../async/stillWanted'
 import { applyBrandStyles, removeBrandStyles } from './brandStyles'
 import { customBrandName, PRODUCT_NAME } from './productBrand'
@@ -70,6 +73,8 @@ export function WhiteLabelBrandingProvider({ children }: { children: ReactNode }
       removeBrandStyles()
     }
   }, [refreshWhiteLabel])
+
+  useGoogleFonts([choiceOf(state.branding?.fontFamily, AGENCY_FONTS, null)])
 
   const value = useMemo(() => ({ ...state, refreshWhiteLabel }), [state, refreshWhiteLabel])
   return <BrandingContext value={value}>{children}</BrandingContext>

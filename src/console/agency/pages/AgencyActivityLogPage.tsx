@@ -1,13 +1,16 @@
 import type { AgencyActivityEntry } from '@protocol/partners/agency'
 import { Cog, CreditCard, Download, Users } from 'lucide-react'
 import { useState } from 'react'
+import { HandoffHistorySection } from '@/clinic/history/HandoffHistorySection'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { toCsv } from '@/lib/csv/toCsv'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { type Translate, useTranslation } from '@/lib/language/translate'
+import { normalizeTimezoneName } from '@/lib/time/zonePreference'
 import { useAgencyQuery } from '../agencyQueries'
+import type { AgencyPageProps } from '../agencyTabs'
 import { formatAgencyDateTime, matchesSearch } from '../records/agencyFormats'
 import { SearchField } from '../shell/formParts'
 import {
@@ -104,7 +107,7 @@ function RowCountChoice({ value, onChange }: { value: string; onChange: (count: 
   )
 }
 
-export default function AgencyActivityLogPage() {
+export default function AgencyActivityLogPage({ overview: { account } }: AgencyPageProps) {
   const t = useTranslation()
   const query = useAgencyQuery('activity-log')
   const [search, setSearch] = useState('')
@@ -129,6 +132,10 @@ export default function AgencyActivityLogPage() {
             {t('Export CSV')}
           </AgencyButton>
         }
+      />
+      <HandoffHistorySection
+        agency
+        timezone={normalizeTimezoneName(account?.timezone, account?.timezoneExplicit)}
       />
       <QueryNotice
         query={query}

@@ -139,7 +139,7 @@ function NewMessage({
         {(field) => (
           <Textarea
             {...field}
-            rows={8}
+            className="min-h-44"
             placeholder={t('Write your message here...')}
             maxLength={MESSAGE_LENGTHS.body}
             readOnly={send.isBusy}

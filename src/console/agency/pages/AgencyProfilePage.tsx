@@ -12,7 +12,7 @@ import { TextField } from '../shell/formParts'
 import { AgencyAvatar, AgencyButton, AgencyPageHeader, AgencySection } from '../shell/pageParts'
 
 /** Photo and password are changed in the console; the portal only shows the profile. */
-const PROFILE_SETTINGS = '/Dashboard?tab=profile'
+const PROFILE_SETTINGS = '/Dashboard?tab=settings'
 
 function roleLineOf(t: Translate, { roleLabel, isOwner, role }: Partial<AgencyPortalUser>): string {
   if (roleLabel) return t(roleLabel)

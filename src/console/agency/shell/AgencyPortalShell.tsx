@@ -137,7 +137,9 @@ export function AgencyPortalShell({ children, ...navigation }: NavigationProps &
   const isNarrow = useMediaQuery('(max-width: 860px)')
   const { colors, fontFamily } = normalizeAgencyBranding(overview)
   useGoogleFonts([fontFamily])
-  useEffect(() => void window.scrollTo(0, 0), [activeTab])
+  useEffect(() => {
+    window.scrollTo(0, 0)
+  }, [activeTab])
 
   const isDark = theme === 'dark'
   const switchLabel = isDark ? t('Switch to light mode') : t('Switch to dark mode')

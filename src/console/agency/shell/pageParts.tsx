@@ -62,7 +62,7 @@ export function AgencyMetricCard({ label, value, note, tone = 'navy', icon: Icon
 
 /** Metric cards in one row, as far as they fit. */
 export const AgencyMetrics = ({ children }: { children: ReactNode }) => (
-  <div className="grid grid-cols-[repeat(auto-fit,minmax(9.5rem,1fr))] gap-3 @3xl:gap-4">{children}</div>
+  <div className="flex flex-wrap gap-3 *:flex-1 *:basis-36 @3xl:gap-4">{children}</div>
 )
 
 interface AgencySectionProps {
@@ -83,7 +83,7 @@ export function AgencySection({ title, note, aside, className, children }: Agenc
     >
       <div className="flex flex-wrap items-center justify-between gap-3">
         <div>
-          <h2 className="font-semibold tracking-tight">{title}</h2>
+          <h2 className="text-base font-semibold tracking-tight">{title}</h2>
           {note && <p className="mt-0.5 text-sm text-muted-foreground">{note}</p>}
         </div>
         {aside}
@@ -172,6 +172,6 @@ export const AgencyAvatar = ({ name, initials, src, alt = '', className }: Agenc
     {...{ src, alt }}
     fallback={initials || agencyInitials(name)}
     className={cn('size-8 shrink-0 rounded-full text-xs font-semibold', className)}
-    fallbackClassName="bg-primary bg-none text-primary-foreground"
+    fallbackClassName="bg-primary bg-none text-[length:inherit] text-primary-foreground"
   />
 )

@@ -48,7 +48,9 @@ function AgencyLiveUrlCard({ agency: { customUrl, domainVerified, sslActive } = 
         <Icon aria-hidden className="size-5" />
       </span>
       <div className="min-w-48 flex-1">
-        <h2 className="font-semibold">{isLive ? t('Your Whitelabel URL is Live!') : t('White-label URL')}</h2>
+        <h2 className="text-base font-semibold">
+          {isLive ? t('Your Whitelabel URL is Live!') : t('White-label URL')}
+        </h2>
         {line && <p className="text-sm text-muted-foreground">{line}</p>}
       </div>
       <div className="flex min-h-11 w-full items-center justify-between gap-3 rounded-lg border bg-background py-1 pr-1.5 pl-3 text-sm @3xl:w-auto">
@@ -89,7 +91,7 @@ function AgencyRoomStatusCard({ rooms = [], counts = {} }: AgencyPortalOverview)
     {
       label: t('Usage Alert'),
       dot: 'bg-destructive',
-      value: t('{count} rooms flagged', { count }),
+      value: count === 1 ? t('1 room flagged') : t('{count} rooms flagged', { count }),
       ink: 'text-destructive',
     },
   ]

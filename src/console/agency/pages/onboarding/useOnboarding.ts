@@ -4,16 +4,31 @@ import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { readTextFile } from '@/lib/csv/readCsv'
-import { text, useTranslation } from '@/lib/language/translate'
+import { text } from '@/lib/language/translate'
 import { downloadBlob } from '@/lib/platform/downloadBlob'
 import { useAgencyCache } from '../../agencyQueries'
 import type { AgencyPageProps } from '../../agencyTabs'
 
 export const EMPTY_ROW: NewMember = { firstName: '', lastName: '', email: '', notes: '' }
 
+const STEP_FAILURES = {
+  add: text('Bulk onboard failed.'),
+  preview: text('Could not preview bulk onboard rows.'),
+  commit: text('Could not commit bulk onboard rows.'),
+  template: text('Could not download CSV template.'),
+}
+
+/** A failure without words of its own gets those of its step. */
+async function takeStep(name: keyof typeof STEP_FAILURES, work: () => unknown) {
+  try {
+    await work()
+  } catch (cause) {
+    throw cause instanceof Error && cause.message ? cause : new Error(STEP_FAILURES[name], { cause })
+  }
+}
+
 /** The file and the typed rows of one batch, and the steps from them to new members. One step runs at a time. */
 export function useOnboarding({ onboarding, onOnboarding }: AgencyPageProps) {
-  const t = useTranslation()
   const cache = useAgencyCache()
   const [file, setFile] = useState({ name: '', text: '' })
   const [rows, setRows] = useState<readonly BulkOnboardRow[]>([])
@@ -69,13 +84,7 @@ export function useOnboarding({ onboarding, onOnboarding }: AgencyPageProps) {
   const downloadTemplate = async () =>
     downloadBlob(await agencyApi.downloadBulkOnboardTemplate(), 'agency-bulk-onboard-template.csv')
 
-  const step = useAction(
-    async (_name: 'add' | 'preview' | 'commit' | 'template', work: () => unknown) => work(),
-    {
-      showsErrorInPlace: true,
-      failed: t('Bulk onboard failed.'),
-    },
-  )
+  const step = useAction(takeStep, { showsErrorInPlace: true })
   return {
     fileName: file.name,
     rows,

@@ -48,7 +48,12 @@ function GoingLive({
   const [running] = step.busyWith ?? []
   return (
     <div className="flex flex-col gap-3 border-t pt-4">
-      <DnsRecord type="CNAME" host={customDomain} value={dnsTarget} valid={domainVerified} />
+      <DnsRecord
+        type={/^[\d.]+$/.test(dnsTarget) ? 'A' : 'CNAME'}
+        host={customDomain}
+        value={dnsTarget}
+        valid={domainVerified}
+      />
       {step.error && <Alert>{step.error}</Alert>}
       {sslActive ? (
         <SuccessLine>

@@ -1,0 +1,76 @@
+import { linkIn, readMessage } from './support/outbox'
+import { expect, test } from './support/test'
+
+test.use({ platformOptions: { seed: 'checks' } })
+test.beforeEach(({ platform }) => platform.reset())
+
+test('an agency brands itself and onboards a file, and a new member signs in under that brand', async ({
+  person,
+  platform,
+}) => {
+  const alma = await person('Alma', { signedIn: 'alma@example.com' })
+  await alma.opens('/agency?tab=branding')
+  await alma.fills('Company Name', 'Aurora Rooms')
+  await alma.fills('Primary Color', '#c00')
+  await alma.presses('Save Branding')
+  await alma.reads('Branding saved.')
+
+  await alma.presses('Configure Domain')
+  await alma.fills('Subdomain', 'portal')
+  for (const step of ['Save Domain', 'Verify DNS', 'Generate SSL Certificate']) await alma.presses(step)
+  await alma.reads(/The certificate is active/)
+
+  await alma.presses('Bulk Onboard')
+  const buffer = Buffer.from('First Name;Email\nJosé;jose@example.com\nNobody;no address', 'latin1')
+  await alma.page
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'people.csv', mimeType: 'text/csv', buffer })
+  await alma.reads('José')
+  await alma.presses('Commit 1 Row')
+  await alma.reads('Commit Result')
+
+  const site = `http://portal.example.com:${platform.port}`
+  const jose = await person('José')
+  await jose.page.goto(linkIn(await readMessage(platform, 'jose@example.com'), `${site}/ResetPassword`))
+  await expect(jose.page.locator('input[type=password]')).toHaveCount(2)
+  for (const field of await jose.page.locator('input[type=password]').all())
+    await field.fill('a password of my own')
+  await jose.page.keyboard.press('Enter')
+  await expect(jose.page.locator('input[autocomplete=new-password]')).toHaveCount(0)
+
+  await jose.page.goto(site)
+  await jose.reads('Go live with Aurora Rooms')
+  await jose.follows('Sign In')
+  await expect(jose.button('Sign In')).toHaveCSS('background-color', 'rgb(204, 0, 0)')
+  await jose.page.locator('input[type=email]').fill('jose@example.com')
+  await jose.page.locator('input[type=password]').fill('a password of my own')
+  await jose.presses('Sign In')
+  await expect(jose.page).toHaveURL(new RegExp(`^${site}/(Dashboard|Onboarding)`))
+  await expect(jose.page).toHaveTitle(/Aurora Rooms/)
+})
+
+test('a co-host hands out a smart link, and sees the visit counted', async ({ person, platform }) => {
+  const { token: host } = await platform.signIn()
+  const { data: rooms } = await platform.call<{ data: { id: string; roomId: string }[] }>(
+    'GET',
+    '/api/rooms',
+    undefined,
+    host,
+  )
+  const demo = rooms.find(({ roomId }) => roomId === 'demo')
+  await platform.call('POST', `/api/rooms/${demo?.id}/cohost-invites`, { email: 'alma@example.com' }, host)
+
+  const alma = await person('Alma', { signedIn: 'alma@example.com' })
+  await alma.opens('/CoHostDashboard')
+  await alma.presses('How does attribution work?')
+  await alma.reads(/Your link carries a code of your own/)
+  await alma.page.getByRole('tab', { name: 'My Smart Links' }).click()
+
+  const gus = await person('Gus')
+  const counted = gus.page.waitForResponse(/entities\/attribution(\?|$)/)
+  await gus.page.goto(await alma.text(/\/Viewer\?/).innerText())
+  await counted
+
+  await alma.page.reload()
+  await alma.reads('1 click · 1 conversion')
+})
