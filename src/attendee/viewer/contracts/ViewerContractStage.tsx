@@ -1,6 +1,6 @@
 import { listOf, recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { ContractStageRenderer } from '@/contracts/stage-element/card/ContractStageRenderer'
 import {
   type ContractElement,
@@ -48,6 +48,8 @@ function addressesOf({ data }: ViewerContract, ownAddress: string) {
 function useViewerContract(attendee: Attendee, element: StageElement) {
   const [contract, setContract] = useState<ViewerContract | null>(null)
   const [refreshes, setRefreshes] = useState(0)
+  // Each push of the room brings the element as a new object, also when only a vote has changed.
+  const edition = useMemo(() => JSON.stringify(element), [element])
   useEffect(() => {
     const life = new AbortController()
     askAgain({
@@ -60,8 +62,8 @@ function useViewerContract(attendee: Attendee, element: StageElement) {
       onFailure: () => RETRY_MS,
     })
     return () => life.abort()
-    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- see above
-  }, [attendee, element, refreshes])
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- a new edition and a refresh ask again
+  }, [attendee, edition, refreshes])
   const refresh = () => setRefreshes((count) => count + 1)
 
   async function sign(signed: ViewerContract, updated: ContractElement): Promise<boolean> {

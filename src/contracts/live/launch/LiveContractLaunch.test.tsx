@@ -3,6 +3,8 @@ import { expect, it, vi } from 'vitest'
 import type { LiveContractsClient } from '../client/createLiveContractsClient'
 import { LiveContractLaunch } from './LiveContractLaunch'
 
+vi.mock('../../pickers/HostTeamRolePicker', () => ({ HostTeamRolePicker: () => null }))
+
 const TEMPLATE = {
   templateId: 't',
   templateRevision: 3,

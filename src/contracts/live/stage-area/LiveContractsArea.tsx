@@ -39,7 +39,7 @@ function useListing({ adapters, liveSession, accountId }: LiveContractsAreaProps
   const { roomId, sessionId } = liveSession
   const launches = useMemo(
     () => (accountId ? new SessionLaunches(adapters, { roomId, sessionId }) : null),
-    // oxlint-disable-next-line react-hooks/exhaustive-deps -- see above
+    // oxlint-disable-next-line react-hooks/exhaustive-deps -- each share gets a listing of its own
     [adapters, roomId, sessionId, accountId, sharedId],
   )
   return useLive(useRunning(launches)?.listing ?? NOT_LISTED)
