@@ -168,7 +168,7 @@ export function ContractFieldEditor(props: ContractFieldEditorProps) {
       tabIndex={-1}
       aria-label={t('Contract editor')}
       aria-busy={operation !== null}
-      className="@container flex size-full min-h-0 min-w-0 flex-col overflow-hidden rounded-xl border bg-card text-sm text-card-foreground outline-none"
+      className="hv-editor @container flex size-full min-h-0 min-w-0 flex-col overflow-hidden rounded-xl border bg-card text-sm text-card-foreground outline-none"
       onKeyDown={handleKey}
     >
       <EditorHeader editor={editor} onClose={isDirty ? () => setIsAsking(true) : props.onCancel} />

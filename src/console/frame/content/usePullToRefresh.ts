@@ -12,6 +12,13 @@ type Pull = { at: 'idle' } | { at: 'pulling'; startY: number; distance: number }
 
 const IDLE: Pull = { at: 'idle' }
 
+/** A finger on a list that can still scroll back, or on something that it drags or draws on, is not pulling. */
+function isFreeToPull(touched: EventTarget | null, area: HTMLElement): boolean {
+  for (let node = touched; node instanceof Element && area.contains(node); node = node.parentElement)
+    if (node.scrollTop > 0 || getComputedStyle(node).touchAction === 'none') return false
+  return true
+}
+
 /** Follows the fingers on a scrolling area until the signal aborts. */
 function followPulls(
   area: HTMLElement,
@@ -23,9 +30,9 @@ function followPulls(
   const become = (next: Pull) => {
     if (!signal.aborted) show((pull = next))
   }
-  const start = ({ touches }: TouchEvent) => {
+  const start = ({ touches, target }: TouchEvent) => {
     if (pull.at === 'refreshing') return
-    const finger = touches.length === 1 && area.scrollTop <= 0 ? touches[0] : undefined
+    const finger = touches.length === 1 && isFreeToPull(target, area) ? touches[0] : undefined
     become(finger ? { at: 'pulling', startY: finger.clientY, distance: 0 } : IDLE)
   }
   const move = (event: TouchEvent) => {

@@ -5,6 +5,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useContractPdf } from '../pdf/useContractPdf'
 import { ContractPageCanvas, type PageContentProps } from './ContractPageCanvas'
+import { useKeptPlace } from './useKeptPlace'
 import { useViewerScroll, type ViewerScrollProps } from './useViewerScroll'
 import { ViewerToolbar } from './ViewerToolbar'
 import './viewer.css'
@@ -62,6 +63,8 @@ export function ContractDocumentViewer(props: ContractDocumentViewerProps) {
   const [area, setArea] = useState<HTMLElement | null>(null)
   const { pdf, hasFailed } = useContractPdf(bytes, () => onError?.(t('PDF preview unavailable.')))
   const { report, noteMove, goToPage } = useViewerScroll(area, pdf, props)
+  // A shared view is placed by its leader.
+  useKeptPlace(props.followView || props.onViewChange ? null : area, props.pageNodes, pdf !== null)
   const zoomTo = (step: number) => {
     noteMove()
     onZoomChange?.(step)

@@ -12,7 +12,8 @@ const DRAG_FROM_PX = 3
 export interface PageFieldProps {
   field: ContractViewField
   recipients?: readonly { roleId: string; name: string; color?: string }[]
-  signatures?: readonly { roleId: string; values: Readonly<Record<string, unknown>> }[]
+  /** A draft is still being filled in: its empty fields are to do, not left empty. */
+  signatures?: readonly { roleId: string; values: Readonly<Record<string, unknown>>; isDraft?: boolean }[]
   /** The addresses of drawn signatures, by their SHA-256. */
   signatureImages?: Readonly<Record<string, string>>
   editable?: boolean
@@ -94,7 +95,7 @@ export function PageField(props: PageFieldProps) {
   const t = useTranslation()
   const { box, handlersFor } = useFieldDrag(props)
   const role = props.recipients?.find(({ roleId }) => roleId === field.roleId)
-  const values = props.signatures?.find(({ roleId }) => roleId === field.roleId)?.values
+  const { values, isDraft } = props.signatures?.find(({ roleId }) => roleId === field.roleId) ?? {}
   const value = values && Object.hasOwn(values, field.id) ? values[field.id] : null
   const isSelected = props.selectedId === field.id
   const name = [
@@ -117,7 +118,7 @@ export function PageField(props: PageFieldProps) {
       style={style}
       data-type={field.type}
       data-signed={(!editable && value !== null && value !== undefined) || undefined}
-      data-left-empty={(!editable && values && (value ?? null) === null) || undefined}
+      data-left-empty={(!editable && !isDraft && values && (value ?? null) === null) || undefined}
       data-selected={isSelected || undefined}
       data-editable={editable || undefined}
     >

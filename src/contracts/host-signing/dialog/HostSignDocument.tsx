@@ -39,7 +39,10 @@ export function HostSignDocument({
       pages={view.document.pages}
       fields={view.fields}
       recipients={colouredRoles(view.recipients)}
-      signatures={[...view.signatures, { roleId: view.recipientRoleId, values: Object.fromEntries(values) }]}
+      signatures={[
+        ...view.signatures,
+        { roleId: view.recipientRoleId, values: Object.fromEntries(values), isDraft: true },
+      ]}
       signatureImages={addresses}
     />
   )

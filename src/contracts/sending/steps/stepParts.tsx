@@ -55,7 +55,7 @@ export function ContactInputs({
   const submit = () => onSubmit?.() && nameInput.current?.focus()
   const shared = {
     autoComplete: 'off',
-    className: 'flex-1 basis-48',
+    className: 'flex-1 basis-full @xl:basis-36',
     onKeyDown: ({ key, nativeEvent }: KeyboardEvent) =>
       key === 'Enter' && !nativeEvent.isComposing && submit(),
   }
@@ -80,7 +80,7 @@ export function ContactInputs({
         onChange={(email) => onChange({ name: value.name, email })}
       />
       {onSubmit && (
-        <div className="flex gap-2 @lg:mt-5.5">
+        <div className="flex gap-2 @xl:mt-5.5">
           <Button type="button" variant="outline" onClick={submit}>
             {labels.submit}
           </Button>
