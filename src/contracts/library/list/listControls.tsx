@@ -56,7 +56,9 @@ export function StatusFilters({ rows, value, onChange }: StatusFiltersProps) {
 }
 
 /** The row that was pressed may lie far below the notices. */
-export const bringIntoView = (notice: HTMLElement | null) => void notice?.scrollIntoView({ block: 'center' })
+export function bringIntoView(notice: HTMLElement | null): void {
+  notice?.scrollIntoView({ block: 'center' })
+}
 
 /** What went wrong with reading and opening, and how the last download ended. */
 export function LibraryNotices({

@@ -31,10 +31,9 @@ export const STATUS_LOOKS: Record<LibraryStatus, { label: string; variant: Badge
   unknown: { label: text('Unknown status'), variant: 'outline' },
 }
 
-export function StatusBadge({ row: { status, kind } }: { row: LibraryRecord }) {
+export function StatusBadge({ row: { status } }: { row: LibraryRecord }) {
   const t = useTranslation()
-  // An uploaded file that is still a draft is no template.
-  const { label, variant } = STATUS_LOOKS[kind === 'earlier' && status === 'draft' ? 'unfinished' : status]
+  const { label, variant } = STATUS_LOOKS[status]
   return (
     <Badge
       variant={variant}

@@ -59,6 +59,12 @@ export type LibraryRow<Kind extends LibraryRecord = LibraryRecord> = Kind & {
   actionable: boolean
 }
 
+/** An uploaded file that is still a draft is no template. */
+const EARLIER_STATUSES = new Map<string, LibraryStatus>([
+  ['signed', 'completed'],
+  ['draft', 'unfinished'],
+])
+
 function earlierRow(contract: unknown): EarlierRow {
   const { id, _id, name, status, signers, updatedAt, signedAt, createdAt, fileUrl, file_url } =
     recordOf(contract)
@@ -67,7 +73,7 @@ function earlierRow(contract: unknown): EarlierRow {
     kind: 'earlier',
     id: `legacy:${idText(id ?? _id)}`,
     title: textOf(name).trim() || translate('Untitled contract'),
-    status: word === 'signed' ? 'completed' : choiceOf(word, LIBRARY_STATUSES, 'unknown'),
+    status: EARLIER_STATUSES.get(word) ?? choiceOf(word, LIBRARY_STATUSES, 'unknown'),
     updatedAt: textOf(updatedAt || signedAt || createdAt),
     recipients: listOf(signers)
       .map(recordOf)
