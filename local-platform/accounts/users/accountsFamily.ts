@@ -2,6 +2,7 @@ import type { Family, Platform } from '../../platform'
 import { deletionRoutes } from '../deletion/deletionRoutes'
 import { openDeletions } from '../deletion/deletions'
 import { forgetPerson } from '../deletion/forgetPerson'
+import { keepBillingHistory } from '../deletion/keepBillingHistory'
 import { photoRoute } from './photoRoute'
 import { profileRoutes } from './profileRoutes'
 import { seedPerson } from './seedPerson'
@@ -15,6 +16,7 @@ export const accountsFamily: Family = {
     profileRoutes(api, platform)
     photoRoute(api, platform)
     forgetPerson(platform)
+    keepBillingHistory(platform)
     deletionRoutes(api, platform, deletions)
   },
   seed(platform, { hostId, isForChecks }) {
