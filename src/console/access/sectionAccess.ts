@@ -17,7 +17,7 @@ const FOR_EVERYBODY = ['account', 'settings']
 const ROOMS = ['dashboard', 'rooms', 'my-rooms', 'other-rooms']
 const FOR_MODERATORS = [...FOR_EVERYBODY, ...ROOMS, 'support']
 const FOR_ROOM_ADMINS = [...FOR_EVERYBODY, ...ROOMS, 'webinars', 'schedule', 'sessions', 'recordings']
-const FOR_THE_OWNER = ['team', 'team-users', 'roles']
+const FOR_THE_OWNER = ['team', 'team-users', 'roles', 'analytics']
 
 /** Whether somebody is shown a section. It decides what is drawn; the server decides what is answered. */
 export function canAccessConsoleSection(

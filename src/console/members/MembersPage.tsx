@@ -1,5 +1,6 @@
-import { Download, Flag, Plus, Upload, UserCheck, Users, X } from 'lucide-react'
+import { ArrowLeft, Download, Flag, Plus, Upload, UserCheck, Users, X } from 'lucide-react'
 import { Suspense, useState } from 'react'
+import { Link } from 'react-router'
 import { describeFailure } from '@/components/actions/useAction'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Button } from '@/components/ui/Button'
@@ -118,6 +119,12 @@ export default function MembersPage() {
   const dialogProps = { onAdded: add, onClose: () => setDialog(null) }
   return (
     <main className="mx-auto flex min-h-dvh w-full max-w-300 flex-col gap-4 px-4 py-8 sm:px-8 sm:py-12">
+      <Button asChild variant="ghost" size="sm" className="-ml-3 self-start text-muted-foreground">
+        <Link to="/Dashboard">
+          <ArrowLeft aria-hidden />
+          {t('Back to dashboard')}
+        </Link>
+      </Button>
       <header className="mb-2 flex flex-wrap items-end justify-between gap-3">
         <div>
           <p className="text-xs font-medium tracking-wide text-highlight uppercase">{t('Members')}</p>

@@ -52,6 +52,11 @@ const withOneRoom = (role: string): TeamAccess => ({
 test.each([
   ['the owner', accessOf(undefined, { email: 'owner@EXAMPLE.com' }), WHOLE],
   [
+    'an admin of all rooms, whom the server refuses the analytics',
+    accessOf({ role: 'admin', all_rooms: true, room_ids: [] }),
+    WHOLE.replace(' analytics', ''),
+  ],
+  [
     'an admin of some rooms',
     accessOf(withOneRoom('admin')),
     'dashboard sessions recordings rooms affiliate settings',

@@ -1,5 +1,6 @@
 import { recordOf } from '@protocol/fields'
-import { Shield, Users } from 'lucide-react'
+import { ArrowRight, Shield, Users } from 'lucide-react'
+import { Link } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { useTranslation } from '@/lib/language/translate'
@@ -44,27 +45,35 @@ export default function TeamUsersPage() {
   const showsRoles = query.get('tab') === 'roles' && action !== 'invite'
   return (
     <div className="mx-auto flex w-full max-w-300 flex-col gap-4">
-      <ViewSwitch
-        label={t('Team & Users')}
-        value={showsRoles ? 'roles' : 'team-users'}
-        onChange={(tab) => setConsoleTab(tab)}
-        choices={[
-          [
-            'team-users',
-            <>
-              <Users aria-hidden />
-              {t('Members')}
-            </>,
-          ],
-          [
-            'roles',
-            <>
-              <Shield aria-hidden />
-              {t('Roles')}
-            </>,
-          ],
-        ]}
-      />
+      <div className="flex flex-wrap items-center justify-between gap-2">
+        <ViewSwitch
+          label={t('Team & Users')}
+          value={showsRoles ? 'roles' : 'team-users'}
+          onChange={(tab) => setConsoleTab(tab)}
+          choices={[
+            [
+              'team-users',
+              <>
+                <Users aria-hidden />
+                {t('Members')}
+              </>,
+            ],
+            [
+              'roles',
+              <>
+                <Shield aria-hidden />
+                {t('Roles')}
+              </>,
+            ],
+          ]}
+        />
+        <Button asChild variant="ghost" size="sm">
+          <Link to="/Members">
+            {t('Client members')}
+            <ArrowRight aria-hidden />
+          </Link>
+        </Button>
+      </div>
       {showsRoles ? <RolesTab onManageMembers={() => setConsoleTab('team-users')} /> : <MembersTab />}
     </div>
   )
