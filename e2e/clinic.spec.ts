@@ -22,6 +22,7 @@ test('a doctor calls a specialist, who claims the request and carries the visit 
     await dorian.enters('riverside')
     await dorian.opensPeople()
     await dorian.presses('Invite')
+    await expect(dorian.field('Guest Join Link')).toHaveValue(/^http/)
     await pia.opens(await dorian.field('Guest Join Link').inputValue())
     await dorian.page.keyboard.press('Escape')
     await pia.joins()

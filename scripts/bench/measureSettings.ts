@@ -4,19 +4,33 @@ import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { openHome, PASSWORD, signIn } from './measureConsole'
 import { withPlatform } from './withPlatform'
 
-/** The `tab` of each section, and a text that shows when it is whole. */
-const SECTIONS = {
-  settings: 'Text-message codes',
-  account: 'Danger Zone',
-  'team-users': 'Ada Admin',
-  analytics: 'Conversion funnel',
+interface Section {
+  tab: string
+  /** Shows when the section is whole. */
+  text: string
+  /** Who opens it, unless the demo host does. */
+  email?: string
 }
+
+const SECTIONS: readonly Section[] = [
+  { tab: 'settings', text: 'Text-message codes' },
+  { tab: 'account', text: 'Danger Zone' },
+  { tab: 'team-users', text: 'Ada Admin' },
+  { tab: 'analytics', text: 'Conversion funnel' },
+  { tab: 'integrations', text: 'Google Calendar' },
+  { tab: 'support', text: 'Your tickets' },
+  { tab: 'handoff-logs', text: 'No specialist requests yet.', email: 'klara@example.com' },
+]
 const MEMBER_COUNT = 2_000
 
 /** The scripts that a section loads on top of the console's home page, gzipped. */
-async function measureSection(browser: Browser, origin: string, tab: string, text: string): Promise<number> {
+async function measureSection(
+  browser: Browser,
+  origin: string,
+  { tab, text, email }: Section,
+): Promise<number> {
   const page = await browser.newPage()
-  await signIn(page, origin)
+  await signIn(page, origin, email)
   const sizes = new Map<string, Promise<number>>()
   page.on('response', (answer) => {
     if (answer.request().resourceType() === 'script' && !sizes.has(answer.url()))
@@ -61,9 +75,9 @@ export const measureSettings = (): Promise<string> =>
   withPlatform({ seed: 'checks', demoHost: { password: PASSWORD } }, async (origin) => {
     const browser = await chromium.launch(launchOptionsFor('light'))
     try {
-      const lines = ['Settings and analytics, scripts beyond the home page (aim: 60 kB)']
-      for (const [tab, text] of Object.entries(SECTIONS))
-        lines.push(`  ${tab}: ${await measureSection(browser, origin, tab, text)} kB`)
+      const lines = ['Sections of the console, scripts beyond the home page (aim: 60 kB)']
+      for (const section of SECTIONS)
+        lines.push(`  ${section.tab}: ${await measureSection(browser, origin, section)} kB`)
       return [...lines, await measureImport(browser, origin)].join('\n')
     } finally {
       await browser.close()
