@@ -89,7 +89,7 @@ describe('commission', () => {
     await petra.request('referral')
     await live.fault({ switch: 'billing.refunded', email: marta })
     await live.fault({ switch: 'billing.refunded', email: marta })
-    const [held] = live.platform.records.of(PAYOUTS).list({ status: 'pending' })
+    const [held] = live.platform.records.of(PAYOUTS).list({ status: 'pending', method: 'paypal' })
     expect(held).toMatchObject({ amount: 15_000, reserved: 12_010, reviewHold: 'commission_refunded' })
   })
 })

@@ -75,6 +75,7 @@ describe('a payout is made once', () => {
 
   it('and not at all after a refund: rejecting gives back what is left', async () => {
     const { _id: id } = await ownRequest('hollis')
+    expect(await read('/rally-payouts?status=reconciliation_required')).toMatchObject([{ _id: id }])
     expect([
       await review(id, 'approve'),
       await complete(id),

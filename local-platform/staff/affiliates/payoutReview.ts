@@ -68,7 +68,8 @@ function showRallyPayout(platform: Platform, payout: StoredPayout): RallyPayout 
     usdAmountCents: payout.reserved,
     suggestedRallyAmount: Number((payout.reserved / 100 / priceOf(platform).price).toFixed(4)),
     walletAddress: payout.destination,
-    status: payout.status,
+    // What cannot be completed must not be offered for sending.
+    status: payout.reviewHold && !payout.processedAt ? 'reconciliation_required' : payout.status,
     createdAt: payout.requestedAt,
   }
 }
@@ -152,10 +153,9 @@ export function payoutReviewRoutes(routes: StaffRoutes, platform: Platform) {
     '/rally-payouts',
     ({ query }) => {
       const status = choiceOf(query.text('status'), QUEUE_STATUSES, null)
-      const queue = platform.records
-        .of(PAYOUTS)
-        .list({ program: 'referral', method: 'rally', ...(status && { status }) })
-      return { data: queue.map((payout) => showRallyPayout(platform, payout)) }
+      const queue = platform.records.of(PAYOUTS).list({ program: 'referral', method: 'rally' })
+      const shown = queue.map((payout) => showRallyPayout(platform, payout))
+      return { data: shown.filter((payout) => !status || payout.status === status) }
     },
     'super',
   )

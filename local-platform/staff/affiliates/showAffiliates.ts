@@ -110,15 +110,13 @@ export function showAffiliateDetail(platform: Platform, affiliate: StoredAffilia
     commissionEvents: payments
       .list({ ownerId }, { ...NEWEST, orderBy: 'paidAt' })
       .map((payment) => showCommission(platform, payment)),
-    typeChanges: changes
-      .list({ ownerId }, NEWEST)
-      .map(({ id, oldType, newType, reason, createdAt }) => ({
-        _id: id,
-        oldType,
-        newType,
-        reason,
-        createdAt,
-      })),
+    typeChanges: changes.list({ ownerId }, NEWEST).map(({ id, oldType, newType, reason, createdAt }) => ({
+      _id: id,
+      oldType,
+      newType,
+      reason,
+      createdAt,
+    })),
     historyMeta: {
       conversions: metaOf(referrals.count({ ownerId, status: HAS_PAID })),
       commissionEvents: metaOf(payments.count({ ownerId })),

@@ -22,7 +22,7 @@ function TabStrip({ active }: { active: string }) {
   return (
     <TabsList
       aria-label={t('Affiliates')}
-      className="relative grid auto-cols-[minmax(max-content,1fr)] grid-flow-col"
+      className="relative flex auto-cols-fr grid-flow-col flex-wrap @2xl:grid"
     >
       <span ref={markerRef} className="hv-marker rounded-md bg-background shadow-sm dark:bg-accent" />
       {TABS.map(({ id, label }) => (
@@ -30,7 +30,7 @@ function TabStrip({ active }: { active: string }) {
           key={id}
           value={id}
           data-active={id === active ? '' : undefined}
-          className="relative bg-transparent! shadow-none!"
+          className="relative grow bg-transparent! shadow-none!"
         >
           {t(label)}
         </TabsTrigger>

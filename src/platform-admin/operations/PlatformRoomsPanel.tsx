@@ -25,6 +25,7 @@ const columnsOf = (t: Translate): DataTableColumn<PlatformRoom>[] => [
     key: 'name',
     label: t('Room Name'),
     kind: 'primary',
+    className: '@min-[44rem]:min-w-54',
     render: ({ roomName, roomId }) => <TwoLines isTitle first={roomName || t('Unnamed')} second={roomId} />,
   },
   {
@@ -33,7 +34,15 @@ const columnsOf = (t: Translate): DataTableColumn<PlatformRoom>[] => [
     render: ({ roomType }) => <Badge variant="secondary">{roomType || '—'}</Badge>,
   },
   { key: 'owner', label: t('Owner'), render: ({ ownerName }) => ownerName || t('Unknown') },
-  { key: 'email', label: t('Owner Email'), render: ({ ownerEmail }) => ownerEmail || '—' },
+  {
+    key: 'email',
+    label: t('Owner Email'),
+    render: ({ ownerEmail }) => (
+      <p title={ownerEmail} className="max-w-48 truncate @min-[44rem]:@max-6xl:max-w-36">
+        {ownerEmail || '—'}
+      </p>
+    ),
+  },
   {
     key: 'permalink',
     label: t('Permalink'),
@@ -42,7 +51,7 @@ const columnsOf = (t: Translate): DataTableColumn<PlatformRoom>[] => [
   {
     key: 'created',
     label: t('Created'),
-    className: 'text-right tabular-nums',
+    className: 'text-right @min-[44rem]:min-w-29 @min-[44rem]:text-xs',
     render: ({ createdAt }) => (
       <span className="text-xs text-muted-foreground">{formatAdminDateTime(createdAt)}</span>
     ),
