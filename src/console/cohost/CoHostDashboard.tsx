@@ -25,7 +25,7 @@ interface StatProps {
 }
 
 const CoHostStatCard = ({ title, value, icon: Icon, accent }: StatProps) => (
-  <Card className="flex flex-col gap-2 p-4">
+  <Card className="flex flex-col justify-between gap-2 p-4">
     <p className="flex items-center justify-between gap-2 text-sm text-muted-foreground">
       {title}
       <Icon aria-hidden className={cn('size-4.5 shrink-0', accent)} />

@@ -28,6 +28,7 @@ const columnsOf = (t: Translate): DataTableColumn<AgencySupportTicket>[] => [
   {
     key: 'requester',
     label: t('Requester'),
+    className: '@4xl:min-w-56',
     render: (ticket) => <TwoLines first={ticket.requesterName} second={ticket.requesterEmail} />,
   },
   { key: 'category', label: t('Category'), render: ({ categoryLabel }) => t(categoryLabel) },
