@@ -3,6 +3,7 @@ import { MfaGraceBanner } from '@/components/chrome/MfaGraceBanner'
 import { NativeUpdateBanner } from '@/components/chrome/NativeUpdateBanner'
 import { PlatformAnnouncementsBar } from '@/components/chrome/PlatformAnnouncementsBar'
 import { isLiveSessionPage, subscribeLiveSession } from '@/lib/live/liveSession'
+import { useFollowedSession } from '../listeners/useFollowedSession'
 import type { RouteClass } from './classifyRoutePath'
 
 interface PageBannersProps {
@@ -15,6 +16,7 @@ const PAGES_WITHOUT_BANNERS = ['setup', 'presentationviewer']
 /** What everybody signed in should know, above the page; never over somebody's live picture. */
 export default function PageBanners({ pathname, route }: PageBannersProps) {
   const isLive = useSyncExternalStore(subscribeLiveSession, isLiveSessionPage)
+  useFollowedSession(!route.isPublicPage && !isLive)
   const isQuietPage =
     route.isPublicPage ||
     /^\/dashboard\/view-as\//i.test(pathname) ||

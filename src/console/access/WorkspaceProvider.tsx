@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { createContext, useContext, useEffect, useMemo, type ReactNode } from 'react'
 import { authApi } from '@/lib/api/authApi'
-import { importSpare } from '@/lib/lazy/loadFailure'
+import { accessMayHaveChanged } from '@/lib/session/accessChanges'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { fetchTeamMe } from '@/lib/session/teamMembership'
 import { getUserId, type User } from '@/lib/session/user'
@@ -33,18 +33,14 @@ export function useWorkspace(): Workspace {
 /** What the signed-in user may see and do in the console. */
 export const useConsoleAccess = (): ConsoleAccess => useWorkspace().access
 
-/** Reads everything again as soon as the rights change. Only those whose rights somebody else holds pay for a socket. */
-function useAccessChanges(userId: string, dependsOnOthers: boolean) {
+/** Reads everything again as soon as the rights change, for those whose rights somebody else holds. */
+function useAccessChanges(dependsOnOthers: boolean) {
   const cache = useQueryClient()
-  useEffect(() => {
-    if (!dependsOnOthers) return
-    const life = new AbortController()
-    importSpare(() => import('./followAccess')).then(
-      ({ followAccess }) => followAccess(() => void cache.invalidateQueries(), life.signal),
-      () => {},
-    )
-    return () => life.abort()
-  }, [userId, dependsOnOthers, cache])
+  useEffect(
+    () =>
+      dependsOnOthers ? accessMayHaveChanged.subscribe(() => void cache.invalidateQueries()) : undefined,
+    [dependsOnOthers, cache],
+  )
 }
 
 /** Loads user, account and team membership once for the whole console. */
@@ -61,7 +57,7 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
     queryFn: () => fetchTeamMe(checkAppState),
     enabled: account !== null && user !== null && !isRecordOwner(user, account),
   })
-  useAccessChanges(getUserId(user), Boolean(membership || user?.clientId))
+  useAccessChanges(Boolean(membership || user?.clientId))
   const hasFailed = hasAccountFailed || hasMembershipFailed
 
   const workspace = useMemo((): Workspace => {

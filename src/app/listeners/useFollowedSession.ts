@@ -1,0 +1,28 @@
+import { useEffect, useEffectEvent } from 'react'
+import { importSpare } from '@/lib/lazy/loadFailure'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { getUserId } from '@/lib/session/user'
+
+/** The page's own scripts and requests come first. Nothing is missed meanwhile: an ended session is refused. */
+const CONNECT_AFTER_MS = 2_000
+
+/** Signs an open page out as soon as its session is ended elsewhere. Live pages hear that from their room. */
+export function useFollowedSession(isWanted: boolean) {
+  const { user, checkAppState } = useAuth()
+  const userId = getUserId(user)
+  const checkSession = useEffectEvent(() => void checkAppState())
+  useEffect(() => {
+    if (!isWanted || !userId) return
+    const life = new AbortController()
+    const connect = () =>
+      importSpare(() => import('./followSession')).then(
+        ({ followSession }) => followSession(checkSession, life.signal),
+        () => {},
+      )
+    const timer = setTimeout(() => void connect(), CONNECT_AFTER_MS)
+    return () => {
+      clearTimeout(timer)
+      life.abort()
+    }
+  }, [isWanted, userId])
+}
