@@ -5,13 +5,13 @@ import { Link } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogClose, DialogTitle, DialogTrigger } from '@/components/ui/Dialog'
 import { FloatingLayer, useFloatingContainer } from '@/components/ui/FloatingLayer'
-import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import { SideSheetContent } from '@/components/ui/SideSheet'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { useGoogleFonts } from '@/lib/look/webFonts'
 import { useAuth } from '@/lib/session/AuthProvider'
+import { toast } from '@/lib/toasts/toast'
 import { AGENCY_NAV_GROUPS, type AgencyTab } from '../agencyTabs'
 import { normalizeAgencyBranding } from '../records/agencyRecords'
 import { brandStyleOf } from '../records/brandLook'
@@ -111,19 +111,17 @@ function NavigationDrawer({ activeTab, onTabChange, overview }: NavigationProps)
 function NotificationsButton() {
   const t = useTranslation()
   return (
-    <Popover>
-      <PopoverTrigger asChild>
-        <Button variant="ghost" size="icon" aria-label={t('Notifications')}>
-          <Bell />
-          <span className="absolute top-0.5 right-0.5 grid size-4 place-items-center rounded-full bg-secondary text-[10px]">
-            0
-          </span>
-        </Button>
-      </PopoverTrigger>
-      <PopoverContent align="end" className="text-sm text-muted-foreground">
-        {t('News about your agency come by email. Choose which under Settings.')}
-      </PopoverContent>
-    </Popover>
+    <Button
+      variant="ghost"
+      size="icon"
+      aria-label={t('Notifications')}
+      onClick={() => toast.info(t('News about your agency come by email. Choose which under Settings.'))}
+    >
+      <Bell />
+      <span className="absolute top-0.5 right-0.5 grid size-4 place-items-center rounded-full bg-secondary text-[10px]">
+        0
+      </span>
+    </Button>
   )
 }
 
