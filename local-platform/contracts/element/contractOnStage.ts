@@ -35,10 +35,11 @@ export interface ShownContract {
   contract: ContractElement
 }
 
-export const contractChanged = (message = text('The contract has changed. Review it and try again.')) =>
-  new Denied('contract_changed', message)
+export const contractChanged = (
+  message: string = text('The contract has changed. Review it and try again.'),
+) => new Denied('contract_changed', message)
 
-const mayNotSign = (message = text('This contract is not yours to sign.')) =>
+const mayNotSign = (message: string = text('This contract is not yours to sign.')) =>
   new Denied('not_allowed', message)
 
 /** The contract on one of a room's stages. */

@@ -44,7 +44,7 @@ it("leaves collected signatures as they are through the editor's reading and sav
 })
 
 it("adds a guest's signature that came meanwhile to what the host writes", async () => {
-  const update = vi.spyOn(apiClient.entities.Element, 'update').mockResolvedValue({ data: {} })
+  const update = vi.spyOn(apiClient.entities.Element, 'update').mockResolvedValue({})
   const room = { emitContractSignature: vi.fn(), emitDemoContractUpdate: vi.fn() }
   const on = {
     id: 'c1',

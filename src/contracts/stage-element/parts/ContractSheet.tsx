@@ -45,7 +45,7 @@ function ContractDocument({ contract, onTextChange }: Pick<ContractSheetProps, '
         <ContractPdfPreview
           url={url}
           title={contract.file_name || undefined}
-          className="h-96 @2xl:h-auto @2xl:min-h-0 @2xl:flex-2"
+          className="h-132 @2xl:h-auto @2xl:min-h-0 @2xl:flex-2"
         />
       )}
       {isEdited && (
