@@ -92,13 +92,14 @@ export interface HandoffHistoryPage {
 
 export type PatientChoice = 'telehealth:patient-request-specialist' | 'telehealth:patient-end-visit'
 
-export interface ClinicRoomRequests extends Record<
-  PatientChoice,
-  {
-    payload: { requestId: string; handoffId: string }
-    answer: { ok?: boolean; code?: string; retryable?: boolean }
-  }
-> {
+interface PatientChoiceRequest {
+  payload: { requestId: string; handoffId: string }
+  answer: { ok?: boolean; code?: string; retryable?: boolean }
+}
+
+export interface ClinicRoomRequests {
+  'telehealth:patient-request-specialist': PatientChoiceRequest
+  'telehealth:patient-end-visit': PatientChoiceRequest
   'telehealth:patient-eligibility': { payload: object; answer: { eligible?: boolean; code?: string } }
 }
 

@@ -1,18 +1,10 @@
 import { MAIN_PAGE, type PageKey } from '@protocol/addressBook'
-import { createElement, type ComponentType } from 'react'
+import type { ComponentType } from 'react'
 import { lazyPage } from '@/lib/lazy/lazyPage'
-import { PlaceholderPage } from '@/pages/PlaceholderPage'
 
 const PartnerCheckoutReturn = lazyPage(() => import('@/elements/selling/PartnerCheckoutReturn'), {
   pageEntry: true,
 })
-
-/** A page that is still to come: replace its entry by `lazyPage(() => import('…'), { pageEntry: true })`. */
-function comingPage<Props extends object = object>(name: string): ComponentType<Props> {
-  return function ComingPage() {
-    return createElement(PlaceholderPage, { name })
-  }
-}
 
 const RecipientSigningRoute = lazyPage(() => import('@/contracts/signing/RecipientSigningRoute'), {
   pageEntry: true,
