@@ -21,7 +21,7 @@ test.each([
   ['a server that stays away', [refusal(502), refusal(502), refusal(502), refusal(502)], 'unknown'],
   ['a server that comes back', [refusal(502), { view: 'open' }], 'open'],
 ])('a claim link tells %s apart', async (_, answers, at) => {
-  fakeApi({ 'GET /telehealth/warm-handoff-claims/h1': () => answers.shift() })
+  fakeApi({ 'GET /telehealth/warm-handoff-claims/h1': () => answers.shift() ?? refusal(500) })
   const opening = openClaim('h1', new AbortController().signal)
   await vi.runAllTimersAsync()
   expect(await opening).toMatchObject({ at })
@@ -49,7 +49,7 @@ test('a request whose answer was lost is sent again as the same request', async 
   const answers = [refusal(502), { handoff: { handoffId: 'h1', status: 'pending' } }]
   const sent = fakeApi({
     [PATIENTS]: () => ({ patients: [patient('Pia')], sessionId: 's1' }),
-    [REQUEST]: () => answers.shift(),
+    [REQUEST]: () => answers.shift() ?? refusal(500),
   })
   const picker = new PatientPicker('v1')
   picker.loadHandoffPatients()

@@ -21,8 +21,8 @@ export const Code = ({ children }: { children: string }) => (
 )
 
 export const CodeBlock = ({ label, children }: { label: string; children: string }) => (
-  // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls, so keyboards must reach it
   <pre
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls, so keyboards must reach it
     tabIndex={0}
     role="region"
     aria-label={label}
