@@ -52,6 +52,16 @@ function FieldContent({ field, value, signatureImages }: PageFieldProps & { valu
 
 type DragMode = 'move' | 'resize'
 
+/** A pointer that holds a field, and where it took hold. */
+interface Drag {
+  mode: DragMode
+  pointerId: number
+  x: number
+  y: number
+  sheet: DOMRect
+  hasMoved: boolean
+}
+
 function dragged({ x, y, width, height }: FieldBox, mode: DragMode, dx: number, dy: number): FieldBox {
   const moved = { x: x + dx, y: y + dy }
   const resized = { width: Math.min(1 - x, width + dx), height: Math.min(1 - y, height + dy) }
@@ -60,13 +70,21 @@ function dragged({ x, y, width, height }: FieldBox, mode: DragMode, dx: number, 
 
 /** Shows a drag as it goes, and commits it once, so that it is one step to undo. */
 function useFieldDrag({ field, onSelect, onEdit }: PageFieldProps) {
-  const drag = useRef<{ pointerId: number; x: number; y: number; sheet: DOMRect }>(null)
+  const drag = useRef<Drag>(null)
   const [preview, setPreview] = useState<FieldBox | null>(null)
+  /** Where the pointer has taken the field; null until it has really moved. */
+  const follow = (held: Drag, { clientX, clientY }: PointerEvent) => {
+    const [dx, dy] = [clientX - held.x, clientY - held.y]
+    held.hasMoved ||= Math.hypot(dx, dy) >= DRAG_FROM_PX
+    return held.hasMoved ? dragged(field, held.mode, dx / held.sheet.width, dy / held.sheet.height) : null
+  }
   const end = (event: PointerEvent) => {
     if (drag.current?.pointerId !== event.pointerId) return
+    // From the release itself: after a quick drag, the last move has not been drawn yet.
+    const box = event.type === 'pointerup' && follow(drag.current, event)
     drag.current = null
     setPreview(null)
-    if (preview && event.type === 'pointerup') onEdit?.(field.id, preview)
+    if (box) onEdit?.(field.id, box)
   }
   const handlersFor = (mode: DragMode) => ({
     onPointerDown({ button, pointerId, clientX, clientY, currentTarget }: PointerEvent) {
@@ -74,13 +92,10 @@ function useFieldDrag({ field, onSelect, onEdit }: PageFieldProps) {
       if (button !== 0 || !sheet || drag.current) return
       onSelect?.(field.id)
       currentTarget.setPointerCapture(pointerId)
-      drag.current = { pointerId, x: clientX, y: clientY, sheet }
+      drag.current = { mode, pointerId, x: clientX, y: clientY, sheet, hasMoved: false }
     },
-    onPointerMove({ pointerId, clientX, clientY }: PointerEvent) {
-      if (drag.current?.pointerId !== pointerId) return
-      const { x, y, sheet } = drag.current
-      if (preview || Math.hypot(clientX - x, clientY - y) >= DRAG_FROM_PX)
-        setPreview(dragged(field, mode, (clientX - x) / sheet.width, (clientY - y) / sheet.height))
+    onPointerMove(event: PointerEvent) {
+      if (drag.current?.pointerId === event.pointerId) setPreview(follow(drag.current, event))
     },
     onPointerUp: end,
     onPointerCancel: end,

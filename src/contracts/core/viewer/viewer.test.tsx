@@ -71,8 +71,8 @@ it.each([
   render(<Viewer editable fields={[FIELD]} selectedId={FIELD.id} onEdit={onEdit} />)
   const target = screen.getByLabelText(name)
   fireEvent.pointerDown(target, { button: 0, pointerId: 1, clientX: 0, clientY: 0 })
-  for (const to of [50, 900]) fireEvent.pointerMove(target, { pointerId: 1, clientX: to, clientY: to })
-  fireEvent[end](target, { pointerId: 1 })
+  for (const to of [50, 100]) fireEvent.pointerMove(target, { pointerId: 1, clientX: to, clientY: to })
+  fireEvent[end](target, { pointerId: 1, clientX: 900, clientY: 900 })
   expect(onEdit.mock.calls.map(([, box]) => box)).toEqual(boxes)
 })
 

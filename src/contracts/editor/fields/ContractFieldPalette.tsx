@@ -108,7 +108,7 @@ export function ContractFieldPalette(props: ContractFieldPaletteProps) {
     >
       <RoleChips {...props} />
       <KindButtons {...props} />
-      <p aria-live="polite" className="min-h-8 text-xs text-muted-foreground">
+      <p aria-live="polite" className="min-[701px]:min-h-8 text-xs text-muted-foreground">
         {activeType
           ? t('Tap the page to place your field. Press Escape to stop placing.')
           : t('Select a placed field to edit it.')}
