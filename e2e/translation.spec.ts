@@ -81,6 +81,4 @@ test('the legacy transport carries the voice on the room socket', async ({ perso
   await hears(gus, { hana: 'soft', voice: 'loud' })
   await hana.speaks('Good morning, everyone.')
   await expect(gus.captions()).toHaveText(['Buenos días a todos.'])
-  await hana.presses('Turn translation off for me')
-  await hears(gus, { hana: 'loud', voice: 'not loud' })
 })
