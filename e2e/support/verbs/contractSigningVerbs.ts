@@ -1,6 +1,7 @@
 import { expect } from '@playwright/test'
 import { codeIn, readMessage } from '../outbox'
 import type { Visitor } from '../people/Visitor'
+import { elementVerbs } from './elementVerbs'
 
 /** What somebody does who was sent a contract. */
 export const contractSigningVerbs = (visitor: Visitor) => ({
@@ -12,6 +13,28 @@ export const contractSigningVerbs = (visitor: Visitor) => ({
     await expect.poll(() => readMessage(visitor.platform, email)).not.toContain('/contracts/v1/sign/')
     await visitor.fills('6-digit code', codeIn(await readMessage(visitor.platform, email)))
     await visitor.presses('Verify and open')
+  },
+
+  /** A host launches a template of the element library in the running session. */
+  async launchesContract(name: string) {
+    await elementVerbs(visitor).opensElements()
+    await visitor.page.getByRole('region', { name: 'Contracts' }).getByRole('button', { name }).click()
+    await visitor.presses('Launch in session')
+  },
+
+  /** Signs the contract on stage with typed marks. */
+  async signsOnStage(confirm = 'Sign') {
+    await visitor.presses('Sign')
+    const dialog = visitor.page.getByRole('dialog', { name: /^Sign / })
+    await dialog
+      .getByRole('textbox', { name: /email/i })
+      .first()
+      .fill(`${visitor.name.toLowerCase()}@example.com`)
+    await visitor.fills('Type your signature', visitor.name)
+    for (const initials of await visitor.field('Type your initials').all())
+      await initials.fill(visitor.name.charAt(0))
+    await dialog.getByLabel(/agree to sign electronically/).check()
+    await dialog.getByRole('button', { name: confirm, exact: true }).click()
   },
 
   /** Draws a looping line on the pad of the signing dialog. */
