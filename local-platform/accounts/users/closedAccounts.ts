@@ -1,0 +1,14 @@
+import { Refusal } from '../../ground/refusal'
+import type { User } from './users'
+
+const REFUSALS = {
+  disabled: ['This account has been disabled. Please contact support.', 'ACCOUNT_DISABLED'],
+  paused: ['This account is paused. Please contact support to resume it.', 'ACCOUNT_PAUSED'],
+} as const
+
+/** Keeps somebody out whose account has been closed, whatever they have proved. */
+export function refuseClosedAccount({ staffBlock }: User): void {
+  if (!staffBlock) return
+  const [message, code] = REFUSALS[staffBlock]
+  throw new Refusal(403, message, { code })
+}
