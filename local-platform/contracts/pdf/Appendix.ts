@@ -69,7 +69,7 @@ export class Appendix {
   #write(text: string, { face = this.#faces.sans, size = 10, color = INK, indent = 0 }) {
     for (const line of face.wrap(text, size, TEXT_WIDTH - indent)) {
       this.#makeRoom(size * LEADING)
-      this.page.drawText(line, { x: MARGIN + indent, y: this.#top - size, size, font: face.font, color })
+      face.draw(this.page, line, { x: MARGIN + indent, y: this.#top - size, size, color })
       this.#top -= size * LEADING
     }
   }

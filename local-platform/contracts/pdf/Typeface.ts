@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import fontkit from '@cantoo/fontkit'
-import type { PDFDocument, PDFFont } from './pdfLib'
+import type { Color, PDFDocument, PDFFont, PDFPage } from './pdfLib'
+import { runsOf } from './runsOf'
 
 /** The fonts that a PDF knows by itself write every name outside the Latin alphabet as question marks. */
 const FILES = {
@@ -37,7 +38,17 @@ export class Typeface {
     })
   }
 
-  widthOf = (line: string, size: number) => this.font.widthOfTextAtSize(line, size)
+  widthOf = (line: string, size: number) =>
+    runsOf(line).reduce((width, run) => width + this.font.widthOfTextAtSize(run, size), 0)
+
+  /** Draws a line that was spelled or wrapped, each of its parts in its own direction. */
+  draw(page: PDFPage, line: string, look: { x: number; y: number; size: number; color: Color }) {
+    let { x } = look
+    for (const run of runsOf(line)) {
+      page.drawText(run, { ...look, x, font: this.font })
+      x += this.font.widthOfTextAtSize(run, look.size)
+    }
+  }
 
   /** The text in lines of at most that width; its own line breaks are kept. */
   wrap(text: string, size: number, width: number): string[] {

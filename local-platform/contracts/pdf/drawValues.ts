@@ -28,13 +28,7 @@ export function drawText(page: PDFPage, box: Box, face: Typeface, text: string):
   for (const [index, line] of lines.entries()) {
     const isCut = !fitting && index === lines.length - 1
     const y = top - size * (0.95 + index * LEADING)
-    page.drawText(isCut ? line.replace(/.{0,2}$/u, '…') : line, {
-      x: box.x + PADDING,
-      y,
-      size,
-      font: face.font,
-      color: INK,
-    })
+    face.draw(page, isCut ? line.replace(/.{0,2}$/u, '…') : line, { x: box.x + PADDING, y, size, color: INK })
   }
   return fitting !== undefined
 }
@@ -44,7 +38,7 @@ export function drawTypedMark(page: PDFPage, box: Box, face: Typeface, text: str
   const line = face.spell(text)
   const size = Math.min(LARGEST_SIGNATURE, box.height * fill, box.width / (face.widthOf(line, 1) + 2 * SWASH))
   const y = box.y + box.height / 2 - size * 0.28
-  page.drawText(line, { x: box.x + size * SWASH, y, size, font: face.font, color: INK })
+  face.draw(page, line, { x: box.x + size * SWASH, y, size, color: INK })
 }
 
 /** A drawn signature: as large as fits, in the middle of its field. */

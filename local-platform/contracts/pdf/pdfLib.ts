@@ -2,7 +2,7 @@ import { createRequire } from 'node:module'
 import type * as library from '@cantoo/pdf-lib'
 
 export type PDFDocument = library.PDFDocument
-export type { PDFFont, PDFImage, PDFPage } from '@cantoo/pdf-lib'
+export type { Color, PDFFont, PDFImage, PDFPage } from '@cantoo/pdf-lib'
 
 /** Required, not imported: its hundreds of modules then load in a quarter of the time, and every job loads them anew. */
 export const {

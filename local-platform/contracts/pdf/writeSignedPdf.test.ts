@@ -112,6 +112,21 @@ it('loses nothing: amendments, a text too long for its field, and letters that n
   expect(rest.join(' ')).toMatch(/^Entries in full.*\[U\+738B\].*END.*Record of signing.*Анна Ковальчук/)
 })
 
+it('keeps numbers and Latin words the right way round beside right-to-left text', async () => {
+  const [page = []] = await signAndRead(sample.pdf, { 'client:text': 'רחוב הרצל 125, Tel Aviv' })
+  const texts = page.map(({ text }) => text).join('|')
+  for (const part of ['רחוב הרצל', '125', 'Tel Aviv']) expect(texts).toContain(part)
+})
+
+it('flattens a form, so that its blanks neither cover a value nor stay open to change', async () => {
+  const form = await PDFDocument.load(sample.pdf)
+  const blank = form.getForm().createTextField('rent')
+  blank.setText('1200 EUR')
+  blank.addToPage(form.getPage(0), { x: 60, y: 300 })
+  const [page = []] = await signAndRead(await form.save(), {})
+  expect(page.map(({ text }) => text)).toContain('1200 EUR')
+})
+
 it('measures pages as they are seen, and refuses what could not be signed', async () => {
   expect(JSON.stringify(await measurePdf(sample.pdf))).toBe(JSON.stringify(sample.pages))
   const locked = await PDFDocument.load(sample.pdf)

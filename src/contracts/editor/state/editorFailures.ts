@@ -45,8 +45,10 @@ export function describeSaveFailure(failure: unknown, isCopy: boolean): { error:
   }
 }
 
-/** The inspection's own sentences pass; all that the client or the PDF engine throws gets the general one. */
+/** The inspection's own sentences pass; all else that the client or the PDF engine throws gets the general one. */
 export function describeUploadFailure(failure: unknown): string {
+  // A PDF that is locked against changes opens here and is refused there: trying again would never help.
+  if (contractErrorCode(failure) === 'invalid_pdf') return describeContractFailure(failure).sentence
   const message = textOf(recordOf(failure).message)
   return /^(This |Choose |Use )/.test(message) ? message : text('PDF upload failed. Try again.')
 }
