@@ -52,6 +52,7 @@ export async function runInPhoneApp(page: Page, model: PhoneModel = {}) {
     hasHeadset: async (label: string | null) =>
       (await phone()).evaluate((own, value) => own.setHeadset(value), label),
     hasHeat: async (state: number) => (await phone()).evaluate((own, value) => own.setHeat(value), state),
+    endsScreenCapture: async () => (await phone()).evaluate((own) => own.endScreenCapture()),
     wasGiven: async (method: string) => (await phone()).evaluate((own, name) => own.given[name], method),
     /** How many videos the engine draws behind the page. */
     drawnVideos: () =>

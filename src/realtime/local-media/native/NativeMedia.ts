@@ -12,6 +12,7 @@ import type { NativeVoiceFallbackReason } from '@/realtime/engine/session/Realti
 import { registerStageAudioGate } from '@/realtime/playback/stageAudio'
 import { releasePrejoinMicrophone } from '../devices/prejoinHandOff'
 import { NativeVoiceClient } from './bridge/NativeVoiceClient'
+import { followCameraHandBack } from './camera/followCameraHandBack'
 import { NativeCamera } from './camera/NativeCamera'
 import { NativeRtcClient } from './client/NativeRtcClient'
 import { createNativeScreenClient } from './screen/createNativeScreenClient'
@@ -113,8 +114,9 @@ export class NativeMedia implements NativeMediaModule {
   }
 
   #bind(binding: ClientBinding) {
-    if (binding.client.isNativeEngineClient) this.#camera.follow(binding)
-    else binding.on('user-joined', () => silenceTranslatedVoices(this.#voice))
+    if (binding.client.isNativeEngineClient) return this.#camera.follow(binding)
+    binding.on('user-joined', () => silenceTranslatedVoices(this.#voice))
+    followCameraHandBack(binding, this.#engine)
   }
 
   /** Android gives a page's own microphone no place beside a call, so there the next tap tries the engine again. */

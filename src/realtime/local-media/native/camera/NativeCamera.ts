@@ -70,7 +70,7 @@ export class NativeCamera implements CameraModule {
       runAfterPictureInPicture(() => showToast(describeCameraInterruption(error)))
     })
     const stops = [
-      inputs.subscribe(() => this.#isWanted && this.#engine.isAudience() && this.#turnOff()),
+      inputs.subscribe(() => this.#followInputs()),
       thermalLevel.subscribe(() => setNativeCameraThermalLevel(thermalLevel.get())),
       events.teardown.subscribe(() => this.release()),
     ]
@@ -113,6 +113,13 @@ export class NativeCamera implements CameraModule {
       logger.warn('[NativeClient] camera off failed', errorMessageOf(error))
       this.#onStuckOn()
     })
+  }
+
+  /** The audience has no camera, and one that waited for its background starts when that is known. */
+  #followInputs() {
+    if (!this.#isWanted) return
+    if (this.#engine.isAudience()) this.#turnOff()
+    else if (!this.#client && this.#engine.life.isLive) void this.reconcile()
   }
 
   #turnOff() {

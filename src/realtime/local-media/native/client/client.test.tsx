@@ -99,6 +99,14 @@ describe('a translated voice', () => {
 })
 
 describe('the own camera', () => {
+  it('starts once its background is known, also when that is after the join', async () => {
+    const background = { choice: null, ready: false, revision: 0 }
+    const phone = await startTestPhone({ options: { background } })
+    expect(phone.engine.isCameraOn).toBe(false)
+    await phone.isTold({ background: { ...background, ready: true } })
+    expect(phone.engine.isCameraOn).toBe(true)
+  })
+
   it('shows as off when the phone takes it, and ends the call when it will not go off', async () => {
     const phone = await startTestPhone()
     await phone.tells('cameraFailed', { reason: 3 })

@@ -2,6 +2,7 @@ import type { FrameSize, NativeRouteReport } from '../bridge/nativeEvents'
 import type { NativeJoin } from '../bridge/NativeVoiceClient'
 import type { NativeTileGeometry } from '../tiles/tileGeometry'
 import { StandInCall, type Tell } from './StandInCall'
+import { StandInScreen, type ScreenSeat } from './StandInScreen'
 
 const GRANTED = { microphone: 'granted', camera: 'granted', bluetooth: 'granted' }
 const CAPABILITIES = { zoomMax: 5, exposure: true, exposureStep: 0.1, torch: true }
@@ -19,6 +20,7 @@ export class StandInPhone {
   readonly #tell: Tell = (event, details) =>
     this.#tellPage(event, { session: this.#call?.session, ...details })
   #call: StandInCall | null = null
+  #screen: StandInScreen | null = null
   /** The engine does one thing at a time. */
   #work: Promise<unknown> = Promise.resolve()
   #route = 'speaker'
@@ -63,6 +65,12 @@ export class StandInPhone {
   setHeat(state: number) {
     this.#heat = state
     this.#tellPage('thermalStateChanged', { state })
+  }
+
+  /** The person ends the capture in the system's own bar. */
+  async endScreenCapture() {
+    await this.#screen?.stop()
+    this.#tellPage('screenShareEnded', {})
   }
 
   get #liveCall(): StandInCall {
@@ -113,6 +121,16 @@ export class StandInPhone {
     setVideoEncoder: (encoder: FrameSize & { fps: number }) => this.#liveCall.setVideoEncoder(encoder),
     setRemoteVideo: ({ uid, subscribed }: { uid: number; subscribed: boolean }) =>
       this.#liveCall.setRemoteVideo(uid, subscribed),
+    startScreenCapture: () => void (this.#screen = new StandInScreen()),
+    joinScreenShare: (seat: ScreenSeat) => this.#screen?.join(this.given.join as NativeJoin, seat),
+    leaveScreenShare: () => this.#screen?.leave(),
+    stopScreenCapture: () => this.#screen?.stop(),
+    // The audio session, which routes the sound while the page carries it.
+    getInfo: () => ({ speakerOn: this.#route === 'speaker' }),
+    setSpeakerEnabled: ({ enabled }: { enabled: boolean }) => {
+      if (!this.#headset) this.#route = enabled ? 'speaker' : 'earpiece'
+      return { applied: true, deferred: this.#headset !== null }
+    },
     setTiles: ({ tiles }: { tiles: NativeTileGeometry[] }) => this.#call?.setTiles(tiles),
   }
 }

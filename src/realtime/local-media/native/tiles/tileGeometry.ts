@@ -67,6 +67,7 @@ function readSurroundings(element: HTMLElement, box: Box) {
     if (Number.isNaN(zIndex)) zIndex = Number.parseInt(style.zIndex)
     opacity *= Number(style.opacity || 1)
     if (node !== element && (style.overflow || 'visible') !== 'visible') shown = intersect(shown, boxOf(node))
+    if (node === document.fullscreenElement) break
   }
   const clip = isCut(shown, box) ? { ...shown, x: shown.x - box.x, y: shown.y - box.y } : null
   return { radius, zIndex: zIndex || 0, opacity, clip }
@@ -88,7 +89,7 @@ export function measureNativeTile(tile: NativeTile, now: number): NativeTileGeom
     ...box,
     ...render,
     ...readSurroundings(element, box),
-    visible: element.isConnected && inView.w > 0 && inView.h > 0,
+    visible: (document.fullscreenElement ?? document).contains(element) && inView.w > 0 && inView.h > 0,
     ...(isGliding && { animate: GLIDE }),
   }
 }

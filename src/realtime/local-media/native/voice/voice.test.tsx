@@ -14,7 +14,7 @@ describe('a call of the phone’s engine', () => {
     expect([phone.engine.isOnAir, phone.engine.isCameraOn, phone.openDevices()]).toEqual([true, true, 0])
 
     phone.session().beginTeardown()
-    await phone.waits()
+    await phone.isTold({ token: 'second' })
     expect(phone.engine).toMatchObject({ isOnAir: false, isCameraOn: false })
     const onCaptureReleased = vi.fn<() => void>()
     await phone.session().leaveChannel({ onCaptureReleased })
@@ -109,6 +109,33 @@ describe('a call of the phone’s engine', () => {
       isMuted: false,
     })
   })
+
+  it.each([
+    ['ios', true],
+    ['android', false],
+  ] as const)(
+    'on %s, opens the page’s camera anew after a gap in the connection: %s',
+    async (platform, isNew) => {
+      const phone = await startTestPhone({ platform, plugin: 'NativeVoice' })
+      const camera = () => phone.session().localUser?.videoTrack
+      const before = camera()
+      phone.client().moveTo('RECONNECTING', 'NETWORK_ERROR')
+      phone.client().moveTo('CONNECTED', 'NETWORK_ERROR')
+      await phone.waits(2_000)
+      expect([camera() !== before, phone.sends(), phone.openDevices()]).toEqual([isNew, ['video'], 1])
+
+      await phone.losesNetwork()
+      await phone.regainsNetwork()
+      await phone.waits(2_000)
+      expect([phone.session().isCameraOn, phone.sends(), phone.openDevices()]).toEqual([true, ['video'], 1])
+
+      phone.client().moveTo('RECONNECTING', 'NETWORK_ERROR')
+      await phone.session().toggleCamera()
+      phone.client().moveTo('CONNECTED', 'NETWORK_ERROR')
+      await phone.waits(2_000)
+      expect([phone.session().isCameraOn, phone.openDevices()]).toEqual([false, 0])
+    },
+  )
 
   it('stops sending for the audience, and sends again after a promotion', async () => {
     const phone = await startTestPhone()
