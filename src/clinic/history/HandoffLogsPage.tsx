@@ -1,100 +1,28 @@
 import type { HandoffHistoryRequest } from '@protocol/clinic'
 import { ArrowRightLeft, Download } from 'lucide-react'
-import { useState } from 'react'
-import { Link } from 'react-router'
+import { Suspense, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { useTranslation } from '@/lib/language/translate'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 import { downloadBlob } from '@/lib/platform/downloadBlob'
-import { getTokenUserId } from '@/lib/session/tokenStore'
 import { exportHandoffHistoryCsv } from '../handoffApi'
 import { HandoffLogFilters, NO_FILTERS } from './HandoffLogFilters'
-import { describeLogEvent, formatHandoffLogTime } from './handoffWords'
-import {
-  Facts,
-  LoadOlderButton,
-  LoadState,
-  Outcome,
-  RefreshButton,
-  Timeline,
-  useHandoffHistory,
-} from './historyPieces'
+import { formatHandoffLogTime } from './handoffWords'
+import { LoadOlderButton, LoadState, Outcome, RefreshButton, useHandoffHistory } from './historyPieces'
+
+const FullHistoryDialog = lazyPage(() => import('./FullHistoryDialog'))
 
 const FRESH_MS = 30_000
 
 interface HandoffLogsPageProps {
   agency?: boolean
   timezone?: string
-}
-
-function FullHistory({
-  request,
-  agency,
-  timezone,
-  onClose,
-}: HandoffLogsPageProps & { request: HandoffHistoryRequest; onClose: () => void }) {
-  const t = useTranslation()
-  const {
-    roomId,
-    roomName,
-    sessionId,
-    doctorId,
-    doctorName,
-    patientName,
-    specialistName,
-    outcome = '',
-    events,
-  } = request
-  const session = new URLSearchParams({
-    tab: 'meeting-history',
-    handoffSession: sessionId,
-    handoffRoom: roomId,
-  })
-  return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent className="max-w-2xl">
-        <DialogHeader>
-          <DialogTitle>{roomName}</DialogTitle>
-          <DialogDescription>{formatHandoffLogTime(request.requestedAt, timezone)}</DialogDescription>
-        </DialogHeader>
-        <Facts
-          facts={[
-            [t('Doctor'), doctorName],
-            [t('Patient'), patientName],
-            [t('Specialist'), specialistName],
-            [t('Status'), t(outcome)],
-          ]}
-        />
-        {request.replacementExpired && (
-          <Alert severity="warning">
-            {t('The replacement request expired after a specialist was admitted.')}
-          </Alert>
-        )}
-        {!request.complete && <Alert severity="info">{t('Earlier events were not fully recorded.')}</Alert>}
-        <Timeline lines={events.map((event) => describeLogEvent(t, event, request, timezone))} />
-        {!agency && sessionId && doctorId === getTokenUserId() && (
-          <DialogFooter>
-            <Button asChild variant="outline">
-              <Link to={`?${session}`}>{t('Open session')}</Link>
-            </Button>
-          </DialogFooter>
-        )}
-      </DialogContent>
-    </Dialog>
-  )
 }
 
 function useColumns({ agency, timezone }: HandoffLogsPageProps, onOpen: (id: string) => void) {
@@ -187,7 +115,9 @@ export function HandoffLogsPage(props: HandoffLogsPageProps) {
         <DataTable label={t('Handoff history')} columns={columns} rows={requests} rowKey={({ id }) => id} />
       )}
       <LoadOlderButton history={history} />
-      {opened && <FullHistory {...props} request={opened} onClose={() => setOpenId('')} />}
+      <Suspense>
+        {opened && <FullHistoryDialog {...props} request={opened} onClose={() => setOpenId('')} />}
+      </Suspense>
     </div>
   )
 }

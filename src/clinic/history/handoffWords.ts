@@ -20,7 +20,7 @@ export const OUTCOME_LOOKS: Record<
 }
 
 const HANDOFF_STATUS_LABELS = labels({
-  pending: text('Open'),
+  pending: text('Open{#status}'),
   waiting: text('Claimed'),
   hosting: text('In call'),
   reconnecting: text('Reconnecting'),
