@@ -3,7 +3,7 @@ import { test } from './support/test'
 
 test.beforeEach(({ platform }) => platform.reset())
 
-test('two guests sign together on stage, although one of them came after the launch', async ({
+test('two guests sign together on stage, although one came after the launch, and the host signs for both', async ({
   person,
   platform,
 }) => {
@@ -26,4 +26,10 @@ test('two guests sign together on stage, although one of them came after the lau
   await Promise.all([gus.signsOnStage(), lea.signsOnStage()])
   await hana.reads(/2 of 2 participants signed/)
   await hana.reads(/2 copies need your signature/)
+
+  await hana.presses('Sign')
+  await hana.fills('Type your signature', 'Hana Host')
+  await hana.field(/agree to sign electronically/).check()
+  await hana.presses('Sign all 2 copies')
+  await Promise.all([gus.reads('Fully Executed'), lea.reads('Fully Executed')])
 })

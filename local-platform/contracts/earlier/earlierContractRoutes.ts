@@ -1,6 +1,7 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import { type AnyRecord, cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { text } from '@/lib/language/text'
 import { USERS } from '../../accounts/users/users'
 import { KB, MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
@@ -27,6 +28,8 @@ interface SignerLink {
   signerName: string
   signerEmail: string
   expiresAt: number
+  /** The document that the signer was last shown. */
+  shownFileUrl?: string
 }
 
 type LinkRequest = FastifyRequest<{ Params: { token: string } }>
@@ -109,7 +112,7 @@ function openLink({ records, clock }: Platform, request: LinkRequest) {
 
 function sign(platform: Platform, request: LinkRequest) {
   const { records, clock, outbox, events } = platform
-  const { contract, isSigned } = openLink(platform, request)
+  const { link, contract, isSigned } = openLink(platform, request)
   const body = bodyOf(request)
   const name = cutText(body.needText('signerName', 'Add your name before signing.'), 200)
   const mark = readSignatureMark(body.text('signatureData'), body.text('signatureType'))
@@ -118,6 +121,8 @@ function sign(platform: Platform, request: LinkRequest) {
   // The same signature again is a retry after a lost answer.
   if (isSigned && signer.signature_data === mark.data) return
   if (isSigned) throw alreadySigned()
+  if (link.shownFileUrl && link.shownFileUrl !== contract.fileUrl)
+    throw new Refusal(409, text('The document has changed. Reload this page to review it before you sign.'))
 
   const signedAt = new Date(clock.now()).toISOString()
   const evidence = {
@@ -164,6 +169,7 @@ export function earlierContractRoutes(api: FastifyInstance, platform: Platform) 
     if (isSigned) throw alreadySigned()
     const { name, fileUrl, fileName } = contract
     const { signerName, signerEmail } = link
+    platform.records.of(SIGNER_LINKS).update(link.id, { shownFileUrl: textOf(fileUrl) })
     void reply.header('Cache-Control', 'no-store')
     const expiresAt = new Date(link.expiresAt).toISOString()
     return { success: true, data: { name, signerName, signerEmail, expiresAt, fileUrl, fileName } }

@@ -60,3 +60,12 @@ it('ends a link with the next one, with another signer, and with time', async ()
   await test.moveClock(15 * 24 * 60 * 60 * 1000)
   expect((await submit(next)).status).toBe(410)
 })
+
+it('takes no signature for a document that was replaced while the signer read the old one', async () => {
+  const { asHost, path, link } = await sendContract()
+  await open(link)
+  await asHost('PUT', path, { fileUrl: 'https://example.com/dearer-lease.pdf' })
+  expect((await submit(link)).status).toBe(409)
+  await open(link)
+  expect((await submit(link)).status).toBe(200)
+})

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any, TestPage } from '../../live/TestPage'
+import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 
 const test = startLiveTest()
 
@@ -64,7 +65,9 @@ it("keeps a guest's signature through every stale write of the host, and stamps 
   const write = (data: object) => asHost('PUT', `/entities/element/${element.id}`, { data })
   await write(element.data)
   await write({ ...element.data, signatures: [typed('participant', 'Forged', { signed_at: '2999-01-01' })] })
+  await write({ ...element.data, content: 'Worse terms' })
   expect(await stored()).toMatchObject({
+    content: 'Terms',
     status: 'signed',
     signatures: [{ signature_data: 'Gus G', user_name: 'Gus' }],
   })
@@ -134,6 +137,15 @@ it('lets only the chosen guest sign a shared contract, and only the text that is
     sourceElementId: element.id,
   })
   expect(reopened).toMatchObject({ preview: true, readOnly: true })
+})
+
+it('shows other accounts a shared contract without those who have signed it', async () => {
+  const { body } = await copyShared()
+  const data = { content: 'Terms', status: 'signed', signatures: [typed('participant', 'Gus')] }
+  test.platform.records.of(ELEMENTS).update(body.sourceElementId, { data })
+  const shared = JSON.stringify(await asHost('GET', '/element/shared-bundles'))
+  expect(shared).toContain('"Terms"')
+  expect(shared).not.toContain('Gus')
 })
 
 it('lets an attendee read and sign the contract on stage', async () => {

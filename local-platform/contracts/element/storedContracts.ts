@@ -1,4 +1,4 @@
-import { type AnyRecord, recordOf } from '@protocol/fields'
+import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { toCamelCase } from '@protocol/recordKeys'
 import type { StageElement } from '@protocol/room/records'
 import {
@@ -8,6 +8,8 @@ import {
   withSignature,
   withSignatureList,
 } from '@/elements/records/contract'
+import { text } from '@/lib/language/text'
+import { Refusal } from '../../ground/refusal'
 import type { Seat } from '../../live/socket/seat'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 
@@ -23,10 +25,12 @@ export function withChanges(data: unknown, changes: AnyRecord): AnyRecord {
 }
 
 /**
- * A contract's data as it is stored after a write of its owner. No write loses a signature, and only the host's own
- * can be added this way: a guest signs in the room.
+ * A contract's data as it is stored after a write of its owner. No write loses a signature or changes the text above it,
+ * and only the host's own can be added this way: a guest signs in the room.
  */
 export function reviseContractData(stored: AnyRecord, written: AnyRecord, stamp: { at: number; ip: string }) {
+  if (contractSignatureList(stored).length > 0 && textOf(written.content) !== textOf(stored.content))
+    throw new Refusal(409, text('The text cannot change once somebody has signed.'))
   const kept = withSignatureList(written, contractSignatureList(stored))
   const ofHost = contractSignatureList(written).filter(({ party }) => party === 'host')
   const fresh = findNewSignature({ signatures: ofHost }, stored)

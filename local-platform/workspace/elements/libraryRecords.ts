@@ -1,4 +1,5 @@
 import type { AnyRecord } from '@protocol/fields'
+import { unsignedContract } from '@/elements/records/contract'
 import { holding } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -31,7 +32,7 @@ export const SHARED_LIBRARIES = recordKind<SharedLibrary>('shared-library', ['sh
 
 type Ground = Pick<Platform, 'records'>
 
-/** A shared folder with its elements as others get them; nothing when the folder is gone. */
+/** A shared folder with its elements as others get them, contracts without their signers; nothing when the folder is gone. */
 export function openSharedLibrary(
   { records }: Ground,
   { id, ownerId, folderId, ownerName }: Stored<SharedLibrary>,
@@ -47,7 +48,7 @@ export function openSharedLibrary(
       folderId,
       type,
       name,
-      data,
+      data: type === 'contract' && data ? unsignedContract(data) : data,
       order,
       createdAt,
       ...marks,

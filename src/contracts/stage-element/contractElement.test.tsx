@@ -6,6 +6,7 @@ import {
   type ContractElement,
   type ContractSignature,
   readContract,
+  unsignedContract,
 } from '@/elements/records/contract'
 import { apiClient } from '@/lib/api/apiClient'
 import type { DeliverProposal } from './ContractViewProps'
@@ -41,6 +42,14 @@ it("leaves collected signatures as they are through the editor's reading and sav
   const draft = readContract(stored)
   expect(draft.signatures).toEqual([OF_GUEST])
   expect(mergeElementEdit(stored, { ...draft, name: 'Other' })).toMatchObject({ ...stored, name: 'Other' })
+})
+
+it('copies the terms of a signed contract, and nothing of its signing', () => {
+  const signing = { ...SENT, sentToName: 'Gus', signatures: [OF_GUEST], contractRunId: 'run' }
+  const integration = { provider: 'docusign', sync_enabled: true }
+  expect(
+    unsignedContract({ ...signing, content: 'Terms', integration: { ...integration, envelope_id: 'e1' } }),
+  ).toEqual({ content: 'Terms', integration })
 })
 
 it("adds a guest's signature that came meanwhile to what the host writes", async () => {

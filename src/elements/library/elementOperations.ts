@@ -15,6 +15,7 @@ import {
 } from '../records/common/elementRecord'
 import type { OrderEntry } from '../records/common/folderRules'
 import { mergeElementEdit } from '../records/common/mergeElementEdit'
+import { unsignedContract } from '../records/contract'
 import { keepOptionVotes } from '../records/designed/keepOptionVotes'
 import type { LibraryAction } from './libraryFailures'
 import type { LibraryStore } from './LibraryStore'
@@ -148,7 +149,8 @@ export function createElementOperations(store: LibraryStore) {
       changeAtOnce('Favorite', [element], { is_favorite: !element.is_favorite }),
     async duplicate(element: LibraryElement, folderId = elementFolderIdOrNull(element)): Promise<boolean> {
       const { type, sound_type, displayStyle } = element
-      const data = splitPayload(recordOf(element.data)).fields
+      const { fields } = splitPayload(recordOf(element.data))
+      const data = type === 'contract' ? unsignedContract(fields) : fields
       const name = `${element.name || 'Element'} (Copy)`
       const copy = { type, name, data, sound_type, displayStyle, folder_id: folderId }
       return isEditable(element) && once(element, () => create(copy, 'Duplicate'))

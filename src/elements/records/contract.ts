@@ -8,6 +8,7 @@ import {
   textOf,
   trimmedTextOf,
 } from '@protocol/fields'
+import { toSnakeCase } from '@protocol/recordKeys'
 
 export const MAX_PROPOSAL_LENGTH = 4000
 
@@ -154,6 +155,12 @@ export const contractSignatureList = (contract: { signatures?: unknown }): Contr
 export const signatureSettingsOf = ({ signatures }: ContractElement) =>
   Array.isArray(signatures) ? null : signatures
 
+/** The ways to sign that a signer is offered, the usual one first. */
+export function signatureMethodsOf(contract: ContractElement): [SignatureMethod, ...SignatureMethod[]] {
+  const type = signatureSettingsOf(contract)?.type ?? 'both'
+  return type === 'both' ? ['drawn', 'typed'] : [type]
+}
+
 export const signatureOfParty = (contract: { signatures?: unknown }, party: ContractParty) =>
   contractSignatureList(contract).find((entry) => entry.party === party)
 
@@ -224,6 +231,19 @@ export function withSignatureList<Data extends { signatures?: unknown; status?: 
   const status = contractStatusOf(contract)
   const whileOneLacks = status === 'draft' ? 'signed' : status
   return { ...contract, signatures, status: haveBothSigned({ signatures }) ? 'completed' : whileOneLacks }
+}
+
+const OF_ONE_SIGNING = /^(status|sent_.*|host_email|contract_run_id|shared_source_element_id)$/
+
+/** A contract's data for a copy: its terms and settings, and nothing of who signed it or whom it was sent to. */
+export function unsignedContract(data: AnyRecord): AnyRecord {
+  const { signatures, integration, ...rest } = data
+  const { provider, sync_enabled } = readContract({ integration }).integration
+  return {
+    ...Object.fromEntries(Object.entries(rest).filter(([key]) => !OF_ONE_SIGNING.test(toSnakeCase(key)))),
+    ...(isRecord(signatures) && { signatures }),
+    integration: { provider, sync_enabled },
+  }
 }
 
 const timeOf = ({ signed_at }: ContractSignature) => Date.parse(signed_at) || 0

@@ -2,6 +2,9 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createContractField } from '../document/fields'
 import { ContractDocumentViewer, type ContractDocumentViewerProps } from './ContractDocumentViewer'
+// The viewer loads this lazily. Compiling it inside a test takes longer than `waitFor` waits on a busy machine.
+// oxlint-disable-next-line import/no-unassigned-import
+import './marks/ContractMarksLayer'
 import { ContractShareMarksContext } from './marks/ContractShareMarksContext'
 import { usePageRegistry } from './usePageRegistry'
 import { CONTRACT_ZOOM_STEPS, neighbouringZooms } from './viewPosition'

@@ -1,6 +1,6 @@
 import { Maximize2, X } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
-import { readContract, signatureSettingsOf } from '@/elements/records/contract'
+import { readContract } from '@/elements/records/contract'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import type { ContractViewProps } from '../ContractViewProps'
@@ -61,11 +61,7 @@ export function ContractStageRenderer({ onOpenFull, embedded, ...props }: Contra
             </>
           }
         >
-          <SignatureSlots
-            view={view}
-            methods={[signatureSettingsOf(contract)?.type === 'typed' ? 'typed' : 'drawn']}
-            onSign={(party, mark) => signContract(view, party, mark)}
-          />
+          <SignatureSlots view={view} onSign={(party, mark) => signContract(view, party, mark)} />
           {canSend && <SendForSignature view={view} onSend={(to) => sendContractForSignature(view, to)} />}
           {canPropose && <ProposalBox view={view} />}
         </ContractSheet>

@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
+import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
@@ -8,6 +9,7 @@ import { Input } from '@/components/ui/Input'
 import { EditorSection, SettingToggleRow, TextField } from '@/elements/editors/shared/controls'
 import { type ContractElement, providerNameOf } from '@/elements/records/contract'
 import { useTranslation } from '@/lib/language/translate'
+import { isBuildFeatureEnabled } from '@/lib/settings/features'
 import { ContractDialog } from '../../core/dialog/ContractDialog'
 import type { ESignOptions, ESignRecipient } from './eSignClient'
 
@@ -115,6 +117,11 @@ export function ESignSendDialog({ contract, onSend, onClose }: ESignSendDialogPr
       }
     >
       <div className="flex flex-col gap-4">
+        {!isBuildFeatureEnabled('CONTRACT_ESIGN') && (
+          <Alert severity="warning" role="note">
+            {t('{provider} backend e-signature provider is not connected yet.', { provider })}
+          </Alert>
+        )}
         <Recipients recipients={recipients} onChange={setRecipients} />
         <TextField
           multiline

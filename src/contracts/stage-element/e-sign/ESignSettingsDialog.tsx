@@ -25,6 +25,10 @@ interface ProviderFormProps extends TabProps<keyof ESignSettings> {
   toggle: ReactNode
 }
 
+function bringIntoView(line: HTMLElement | null): void {
+  line?.scrollIntoView({ block: 'nearest' })
+}
+
 function ProviderForm({ settings, onChange, testResult, words, fields, toggle }: ProviderFormProps) {
   const t = useTranslation()
   const [failure, setFailure] = useState('')
@@ -64,7 +68,11 @@ function ProviderForm({ settings, onChange, testResult, words, fields, toggle }:
           <Button variant="outline" onClick={() => setFailure(testResult)}>
             {failure ? t('Connection Failed') : t('Test Connection')}
           </Button>
-          {failure && <ErrorText>{t(failure)}</ErrorText>}
+          {failure && (
+            <ErrorText ref={bringIntoView} role="alert">
+              {t(failure)}
+            </ErrorText>
+          )}
         </>
       )}
     </div>

@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogTitle } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
-import { type ContractElement, providerNameOf, signatureSettingsOf } from '@/elements/records/contract'
+import { type ContractElement, providerNameOf } from '@/elements/records/contract'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
@@ -78,7 +78,6 @@ export default function ContractFullView({
   const { typed, isSending } = useLive(desk.state)
   const { contract } = view
   const { canSend, canPropose, canEditText, canUseProvider } = viewerRights(view)
-  const method = signatureSettingsOf(contract)?.type ?? 'both'
   return (
     <Dialog open onOpenChange={view.onClose}>
       <DialogContent
@@ -104,11 +103,7 @@ export default function ContractFullView({
             </>
           }
         >
-          <SignatureSlots
-            view={view}
-            methods={method === 'both' ? ['drawn', 'typed'] : [method]}
-            onSign={desk.signContract}
-          />
+          <SignatureSlots view={view} onSign={desk.signContract} />
           {canSend && (
             <SendForSignature view={view} disabled={isSending} onSend={desk.sendContractForSignature} />
           )}

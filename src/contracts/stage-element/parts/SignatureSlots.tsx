@@ -1,10 +1,11 @@
 import { CircleCheck, PenLine } from 'lucide-react'
-import { type ComponentProps, useState } from 'react'
+import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import {
   CONTRACT_PARTIES,
   type ContractParty,
   contractSignatureList,
+  signatureMethodsOf,
   signatureOfParty,
   signatureSettingsOf,
   takesSignatures,
@@ -20,7 +21,6 @@ import { SigningForm } from './SigningForm'
 
 interface SignatureSlotsProps {
   view: ContractViewProps
-  methods: ComponentProps<typeof SigningForm>['methods']
   onSign: (party: ContractParty, mark: SignatureMark) => Promise<boolean>
 }
 
@@ -29,7 +29,7 @@ function formatSigningTime(at: string): string {
   return time ? dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' }).format(time) : ''
 }
 
-function SignatureSlot({ view, party, methods, onSign }: SignatureSlotsProps & { party: ContractParty }) {
+function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: ContractParty }) {
   const t = useTranslation()
   const [isSigning, setSigning] = useState(false)
   const { contract } = view
@@ -47,7 +47,7 @@ function SignatureSlot({ view, party, methods, onSign }: SignatureSlotsProps & {
       </h3>
       {isOwn && isSigning ? (
         <SigningForm
-          methods={methods}
+          methods={signatureMethodsOf(contract)}
           onSign={(mark) => onSign(party, mark)}
           onDone={() => setSigning(false)}
         />
@@ -89,5 +89,7 @@ function SignatureSlot({ view, party, methods, onSign }: SignatureSlotsProps & {
 export function SignatureSlots(props: SignatureSlotsProps) {
   const { contract } = props.view
   if (!takesSignatures(contract) && contractSignatureList(contract).length === 0) return null
-  return CONTRACT_PARTIES.map((party) => <SignatureSlot key={party} {...props} party={party} />)
+  // A guest's own comes first: on a phone the second lies below the edge.
+  const parties = props.view.isHost || props.view.isPreview ? CONTRACT_PARTIES : CONTRACT_PARTIES.toReversed()
+  return parties.map((party) => <SignatureSlot key={party} {...props} party={party} />)
 }

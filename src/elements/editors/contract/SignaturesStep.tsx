@@ -1,4 +1,5 @@
 import { CircleCheck, Plus, Trash2 } from 'lucide-react'
+import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
@@ -24,6 +25,11 @@ function withAnotherField(fields: ContractSignatureField[]): ContractSignatureFi
   // Two presses in one millisecond must not share an id.
   const id = String(Math.max(Date.now(), ...fields.map((field) => (Number(field.id) || 0) + 1)))
   return [...fields, { id, label: `Signature ${fields.length + 1}`, role: 'guest', required: true }]
+}
+
+function asksForMoreThanTheStageTakes({ fields, require_initials }: ContractSignatureSettings): boolean {
+  const roles = new Set(fields.map(({ role }) => role))
+  return require_initials || roles.has('witness') || roles.size < fields.length
 }
 
 function SignatureFields({
@@ -143,6 +149,13 @@ export function SignaturesStep({ editor: { draft, patch } }: StepProps) {
             checked={signatures.require_initials}
             onCheckedChange={(require_initials) => change({ require_initials })}
           />
+          {asksForMoreThanTheStageTakes(signatures) && (
+            <Alert severity="warning" role="note">
+              {t(
+                'On stage, the host and one guest each sign once. For more signers or for initials, prepare the contract under Contracts.',
+              )}
+            </Alert>
+          )}
         </>
       )}
     </>

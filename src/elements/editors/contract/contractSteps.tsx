@@ -1,4 +1,5 @@
 import { AppWindow, Eye, FileText, Maximize, PenLine } from 'lucide-react'
+import { Alert } from '@/components/ui/Alert'
 import { useTranslation } from '@/lib/language/translate'
 import { safeLink } from '@/lib/safety/safeLink'
 import { type ContractElement, ESIGN_PROVIDERS, providerNameOf } from '../../records/contract'
@@ -12,10 +13,41 @@ export interface StepProps {
   editor: ElementDraft<ContractElement>
 }
 
+function PdfLink({ url }: { url: string }) {
+  const t = useTranslation()
+  const address = safeLink(url)
+  if (!address) return null
+  return (
+    <a
+      href={address}
+      target="_blank"
+      rel="noreferrer"
+      className="focus-ring mt-2 inline-block rounded-sm text-xs text-highlight underline"
+    >
+      {t('Preview PDF in new tab')}
+    </a>
+  )
+}
+
+function SignedContent({ contract }: { contract: ContractElement }) {
+  const t = useTranslation()
+  return (
+    <>
+      <Alert severity="info" role="note">
+        {t('What has been signed stays as it is. For other terms, duplicate this contract.')}
+      </Alert>
+      <PdfLink url={contract.file_url} />
+      <p className="rounded-xl border p-4 text-sm wrap-anywhere whitespace-pre-wrap empty:hidden">
+        {contract.content}
+      </p>
+    </>
+  )
+}
+
 /** The agreement itself: a PDF, a text, or both. */
 export function ContentStep({ editor: { draft, patch }, upload }: StepProps & { upload: FileUpload }) {
   const t = useTranslation()
-  const address = safeLink(draft.file_url)
+  if (Array.isArray(draft.signatures)) return <SignedContent contract={draft} />
   return (
     <>
       <fieldset className="min-w-0">
@@ -36,16 +68,7 @@ export function ContentStep({ editor: { draft, patch }, upload }: StepProps & { 
             )
           }
         />
-        {address && (
-          <a
-            href={address}
-            target="_blank"
-            rel="noreferrer"
-            className="focus-ring mt-2 inline-block rounded-sm text-xs text-highlight underline"
-          >
-            {t('Preview PDF in new tab')}
-          </a>
-        )}
+        <PdfLink url={draft.file_url} />
       </fieldset>
       <p className="flex items-center gap-3 text-xs text-muted-foreground before:flex-1 before:border-t after:flex-1 after:border-t">
         {t('or type it')}
