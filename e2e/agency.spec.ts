@@ -12,6 +12,11 @@ test('an agency brands itself and onboards a file, and a new member signs in und
   await alma.opens('/agency?tab=branding')
   await alma.fills('Company Name', 'Aurora Rooms')
   await alma.fills('Primary Color', '#c00')
+  const logo = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><circle r="2"/></svg>')
+  await alma.page
+    .locator('input[name=logoUrl]')
+    .setInputFiles({ name: 'logo.svg', mimeType: 'image/svg+xml', buffer: logo })
+  await alma.reads('Company logo uploaded.')
   await alma.presses('Save Branding')
   await alma.reads('Branding saved.')
 
@@ -47,6 +52,7 @@ test('an agency brands itself and onboards a file, and a new member signs in und
   await jose.presses('Sign In')
   await expect(jose.page).toHaveURL(new RegExp(`^${site}/(Dashboard|Onboarding)`))
   await expect(jose.page).toHaveTitle(/Aurora Rooms/)
+  await expect(jose.page.getByRole('img', { name: 'Aurora Rooms' }).first()).toBeVisible()
 })
 
 test('a co-host hands out a smart link, and sees the visit counted', async ({ person, platform }) => {

@@ -3,6 +3,7 @@ import { USERS } from '../users/users'
 import { letter } from '../../ground/letters'
 import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
 import { createInvitedAccount, isInvited } from '../invites/invitedAccounts'
+import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { closeChallenges } from '../second-factor/challenges'
 import { forgetDevices } from '../second-factor/rememberedDevices'
@@ -24,8 +25,8 @@ interface Context {
   /** Where the person wanted to go; the doors carry it along. */
   returnTo: string
   isRoleInvite: boolean
-  /** For the first password of an account that an agency made: the agency's name and site. */
-  welcomesTo?: { name: string; origin: string }
+  /** For the first password of an account that an agency made. */
+  isWelcome?: boolean
 }
 
 const LIFE_MS = 3_600_000
@@ -40,7 +41,8 @@ export function openResets(platform: Platform) {
 
   return {
     send(email: string, context: Context) {
-      if (!users.find({ email }) && !isInvited(platform, email)) return
+      const user = users.find({ email })
+      if (!user && !isInvited(platform, email)) return
       const [token, code, codeSalt] = [newSecret(), newSixDigits(), newSecret()]
       forget(email)
       resets.create({
@@ -51,9 +53,11 @@ export function openResets(platform: Platform) {
         expiresAt: new Date(clock.now() + LIFE_MS).toISOString(),
         usedAt: null,
       })
-      const site = context.welcomesTo
-      const address = linkFor(site?.origin ?? platform.origin, email, token, context)
-      outbox.send(site ? welcomeLetter(email, site.name, address) : resetLetter(email, code, address))
+      const { name, origin } = homeOf(platform, user?.id ?? '')
+      const address = linkFor(origin, email, token, context)
+      outbox.send(
+        context.isWelcome ? welcomeLetter(email, name, address) : resetLetter(email, name, code, address),
+      )
     },
 
     byCode(email: string, code: string): Stored<Reset> | null {
@@ -105,10 +109,11 @@ const welcomeLetter = (to: string, fromName: string, address: string) =>
     smallPrint: 'The link works for one hour. After that, ask for a new one on the sign-in page.',
   })
 
-const resetLetter = (to: string, code: string, address: string) =>
+const resetLetter = (to: string, fromName: string, code: string, address: string) =>
   letter({
     to,
-    subject: 'Set a new password for Halvo Studio',
+    fromName,
+    subject: `Set a new password for ${fromName}`,
     lines: [
       `Your reset code is ${code}. It works once, for one hour.`,
       'If you did not ask for this, ignore this email: your password stays as it is.',

@@ -4,6 +4,7 @@ import { firstText, sessionsIn } from '../../events/eventRecords'
 import { badRequest } from '../../ground/refusal'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import type { Live } from '../live'
+import { whiteLabelOf } from '../../partners/agency/agencies'
 import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
 import { standingOf } from '../rooms/roomRecords'
 import { readGrant } from './admissionGrants'
@@ -64,7 +65,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         roomName: record.name,
         source: 'meeting',
         kind: record.kind ?? 'room',
-        ownerBrand: null,
+        ownerBrand: whiteLabelOf(platform, room.ownerId),
         isNow: room.state !== null,
         meetingEnded: isOver && room.state === null,
         previousSessionEnded: isOver,

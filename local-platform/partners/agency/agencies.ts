@@ -7,6 +7,7 @@ import {
 } from '@protocol/partners/agency'
 import type { FastifyRequest } from 'fastify'
 import { AGENCY_BRAND_COLOR_DEFAULTS } from '@/lib/agency/agencyBrand'
+import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { text } from '@/lib/language/text'
 import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { USERS } from '../../accounts/users/users'
@@ -14,7 +15,7 @@ import { letter } from '../../ground/letters'
 import { forbidden } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { WORKSPACES } from '../../workspace/account/accountFamily'
+import { WORKSPACES } from '../../workspace/account/workspaces'
 import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 
 /** A partner that runs member accounts under its own brand. The record's owner is the partner's account. */
@@ -77,6 +78,12 @@ export const findAgency = (ground: Ground, accountId: string): StoredAgency | nu
 export const findAgencyAbove = (ground: Ground, accountId: string): StoredAgency | null =>
   findAgency(ground, ground.records.of(USERS).get(accountId)?.clientId ?? '')
 
+/** The brand that the workspace and the rooms of an agency, and of each of its members, wear on every domain. */
+export function whiteLabelOf(ground: Ground, accountId: string): { appName: string; logoUrl: string } | null {
+  const agency = findAgency(ground, accountId) ?? findAgencyAbove(ground, accountId)
+  return agency && { appName: agency.name, logoUrl: agency.logoUrl }
+}
+
 /** Somebody at work in the portal. */
 export interface PortalVisit {
   caller: Caller
@@ -109,6 +116,13 @@ export const siteOf = ({ origin }: Platform, { domain }: Agency): string =>
 /** The same, but only once members can be sent there. */
 export const liveSiteOf = (platform: Platform, agency: Agency): string =>
   agency.domainVerified && agency.sslActive ? siteOf(platform, agency) : ''
+
+/** The name and the site under which somebody knows the platform: their agency's, if they are the member of one. */
+export function homeOf(platform: Platform, userId: string): { name: string; origin: string } {
+  const agency = findAgencyAbove(platform, userId)
+  if (!agency) return { name: PRODUCT_NAME, origin: platform.origin }
+  return { name: agency.name, origin: liveSiteOf(platform, agency) || platform.origin }
+}
 
 /** Mails the agency's support address, unless it has switched off news of this kind. */
 export function notifyAgency(

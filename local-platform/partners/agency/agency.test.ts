@@ -81,6 +81,33 @@ it.each([
   expect((await read(alma, 'overview')).agency.name).toBe('Northlight Live')
 })
 
+it('dresses the workspace, the rooms and the password mails of its members, and nobody else’s', async () => {
+  const brand = { appName: 'Northlight Live', logoUrl: '/api/files/logo.png' }
+  await alma('PATCH', '/agency/settings', { logoUrl: brand.logoUrl })
+  async function seenBy(email: string) {
+    const person = await as(email)
+    const [{ roomId }] = (await person('GET', '/rooms')).body.data
+    const door = await platform.call('GET', `/api/element/meeting-by-name?name=${roomId}`)
+    await platform.call('POST', '/api/auth/recovery', { body: { email } })
+    const mails: { to: string }[] = (await platform.call('GET', '/local/outbox')).body
+    return {
+      workspace: (await person('GET', '/team/account')).body.data.whiteLabel,
+      room: door.body.meeting.ownerBrand,
+      mail: mails.find(({ to }) => to === email),
+    }
+  }
+  expect(await seenBy('tomas@northlight.example.com')).toMatchObject({
+    workspace: brand,
+    room: brand,
+    mail: { fromName: brand.appName, text: expect.stringMatching(/brand\.example\.com:\d+\/ResetPassword/) },
+  })
+  expect(await seenBy('host@example.com')).toMatchObject({
+    workspace: null,
+    room: null,
+    mail: { text: expect.stringContaining(`${platform.origin}/ResetPassword`) },
+  })
+})
+
 it('hands its hand-off address to its clinics', async () => {
   await alma('PATCH', '/agency/settings', { telehealthHandoff: { defaultEmail: 'Desk@example.com' } })
   const { body } = await (await as('klara@example.com'))('GET', '/telehealth/handoff-email')
@@ -134,4 +161,14 @@ it('shows a co-host their own link only, and only while they are one', async () 
   const targetUserId = (await read(alma, 'me')).user.id
   await host('POST', '/meeting/update-cohost', { meetingId: room.id, targetUserId, action: 'demote' })
   expect(await linksOf(alma)).toBeUndefined()
+})
+
+it('has the smart link ready for somebody who was invited before they had an account', async () => {
+  const host = await as()
+  const [{ id }] = (await host('GET', '/rooms')).body.data
+  const countLinks = async () => (await host('GET', `/rooms/cohost-attribution/${id}`)).body.data.links.length
+  await host('POST', `/rooms/${id}/cohost-invites`, { email: 'later@example.com' })
+  const before = await countLinks()
+  await rival('POST', '/agency/bulk-onboard/commit', { rows: [{ email: 'later@example.com' }] })
+  expect(await countLinks()).toBe(before + 1)
 })

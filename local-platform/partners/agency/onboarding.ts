@@ -10,7 +10,7 @@ import { badRequest } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { addClientMember, CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 import { logAction } from './activity'
-import { liveSiteOf, notifyAgency, type PortalVisit } from './agencies'
+import { notifyAgency, type PortalVisit } from './agencies'
 import { showMembers } from './holdings'
 
 export const ONBOARDING_TEMPLATE =
@@ -123,9 +123,8 @@ export function commitOnboarding(platform: Platform, visit: PortalVisit, body: F
       })
     }
   })
-  const site = { name: agency.name, origin: liveSiteOf(platform, agency) || platform.origin }
   const resets = openResets(platform)
-  for (const { email } of people) resets.send(email, { returnTo: '', isRoleInvite: false, welcomesTo: site })
+  for (const { email } of people) resets.send(email, { returnTo: '', isRoleInvite: false, isWelcome: true })
   if (people.length > 0)
     notifyAgency(
       platform,

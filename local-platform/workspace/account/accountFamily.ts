@@ -6,22 +6,10 @@ import { seedPerson } from '../../accounts/users/seedPerson'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, forbidden } from '../../ground/refusal'
-import { recordKind } from '../../ground/storage/records'
+import { findAgencyAbove, whiteLabelOf } from '../../partners/agency/agencies'
 import type { Family, Platform } from '../../platform'
 import { handoffEmailRoutes } from './handoffEmail'
-
-/** The texts of a workspace, with the most characters that each may have. */
-const TEXTS = { companyName: 120, ownerName: 120, phone: 40, locale: 20 }
-
-/** What the owner has said about the workspace. The record's owner is the workspace's, whatever it holds. */
-interface WorkspaceDetails extends Partial<Record<keyof typeof TEXTS, string>> {
-  contactEmail?: string
-  timezone?: string
-  /** The zone holds for everybody's new sessions. */
-  timezoneShared?: boolean
-}
-
-export const WORKSPACES = recordKind<WorkspaceDetails>('workspace', [])
+import { WORKSPACE_TEXTS, type WorkspaceDetails, WORKSPACES } from './workspaces'
 
 /** The workspace in which the caller works. */
 export function showAccount({ records }: Platform, { accountId, role }: Caller) {
@@ -40,11 +28,13 @@ export function showAccount({ records }: Platform, { accountId, role }: Caller) 
     timezoneShared: details.timezoneShared === true,
     locale: details.locale || owner.locale || null,
     partnerProfile: owner.partnerProfile ?? null,
+    whiteLabel: whiteLabelOf({ records }, accountId),
+    settings: { agencyAccountId: findAgencyAbove({ records }, accountId)?.ownerId ?? null },
   }
 }
 
 function readChanges(body: Fields, signInAddress: string): WorkspaceDetails {
-  const sent = Object.entries(TEXTS).filter(([field]) => field in body.all)
+  const sent = Object.entries(WORKSPACE_TEXTS).filter(([field]) => field in body.all)
   const changes: WorkspaceDetails = Object.fromEntries(
     sent.map(([field, longest]) => [field, cutText(body.text(field).trim(), longest)]),
   )

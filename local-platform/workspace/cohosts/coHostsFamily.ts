@@ -10,7 +10,7 @@ import type { Family, Platform } from '../../platform'
 import { needPermission, needRoom, roomsInReach } from '../rooms/roomAccess'
 import { ROOMS } from '../rooms/roomRecord'
 import { countAttribution, countOwnAttribution } from './roomAttribution'
-import { addCoHost, listCoHostedRooms, without } from './roomCoHosts'
+import { acceptCoHostInvites, addCoHost, listCoHostedRooms, without } from './roomCoHosts'
 
 type RoomRequest = FastifyRequest<{ Params: { id: string; email?: string } }>
 
@@ -104,6 +104,8 @@ export const coHostsFamily: Family = {
       needPermission(caller, 'analytics.view')
       return { success: true, data: countAttribution(platform, caller.accountId, [room]) }
     })
+
+    events.on('account.created', ({ ownerId }) => acceptCoHostInvites(platform, ownerId))
 
     events.on('account.deleting', ({ ownerId: userId }) => {
       for (const { id, coHostIds } of listCoHostedRooms(platform, userId))

@@ -28,6 +28,13 @@ export const addCoHost = (
 export const acceptCoHostInvite = (ground: Ground, caller: Caller | null, room: Stored<Room>): Stored<Room> =>
   caller && room.coHostInvites?.includes(caller.user.email) ? addCoHost(ground, room, caller.user) : room
 
+/** Takes up every invite that went to an address before it had an account. */
+export function acceptCoHostInvites(ground: Ground, userId: string) {
+  const user = ground.records.of(USERS).need(userId)
+  for (const room of ground.records.of(ROOMS).list({ coHostInvites: holding([user.email]) }))
+    addCoHost(ground, room, user)
+}
+
 /** The rooms that an account co-hosts, of whichever workspace. */
 export const listCoHostedRooms = ({ records }: Ground, userId: string) =>
   records.of(ROOMS).list({ coHostIds: holding([userId]) })

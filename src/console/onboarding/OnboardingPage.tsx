@@ -2,9 +2,10 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Check } from 'lucide-react'
 import { useState } from 'react'
 import { Navigate, useNavigate } from 'react-router'
-import { AppLogo } from '@/components/branding/AppLogo'
+import { BrandLogo } from '@/components/branding/BrandLogo'
 import { Button } from '@/components/ui/Button'
 import { authApi } from '@/lib/api/authApi'
+import { useShortBrandName } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { HELP_CENTER_BASE_URL, SUPPORT_EMAIL } from '@/lib/links/helpLinks'
@@ -88,6 +89,7 @@ function HelpLine() {
 /** The tour of a new host. Finishing and skipping both end it for good. */
 export default function OnboardingPage() {
   const t = useTranslation()
+  const brand = useShortBrandName()
   const navigate = useNavigate()
   const cache = useQueryClient()
   const [step, setStep] = useState(0)
@@ -115,8 +117,8 @@ export default function OnboardingPage() {
   return (
     <div className="flex min-h-dvh flex-col bg-radial-[60rem_28rem_at_top] from-primary/14 to-transparent pt-[env(safe-area-inset-top)]">
       <header className="flex items-center gap-2.5 p-4 md:px-8">
-        <AppLogo size={32} ariaHidden />
-        <span className="flex-1 text-base font-semibold tracking-tight">Halvo</span>
+        <BrandLogo size={32} />
+        <span className="flex-1 text-base font-semibold tracking-tight">{brand}</span>
         <Button variant="ghost" className="text-muted-foreground" onClick={onSkip}>
           {t('Skip Tour')}
         </Button>

@@ -1,6 +1,7 @@
 import { ArrowRight, Clapperboard, Sparkles, Users } from 'lucide-react'
-import { AppLogo } from '@/components/branding/AppLogo'
+import { BrandLogo } from '@/components/branding/BrandLogo'
 import { Button } from '@/components/ui/Button'
+import { useShortBrandName } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
 
@@ -17,13 +18,14 @@ const HIGHLIGHTS = [
 /** The greeting with which the tour begins. */
 export function OnboardingWelcomeStep({ onNext, onSkip }: { onNext: () => void; onSkip: () => void }) {
   const t = useTranslation()
+  const brand = useShortBrandName()
   const { user } = useAuth()
   const [name] = (user?.full_name || user?.name || '').trim().split(/\s+/)
   return (
     <div className="mx-auto flex max-w-3xl flex-col items-center text-center">
-      <AppLogo size={72} ariaHidden className="shadow-float" />
+      <BrandLogo size={72} className="shadow-float" />
       <h1 className="mt-6 text-3xl font-semibold text-balance wrap-anywhere">
-        {name ? t('Welcome to Halvo, {name}!', { name }) : t('Welcome to Halvo!')}
+        {name ? t('Welcome to {brand}, {name}!', { brand, name }) : t('Welcome to {brand}!', { brand })}
       </h1>
       <p className="mt-3 max-w-md text-base text-balance text-muted-foreground">
         {t('Your all-in-one platform for powerful live events, webinars, and virtual meetings')}

@@ -1,7 +1,7 @@
 import { Gift } from 'lucide-react'
-import { useEffect } from 'react'
 import { PageHeader } from '@/components/ui/PageHeader'
-import { setOwnerTitle } from '@/lib/branding/tabTitle'
+import { useTabTitle } from '@/lib/branding/useTabTitle'
+import { useBrandAppName } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { isPlatformAdmin, isSuperAdmin } from '@/lib/staffRoles'
@@ -9,8 +9,6 @@ import { useWorkspace } from '../access/WorkspaceProvider'
 import { useConsoleAddress } from '../navigation/useConsoleAddress'
 import { REFERRALS_MANAGEMENT_TAB, REFERRALS_TAB_LABEL } from './programme'
 import { ReferralsRewardsContent } from './ReferralsRewardsContent'
-
-const TITLE_OWNER = Symbol('referrals')
 
 const AdminAffiliatesContent = lazyPage(() => import('@/platform-admin/affiliates/AdminAffiliatesContent'))
 
@@ -20,10 +18,7 @@ export default function ReferralsRewardsPage() {
   const { user } = useWorkspace()
   const adminMode = useConsoleAddress().tabValue === REFERRALS_MANAGEMENT_TAB && isPlatformAdmin(user)
   const label = t(REFERRALS_TAB_LABEL)
-  useEffect(() => {
-    setOwnerTitle(TITLE_OWNER, `${label} · Halvo Studio`)
-    return () => setOwnerTitle(TITLE_OWNER, null)
-  }, [label])
+  useTabTitle(`${label} · ${useBrandAppName()}`)
   return (
     <div className="mx-auto flex w-full max-w-300 flex-col gap-4">
       {adminMode ? (

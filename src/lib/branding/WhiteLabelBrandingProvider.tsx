@@ -118,3 +118,6 @@ export function useBrandAppName(record?: WhiteLabelRecord | null): string {
     PRODUCT_NAME
   )
 }
+
+/** The site's brand; without one the product's name as it stands beside its mark. */
+export const useShortBrandName = (): string => customBrandName(useBranding().name) || 'Halvo'

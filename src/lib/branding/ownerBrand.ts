@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
+import { brandAssetAddress } from './brandAssetAddress'
 import { customBrandName, PRODUCT_LOGO_URL, PRODUCT_NAME } from './productBrand'
-import { sanitizeBrandUrl } from './sanitizeBrandUrl'
 import { NEUTRAL_TAB_TITLE, setOwnerTitle } from './tabTitle'
 
 /** The brand of the host who owns a room or event, as attendees see it. */
@@ -40,7 +40,7 @@ export function resolveOwnerBranding({ ownerBrand, brandKit }: OwnerBrandRecords
     ...read(brandKit, ['logoUrl', 'logo']),
   ]
   const names = [...read(ownerBrand, NAME_FIELDS), ...read(brandKit, ['name'])]
-  const logoUrl = logos.map(sanitizeBrandUrl).find(Boolean)
+  const logoUrl = logos.map(brandAssetAddress).find(Boolean)
   const name = customBrandName(names.find(isFilledText))
   const hasCustomLogo = logoUrl !== undefined && logoUrl !== PRODUCT_LOGO_URL
   const hasCustomName = name !== ''

@@ -1,6 +1,6 @@
+import { brandAssetAddress } from '@/lib/branding/brandAssetAddress'
 import { PRODUCT_LOGO_URL, PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { useTranslation } from '@/lib/language/translate'
-import { brandAssetAddress } from '../records/brandLook'
 
 /** The agency's logo; without one, the product's mark and the agency's name. */
 export function AgencyLogo({ agency }: { agency?: { name?: string; logoUrl?: string } }) {

@@ -1,8 +1,8 @@
 import { recordOf, trimmedTextOf } from '@protocol/fields'
+import { brandAssetAddress } from '@/lib/branding/brandAssetAddress'
 import { customBrandName } from '@/lib/branding/productBrand'
 import type { WhiteLabelBranding } from '@/lib/branding/whiteLabel'
 import { text } from '@/lib/language/translate'
-import { sanitizeImageUrl } from '@/lib/safety/recordImages'
 import type { User } from '@/lib/session/user'
 import type { WorkspaceAccount } from '../../data/account'
 
@@ -26,7 +26,7 @@ export function describeWorkspace(
   const brandName = customBrandName(own.appName || site?.appName || site?.app_name)
   return {
     brandName,
-    logoUrl: sanitizeImageUrl(own.logoUrl || site?.logoUrl || site?.logo_url),
+    logoUrl: brandAssetAddress(own.logoUrl || site?.logoUrl || site?.logo_url),
     name: trimmedTextOf(account?.company_name) || brandName,
     kind: kindOf(account, user),
   }
