@@ -12,7 +12,9 @@ async function hearsSomebody({ page, name }: Visitor) {
     .toBeGreaterThan(sound)
 }
 
-test('a guest in the phone app is seen and heard, through a call, a headset and heat', async ({ person }) => {
+test('a guest in the phone app is seen and heard, through a call, a share, a headset and heat', async ({
+  person,
+}) => {
   const [hana, gus] = await Promise.all([person('Hana', { signedIn: true }), person('Gus', { phone: true })])
   const phone = await runInPhoneApp(gus.page)
   await Promise.all([probeMedia(hana.page), probeMedia(gus.page)])
@@ -28,6 +30,12 @@ test('a guest in the phone app is seen and heard, through a call, a headset and 
   await phone.hasCall(false)
   await expect(gus.button(/^Mute/)).toBeVisible()
   await hearsSomebody(hana)
+
+  await gus.presses('More')
+  await gus.presses(/^Share screen/i)
+  await hana.seesSlide('green')
+  await phone.endsScreenCapture()
+  await expect(hana.page.getByRole('region', { name: 'Shared screen' })).toHaveCount(0)
 
   await phone.hasHeat(3)
   await expect.poll(() => phone.wasGiven('setVideoEncoder')).toEqual({ width: 360, height: 640, fps: 10 })
@@ -45,7 +53,7 @@ test('a guest in the phone app is seen and heard, through a call, a headset and 
 
 test('when the phone’s engine does not start, the page carries the meeting', async ({ person }) => {
   const [hana, gus] = await Promise.all([person('Hana', { signedIn: true }), person('Gus', { phone: true })])
-  await runInPhoneApp(gus.page, { refuses: ['join'] })
+  const phone = await runInPhoneApp(gus.page, { refuses: ['join'] })
   await probeMedia(hana.page)
   await hana.enters()
   await gus.enters()
@@ -53,4 +61,10 @@ test('when the phone’s engine does not start, the page carries the meeting', a
   await gus.presses(/^Unmute/)
   await Promise.all([gus.sees('Hana'), hana.sees('Gus')])
   await hearsSomebody(hana)
+
+  await gus.presses('More')
+  await gus.presses('Loudspeaker')
+  await expect
+    .poll(() => phone.wasGiven('setSpeakerEnabled'))
+    .toEqual({ enabled: false, userInitiated: true })
 })

@@ -1,3 +1,4 @@
+import { runInPhoneApp } from './support/phoneApp'
 import { humAt, loudnessAt, probeSound } from './support/soundProbe'
 import { expect, test } from './support/test'
 import type { Person } from './support/verbs/withVerbs'
@@ -16,7 +17,10 @@ const hasLoadedClient = ({ page }: Person) =>
   )
 
 /** Waits until Hana and her translated voice come out of somebody's loudspeakers like this. */
-async function hears({ page }: Person, expected: { hana: 'loud' | 'soft'; voice: 'loud' | 'not loud' }) {
+async function hears(
+  { page }: Person,
+  expected: { hana: 'loud' | 'soft' | 'unheard'; voice: 'loud' | 'not loud' },
+) {
   const listen = async () => {
     const [hana = 0, voice = 0] = await loudnessAt(page, [HANA_HERTZ, VOICE_HERTZ])
     return {
@@ -81,4 +85,17 @@ test('the legacy transport carries the voice on the room socket', async ({ perso
   await hears(gus, { hana: 'soft', voice: 'loud' })
   await hana.speaks('Good morning, everyone.')
   await expect(gus.captions()).toHaveText(['Buenos días a todos.'])
+})
+
+test("beside the phone's voice engine the voice is heard, but not during a phone call", async ({
+  person,
+}) => {
+  const [hana, gus] = await Promise.all([person('Hana', { signedIn: true }), person('Gus')])
+  const phone = await runInPhoneApp(gus.page, { engine: 'NativeVoice' })
+  await meetInTwoLanguages(hana, gus)
+  await hears(gus, { hana: 'soft', voice: 'loud' })
+  await phone.hasCall(true)
+  await hears(gus, { hana: 'unheard', voice: 'not loud' })
+  await phone.hasCall(false)
+  await hears(gus, { hana: 'soft', voice: 'loud' })
 })

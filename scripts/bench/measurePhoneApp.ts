@@ -1,5 +1,11 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { chromium, type Browser } from 'playwright-core'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { buildShell } from '../../desktop/buildShell'
+import { ChromiumRuntime } from '../../desktop/stand-in/chromium/ChromiumRuntime'
+import { startShell } from '../../desktop/startShell'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { runInPhoneApp } from '../../e2e/support/phoneApp'
 import { PASSWORD, signIn } from './measureConsole'
@@ -9,29 +15,52 @@ import { withPlatform } from './withPlatform'
 const PHONE_CODE =
   /\[Native(Client|Tiles|Camera|Screen)]|setRemoteVolume|requestAudioFocus|MIC_PERMISSION_DENIED/
 
-async function weighPhoneCode(browser: Browser, origin: string, isPhoneApp: boolean): Promise<string> {
-  const page = await browser.newPage()
+async function weighPhoneCode(page: Page, origin: string): Promise<string> {
   const scripts = new Set<string>()
   page.on('request', (request) => request.url().endsWith('.js') && scripts.add(request.url()))
-  if (isPhoneApp) await runInPhoneApp(page)
   await signIn(page, origin)
   await page.goto(`${origin}/demo`)
   await page.getByLabel('Your name').fill('Hana')
   await page.getByRole('button', { name: 'Join', exact: true }).click()
   await page.locator('[data-studio-inside]').waitFor()
-  await page.close()
   const texts = await Promise.all([...scripts].map(async (address) => (await fetch(address)).text()))
+  // Frees the host's seat for the next page.
+  await page.goto(`${origin}/Dashboard`)
   const ofPhone = texts.filter((text) => PHONE_CODE.test(text) && !text.includes('standInScreen'))
   const bytes = ofPhone.reduce((sum, text) => sum + gzipSync(text).length, 0)
   return `${Math.round(bytes / 1024)} kB gzipped in ${ofPhone.length} files`
 }
 
+async function weighInShell(browser: Browser, origin: string): Promise<string> {
+  const scratch = await mkdtemp(join(tmpdir(), 'halvo-shell-'))
+  const [folder, dataFolder] = [join(scratch, 'shell'), join(scratch, 'data')]
+  const host = await ChromiumRuntime.open(await browser.newContext(), { dataFolder, devOrigin: origin })
+  // What the shell logs about its pages would stand between the figures.
+  const { log, info, warn } = console
+  for (const method of ['log', 'info', 'warn'] as const) console[method] = () => {}
+  try {
+    await buildShell(folder)
+    await startShell(host.createRuntime(), { folder, env: { HALVO_DESKTOP_DEV_URL: origin } })
+    await host.grantPermissions()
+    const { app } = await host.pagesOf()
+    await app.getByRole('textbox', { name: 'Email' }).waitFor()
+    return await weighPhoneCode(app, origin)
+  } finally {
+    await host.close()
+    Object.assign(console, { log, info, warn })
+    await rm(scratch, { recursive: true, force: true })
+  }
+}
+
 async function measure(origin: string): Promise<string> {
   const browser = await chromium.launch(launchOptionsFor('light'))
   try {
-    const inBrowser = await weighPhoneCode(browser, origin, false)
-    const inApp = await weighPhoneCode(browser, origin, true)
-    return `The phone app's code, loaded in a meeting: in a browser ${inBrowser} (none); in the app ${inApp}`
+    const inBrowser = await weighPhoneCode(await browser.newPage(), origin)
+    const phone = await browser.newPage()
+    await runInPhoneApp(phone)
+    const inApp = await weighPhoneCode(phone, origin)
+    const inShell = await weighInShell(browser, origin)
+    return `The phone app's code, loaded in a meeting: in a browser ${inBrowser} (none); in the desktop shell ${inShell} (none); in the app ${inApp}`
   } finally {
     await browser.close()
   }

@@ -25,7 +25,8 @@ function followInputs(studio: Studio, signal: AbortSignal): Live<TranslationInpu
     getLocalAudioState,
     rtcClient: media.get().rtcClient,
     isMuted: media.get().isMuted,
-    playbackMuted: stageInputs.get().speakerMuted === true,
+    // A phone call silences what the phone's engine plays, but not a voice that the page plays beside it.
+    playbackMuted: stageInputs.get().speakerMuted === true || media.get().nativeVoiceCallInterrupted,
     holdAudio: isLeaving(studio),
   })
   const inputs = createLiveRecord<TranslationInputs>(read())
