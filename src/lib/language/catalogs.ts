@@ -87,8 +87,13 @@ export const needsCatalog = (locale: InterfaceLocale): boolean => locale !== 'en
 
 export const hasCatalogFailed = (locale: InterfaceLocale): boolean => failed.has(locale)
 
+/** Tells apart the senses of one English word, as in "Open{#status}". It is part of the key and never shown. */
+const SENSE_MARK = /\{#\w+\}$/
+
 /** The sentence in a language; in English where the catalog lacks it or is not here yet. */
 export function findTranslation(locale: InterfaceLocale, sentence: string): string {
   const catalog = catalogs.get(locale)
-  return (catalog && Object.hasOwn(catalog, sentence) && catalog[sentence]) || sentence
+  return (
+    (catalog && Object.hasOwn(catalog, sentence) && catalog[sentence]) || sentence.replace(SENSE_MARK, '')
+  )
 }

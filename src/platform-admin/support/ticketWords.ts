@@ -4,7 +4,7 @@ import { text } from '@/lib/language/translate'
 
 /** The statuses as staff call them, in the order of their buttons. */
 export const STAFF_TICKET_STATUSES = [
-  { id: 'open', label: text('Open'), tone: 'destructive' },
+  { id: 'open', label: text('Open{#status}'), tone: 'destructive' },
   { id: 'in_progress', label: text('In progress'), tone: 'warning' },
   { id: 'resolved', label: text('Resolved'), tone: 'success' },
   { id: 'closed', label: text('Closed'), tone: 'secondary' },

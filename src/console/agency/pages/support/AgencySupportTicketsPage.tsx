@@ -74,7 +74,12 @@ export default function AgencySupportTicketsPage() {
       />
       <AgencyMetrics>
         <AgencyMetricCard label={t('Total Tickets')} value={counts?.total ?? 0} icon={Ticket} />
-        <AgencyMetricCard label={t('Open')} value={counts?.open ?? 0} tone="red" icon={CircleAlert} />
+        <AgencyMetricCard
+          label={t('Open{#status}')}
+          value={counts?.open ?? 0}
+          tone="red"
+          icon={CircleAlert}
+        />
         <AgencyMetricCard
           label={t('In Progress')}
           value={counts?.inProgress ?? 0}

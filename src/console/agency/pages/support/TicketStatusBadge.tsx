@@ -6,5 +6,9 @@ const TONES = { open: 'destructive', in_progress: 'warning', resolved: 'success'
 
 export function TicketStatusBadge({ ticket }: { ticket: AgencySupportTicket }) {
   const t = useTranslation()
-  return <Badge variant={TONES[ticket.status]}>{t(ticket.statusLabel)}</Badge>
+  return (
+    <Badge variant={TONES[ticket.status]}>
+      {ticket.status === 'open' ? t('Open{#status}') : t(ticket.statusLabel)}
+    </Badge>
+  )
 }
