@@ -3,14 +3,16 @@ import { expect, test } from './support/test'
 test.use({ platformOptions: { seed: 'checks' } })
 test.beforeEach(({ platform }) => platform.reset())
 
-test('a payout is approved and paid once although an answer is lost, and its partner sees the same', async ({
+test('a payout has one way out, and is paid once although an answer is lost', async ({
   person,
   platform,
 }) => {
   const stella = await person('Stella', { signedIn: 'stella@example.com' })
   const ravi = await person('Ravi', { signedIn: 'ravi@example.com' })
-  await stella.opens('/AdminAffiliates')
+  await stella.opens('/Dashboard?tab=system')
+  await stella.follows('Referrals and payouts')
   await stella.page.getByRole('tab', { name: 'Payout runs' }).click()
+  await stella.field('I confirmed this was never sent').first().check()
   await stella.button('Approve').dblclick()
   await expect(stella.button('Undo approval')).toBeEnabled()
   await ravi.opens('/Dashboard?tab=referrals-rewards')
@@ -19,6 +21,12 @@ test('a payout is approved and paid once although an answer is lost, and its par
 
   await stella.page.getByRole('tab', { name: 'Payout Queue' }).click()
   const card = stella.page.getByRole('listitem').filter({ hasText: 'Ravi Chandra' })
+  await stella.reads('Wanda Kowalski')
+  await expect(card).toHaveCount(0)
+  await stella.page.getByRole('tab', { name: 'Payout runs' }).click()
+  await stella.presses('Undo approval')
+  await expect(stella.button('Approve')).toBeDisabled()
+  await stella.page.getByRole('tab', { name: 'Payout Queue' }).click()
   const { token } = ravi
   const readOwn = async () =>
     (

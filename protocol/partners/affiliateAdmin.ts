@@ -126,6 +126,8 @@ export interface PayoutReviewRow {
   approvedAt?: string
   submittedAt?: string
   inReport?: boolean
+  /** The payment service took it and never said whether it was paid. */
+  isUnconfirmed?: boolean
   taxFormUploadedAt?: string
   taxFormCheckedAt?: string
   reviewHold?: 'commission_refunded'
@@ -133,7 +135,10 @@ export interface PayoutReviewRow {
 
 export const REVIEW_ACTIONS = ['carry', 'approve', 'undo', 'reject'] as const
 
-export type ReviewAction = (typeof REVIEW_ACTIONS)[number]
+/** How staff end a payout that the payment service left unconfirmed: it was paid, or its amount goes back. */
+export const SETTLE_ACTIONS = ['confirm', 'release'] as const
+
+export type ReviewAction = (typeof REVIEW_ACTIONS | typeof SETTLE_ACTIONS)[number]
 
 /** The most characters of a reason or a note of the staff. */
 export const LONGEST_REASON = 500

@@ -1,10 +1,11 @@
 import type { FastifyRequest } from 'fastify'
+import { formatInEnglish } from '@/lib/minorUnits'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { matureCommissions } from './customerPayments'
 import { dayOf, runFor } from './payoutCalendar'
 import { completePayout, failPayout, IS_OPEN, PAYOUTS, type StoredPayout } from './payouts'
-import { raiseAlert } from './systemAlerts'
+import { alertAbout } from './systemAlerts'
 
 /** The switch "payouts.paused" makes the programme a preview: nothing is requested, nothing is sent. */
 export const arePayoutsEnabled = ({ faults }: Platform): boolean => !faults.switched('payouts.paused')
@@ -14,19 +15,28 @@ export function needPayoutsEnabled(platform: Platform) {
 }
 
 /** Stands in for the payment services, which answer the day after. The switch "payouts.outcome" names another `outcome`. */
-function hearFromService(platform: Platform, { id, ownerId, valueCents }: StoredPayout) {
+function hearFromService(platform: Platform, { id, ownerId, valueCents, requestedAt }: StoredPayout) {
   const status = platform.faults.switched('payouts.outcome')?.outcome
-  const data = { payoutId: id, userId: ownerId, valueCents }
+  const data = { payoutId: id, valueCents }
+  const payout = `The payout of ${formatInEnglish(valueCents, 'USD')} requested on ${requestedAt.slice(0, 10)}`
   if (status === 'reconciliation_required') {
     platform.records.of(PAYOUTS).update(id, { status })
-    raiseAlert(platform, {
-      type: 'payout_unconfirmed',
-      message: 'The payment service did not confirm a payout.',
+    alertAbout(
+      platform,
+      ownerId,
+      'payout_unconfirmed',
+      `${payout} was not confirmed. Settle it in Payout runs.`,
       data,
-    })
+    )
   } else if (status === 'failed') {
     failPayout(platform, id)
-    raiseAlert(platform, { type: 'payout_failed', message: 'A payout could not be sent.', data })
+    alertAbout(
+      platform,
+      ownerId,
+      'payout_failed',
+      `${payout} could not be sent and is back in the balance.`,
+      data,
+    )
   } else completePayout(platform, id)
 }
 

@@ -8,9 +8,10 @@ import type {
 import { Refusal } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
-import { CUSTOMER_PAYMENTS } from './customerPayments'
+import { CUSTOMER_PAYMENTS, type CustomerPayment } from './customerPayments'
 import { book, type Books, toUnits } from './ledger'
 import { runFor } from './payoutCalendar'
+import { alertAbout } from './systemAlerts'
 
 /** A request to be paid. Every screen of users and staff shows this one record. */
 export interface Payout {
@@ -44,13 +45,30 @@ export interface Payout {
 
 export type StoredPayout = Stored<Payout>
 
-export const PAYOUTS = recordKind<Payout>('payout', [['ownerId', 'program'], ['program', 'status'], 'status'])
+export const PAYOUTS = recordKind<Payout>('payout', [
+  ['ownerId', 'program'],
+  ['program', 'status'],
+  'status',
+  'destination',
+])
 
 /** Matches the requests whose amount is still reserved. */
 export const IS_OPEN = oneOf(['pending', 'processing', 'reconciliation_required'])
 
 export const openPayoutOf = ({ records }: Books, userId: string, program: PayoutProgram) =>
   records.of(PAYOUTS).find({ ownerId: userId, program, status: IS_OPEN })
+
+/** Two people who are paid at one address may be one person. */
+function noteSharedDestination(books: Books, { ownerId, destination }: StoredPayout) {
+  const others = books.records.of(PAYOUTS).list({ destination })
+  if (others.some((other) => other.ownerId !== ownerId))
+    alertAbout(
+      books,
+      ownerId,
+      'potential_duplicate_affiliate',
+      `Another affiliate is also paid at ${destination}.`,
+    )
+}
 
 /** Reserves an amount for the next run. A person has one open request for each programme. */
 export function requestPayout(
@@ -70,6 +88,7 @@ export function requestPayout(
       requestedAt: clock.isoNow(),
       run: runFor(program, clock.now()),
     })
+    noteSharedDestination(books, payout)
     const subjectId = payout.id
     book(books, userId, {
       program,
@@ -96,6 +115,13 @@ function needOpen({ records }: Books, id: string): StoredPayout {
   return payout
 }
 
+/** A commission whose payment was refunded while it was on its way, and which came back, is owed no more. */
+function takeBackRefunded(books: Books, { id, ownerId, earnedCents: amount }: Stored<CustomerPayment>) {
+  const move = { program: 'referral', from: 'available', to: 'platform', reason: 'cancelled' } as const
+  book(books, ownerId ?? '', { ...move, amount, subjectId: id })
+  books.records.of(CUSTOMER_PAYMENTS).update(id, { state: 'Refunded', earnedCents: 0 })
+}
+
 /** Ends an open request: its reserved amount is paid, or goes back to its owner. */
 function close(books: Books, id: string, outcome: Partial<Payout>): StoredPayout {
   const { records, clock } = books
@@ -111,6 +137,7 @@ function close(books: Books, id: string, outcome: Partial<Payout>): StoredPayout
     const payments = records.of(CUSTOMER_PAYMENTS)
     for (const payment of payments.list({ payoutId: id, state: 'Requested' })) {
       payments.update(payment.id, isPaid ? { state: 'Paid' } : { state: 'Available', payoutId: undefined })
+      if (!isPaid && payment.refundedAt) takeBackRefunded(books, payment)
     }
     const now = clock.isoNow()
     return records

@@ -1,4 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
+import { USERS } from '../../accounts/users/users'
+import { oneOf } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import type { Books } from './ledger'
 
@@ -17,3 +19,18 @@ export const SYSTEM_ALERTS = recordKind<SystemAlert>('system-alert', ['status'])
 
 export const raiseAlert = ({ records }: Books, alert: Pick<SystemAlert, 'type' | 'message' | 'data'>) =>
   records.of(SYSTEM_ALERTS).create({ ...alert, status: 'new' })
+
+/** Raises an alert that names its user. What staff have not resolved yet is not told again. */
+export function alertAbout(
+  books: Books,
+  userId: string | null,
+  type: string,
+  what: string,
+  data: AnyRecord = {},
+) {
+  const user = books.records.of(USERS).get(userId ?? '')
+  if (!user) return
+  const message = `${user.name} (${user.email}): ${what}`
+  if (books.records.of(SYSTEM_ALERTS).find({ status: oneOf(['new', 'acknowledged']), message })) return
+  raiseAlert(books, { type, message, data: { ...data, userId } })
+}

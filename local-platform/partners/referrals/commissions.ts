@@ -3,12 +3,14 @@ import {
   getAffiliateCommissionRate,
   type ReferralPaymentState,
 } from '@protocol/partners/referrals'
+import { formatInEnglish } from '@/lib/minorUnits'
 import { Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import { CUSTOMER_PAYMENTS, type CustomerPayment } from '../ledger/customerPayments'
 import { book, type Books, type Pocket } from '../ledger/ledger'
 import { DAY_MS } from '../ledger/payoutCalendar'
 import { PAYOUTS } from '../ledger/payouts'
+import { alertAbout } from '../ledger/systemAlerts'
 import { affiliateOf } from './affiliates'
 
 /** A customer whom somebody sent; that referrer owns the record. */
@@ -103,7 +105,13 @@ function cancelCommission(books: Books, payment: Stored<CustomerPayment>): boole
 export function refundCustomerPayment(books: Books, id: string) {
   const payments = books.records.of(CUSTOMER_PAYMENTS)
   books.records.together(() => {
-    const isCancelled = cancelCommission(books, payments.need(id))
+    const payment = payments.need(id)
+    const isCancelled = cancelCommission(books, payment)
+    if (!isCancelled) {
+      const commission = formatInEnglish(payment.earnedCents, 'USD')
+      const what = `Payment ${id} was refunded after its commission of ${commission} had been sent.`
+      alertAbout(books, payment.ownerId, 'clawback_after_payout', what)
+    }
     const refundedAt = books.clock.isoNow()
     payments.update(id, { refundedAt, ...(isCancelled && { state: 'Refunded', earnedCents: 0 }) })
   })

@@ -4,10 +4,13 @@ import { badRequest } from '../../ground/refusal'
 import { bodyOf, type Fields, normalizeEmail, queryOf } from '../../ground/http/fields'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
 import type { Family, Platform } from '../../platform'
+import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
+import { DAY_MS } from '../ledger/payoutCalendar'
+import { alertAbout } from '../ledger/systemAlerts'
 import { affiliateOf, referrerOf } from './affiliates'
 import { followBillingSwitches } from './billingSwitches'
-import { refer } from './commissions'
+import { refer, REFERRALS } from './commissions'
 import { payoutRoutes } from './payoutRoutes'
 import { CLICKS, programmeRoutes } from './programmeRoutes'
 import { seedReferrers } from './seedReferrers'
@@ -37,6 +40,37 @@ function enrolNewUser(platform: Platform, userId: string) {
   affiliateOf(platform, userId)
 }
 
+const MOST_CLICKS_A_DAY = 500
+
+function noteManyClicks(platform: Platform, slug: string) {
+  const from = new Date(platform.clock.now() - DAY_MS).toISOString()
+  if (platform.records.of(CLICKS).count({ slug, createdAt: within({ from }) }) <= MOST_CLICKS_A_DAY) return
+  const what = `The referral link was opened more than ${MOST_CLICKS_A_DAY} times within a day.`
+  alertAbout(platform, referrerOf(platform, slug), 'suspicious_affiliate_click_activity', what)
+}
+
+/** Somebody who has an account is being signed up again under a referral link. */
+function noteKnownCustomer(platform: Platform, { email, refCode }: ReferralIntent) {
+  const referrerId = referrerOf(platform, refCode)
+  const customerId = platform.records.of(USERS).find({ email })?.id
+  if (!referrerId || !customerId) return
+  const firstReferrerId = platform.records.of(REFERRALS).find({ customerId })?.ownerId
+  if (customerId === referrerId)
+    alertAbout(
+      platform,
+      referrerId,
+      'self_referral_attempt',
+      'Their own address was entered under their referral link.',
+    )
+  else if (firstReferrerId && firstReferrerId !== referrerId)
+    alertAbout(
+      platform,
+      referrerId,
+      'duplicate_conversion_attempt',
+      `${email} came by their link but already has another referrer.`,
+    )
+}
+
 /** The referral programme: who sent people here, and what that earns. */
 export const referralsFamily: Family = {
   seed: (platform, { hostId, isForChecks }) => (isForChecks ? seedReferrers(platform, hostId) : undefined),
@@ -57,6 +91,7 @@ export const referralsFamily: Family = {
       const slug = needCode(query, 'slug')
       const visit = { slug, destination: query.text('dest'), ownerId: referrerOf(platform, slug) }
       const click = platform.records.of(CLICKS).create(visit)
+      noteManyClicks(platform, slug)
       return { success: true, click_id: click.id }
     })
 
@@ -67,6 +102,7 @@ export const referralsFamily: Family = {
       const before = intents.find({ email: intent.email })
       if (before) intents.update(before.id, intent)
       else intents.create(intent)
+      noteKnownCustomer(platform, intent)
       return { success: true }
     })
 

@@ -3,7 +3,9 @@ import { payoutOffer } from '@protocol/partners/payoutOffer'
 import { USERS } from '../../accounts/users/users'
 import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
 import { DAY_MS } from '../../partners/ledger/payoutCalendar'
+import { PAYOUTS } from '../../partners/ledger/payouts'
 import { AFFILIATES } from '../../partners/referrals/affiliates'
+import { CLICKS } from '../../partners/referrals/programmeRoutes'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { AUDIT_ENTRIES } from '../guard/auditEntries'
 
@@ -33,9 +35,15 @@ const ownRequest = async (name: string) =>
   (await as(name)('GET', '/affiliate/payouts?kind=referral')).body.data.rows[0]
 const review = async (id: string, action: string, body = {}) =>
   (await adam('POST', `/payout-requests/referral/${id}/${action}`, body)).status
+const approve = (id: string) => review(id, 'approve', { confirmedUnsent: true })
 const complete = async (id: string, actualRallySent = 300) =>
   (await stella('POST', `/rally-payouts/${id}/complete`, { actualRallySent, transactionId: '0xabc' })).status
 const audited = () => platform.records.of(AUDIT_ENTRIES).list()
+const idsToSendByHand = async () =>
+  (await read('/rally-payouts?status=pending')).map(({ _id }: { _id: string }) => _id)
+const newAlerts = async (): Promise<string[]> =>
+  (await read('/alerts?status=new')).map(({ type }: { type: string }) => type)
+const flip = (body: object) => platform.call('POST', '/local/faults', { body })
 const paidCents = async () => (await read('/stats')).paidCents
 
 async function moveClockTo(timeMs: number) {
@@ -47,13 +55,17 @@ describe('a payout is made once', () => {
   it('by its run, whatever staff press afterwards', async () => {
     const { _id: id, run, amountCents } = await ownRequest('ravi')
     const before = await paidCents()
-    expect(await Promise.all([review(id, 'approve'), review(id, 'approve')])).toEqual([200, 200])
+    expect(await idsToSendByHand()).toContain(id)
+    expect(await review(id, 'approve')).toBe(400)
+    expect(await Promise.all([approve(id), approve(id)])).toEqual([200, 200])
+    expect(await idsToSendByHand()).not.toContain(id)
     await moveClockTo(Date.parse(run.payDate) + DAY_MS / 2)
     expect([
       await complete(id),
       await review(id, 'undo'),
+      await review(id, 'release', { confirmedUnsent: true }),
       await review(id, 'reject', { reason: 'No' }),
-    ]).toEqual([409, 409, 409])
+    ]).toEqual([409, 409, 409, 409])
     expect((await ownRequest('ravi')).status).toBe('processing')
     expect((await read('/operations')).runs.referral.payDate).toBe(run.payDate)
 
@@ -66,7 +78,7 @@ describe('a payout is made once', () => {
   it('by hand, and then not by the run that it was approved for', async () => {
     const { _id: id, run, amountCents } = await ownRequest('ravi')
     const before = await paidCents()
-    await review(id, 'approve')
+    await approve(id)
     expect([await complete(id, -5), await complete(id), await complete(id)]).toEqual([400, 200, 409])
     await moveClockTo(Date.parse(run.payDate) + 1.5 * DAY_MS)
     expect(await paidCents()).toBe(before + amountCents)
@@ -86,12 +98,63 @@ describe('a payout is made once', () => {
   })
 })
 
+describe('a payout that the payment service left unconfirmed', () => {
+  async function leaveUnconfirmed() {
+    const request = await ownRequest('ravi')
+    await approve(request._id)
+    await flip({ switch: 'payouts.outcome', outcome: 'reconciliation_required' })
+    await moveClockTo(Date.parse(request.run.payDate) + 1.5 * DAY_MS)
+    expect((await read('/operations')).requests.referral[0]).toMatchObject({ isUnconfirmed: true })
+    expect((await read('/alerts'))[0].message).toMatch(/ravi@example.com.*\$125\.58/)
+    return request
+  }
+
+  it('is marked as paid once', async () => {
+    const { _id: id, amountCents } = await leaveUnconfirmed()
+    const before = await paidCents()
+    expect([await review(id, 'confirm'), await review(id, 'confirm')]).toEqual([200, 409])
+    expect(await paidCents()).toBe(before + amountCents)
+  })
+
+  it('goes back on the word that it was never sent, less what was refunded meanwhile', async () => {
+    const { _id: id, amountCents } = await leaveUnconfirmed()
+    await flip({ switch: 'billing.refunded', email: 'lena.fischer@customers.example.com' })
+    expect(await newAlerts()).toContain('clawback_after_payout')
+    expect([await review(id, 'release'), await review(id, 'release', { confirmedUnsent: true })]).toEqual([
+      400, 200,
+    ])
+    expect((await summaryOf('ravi')).commissions.available).toBe((amountCents * 5) / 6)
+  })
+})
+
+it('tells staff once about each kind of doubtful referral', async () => {
+  const before = await newAlerts()
+  const signUp = (email: string) =>
+    platform.call('POST', '/api/affiliate/intent', { body: { email, refCode: 'ravi-chandra' } })
+  for (const email of ['new@example.com', 'lena.fischer@customers.example.com']) await signUp(email)
+  expect(await newAlerts()).toEqual(before)
+
+  for (const email of ['ravi@example.com', 'ravi@example.com', 'omar.haddad@customers.example.com'])
+    await signUp(email)
+  for (let click = 0; click < 500; click += 1)
+    platform.records.of(CLICKS).create({ slug: 'ravi-chandra', destination: '' })
+  await platform.call('GET', '/api/affiliate/redirect?slug=ravi-chandra')
+  const { request } = payoutOffer('referral', await summaryOf('petra'))
+  platform.records.of(PAYOUTS).update((await ownRequest('ravi'))._id, { destination: request?.destination })
+  await as('petra')('POST', '/affiliate/payouts', request)
+  expect(await newAlerts()).toEqual([
+    'potential_duplicate_affiliate',
+    'suspicious_affiliate_click_activity',
+    'duplicate_conversion_attempt',
+    'self_referral_attempt',
+    ...before,
+  ])
+})
+
 it('takes a request into a run only on the word that it was never sent', async () => {
   const { _id: id } = await ownRequest('wanda')
   expect([await review(id, 'approve'), await review(id, 'carry')]).toEqual([409, 400])
-  expect([await review(id, 'carry', { confirmedUnsent: true }), await review(id, 'approve')]).toEqual([
-    200, 200,
-  ])
+  expect([await review(id, 'carry', { confirmedUnsent: true }), await approve(id)]).toEqual([200, 200])
 })
 
 it('approves a PayPal request once the form that staff saw is checked; its link lasts five minutes', async () => {

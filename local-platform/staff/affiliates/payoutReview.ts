@@ -5,8 +5,9 @@ import {
   type RallyPayout,
   REVIEW_ACTIONS,
   type ReviewAction,
+  SETTLE_ACTIONS,
 } from '@protocol/partners/affiliateAdmin'
-import type { PayoutProgram } from '@protocol/partners/payouts'
+import type { PayoutProgram, PayoutStatus } from '@protocol/partners/payouts'
 import { text } from '@/lib/language/text'
 import { formatInEnglish } from '@/lib/minorUnits'
 import type { Fields } from '../../ground/http/fields'
@@ -16,6 +17,7 @@ import { toUnits } from '../../partners/ledger/ledger'
 import { runFor } from '../../partners/ledger/payoutCalendar'
 import {
   completePayout,
+  failPayout,
   IS_OPEN,
   PAYOUTS,
   rejectPayout,
@@ -52,11 +54,19 @@ export const listReviewRows = (platform: Platform, program: PayoutProgram): Payo
         approvedAt,
         submittedAt,
         inReport,
+        isUnconfirmed: payout.status === 'reconciliation_required',
         taxFormUploadedAt: tax?.uploadedAt,
         taxFormCheckedAt: tax?.checkedAt,
         reviewHold,
       }
     })
+
+/** Only what reads "pending" is offered for sending by hand: never what a run will pay, nor what a refund changed. */
+function queueStatusOf({ status, reviewHold, approvedAt }: StoredPayout): PayoutStatus {
+  if (status !== 'pending') return status
+  if (reviewHold) return 'reconciliation_required'
+  return approvedAt ? 'processing' : 'pending'
+}
 
 function showRallyPayout(platform: Platform, payout: StoredPayout): RallyPayout {
   const account = accountNameOf(platform, payout.ownerId)
@@ -68,17 +78,32 @@ function showRallyPayout(platform: Platform, payout: StoredPayout): RallyPayout 
     usdAmountCents: payout.reserved,
     suggestedRallyAmount: Number((payout.reserved / 100 / priceOf(platform).price).toFixed(4)),
     walletAddress: payout.destination,
-    // What cannot be completed must not be offered for sending.
-    status: payout.reviewHold && !payout.processedAt ? 'reconciliation_required' : payout.status,
+    status: queueStatusOf(payout),
     createdAt: payout.requestedAt,
   }
 }
 
-/** A request that staff can still decide. Once it is with the payment service, a second decision could pay it twice. */
-function needUndecided({ records }: Platform, id: string, program: string): StoredPayout {
+function needOpen({ records }: Platform, id: string, program: string): StoredPayout {
   const payout = records.of(PAYOUTS).need(id)
   if (payout.program !== program) throw notFound()
   if (payout.processedAt) throw new Refusal(409, text('This request has already been processed.'))
+  return payout
+}
+
+function needUnconfirmed(platform: Platform, id: string, program: string): StoredPayout {
+  const payout = needOpen(platform, id, program)
+  if (payout.status !== 'reconciliation_required')
+    throw new Refusal(409, text('Only an unconfirmed payout can be settled by hand.'))
+  return payout
+}
+
+function needConfirmedUnsent(body: Fields) {
+  if (!body.flag('confirmedUnsent')) throw badRequest(text('Confirm that this payout was never sent.'))
+}
+
+/** A request that staff can still decide. Once it is with the payment service, a second decision could pay it twice. */
+function needUndecided(platform: Platform, id: string, program: string): StoredPayout {
+  const payout = needOpen(platform, id, program)
   if (payout.submittedAt || payout.inReport)
     throw new Refusal(409, text('This payout is already on its way.'))
   return payout
@@ -92,17 +117,19 @@ const REVIEWS: Record<
   carry({ records, clock }, { id, program, method, run }, body) {
     if (run) return null
     if (method !== 'rally') throw new Refusal(409, text('Only Rally payouts can be added to a run.'))
-    if (!body.flag('confirmedUnsent')) throw badRequest(text('Confirm that this payout was never sent.'))
+    needConfirmedUnsent(body)
     records.of(PAYOUTS).update(id, { run: runFor(program, clock.now()), approvedAt: undefined })
     return 'Added to the upcoming run'
   },
-  approve(platform, payout) {
+  approve(platform, payout, body) {
     if (payout.approvedAt) return null
     if (!payout.run) throw new Refusal(409, text('Add this request to a run first.'))
     if (payout.reviewHold)
       throw new Refusal(409, text('A refund changed this payout. It can only be rejected.'))
     if (payout.method === 'paypal' && !taxFormOf(platform, payout)?.checkedAt)
       throw new Refusal(409, text('Check the tax form before approving this payout.'))
+    // Until now it stood in the Rally queue, where somebody may have sent it.
+    if (payout.program === 'referral' && payout.method === 'rally') needConfirmedUnsent(body)
     platform.records.of(PAYOUTS).update(payout.id, { approvedAt: platform.clock.isoNow() })
     return 'Approved'
   },
@@ -115,6 +142,15 @@ const REVIEWS: Record<
     const reason = needReason(body)
     rejectPayout(platform, id, reason)
     return `Rejected (${reason})`
+  },
+  confirm(platform, { id }) {
+    completePayout(platform, id)
+    return 'Unconfirmed payout marked as paid'
+  },
+  release(platform, { id }, body) {
+    needConfirmedUnsent(body)
+    failPayout(platform, id)
+    return 'Unconfirmed payout returned to the balance'
   },
 }
 
@@ -140,10 +176,11 @@ export function payoutReviewRoutes(routes: StaffRoutes, platform: Platform) {
     '/payout-requests/:program/:id/:action',
     { action: 'platform.payout.review' },
     ({ param, body }) => {
-      const action = choiceOf(param('action'), REVIEW_ACTIONS, null)
+      const action = choiceOf(param('action'), [...REVIEW_ACTIONS, ...SETTLE_ACTIONS], null)
       if (!action) throw notFound()
       needPayoutsEnabled(platform)
-      const payout = needUndecided(platform, param('id'), param('program'))
+      const need = choiceOf(action, SETTLE_ACTIONS, null) ? needUnconfirmed : needUndecided
+      const payout = need(platform, param('id'), param('program'))
       const done = REVIEWS[action](platform, payout, body)
       return { audit: done ? auditOf(payout, done) : null }
     },
@@ -165,6 +202,7 @@ export function payoutReviewRoutes(routes: StaffRoutes, platform: Platform) {
     '/rally-payouts/:id/complete',
     { action: 'platform.payout.complete', right: 'super' },
     ({ param, body }) => {
+      // A receipt counts even after an approval: the money has left, and only this keeps the run from sending it again.
       const payout = needUndecided(platform, param('id'), 'referral')
       if (payout.method !== 'rally') throw notFound()
       const receipt = readReceipt(body)

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { seedPerson } from '../../accounts/users/seedPerson'
 import { CUSTOMER_PAYMENTS, matureCommissions } from '../../partners/ledger/customerPayments'
 import { balanceOf } from '../../partners/ledger/ledger'
@@ -8,7 +9,6 @@ import { type Affiliate, affiliateOf, AFFILIATES } from '../../partners/referral
 import { recordPayment, refer, refundCustomerPayment } from '../../partners/referrals/commissions'
 import type { Platform } from '../../platform'
 
-const WALLET = `0x${'5e0B'.repeat(10)}`
 const PAYMENT = { tier: 'Whitelabel', isAnnual: false, paidCents: 29_900 }
 
 /** Requests that wait for staff, made by the ledger's own rules: one in a run, one outside all runs, one under a hold. */
@@ -18,7 +18,8 @@ export function seedPayoutReview(platform: Platform, hostId: string) {
 
   function requestOf(name: string, customerName: string, months: number, fields: Partial<Affiliate> = {}) {
     const { id } = person(name, { ownsWorkspace: true })
-    const setUp = { method: 'rally', wallet: WALLET, referralWallet: WALLET } as const
+    const wallet = `0x${createHash('sha256').update(name).digest('hex').slice(0, 40)}`
+    const setUp = { method: 'rally', wallet, referralWallet: wallet } as const
     records.of(AFFILIATES).update(affiliateOf(platform, id).id, { ...setUp, ...fields })
     const email = `${customerName.toLowerCase().replace(' ', '.')}@customers.example.com`
     const customerId = person(customerName, { email }).id
@@ -29,7 +30,7 @@ export function seedPayoutReview(platform: Platform, hostId: string) {
     }
     matureCommissions(platform)
     const amount = balanceOf(platform, id, 'referral').available
-    const terms = { amount, valueCents: amount, feeCents: null, destination: WALLET }
+    const terms = { amount, valueCents: amount, feeCents: null, destination: wallet }
     return requestPayout(platform, id, { ...terms, program: 'referral', method: 'rally' })
   }
 

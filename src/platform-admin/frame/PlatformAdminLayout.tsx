@@ -1,6 +1,10 @@
-import { Crown, Shield } from 'lucide-react'
+import { ArrowUpRight, Crown, Shield } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { Link } from 'react-router'
 import { Badge } from '@/components/ui/Badge'
+import { Button } from '@/components/ui/Button'
+import { AFFILIATE_PROGRAM_ENABLED } from '@/console/access/sectionAccess'
+import { REFERRALS_MANAGEMENT_TAB } from '@/console/referrals/programme'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { AdminSelect } from '../kit/controls'
@@ -56,6 +60,16 @@ function StaffMark({ staffRole }: { staffRole: string }) {
   )
 }
 
+/** Payout runs and orders live in the section "Referrals & Rewards"; this is the staff's way there. */
+const PayoutsLink = () => (
+  <Button asChild variant="outline" size="sm" className="justify-between">
+    <Link to={`?tab=${REFERRALS_MANAGEMENT_TAB}`}>
+      {useTranslation()('Referrals and payouts')}
+      <ArrowUpRight aria-hidden />
+    </Link>
+  </Button>
+)
+
 interface PlatformAdminLayoutProps {
   staffRole: string
   activeTab: string
@@ -97,6 +111,7 @@ export function PlatformAdminLayout({
               />
             ))}
           </nav>
+          {AFFILIATE_PROGRAM_ENABLED && <PayoutsLink />}
         </aside>
         <div className="@container flex min-w-0 flex-col gap-4">{children}</div>
       </div>

@@ -7,6 +7,7 @@ import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { safeLink } from '@/lib/safety/safeLink'
 import { AdminDisclosure } from '../../kit/controls'
@@ -16,32 +17,68 @@ import { useAffiliateChange } from '../useAffiliateChange'
 /** What the controls of one request share: it does one thing at a time. */
 interface ControlProps {
   row: PayoutReviewRow
+  program: PayoutProgram
   isBusy: boolean
   send: (request: () => Promise<unknown>) => void
   review: (action: ReviewAction, details?: { confirmedUnsent?: boolean; reason?: string }) => void
 }
 
-function Carry({ isBusy, review }: ControlProps) {
+const isTaxCheckDue = (row: PayoutReviewRow) => row.method === 'paypal' && !row.taxFormCheckedAt
+
+/** The word that staff give before a request can be paid another way. */
+function NeverSent({ isTicked, onChange }: { isTicked: boolean; onChange: (isTicked: boolean) => void }) {
   const t = useTranslation()
   const id = useId()
+  return (
+    <div className="flex grow items-center gap-2">
+      <Checkbox id={id} checked={isTicked} onCheckedChange={(state) => onChange(state === true)} />
+      <Label htmlFor={id}>{t('I confirmed this was never sent')}</Label>
+    </div>
+  )
+}
+
+function IfNeverSent({
+  isBusy,
+  review,
+  action,
+  label,
+}: ControlProps & { action: ReviewAction; label: string }) {
   const [confirmedUnsent, setConfirmedUnsent] = useState(false)
   return (
     <>
-      <div className="flex grow items-center gap-2">
-        <Checkbox
-          id={id}
-          checked={confirmedUnsent}
-          onCheckedChange={(state) => setConfirmedUnsent(state === true)}
-        />
-        <Label htmlFor={id}>{t('I confirmed this was never sent')}</Label>
-      </div>
+      <NeverSent isTicked={confirmedUnsent} onChange={setConfirmedUnsent} />
       <Button
-        variant="outline"
+        variant={action === 'approve' ? 'default' : 'outline'}
         size="sm"
         disabled={!confirmedUnsent || isBusy}
-        onClick={() => review('carry', { confirmedUnsent })}
+        onClick={() => review(action, { confirmedUnsent })}
       >
-        {t('Add to upcoming run')}
+        {label}
+      </Button>
+    </>
+  )
+}
+
+function Settle(props: ControlProps) {
+  const t = useTranslation()
+  async function markPaid() {
+    const isSure = await confirmDialog({
+      title: t('Mark as paid'),
+      description: t(
+        'Do this only if the payment service shows that the money arrived. It cannot be undone.',
+      ),
+      confirmLabel: t('Mark as paid'),
+    })
+    if (isSure) props.review('confirm')
+  }
+  return (
+    <>
+      <ErrorText severity="warning" className="w-full">
+        {t('The payment service did not confirm this payout. Look it up there, then settle it here.')}
+      </ErrorText>
+      <IfNeverSent {...props} action="release" label={t('Return to balance')} />
+      <Button variant="outline" size="sm" disabled={props.isBusy} onClick={() => void markPaid()}>
+        {t('Mark as paid')}
       </Button>
     </>
   )
@@ -107,45 +144,57 @@ function Reject({ isBusy, review }: ControlProps) {
   )
 }
 
-function Decide(props: ControlProps) {
+function Approval(props: ControlProps) {
   const t = useTranslation()
-  const { row, isBusy, review } = props
-  const isTaxCheckDue = row.method === 'paypal' && !row.taxFormCheckedAt
+  const { row, program, isBusy, review } = props
+  if (row.reviewHold === 'commission_refunded')
+    return (
+      <ErrorText severity="warning">
+        {t('A refund changed this payout. Reject it so the member can request the correct amount.')}
+      </ErrorText>
+    )
+  const standsInRallyQueue = program === 'referral' && row.method === 'rally' && !row.approvedAt
+  if (standsInRallyQueue) return <IfNeverSent {...props} action="approve" label={t('Approve')} />
+  return (
+    <Button
+      size="sm"
+      variant={row.approvedAt ? 'outline' : 'default'}
+      disabled={isBusy || isTaxCheckDue(row)}
+      // The button changes its meaning under the pointer: the second half of a double click must not undo the first.
+      onClick={({ detail: clicks }) => clicks < 2 && review(row.approvedAt ? 'undo' : 'approve')}
+    >
+      {row.approvedAt ? t('Undo approval') : t('Approve')}
+    </Button>
+  )
+}
+
+function Controls(props: ControlProps) {
+  const t = useTranslation()
+  const { row, program } = props
+  if (row.isUnconfirmed) return <Settle {...props} />
+  if (row.submittedAt || row.inReport) return null
+  if (!row.runDate) {
+    const isByRally = program === 'studio' || row.method === 'rally'
+    return isByRally && <IfNeverSent {...props} action="carry" label={t('Add to upcoming run')} />
+  }
   return (
     <>
-      {isTaxCheckDue && <TaxCheck {...props} />}
-      {row.reviewHold === 'commission_refunded' ? (
-        <ErrorText severity="warning">
-          {t('A refund changed this payout. Reject it so the member can request the correct amount.')}
-        </ErrorText>
-      ) : (
-        <Button
-          size="sm"
-          variant={row.approvedAt ? 'outline' : 'default'}
-          disabled={isBusy || isTaxCheckDue}
-          // The button changes its meaning under the pointer: the second half of a double click must not undo the first.
-          onClick={({ detail: clicks }) => clicks < 2 && review(row.approvedAt ? 'undo' : 'approve')}
-        >
-          {row.approvedAt ? t('Undo approval') : t('Approve')}
-        </Button>
-      )}
+      {isTaxCheckDue(row) && <TaxCheck {...props} />}
+      <Approval {...props} />
       <Reject {...props} />
     </>
   )
 }
 
-/** What staff can do with a request; nothing once it is on its way. */
+/** What staff can do with a request; nothing while it is on its way. */
 export function PayoutReviewActions({ row, program }: { row: PayoutReviewRow; program: PayoutProgram }) {
   const change = useAffiliateChange((request: () => Promise<unknown>) => request())
   const send: ControlProps['send'] = (request) => void change.run(request)
   const review: ControlProps['review'] = (action, { confirmedUnsent = false, reason = '' } = {}) =>
     send(() => affiliatesApi.reviewPayoutRequest(program, row._id, action, { confirmedUnsent, reason }))
-  const props = { row, isBusy: change.isBusy, send, review }
-  const isUndecided = !row.submittedAt && !row.inReport
-  const isByRally = program === 'studio' || row.method === 'rally'
   return (
     <div className="flex min-w-56 flex-wrap items-center gap-2 text-left empty:hidden">
-      {isUndecided && (row.runDate ? <Decide {...props} /> : isByRally && <Carry {...props} />)}
+      <Controls row={row} program={program} isBusy={change.isBusy} send={send} review={review} />
       {change.error && (
         <ErrorText role="alert" className="w-full">
           {change.error}

@@ -12,9 +12,9 @@ import { AdminErrorState, AdminLoadingState } from '../../kit/states'
 import { ChecklistRichText } from './ChecklistRichText'
 
 const VERDICTS = [
-  { id: 'ready', label: text('READY'), tone: 'green' },
-  { id: 'warnings', label: text('CHECK FIRST'), tone: 'amber' },
-  { id: 'blocked', label: text('BLOCKED'), tone: 'red' },
+  { id: 'ready', label: text('READY'), tone: 'green', icon: CircleCheck },
+  { id: 'warnings', label: text('CHECK FIRST'), tone: 'amber', icon: TriangleAlert },
+  { id: 'blocked', label: text('BLOCKED'), tone: 'red', icon: CircleX },
 ] as const
 
 const INFO_ACCENT = 'border-cyan-500/50'
@@ -69,11 +69,15 @@ function ItemCard({ item }: { item: LaunchChecklistItem }) {
 
 function Counts({ checklist: { overall = 'blocked', counts } }: { checklist: LaunchChecklist }) {
   const t = useTranslation()
-  const { label = text('UNKNOWN'), tone = 'amber' } = VERDICTS.find(({ id }) => id === overall) ?? {}
+  const {
+    label = text('UNKNOWN'),
+    tone = 'amber',
+    icon = TriangleAlert,
+  } = VERDICTS.find(({ id }) => id === overall) ?? {}
   const { pass = 0, warn = 0, fail = 0, info = 0 } = counts ?? {}
   return (
     <div className="flex flex-wrap gap-4 *:grow *:basis-40 *:first:basis-full @7xl:*:first:basis-56">
-      <PlatformMetricCard icon={CircleCheck} tone={tone} label={t('Overall')} value={t(label)} />
+      <PlatformMetricCard icon={icon} tone={tone} label={t('Overall')} value={t(label)} />
       <PlatformMetricCard
         icon={CircleCheck}
         tone="green"
