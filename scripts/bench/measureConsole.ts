@@ -33,6 +33,12 @@ async function openAtRest(page: Page, origin: string) {
   await page.waitForTimeout(AT_REST_MS)
 }
 
+/** What is fetched seconds after the page has loaded would, on a busy machine, overtake the first screen. */
+export async function holdBackSpareScripts(page: Page) {
+  await page.route('**/holds-the-load.png', () => {}, { times: 1 })
+  await page.addInitScript(() => (new Image().src = '/holds-the-load.png'))
+}
+
 /** Every script of the home page, gzipped; also those that load beside the first screen. */
 async function measureFirstLoad(page: Page, origin: string): Promise<number> {
   const sizes: Promise<number>[] = []
@@ -45,9 +51,7 @@ async function measureFirstLoad(page: Page, origin: string): Promise<number> {
         ),
       )
   })
-  // What is fetched seconds after the page has loaded would, on a busy machine, overtake the first screen.
-  await page.route('**/holds-the-load.png', () => {}, { times: 1 })
-  await page.addInitScript(() => (new Image().src = '/holds-the-load.png'))
+  await holdBackSpareScripts(page)
   await openHome(page, origin)
   return Math.round((await Promise.all(sizes)).reduce((sum, size) => sum + size, 0) / 1024)
 }

@@ -1,7 +1,7 @@
 import { gzipSync } from 'node:zlib'
-import { type Browser, chromium } from 'playwright-core'
+import { type Browser, chromium, type Page } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
-import { openHome, PASSWORD, signIn } from './measureConsole'
+import { holdBackSpareScripts, openHome, PASSWORD, signIn } from './measureConsole'
 import { withPlatform } from './withPlatform'
 
 interface Section {
@@ -21,19 +21,24 @@ const SECTIONS: readonly Section[] = [
   { tab: 'support', text: 'Your tickets' },
   { tab: 'handoff-logs', text: 'No specialist requests yet.', email: 'klara@example.com' },
 ]
+/** For the cards that load by themselves. */
+const SETTLE_MS = 1_000
+/** What the frame loads late, it loads in every section: it belongs to the home page. */
+const FRAME_SETTLES_MS = 5_000
 const MEMBER_COUNT = 2_000
 
-/** The scripts that a section loads on top of the console's home page, gzipped. */
-async function measureSection(
+/** The scripts that somebody's page loads while it is being opened: their gzipped sizes by address. */
+async function loadScripts(
   browser: Browser,
   origin: string,
-  { tab, text, email }: Section,
-): Promise<number> {
+  open: (page: Page) => Promise<void>,
+  email?: string,
+) {
   const page = await browser.newPage()
   await signIn(page, origin, email)
   const sizes = new Map<string, Promise<number>>()
   page.on('response', (answer) => {
-    if (answer.request().resourceType() === 'script' && !sizes.has(answer.url()))
+    if (answer.request().resourceType() === 'script')
       sizes.set(
         answer.url(),
         answer.body().then(
@@ -42,13 +47,32 @@ async function measureSection(
         ),
       )
   })
-  await openHome(page, origin)
-  const ofHome = sizes.size
-  await page.goto(`${origin}/Dashboard?tab=${tab}`)
-  await page.getByText(text).first().waitFor()
-  const added = await Promise.all([...sizes.values()].slice(ofHome))
+  await holdBackSpareScripts(page)
+  await open(page)
+  const loaded = await Promise.all([...sizes].map(async ([address, size]) => [address, await size] as const))
   await page.close()
-  return Math.round(added.reduce((sum, size) => sum + size, 0) / 1024)
+  return new Map(loaded)
+}
+
+/** What each section loads on top of the console's home page. */
+async function measureSections(browser: Browser, origin: string): Promise<string[]> {
+  const ofHome = await loadScripts(browser, origin, async (page) => {
+    await openHome(page, origin)
+    await page.waitForTimeout(FRAME_SETTLES_MS)
+  })
+  const lines = ['Sections of the console, scripts beyond the home page (aim: 60 kB)']
+  for (const { tab, text, email } of SECTIONS) {
+    const open = async (page: Page) => {
+      await page.goto(`${origin}/Dashboard?tab=${tab}`, { waitUntil: 'commit' })
+      await page.getByText(text).first().waitFor()
+      await page.waitForTimeout(SETTLE_MS)
+    }
+    const added = [...(await loadScripts(browser, origin, open, email))].filter(
+      ([address]) => !ofHome.has(address),
+    )
+    lines.push(`  ${tab}: ${Math.round(added.reduce((sum, [, size]) => sum + size, 0) / 1024)} kB`)
+  }
+  return lines
 }
 
 async function measureImport(browser: Browser, origin: string): Promise<string> {
@@ -75,10 +99,7 @@ export const measureSettings = (): Promise<string> =>
   withPlatform({ seed: 'checks', demoHost: { password: PASSWORD } }, async (origin) => {
     const browser = await chromium.launch(launchOptionsFor('light'))
     try {
-      const lines = ['Sections of the console, scripts beyond the home page (aim: 60 kB)']
-      for (const section of SECTIONS)
-        lines.push(`  ${section.tab}: ${await measureSection(browser, origin, section)} kB`)
-      return [...lines, await measureImport(browser, origin)].join('\n')
+      return [...(await measureSections(browser, origin)), await measureImport(browser, origin)].join('\n')
     } finally {
       await browser.close()
     }

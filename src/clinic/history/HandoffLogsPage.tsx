@@ -7,14 +7,20 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
-import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { downloadBlob } from '@/lib/platform/downloadBlob'
 import { exportHandoffHistoryCsv } from '../handoffApi'
 import { HandoffLogFilters, NO_FILTERS } from './HandoffLogFilters'
 import { formatHandoffLogTime } from './handoffWords'
-import { LoadOlderButton, LoadState, Outcome, RefreshButton, useHandoffHistory } from './historyPieces'
+import {
+  loadAgencyApi,
+  LoadOlderButton,
+  LoadState,
+  Outcome,
+  RefreshButton,
+  useHandoffHistory,
+} from './historyPieces'
 
 const FullHistoryDialog = lazyPage(() => import('./FullHistoryDialog'))
 
@@ -66,7 +72,7 @@ export function HandoffLogsPage(props: HandoffLogsPageProps) {
   const exporting = useAction(
     async () =>
       downloadBlob(
-        await (agency ? agencyApi.exportHandoffHistory : exportHandoffHistoryCsv)(filters),
+        await (agency ? (await loadAgencyApi()).exportHandoffHistory : exportHandoffHistoryCsv)(filters),
         'handoff-history.csv',
       ),
     { showsErrorInPlace: true },

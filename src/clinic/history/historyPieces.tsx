@@ -6,12 +6,14 @@ import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
-import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { getTokenUserId } from '@/lib/session/tokenStore'
 import { fetchHandoffHistory, type HistoryFilters } from '../handoffApi'
 import { type EventLine, OUTCOME_LOOKS, statusLabelOf } from './handoffWords'
+
+/** A clinic's own pages never need it. */
+export const loadAgencyApi = async () => (await import('@/lib/api/resources/agencyApi')).agencyApi
 
 interface HistoryQuery {
   agency: boolean
@@ -24,9 +26,9 @@ interface HistoryQuery {
 export function useHandoffHistory({ agency, filters, staleTime = 0, refetchInterval = false }: HistoryQuery) {
   const query = useInfiniteQuery({
     queryKey: ['handoff-history', agency ? 'agency' : 'doctor', getTokenUserId(), filters],
-    queryFn: ({ pageParam }) =>
+    queryFn: async ({ pageParam }) =>
       agency
-        ? agencyApi.getHandoffHistory<HandoffHistoryPage>(pageParam, filters)
+        ? (await loadAgencyApi()).getHandoffHistory<HandoffHistoryPage>(pageParam, filters)
         : fetchHandoffHistory(pageParam, filters),
     initialPageParam: '',
     getNextPageParam: ({ nextCursor }) => nextCursor,

@@ -2,7 +2,7 @@ import { recordOf, textOf } from '@protocol/fields'
 import { DoorOpen } from 'lucide-react'
 import { useAction } from '@/components/actions/useAction'
 import { useDraft } from '@/components/forms/useDraft'
-import { ChoiceSelect } from '@/dashboard/registrants/listControls'
+import { NativeSelect } from '@/contracts/controls/NativeSelect'
 import { getRoomIdCandidates, getRoomName, isRoomActive } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId, isInteractiveSessionType } from '@/dashboard/rooms/unifiedRooms'
 import { authApi } from '@/lib/api/authApi'
@@ -53,17 +53,20 @@ export function DefaultRoomCard({ user }: { user: User }) {
     >
       {isError && <ReadFailure message={t('Failed to load rooms.')} onRetry={refetch} />}
       <div className="flex gap-2">
-        <ChoiceSelect
+        <NativeSelect
           aria-label={t('Default meeting room')}
           className="min-w-0 flex-1"
           disabled={!isSuccess}
           value={values.roomId}
-          onChange={(roomId) => edit({ roomId })}
-          choices={[
-            [NO_DEFAULT_ROOM, t('No default room')],
-            ...rooms.map((room) => [getUnifiedRoomId(room), getRoomName(room)] as const),
-          ]}
-        />
+          onChange={({ target }) => edit({ roomId: target.value })}
+        >
+          <option value={NO_DEFAULT_ROOM}>{t('No default room')}</option>
+          {rooms.map((room) => (
+            <option key={getUnifiedRoomId(room)} value={getUnifiedRoomId(room)}>
+              {getRoomName(room)}
+            </option>
+          ))}
+        </NativeSelect>
         <SaveButton
           variant="outline"
           isSaving={save.isBusy}
