@@ -1,15 +1,24 @@
 import { createRequire } from 'node:module'
 import type * as library from '@cantoo/pdf-lib'
 
+export type PDFDict = library.PDFDict
 export type PDFDocument = library.PDFDocument
 export type { Color, PDFFont, PDFImage, PDFPage } from '@cantoo/pdf-lib'
 
 /** Required, not imported: its hundreds of modules then load in a quarter of the time, and every job loads them anew. */
 export const {
+  AnnotationFlags,
   concatTransformationMatrix,
   degrees,
+  drawObject,
   LineCapStyle,
+  PDFArray,
+  PDFBool,
+  PDFDict,
   PDFDocument,
+  PDFName,
+  PDFNumber,
+  PDFStream,
   popGraphicsState,
   pushGraphicsState,
   rgb,

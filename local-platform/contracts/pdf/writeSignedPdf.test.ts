@@ -7,7 +7,7 @@ import { expect, it, onTestFinished } from 'vitest'
 import type { StoredCopy } from '../copies/copyRecord'
 import { makeSampleContract } from '../samples/sampleContract'
 import { measurePdf } from './measurePdf'
-import { degrees, PDFDocument } from './pdfLib'
+import { degrees, PDFBool, PDFDocument, PDFName, PDFStream } from './pdfLib'
 import { writeSignedPdf } from './writeSignedPdf'
 
 const sample = await makeSampleContract([{ name: 'Client', kind: 'signer' }])
@@ -118,13 +118,28 @@ it('keeps numbers and Latin words the right way round beside right-to-left text'
   for (const part of ['רחוב הרצל', '125', 'Tel Aviv']) expect(texts).toContain(part)
 })
 
-it('flattens a form, so that its blanks neither cover a value nor stay open to change', async () => {
-  const form = await PDFDocument.load(sample.pdf)
-  const blank = form.getForm().createTextField('rent')
-  blank.setText('1200 EUR')
-  blank.addToPage(form.getPage(0), { x: 60, y: 300 })
-  const [page = []] = await signAndRead(await form.save(), {})
-  expect(page.map(({ text }) => text)).toContain('1200 EUR')
+it('prints the entries of a form as the signers saw them: drawn or not, each in its box, and none that is hidden', async () => {
+  const document = await PDFDocument.load(sample.pdf)
+  const form = document.getForm()
+  const addBlank = (text: string, y: number, hidden = false) => {
+    const blank = form.createTextField(text)
+    blank.setText(text)
+    blank.addToPage(document.getPage(0), { x: 306, y, hidden })
+    return blank.acroField.getWidgets()[0]!
+  }
+  addBlank('Drawn', 300)
+  addBlank('Hidden', 240, true)
+  addBlank('Left to the reader', 180).dict.delete(PDFName.of('AP'))
+  const drawing = addBlank('Shifted', 120).getAppearances()?.normal
+  if (drawing instanceof PDFStream)
+    drawing.dict.set(PDFName.of('Matrix'), document.context.obj([1, 0, 0, 1, -200, 0]))
+  const entriesOf = async () => {
+    const [page = []] = await signAndRead(await document.save({ updateFieldAppearances: false }), {})
+    return page.filter(({ left, baseline }) => left > 0.5 && baseline > 0.5).map(({ text }) => text)
+  }
+  expect(await entriesOf()).toEqual(['Drawn', 'Shifted'])
+  form.acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True)
+  expect(await entriesOf()).toEqual(['Drawn', 'Left to the reader', 'Shifted'])
 })
 
 it('measures pages as they are seen, and refuses what could not be signed', async () => {

@@ -4,6 +4,7 @@ import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
 import type { Copy, SigningRoad, StoredCopy } from '../copies/copyRecord'
 import { Appendix, MUTED } from './Appendix'
 import { type Box, drawCheckbox, drawPicture, drawText, drawTypedMark } from './drawValues'
+import { flattenForm } from './flattenForm'
 import type { MeasuredPage } from './measurePdf'
 import { Typeface } from './Typeface'
 import {
@@ -95,16 +96,6 @@ function fillPage(
   return longTexts
 }
 
-/** A form's own blanks lie above the page, and would cover what is signed or stay open to change. */
-function flattenForm(document: PDFDocument) {
-  if (!document.catalog.getAcroForm()) return
-  try {
-    document.getForm().flatten({ updateFieldAppearances: false })
-  } catch {
-    // A damaged form stays as it is: the signatures matter more.
-  }
-}
-
 const inUtc = (time: string) => `${time.slice(0, 10)} ${time.slice(11, 19)} UTC`
 
 function listSigners(record: Appendix, { parties, signatures }: Copy) {
@@ -153,13 +144,13 @@ function addAppendices(
 /** The contract with every value in its field, then its amendments and the record of who signed when. Run it apart. */
 export async function writeSignedPdf(order: PdfOrder): Promise<Uint8Array> {
   const document = await PDFDocument.load(await readFile(order.sourcePath), { updateMetadata: false })
-  flattenForm(document)
   const faces: Faces = {
     sans: await Typeface.embed(document, 'sans'),
     bold: await Typeface.embed(document, 'bold'),
     serif: await Typeface.embed(document, 'serif'),
     script: await Typeface.embed(document, 'script'),
   }
+  flattenForm(document, faces.sans.font)
   const pictures = new Map<string, PDFImage>()
   for (const [sha256, path] of Object.entries(order.imagePaths))
     pictures.set(sha256, await document.embedPng(await readFile(path)))

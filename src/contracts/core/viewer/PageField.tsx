@@ -12,6 +12,8 @@ const DRAG_FROM_PX = 3
 export interface PageFieldProps {
   field: ContractViewField
   recipients?: readonly { roleId: string; name: string; color?: string }[]
+  /** Whose turn is shown: the fields of all other roles step back. */
+  ownRoleId?: string
   /** A draft is still being filled in: its empty fields are to do, not left empty. */
   signatures?: readonly { roleId: string; values: Readonly<Record<string, unknown>>; isDraft?: boolean }[]
   /** The addresses of drawn signatures, by their SHA-256. */
@@ -134,6 +136,7 @@ export function PageField(props: PageFieldProps) {
       data-type={field.type}
       data-signed={(!editable && value !== null && value !== undefined) || undefined}
       data-left-empty={(!editable && !isDraft && values && (value ?? null) === null) || undefined}
+      data-others={(props.ownRoleId && props.ownRoleId !== field.roleId) || undefined}
       data-selected={isSelected || undefined}
       data-editable={editable || undefined}
     >

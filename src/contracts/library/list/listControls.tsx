@@ -101,7 +101,7 @@ export function LibraryNotices({
         <DoneLine>
           {t('Download started: {file}', { file: download.file })}
           {download.notes.map((note) => (
-            <span key={note} className="block text-muted-foreground">
+            <span key={note} ref={bringIntoView} className="block text-muted-foreground">
               {t(note)}
             </span>
           ))}

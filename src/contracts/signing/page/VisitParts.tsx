@@ -47,6 +47,7 @@ export function VisitDocument({ visit, copy, ...viewer }: VisitDocumentProps) {
       signatures={view.signatures}
       signatureImages={useImageAddresses(copy.images)}
       recipients={recipients}
+      ownRoleId={view.recipientRoleId}
       onPagePainted={() => visit.notePainted()}
       onError={() => visit.noteDisplayFailed()}
     />

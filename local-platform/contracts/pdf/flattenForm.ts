@@ -1,0 +1,100 @@
+import type { Matrix } from './measurePdf'
+import {
+  AnnotationFlags,
+  concatTransformationMatrix,
+  drawObject,
+  PDFArray,
+  PDFBool,
+  PDFDict,
+  type PDFDocument,
+  type PDFFont,
+  PDFName,
+  PDFNumber,
+  type PDFPage,
+  PDFStream,
+  popGraphicsState,
+  pushGraphicsState,
+} from './pdfLib'
+
+const UNSEEN = AnnotationFlags.Hidden | AnnotationFlags.NoView
+
+const entryOf = (dict: PDFDict, key: string) => dict.lookup(PDFName.of(key))
+
+function numbersOf(dict: PDFDict, key: string): number[] {
+  const list = entryOf(dict, key)
+  if (!(list instanceof PDFArray)) return []
+  return list.asArray().map((_, index) => list.lookup(index, PDFNumber).asNumber())
+}
+
+/** The upright box around a rectangle, after a matrix has moved it. */
+function boundsOf(
+  [x1 = 0, y1 = 0, x2 = 0, y2 = 0]: number[],
+  [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0]: number[],
+) {
+  const xs = [x1, x2].flatMap((x) => [y1, y2].map((y) => a * x + c * y + e))
+  const ys = [x1, x2].flatMap((x) => [y1, y2].map((y) => b * x + d * y + f))
+  const [x, y] = [Math.min(...xs), Math.min(...ys)]
+  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
+}
+
+/** The drawing that a reader shows for a blank; a checkbox has one for each of its states. */
+function shownDrawingOf(blank: PDFDict) {
+  const [flags, drawings, state] = ['F', 'AP', 'AS'].map((key) => entryOf(blank, key))
+  if (flags instanceof PDFNumber && flags.asNumber() & UNSEEN) return null
+  const normal = drawings instanceof PDFDict ? entryOf(drawings, 'N') : null
+  const shown = normal instanceof PDFDict && state instanceof PDFName ? normal.lookup(state) : normal
+  return shown instanceof PDFStream ? shown : null
+}
+
+/** Draws a blank into its page. Like a reader, it fits the drawing into the blank's box, however it is turned. */
+function printBlank(page: PDFPage, blank: PDFDict) {
+  const drawing = shownDrawingOf(blank)
+  if (!drawing) return
+  const from = boundsOf(numbersOf(drawing.dict, 'BBox'), numbersOf(drawing.dict, 'Matrix'))
+  const to = boundsOf(numbersOf(blank, 'Rect'), [])
+  const [across, up] = [to.width / from.width, to.height / from.height]
+  const fit: Matrix = [across, 0, 0, up, to.x - from.x * across, to.y - from.y * up]
+  if (!fit.every(Number.isFinite)) return
+  const { context } = page.doc
+  drawing.dict.set(PDFName.of('Subtype'), PDFName.of('Form'))
+  const name = page.node.newXObject('Blank', context.getObjectRef(drawing) ?? context.register(drawing))
+  page.pushOperators(
+    pushGraphicsState(),
+    concatTransformationMatrix(...fit),
+    drawObject(name),
+    popGraphicsState(),
+  )
+}
+
+/** A form that a program has filled in may leave it to the reader to draw its entries. */
+function drawEntries(document: PDFDocument, font: PDFFont) {
+  const form = document.getForm()
+  if (entryOf(form.acroForm.dict, 'NeedAppearances') !== PDFBool.True) return
+  for (const field of form.getFields()) {
+    const value = field.acroField.V()
+    const hasText = value !== undefined && !(value instanceof PDFName || value instanceof PDFDict)
+    if (hasText) field.defaultUpdateAppearances(font)
+  }
+}
+
+/**
+ * Makes a form's own blanks part of their pages, as the signers saw them. Left as they are, they would lie above what
+ * is signed and stay open to change.
+ */
+export function flattenForm(document: PDFDocument, font: PDFFont) {
+  try {
+    if (document.catalog.getAcroForm()) drawEntries(document, font)
+    for (const page of document.getPages()) {
+      const notes = page.node.Annots()
+      for (const note of notes?.asArray() ?? []) {
+        const dict = document.context.lookup(note)
+        if (!(dict instanceof PDFDict) || entryOf(dict, 'Subtype') !== PDFName.of('Widget')) continue
+        printBlank(page, dict)
+        notes?.remove(notes.asArray().indexOf(note))
+      }
+    }
+    document.catalog.delete(PDFName.of('AcroForm'))
+  } catch {
+    // A damaged form stays as it is: the signatures matter more.
+  }
+}
