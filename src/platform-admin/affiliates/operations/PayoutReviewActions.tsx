@@ -67,7 +67,11 @@ function Settle(props: ControlProps) {
       description: t(
         'Do this only if the payment service shows that the money arrived. It cannot be undone.',
       ),
+      subject: props.row.member,
       confirmLabel: t('Mark as paid'),
+      cancelLabel: t('Cancel'),
+      tone: 'warning',
+      icon: 'warning',
     })
     if (isSure) props.review('confirm')
   }
