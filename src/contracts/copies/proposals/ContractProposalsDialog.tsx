@@ -3,8 +3,7 @@ import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
 import { ContractDialog } from '../../core/dialog/ContractDialog'
 import { WaitingLine, Wording } from '../dialogParts'
-import type { CopyDialogProps } from '../sentCopy'
-import { MoreProposalsButton, ProposalList, useProposals } from './useProposals'
+import { MoreProposalsButton, ProposalList, type ProposalsSource, useProposals } from './useProposals'
 
 const MESSAGES = new Map([
   ['revision_changed', text('This contract changed. Close this view and refresh the contracts list.')],
@@ -17,7 +16,7 @@ const NOT_LOADED = text('Proposals could not be loaded. Refresh this view to try
 const FINAL_CODES: unknown[] = ['revision_changed', 'copy_not_found', 'copy_deleted']
 
 /** Shows what the signers of a copy ask to have changed. It only reads. */
-export function ContractProposalsDialog(props: CopyDialogProps) {
+export function ContractProposalsDialog(props: ProposalsSource & { onClose: () => void }) {
   const t = useTranslation()
   const read = useProposals(props)
   const { proposals, amendments, isLoading, errorCode } = read

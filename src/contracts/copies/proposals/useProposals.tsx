@@ -5,11 +5,15 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { describeContractFailure } from '../../core/messages/describeContractFailure'
 import { fullDate } from '../../library/list/LibraryDate'
 import { onePerId } from '../../library/state/readAllPages'
-import type { CopyDialogProps } from '../sentCopy'
+import type { CopyDialogProps, SentCopy } from '../sentCopy'
 import { usePagedRead } from '../dialogReads'
 
+export interface ProposalsSource extends Pick<CopyDialogProps, 'api'> {
+  copy: Pick<SentCopy, 'id' | 'revision' | 'title'>
+}
+
 /** The open proposals of a copy, and its amendments; those are null until the first page is there. */
-export function useProposals({ copy, api }: Pick<CopyDialogProps, 'copy' | 'api'>) {
+export function useProposals({ copy, api }: ProposalsSource) {
   const read = usePagedRead((cursor: string | undefined, signal) =>
     api.getHostProposals(copy.id, copy.revision, { cursor }, { signal }),
   )

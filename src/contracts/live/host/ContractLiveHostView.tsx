@@ -15,6 +15,7 @@ import { CopySelector, countsOf, describeFollowing, LaunchBanner, LaunchSigners 
 import type { ContractLiveSession } from '../liveSession'
 import { syncContractShare } from '../share/shareRequests'
 import { useRunning } from '../useRunning'
+import { ChangeRequests } from './ChangeRequests'
 import { FINAL_FAILED, HostDesk, type HostDeskState, isFinalPending } from './HostDesk'
 import { useLeadView } from './useLeadView'
 
@@ -158,6 +159,7 @@ export function ContractLiveHostView(props: ContractLiveHostViewProps) {
         banner={
           <>
             <LaunchBanner copies={rows ?? []} />
+            {canLead && <ChangeRequests copies={rows ?? []} api={adapters} />}
             <Amendments text={shown?.amendments} />
           </>
         }
