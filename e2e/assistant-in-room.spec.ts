@@ -2,7 +2,9 @@ import { expect, test } from './support/test'
 
 test.beforeEach(({ platform }) => platform.reset())
 
-test('Oxa takes notes and draws a diagram, and her recap stands on the notes page', async ({ person }) => {
+test('Oxa takes notes and draws a diagram, and her recap stands on the notes page and in the history', async ({
+  person,
+}) => {
   const hana = await person('Hana', { signedIn: true })
   await hana.enters()
   await hana.opensTab('Oxa')
@@ -19,6 +21,10 @@ test('Oxa takes notes and draws a diagram, and her recap stands on the notes pag
   await hana.opens('/MeetingNotes')
   await hana.presses(/I noted 1 decision/)
   await hana.reads('We decided to launch in May.')
+
+  await hana.opens('/Dashboard?tab=meeting-history')
+  await hana.presses(/^demo.*Today/)
+  await expect(hana.page.getByRole('region', { name: 'Recap from Oxa' })).toContainText('I noted 1 decision')
 })
 
 test('a guest asks Oxa for a poll, and it goes on stage when the host says yes', async ({ person }) => {

@@ -77,7 +77,8 @@ export class Presence {
     state.assistant = {
       id: platform.records.nextId(),
       ownerId: room.ownerId,
-      meetingId: room.key,
+      // As recordings and the history name the room, so that they find her recap.
+      meetingId: room.id,
       sessionId: state.sessionId,
       roomName: state.sessionName,
       startedAt: platform.clock.isoNow(),

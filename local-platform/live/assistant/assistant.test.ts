@@ -75,9 +75,11 @@ it('takes notes, does what is said and written, and hands it all to the recap', 
 
   await hana.ask('meeting-state:end', { launchedAt: null })
   expect((await gus.next('oxa:state', ({ active }) => !active)).reason).toBe('meeting_ended')
-  const { body } = await test.platform.call('GET', '/api/oxa/sessions?meetingId=demo', {
-    token: hana.settings.token,
-  })
+  const { token } = hana.settings
+  const history = await test.platform.call('GET', '/api/rooms/get-saved-session', { token })
+  const [{ roomId, sessionId }] = history.body.data
+  const query = new URLSearchParams({ meetingId: roomId, sessionId })
+  const { body } = await test.platform.call('GET', `/api/oxa/sessions?${query}`, { token })
   expect(body.data[0]).toMatchObject({
     status: 'ended',
     recap: { decisions: ['We decided to launch in May.'], actionItems: [{ text: 'Book the venue' }] },
@@ -190,7 +192,7 @@ it('shows a webinar’s audience her mood and what is presented, and takes nothi
 
 it('is still there with her workspace after the platform has restarted', async () => {
   const { hana } = await meet()
-  await hana.ask('oxa:command', { text: 'note that prices stay' })
+  await hana.ask('oxa:command', { text: 'add a note that prices stay' })
   await test.platform.restart()
   await hana.enter()
   expect((await workspaceOf(hana)).notes.blocks).toMatchObject([{ text: 'Prices stay' }])

@@ -186,7 +186,7 @@ const WORKSPACE_RULES: [RegExp, (desk: Desk, said: Said) => Work][] = [
     addBlock('question', text('Noted as an open question.')),
   ],
   [
-    whole('(?:(?:take|make) a )?note(?: down)?(?: that|:|,)? (?<words>.+)'),
+    whole('(?:(?:take|make|add) a )?note(?: down)?(?: that|:|,)? (?<words>.+)'),
     addBlock('topic', text('Noted.')),
   ],
   [
