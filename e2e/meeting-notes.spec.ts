@@ -55,3 +55,17 @@ test('every kind of diagram is drawn and saved, and no label can steer the rende
   expect(await readFile(await (await saving).path(), 'utf8')).toMatch(/^<svg[^>]*background-color:#0b0618/)
   expect(spied).toEqual([])
 })
+
+test('a host without notes starts a meeting from there, and going back starts no second one', async ({
+  person,
+}) => {
+  const hana = await person('Hana', { signedIn: true })
+  await hana.page.route(/\/(recording\/user\/list|oxa\/recaps)/, (route) =>
+    route.fulfill({ json: { success: true, recordings: [], data: [] } }),
+  )
+  await hana.opens('/MeetingNotes')
+  await hana.follows('Start a meeting')
+  await expect(hana.field('Your name')).toBeVisible()
+  await hana.page.goBack()
+  await expect(hana.page).toHaveURL(/\/Dashboard$/)
+})

@@ -22,12 +22,15 @@ const firstSignOfLife = new Promise<void>((resolve) => {
 /** Nothing of it shows until somebody asks, so it loads as soon as somebody is there to ask. */
 const ConsoleOverlays = lazyExtra(() => import('./frame/ConsoleOverlays'), firstSignOfLife)
 
+const LinkedMeetingStart = lazyExtra(() => import('./launch/LinkedMeetingStart'))
+
 const ContractsPanel = lazyExtra(async () => ({
   default: (await import('@/contracts/panel/ContractsPanel')).ContractsPanel,
 }))
 
 function ConsoleFrame() {
-  const isAskedToSign = useConsoleAddress().query.get('contractAction') === 'sign'
+  const { action, query } = useConsoleAddress()
+  const isAskedToSign = query.get('contractAction') === 'sign'
   const isPhone = useIsNarrowViewport()
   const isResolved = !useWorkspace().access.tabAccessUnresolved
   useConsoleKeys()
@@ -44,6 +47,7 @@ function ConsoleFrame() {
           <ConsoleOverlays />
         </Suspense>
         <Suspense>{isAskedToSign && <ContractsPanel emailSigningOnly />}</Suspense>
+        <Suspense>{isResolved && action === 'start-meeting' && <LinkedMeetingStart />}</Suspense>
         <AskOxaDrawer />
       </div>
     </div>
