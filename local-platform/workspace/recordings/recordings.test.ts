@@ -149,6 +149,8 @@ test('notes are picked from what was said, and too few words give none', () => {
     decisions: [expect.stringContaining('annual plan'), expect.stringContaining('twelfth of March')],
     openQuestions: ['Does that hold for customers who start on a phone?'],
   })
+  const request = { text: 'Oxa, can you show everyone the board?', speakerName: 'Hana' }
+  expect(writeNotes([request, ...SAMPLE_LINES])).toEqual(writeNotes(SAMPLE_LINES))
   expect(writeNotes(SAMPLE_LINES.slice(0, 1))).toBeNull()
 })
 

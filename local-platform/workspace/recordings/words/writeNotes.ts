@@ -1,3 +1,4 @@
+import { wordsToOxa } from '@protocol/oxa/spokenNames'
 import type { Notes, SpokenLine } from '../recordingRecords'
 
 const FEWEST_WORDS = 30
@@ -22,9 +23,12 @@ interface Sentence {
 
 /** No model runs here: notes are picked from the transcript's own sentences. Null when too little was said. */
 export function writeNotes(lines: readonly Pick<SpokenLine, 'text' | 'speakerName'>[]): Notes | null {
-  const sentences = lines.flatMap(({ text, speakerName: speaker }) =>
-    text.split(/(?<=[.!?])\s+/).map((one) => ({ text: one.trim().replaceAll('’', "'"), speaker })),
-  )
+  const sentences = lines
+    .flatMap(({ text, speakerName: speaker }) =>
+      text.split(/(?<=[.!?])\s+/).map((one) => ({ text: one.trim().replaceAll('’', "'"), speaker })),
+    )
+    // What was asked of the assistant is not what the meeting was about.
+    .filter(({ text }) => wordsToOxa(text) === null)
   if (sentences.reduce((sum, { text }) => sum + text.split(/\s+/).length, 0) < FEWEST_WORDS) return null
   const counts = countSubjects(sentences)
   const questions = sentences.filter(({ text }) => text.endsWith('?'))
