@@ -32,7 +32,11 @@ const TONES = {
 } as const
 
 const LOOKS = {
-  toolbar: { button: 'flex-col gap-1 rounded-xl md:min-w-15', face: 'size-11 rounded-full', icon: 'size-5' },
+  toolbar: {
+    button: 'flex-col gap-1 rounded-xl md:min-w-15 md:@max-3xl:min-w-0',
+    face: 'size-11 rounded-full',
+    icon: 'size-5',
+  },
   sheet: { button: 'w-full flex-col gap-2 rounded-xl py-2', face: 'size-13 rounded-2xl', icon: 'size-5.5' },
   'top-bar': {
     button: 'rounded-lg',

@@ -12,7 +12,7 @@ import { LeaveControl } from './LeaveControl'
 const PHONE_CONTROLS = TOOLBAR.filter(({ staysOnPhone }) => staysOnPhone)
 
 const ARRANGEMENTS = {
-  desk: 'justify-center-safe gap-1.5 overflow-x-auto px-3 pt-3 pb-2.5 [scrollbar-width:none]',
+  desk: '@container justify-center-safe gap-1.5 overflow-x-auto px-3 pt-3 pb-2.5 [scrollbar-width:none]',
   upright: 'justify-evenly px-1 pt-1.5 pb-[max(0.5rem,env(safe-area-inset-bottom))]',
   sideways: 'flex-col items-center justify-evenly overflow-y-auto pr-2 pl-0.5 *:min-w-0',
 } as const

@@ -108,7 +108,7 @@ export interface OxaIslandProps {
 /** The assistant as everybody in the room sees her: a pill, and below it what she asks or has made. */
 export default function OxaIsland({ compact = false, onOpen, askInPanel = false }: OxaIslandProps) {
   const t = useTranslation()
-  const { state, audience, canCommand, workspace, ask, note, confirm, hearing } = useOxaLive()
+  const { state, audience, canCommand, workspace, presented, ask, note, confirm, hearing } = useOxaLive()
   const mood = oxaMood(state)
   const isBusy = OXA_BUSY_MOODS.includes(mood)
   const heard = useOxaHeardSpeech(!!state && canCommand && !isBusy && !state.paused && !state.deaf)
@@ -151,7 +151,8 @@ export default function OxaIsland({ compact = false, onOpen, askInPanel = false 
       <OxaGoAheadAnnouncer card={waiting} />
       <OxaGoAheadCard card={card} onDecide={confirm} className="oxa-float w-88 max-w-full rounded-xl" />
       <PrivateNote note={state.paused && !card ? note : null} />
-      {pulse && isExpanded && !card && (
+      {/* A preview would cover the very view that is on everyone's screen. */}
+      {pulse && isExpanded && !card && pulse.view !== presented?.view && (
         <div key={pulse.key} aria-hidden className="max-w-full">
           <OxaPulsePreview pulse={pulse} />
         </div>

@@ -90,6 +90,7 @@ export function MeetingBadges({ session }: OfSession) {
   const t = useTranslation()
   const { hasReplay, recordingProcessing } = session
   const [parts, outcome] = [numberOf(session.recordingCount), textOf(session.handoffOutcome)]
+  const isWordsOnly = Boolean(session.hasNotetakerContent && !hasReplay && !recordingProcessing && !parts)
   const badge = (Icon: LucideIcon, words: string, hint?: string) => (
     <Badge variant="outline" title={hint}>
       <Icon aria-hidden />
@@ -107,8 +108,7 @@ export function MeetingBadges({ session }: OfSession) {
           ),
         )}
       {outcome && badge(ArrowRightLeft, `${t('Handoff')} · ${t(outcome)}`)}
-      {Boolean(session.hasNotetakerContent && !hasReplay && !recordingProcessing && !parts) &&
-        badge(FileText, t('Transcript'), t('Transcript-only session'))}
+      {isWordsOnly && badge(FileText, t('Transcript'), t('Transcript-only session'))}
       {Boolean(hasReplay) && (
         <Badge variant="success">
           <Video aria-hidden />
@@ -121,7 +121,7 @@ export function MeetingBadges({ session }: OfSession) {
           {t('Recording processing')}
         </Badge>
       )}
-      {Boolean(session.hasTranscript) && badge(FileText, t('Transcript'))}
+      {Boolean(session.hasTranscript && !isWordsOnly) && badge(FileText, t('Transcript'))}
       {Boolean(session.hasAINotes) && badge(Sparkles, t('Summary'))}
       {parts > 1 && badge(Layers, t('{count} parts', { count: parts }))}
     </span>

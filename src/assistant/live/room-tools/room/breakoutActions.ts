@@ -72,7 +72,8 @@ export const BREAKOUT_ACTIONS: OxaHandlers = {
       return failed(text("The breakout rooms didn't open. The reason is on screen."))
     const only = count < wanted ? ` (only ${count}, one per person)` : ''
     const closing = minutes > 0 ? `, closing in ${minutes} minutes` : ''
-    return ok(`Opened ${countRooms(count)}${only} and shuffled ${people.length} people into them${closing}.`)
+    const dealt = people.length === 1 ? '1 person into it' : `${people.length} people into them`
+    return ok(`Opened ${countRooms(count)}${only} and shuffled ${dealt}${closing}.`)
   },
 
   async close_breakouts(context) {
