@@ -8,6 +8,7 @@ const MEASUREMENTS: Record<string, () => Promise<string>> = {
   media: async () => (await import('./bench/measureMedia')).measureMedia(),
   stage: async () => (await import('./bench/measureStage')).measureStage(),
   captions: async () => (await import('./bench/measureCaptions')).measureCaptions(),
+  assistant: async () => (await import('./bench/measureAssistantWeight')).measureAssistantWeight(),
   chat: async () => (await import('./bench/measureChat')).measureChat(),
   content: async () => (await import('./bench/measureContent')).measureContent(),
   timer: async () => (await import('./bench/measureTimer')).measureTimer(),

@@ -1,17 +1,10 @@
 import { gzipSync } from 'node:zlib'
-import { chromium, type Page } from 'playwright-core'
+import { chromium } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { withPlatform } from './withPlatform'
 
-async function weighScripts(page: Page): Promise<string> {
-  const loaded = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
-  const scripts = new Set(loaded.filter((address) => address.endsWith('.js')))
-  let bytes = 0
-  for (const address of scripts) bytes += gzipSync(await (await fetch(address)).arrayBuffer()).length
-  return `${Math.round(bytes / 1024)} kB of script gzipped (350 or less before lazy parts), in ${scripts.size} files`
-}
-
-async function measure(origin: string): Promise<string> {
+/** The addresses of the scripts that a guest has loaded when the live Studio stands. */
+export async function listFirstScripts(origin: string): Promise<string[]> {
   const browser = await chromium.launch(launchOptionsFor('light'))
   try {
     const page = await browser.newPage()
@@ -21,10 +14,18 @@ async function measure(origin: string): Promise<string> {
     await page.getByLabel('Your name').fill('Gus')
     await page.getByRole('button', { name: 'Join', exact: true }).click()
     await page.locator('[data-studio-layout]').waitFor()
-    return `From a room link to the live Studio, with prejoin and media network: ${await weighScripts(page)}`
+    const loaded = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+    return [...new Set(loaded.filter((address) => address.endsWith('.js')))]
   } finally {
     await browser.close()
   }
+}
+
+async function measure(origin: string): Promise<string> {
+  const scripts = await listFirstScripts(origin)
+  let bytes = 0
+  for (const address of scripts) bytes += gzipSync(await (await fetch(address)).arrayBuffer()).length
+  return `From a room link to the live Studio, with prejoin and media network: ${Math.round(bytes / 1024)} kB of script gzipped (350 or less before lazy parts), in ${scripts.length} files`
 }
 
 /** Says what a guest has loaded when the live Studio stands. */
