@@ -23,7 +23,7 @@ function connect(answer: (init: RequestInit) => Response | Promise<Response>) {
 it('sends a signer’s credentials only where they belong, and nothing else through their transport', async () => {
   const session = connect(() => Response.json({}))
   const api = createContractRecipientApi(session)
-  await expect(api.listCopies()).rejects.toMatchObject({ code: 'request_unconfirmed' })
+  expect(api).not.toHaveProperty('listCopies')
   await expect(api.getRecipientStatus(ID.toUpperCase(), LINK)).rejects.toMatchObject({
     code: 'request_unconfirmed',
   })

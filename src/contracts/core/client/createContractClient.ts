@@ -4,31 +4,14 @@ import { copyReadOperations } from '../operations/copyReadOperations'
 import { hostSignOperations } from '../operations/hostSignOperations'
 import { recipientOperations } from '../operations/recipientOperations'
 import { templateOperations } from '../operations/templateOperations'
-import { type ContractTransport, createContractRequest } from './contractRequest'
-import { refuseUnless } from './errors'
-
-export const CONTRACTS_BASE_PATH = '/api/contracts-v1'
-
-interface ContractClientOptions {
-  transport?: ContractTransport
-  /** A function is asked anew before every request. */
-  enabled?: boolean | (() => boolean)
-  basePath?: string
-}
+import { connectContracts, type ContractClientOptions } from './connectContracts'
 
 /**
  * Every operation of the contracts service. Each checks its arguments before it sends, and its answer before anybody
  * sees it; none repeats a request by itself. Who may call what is the transport's business.
  */
-export function createContractClient({
-  transport,
-  enabled = false,
-  basePath = CONTRACTS_BASE_PATH,
-}: ContractClientOptions = {}) {
-  refuseUnless(/^\/[\w/-]+$/.test(basePath), 'invalid_api_path')
-  const isAvailable = () =>
-    typeof transport === 'function' && Object.is(typeof enabled === 'function' ? enabled() : enabled, true)
-  const request = createContractRequest({ transport, isAvailable, basePath: basePath.replace(/\/$/, '') })
+export function createContractClient(options?: ContractClientOptions) {
+  const { isAvailable, request } = connectContracts(options)
   return Object.freeze({
     isAvailable,
     ...hostSignOperations(request),

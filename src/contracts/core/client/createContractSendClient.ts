@@ -26,7 +26,7 @@ import {
   PRIVATE_REQUEST,
   withQuery,
 } from './contractRequest'
-import { CONTRACTS_BASE_PATH } from './createContractClient'
+import { CONTRACTS_BASE_PATH } from './connectContracts'
 import { contractErrorCode, contractsError, readArgument, readReceipt, refuseUnless } from './errors'
 
 /** A setup to save; a draft that exists is named with the revision that was changed. */
