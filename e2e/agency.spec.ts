@@ -12,6 +12,7 @@ test('an agency brands itself and onboards a file, and a new member signs in und
   await alma.opens('/agency?tab=branding')
   await alma.fills('Company Name', 'Aurora Rooms')
   await alma.fills('Primary Color', '#c00')
+  await alma.fills('Sidebar Color', '#fff')
   const logo = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><circle r="2"/></svg>')
   await alma.page
     .locator('input[name=logoUrl]')
@@ -53,6 +54,9 @@ test('an agency brands itself and onboards a file, and a new member signs in und
   await expect(jose.page).toHaveURL(new RegExp(`^${site}/(Dashboard|Onboarding)`))
   await expect(jose.page).toHaveTitle(/Aurora Rooms/)
   await expect(jose.page.getByRole('img', { name: 'Aurora Rooms' }).first()).toBeVisible()
+
+  await jose.page.goto(`${site}/Dashboard?tab=rooms`)
+  await expect(jose.text('Member workspace')).toHaveCSS('color', 'rgb(97, 97, 97)')
 })
 
 test('a co-host hands out a smart link, and sees the visit counted', async ({ person, platform }) => {

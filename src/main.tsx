@@ -1,4 +1,5 @@
 import '@/lib/safety/trustedTypes'
+import '@/lib/platform/randomUuidEverywhere'
 import './styles.css'
 import { createRoot } from 'react-dom/client'
 import { AppRoot } from '@/app/AppRoot'

@@ -178,7 +178,7 @@ describe('a payout', () => {
       records
         .of(SYSTEM_ALERTS)
         .list()
-        .filter(({ data }) => data.payoutId === id),
+        .filter(({ type }) => type === 'payout_failed'),
     ).toHaveLength(alerts)
   })
 

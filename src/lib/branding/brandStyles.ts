@@ -32,7 +32,7 @@ const THEME_COLORS = [
 const BRAND_FONTS: readonly string[] = AGENCY_FONTS
 const STYLE_MARK = 'data-halvo-whitelabel'
 const ICON_MARK = 'data-halvo-whitelabel-icon'
-const STYLE_NAMES = ['colors', 'font', 'custom-css'] as const
+const STYLE_NAMES = ['colors', 'sidebar', 'font', 'custom-css'] as const
 
 /** The page's icon before a brand replaced it: its address, or that the brand had to create the link. */
 let formerIcon: { address: string | null; isCreated: boolean } | null = null
@@ -65,6 +65,29 @@ function colorRules(colors: WhiteLabelBranding['colors']): string {
   // The brand's own colours come last and win.
   const lines = [...surfaces.map(([variable, color]) => `  ${variable}: ${color};`), ...brandLines]
   return lines.length > 0 ? `:root {\n${lines.join('\n')}\n}` : ''
+}
+
+/** A brand's sidebar may be light in a dark page, or dark in a light one: what stands on it gets a theme of its own. */
+function sidebarRule(colors: WhiteLabelBranding['colors']): string {
+  const ground = parseBrandColor(colors?.sidebarBg)
+  if (!ground) return ''
+  const ink = readableInkOn(ground)
+  const isDark = themeOfGround(ground) === 'dark'
+  const theme = {
+    ...themeSurfaces(ground),
+    '--sidebar-background': 'inherit',
+    '--sidebar-foreground': 'inherit',
+    '--background': ground,
+    '--foreground': ink,
+    '--border': `${ink} / 0.1`,
+    '--input': `${ink} / 0.2`,
+    '--field': `${ink} / 0.04`,
+    '--ink-darkest': isDark ? 0.77 : 0,
+    '--ink-lightest': isDark ? 1 : 0.5,
+    color: 'hsl(var(--sidebar-foreground))',
+  }
+  const lines = Object.entries(theme).map(([name, value]) => `  ${name}: ${value};`)
+  return `.bg-sidebar {\n${lines.join('\n')}\n}`
 }
 
 /** Lines, shadows and coloured inks follow the theme's class, so it has to fit the brand's ground. */
@@ -124,6 +147,7 @@ export function applyBrandStyles(branding: WhiteLabelBranding | null): void {
   restoreTheme()
   applyTheme(parseBrandColor(branding.colors?.background))
   writeStyle('colors', colorRules(branding.colors))
+  writeStyle('sidebar', sidebarRule(branding.colors))
   writeStyle('font', fontRules(branding))
   writeStyle('custom-css', sanitizeCustomCss(branding.customCss || branding.custom_css))
   const appName = branding.appName || branding.app_name
