@@ -57,6 +57,18 @@ test('an agency brands itself and onboards a file, and a new member signs in und
 
   await jose.page.goto(`${site}/Dashboard?tab=rooms`)
   await expect(jose.text('Member workspace')).toHaveCSS('color', 'rgb(97, 97, 97)')
+
+  const { token } = await platform.signIn('jose@example.com', 'a password of my own')
+  const { data: rooms } = await platform.call<{ data: { roomId: string }[] }>(
+    'GET',
+    '/api/rooms',
+    undefined,
+    token,
+  )
+  await jose.page.goto(`${site}/${rooms[0]?.roomId}`)
+  await jose.presses(/^(Join|Start)/)
+  await expect(jose.button('Leave')).toBeVisible()
+  await expect(jose.page.getByRole('img', { name: 'Aurora Rooms' })).toBeVisible()
 })
 
 test('a co-host hands out a smart link, and sees the visit counted', async ({ person, platform }) => {
