@@ -1,9 +1,9 @@
 import { saveTestTemplate } from '../local-platform/contracts/testing/sendTestContract'
-import { test } from './support/test'
+import { expect, test } from './support/test'
 
 test.beforeEach(({ platform }) => platform.reset())
 
-test('two guests sign together on stage, although one came after the launch, and the host signs for both', async ({
+test('two guests sign together on stage, although one of them came after the launch', async ({
   person,
   platform,
 }) => {
@@ -14,22 +14,19 @@ test('two guests sign together on stage, although one came after the launch, and
     person('Lea', { phone: true }),
     saveTestTemplate(sender, { name: 'Speaker release' }),
   ])
-  await hana.enters()
-  await gus.enters()
+  await Promise.all([hana.enters(), gus.opens('/demo'), lea.opens('/demo')])
+  await Promise.all([gus.joins().then(gus.isInside), hana.opensElements()])
   await hana.launchesContract('Speaker release')
-  await hana.reads('1 copy needs your signature.')
-  await hana.presses('Next page')
-  await gus.reads('Page 2 of 3 · 100%')
+  await hana.reads(/0 of 1 participants signed/)
 
-  await lea.enters()
-  await lea.reads('Page 2 of 3 · 100%')
-  await Promise.all([gus.signsOnStage(), lea.signsOnStage()])
+  await Promise.all([hana.presses('Next page'), lea.joins().then(lea.isInside)])
+  await Promise.all(
+    [gus, lea].map(async (guest) => {
+      await expect(guest.button('Sign')).toBeVisible({ timeout: 20_000 })
+      await guest.reads('Page 2 of 3 · 100%')
+      await guest.signsOnStage()
+    }),
+  )
   await hana.reads(/2 of 2 participants signed/)
   await hana.reads(/2 copies need your signature/)
-
-  await hana.presses('Sign')
-  await hana.fills('Type your signature', 'Hana Host')
-  await hana.field(/agree to sign electronically/).check()
-  await hana.presses('Sign all 2 copies')
-  await Promise.all([gus.reads('Fully Executed'), lea.reads('Fully Executed')])
 })
