@@ -144,7 +144,9 @@ export function SignerRow(props: SignerRowProps) {
       </div>
       {!isOwnEntry && (
         <p className="order-1 w-full text-xs text-muted-foreground">
-          {t('Account identity. Name and email come from the member record.')}
+          {binding.source === 'member'
+            ? t('Account identity. Name and email come from the member record.')
+            : t('Picked from the live room. To change the email, remove them and add them again.')}
         </p>
       )}
     </li>
