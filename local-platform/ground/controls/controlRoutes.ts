@@ -27,10 +27,12 @@ export function controlRoutes(app: FastifyInstance, platform: Platform, reset: (
     await reset()
     return { success: true }
   })
-  app.post('/local/clock', (request) => {
+  app.post('/local/clock', async (request) => {
     const aheadMs = bodyOf(request).number('aheadMs')
     if (aheadMs === null) throw badRequest('"aheadMs" says how far the clock runs ahead, in milliseconds.')
     clock.moveTo(aheadMs)
+    // Behind the timers that the move has made due: whoever has the answer may count on their work.
+    await new Promise((resolve) => setTimeout(resolve, 0))
     return { aheadMs, now: clock.isoNow() }
   })
   app.get('/local/faults', () => faults.list())
