@@ -102,9 +102,10 @@ test('texts can be chosen instead, and another number after a typing slip', asyn
   await expect(page).toHaveURL('/Dashboard')
 })
 
-test('a lost phone is replaced: request, mail, waiting time, new phone', async ({
+test('a lost phone is replaced: request, mail, waiting time, approval, new phone', async ({
   page,
   context,
+  person,
   platform,
 }) => {
   await signIn(page, 'tess')
@@ -121,6 +122,13 @@ test('a lost phone is replaced: request, mail, waiting time, new phone', async (
   await expect(page.getByText(/There is a waiting period until/)).toBeVisible()
 
   await moveClock(platform, 26 * HOUR_MS)
+  const adam = await person('Adam', { signedIn: 'adam@example.com' })
+  await adam.opens('/Dashboard?tab=system&platformTab=mfa-help')
+  const request = adam.page.getByRole('listitem').filter({ hasText: 'tess@example.com' })
+  await request.getByRole('button', { name: 'Clear 2FA' }).click()
+  await adam.page.getByRole('alertdialog').getByRole('button', { name: 'Clear 2FA' }).click()
+  await expect(request).toBeHidden()
+
   await mail.getByRole('link', { name: 'Go to Sign In' }).click()
   await signIn(mail, 'tess')
   await press(mail, 'I no longer have this phone')
