@@ -36,14 +36,14 @@ function readTable(sent: unknown, types: readonly string[]): AnyRecord {
 }
 
 function readContent(sent: AnyRecord): AnyRecord {
-  const text = (field: string, longest: number) => cutText(trimmedTextOf(readField(sent, field)), longest)
-  if (!text('name', 100)) throw badRequest('Give the preset a name.')
+  const read = (field: string, longest: number) => cutText(trimmedTextOf(readField(sent, field)), longest)
+  if (!read('name', 100)) throw badRequest('Give the preset a name.')
   return {
-    name: text('name', 100),
-    description: text('description', 1000),
-    category: text('category', 40) || 'custom',
-    layout: text('layout', 60) || 'gallery',
-    brand_kit_id: text('brand_kit_id', 64) || null,
+    name: read('name', 100),
+    description: read('description', 1000),
+    category: read('category', 40) || 'custom',
+    layout: read('layout', 60) || 'gallery',
+    brand_kit_id: read('brand_kit_id', 64) || null,
     ...Object.fromEntries(
       Object.entries(TABLES).map(([table, types]) => [table, readTable(readField(sent, table), types)]),
     ),
