@@ -3,7 +3,7 @@ interface ConnectionStatus {
   standInUrl?: string
 }
 
-export interface GoogleCalendarLink {
+interface GoogleCalendarLink {
   connected?: boolean
   /** The server has credentials for Google. */
   configured?: boolean

@@ -23,7 +23,7 @@ export const STATE_CHANNEL = 'halvo:security-check-state'
 export const REPORT_CHANNEL = 'halvo:security-check-report'
 
 /** The desktop commands that a page may run; closing windows and developer tools stay with keys and menus. */
-export const APP_COMMANDS = [
+const APP_COMMANDS = [
   'zoom-in',
   'zoom-out',
   'zoom-reset',

@@ -114,7 +114,7 @@ export interface MediaNews {
 }
 
 /** What a page does that a test can make fail, as `{ "switch": "media.subscribe", … }`. */
-export type FailingOperation =
+type FailingOperation =
   | 'join'
   | 'publish'
   | 'unpublish'

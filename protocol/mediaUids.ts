@@ -35,7 +35,7 @@ export function isTranslationVoiceUid(uid: MaybeUid): boolean {
 }
 
 /** Whether the uid is a person's second media identity. */
-export function isCompanionUid(uid: MaybeUid): boolean {
+function isCompanionUid(uid: MaybeUid): boolean {
   return isWholeIn(uid, COMPANIONS)
 }
 
@@ -79,7 +79,7 @@ export function isPersonParticipant(participant: ParticipantIdentity | null | un
 }
 
 /** 32-bit FNV-1a over the text's UTF-16 code units. */
-export function fnv1a32(text: string | null | undefined): number {
+function fnv1a32(text: string | null | undefined): number {
   const source = text || 'screen-share'
   let hash = 2_166_136_261
   for (let index = 0; index < source.length; index += 1) {

@@ -1,5 +1,5 @@
 /** The five permission roles; whatever an invite, a record or a room calls a person maps onto one of them. */
-export const PERMISSION_ROLES = {
+const PERMISSION_ROLES = {
   OWNER: 'owner',
   ADMIN: 'admin',
   PRESENTER: 'presenter',

@@ -2,7 +2,7 @@ import { firstField, idText, listOf, recordOf, textOf, type AnyRecord } from './
 import { ROLE_PERMISSIONS } from './roles'
 
 /** The roles of a workspace's team. A co-host is a moderator. */
-export const TEAM_ROLES = ['owner', 'admin', 'moderator'] as const
+const TEAM_ROLES = ['owner', 'admin', 'moderator'] as const
 
 export type TeamRole = (typeof TEAM_ROLES)[number]
 
@@ -15,7 +15,7 @@ type Grant = boolean | typeof ASSIGNED_ROOMS
 export type TeamSubject = string | object | null | undefined
 
 /** What each role may do, by "resource.action". Moderators run their rooms and nothing of the workspace. */
-export const ROLE_PERMISSION_MATRIX: ReadonlyMap<string, Readonly<Record<TeamRole, Grant>>> = new Map(
+const ROLE_PERMISSION_MATRIX: ReadonlyMap<string, Readonly<Record<TeamRole, Grant>>> = new Map(
   Object.entries(ROLE_PERMISSIONS).flatMap(([resource, actions]) =>
     Object.entries(actions).map(([action, roles]): [string, Record<TeamRole, Grant>] => {
       const isForAdmins = roles.includes('admin')
@@ -40,7 +40,7 @@ export function normalizeTeamRole(role: unknown): TeamRole {
 }
 
 /** What the matrix holds for a role; a key that it lacks is refused to everybody. */
-export const lookupRolePermission = (role: unknown, key: string): Grant =>
+const lookupRolePermission = (role: unknown, key: string): Grant =>
   ROLE_PERMISSION_MATRIX.get(key)?.[normalizeTeamRole(role)] ?? false
 
 function roleOf(subject: TeamSubject): unknown {

@@ -4,7 +4,7 @@ import type { Page, Runtime } from '../runtime/Runtime'
 /** Who may use a channel: gives what the page belongs to, or null when it has no business here. */
 export type FindOwner<Owner> = (page: Page, frameUrl: string) => Owner | null
 
-export interface Sender<Owner> {
+interface Sender<Owner> {
   owner: Owner
   page: Page
   frame: WebFrameMain

@@ -13,7 +13,7 @@ const ENTITIES: Record<string, string> = {
   "'": '&#39;',
 }
 
-export const escapeHtml = (value: string | null | undefined): string =>
+const escapeHtml = (value: string | null | undefined): string =>
   (value ?? '').replace(/[&<>"']/g, (character) => ENTITIES[character] ?? character)
 
 /** A value as a literal for an inline script, which no "</script>" in it can end. */

@@ -1,6 +1,6 @@
 import { isInAnyFullScreen, isLive, type StudioWindowRecord } from './StudioWindow'
 
-export const stripHeight = (platform: NodeJS.Platform): number => (platform === 'darwin' ? 34 : 30)
+const stripHeight = (platform: NodeJS.Platform): number => (platform === 'darwin' ? 34 : 30)
 
 /** The strip above, the page below; in any full screen the page has the window for itself. */
 export function layOut(record: StudioWindowRecord, platform: NodeJS.Platform): void {

@@ -88,8 +88,7 @@ export function closeOxaSession(
 }
 
 /** The path of the page that shows a visit's recap. */
-export const recapPathOf = ({ visitId }: StoredOxaSession) =>
-  `/MeetingNotes?oxa=${encodeURIComponent(visitId)}`
+const recapPathOf = ({ visitId }: StoredOxaSession) => `/MeetingNotes?oxa=${encodeURIComponent(visitId)}`
 
 /** The assistant has left: her recap is written and mailed to the room's owner. */
 export function endOxaSession(platform: Platform, visitId: string): void {

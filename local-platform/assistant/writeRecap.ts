@@ -4,7 +4,7 @@ import { type OxaBlockKind, oxaVoteCount, type OxaWorkspace } from '@protocol/ox
 const MOST_HIGHLIGHTS = 5
 
 /** "a", "a and b", "a, b and c". */
-export const inWords = (items: readonly string[]) => new Intl.ListFormat('en-GB').format(items)
+const inWords = (items: readonly string[]) => new Intl.ListFormat('en-GB').format(items)
 
 function countsOf(counts: Record<string, number>): string {
   const named = Object.entries(counts).filter(([, count]) => count > 0)

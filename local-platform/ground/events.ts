@@ -1,7 +1,7 @@
 import { createSignal } from '@/lib/live/Live'
 
 /** What families tell each other. Webhooks, integrations, rewards and notifications live on these. */
-export const EVENT_NAMES = [
+const EVENT_NAMES = [
   'meeting.scheduled',
   'webinar.scheduled',
   'room.created',

@@ -223,7 +223,7 @@ export interface ContractSignatureRecord {
   values: Record<string, ContractFieldValue>
 }
 
-export interface ContractViewRecipient {
+interface ContractViewRecipient {
   roleId: string
   name: string
   email?: string | null

@@ -102,7 +102,7 @@ export interface OxaPlan {
 }
 
 /** What a host has put on everyone's screen. */
-export interface OxaPresented {
+interface OxaPresented {
   view: OxaWorkspaceView
   /** The diagram's id; null for the other views. */
   id?: string | null

@@ -2,7 +2,7 @@ import type { AnyRecord } from '../fields'
 import type { PayoutProgram, PayoutRun } from './payouts'
 
 /** An account as staff lists name it; null once it is deleted. */
-export type AccountName = { name?: string; email?: string } | null
+type AccountName = { name?: string; email?: string } | null
 
 /** An affiliate as staff see them. */
 export interface AffiliateRecord {
@@ -30,7 +30,7 @@ export interface AffiliateStats {
   paidCents: number
 }
 
-export interface AffiliateConversion {
+interface AffiliateConversion {
   _id: string
   subscriptionTier?: string
   subscriptionTierLabel?: string
@@ -111,7 +111,7 @@ export interface UncreditedOrder {
   paidAt?: string
 }
 
-export type PayoutRunWindow = Omit<PayoutRun, 'runDate'>
+type PayoutRunWindow = Omit<PayoutRun, 'runDate'>
 
 /** An open payout request as staff review it. */
 export interface PayoutReviewRow {

@@ -51,10 +51,7 @@ export interface AgencyRoom {
   storageStatus: 'active' | 'flagged'
 }
 
-export type AgencyRoomCounts = Record<
-  'roomsTotal' | 'roomsAssigned' | 'roomsUnassigned' | 'roomsFlagged',
-  number
->
+type AgencyRoomCounts = Record<'roomsTotal' | 'roomsAssigned' | 'roomsUnassigned' | 'roomsFlagged', number>
 
 type BrandTexts = Record<'supportEmail' | 'logoUrl' | 'faviconUrl' | 'customDomain' | 'fontFamily', string>
 

@@ -13,7 +13,7 @@ export type PayoutFacts = Pick<ReferralProgramSummary, 'affiliate' | 'commission
 }
 
 /** What stands between a person and a request: a destination (with its tax form), or the minimum. */
-export type PayoutGap = 'setup' | 'minimum'
+type PayoutGap = 'setup' | 'minimum'
 
 export interface PayoutOffer {
   valueCents: number

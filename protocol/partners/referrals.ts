@@ -7,19 +7,19 @@ export const AFFILIATE_TYPES = {
   ORGANIC_AFFILIATE: 'organic_affiliate',
 } as const
 
-export type AffiliateType = (typeof AFFILIATE_TYPES)[keyof typeof AFFILIATE_TYPES]
+type AffiliateType = (typeof AFFILIATE_TYPES)[keyof typeof AFFILIATE_TYPES]
 
-export const DEFAULT_COMMISSION_RATE = 0.1
+const DEFAULT_COMMISSION_RATE = 0.1
 
 /** The rate of an Orvane member, by their level in the network. */
-export const PARTICIPATION_LEVEL_RATES: ReadonlyMap<string, number> = new Map([
+const PARTICIPATION_LEVEL_RATES: ReadonlyMap<string, number> = new Map([
   ['droid', 0.1],
   ['tramwick', 0.3],
   ['impact_tramwick', 0.4],
 ])
 
 /** What a referred customer can buy. */
-export const SUBSCRIPTION_TIER_LABELS: ReadonlyMap<string, string> = new Map([
+const SUBSCRIPTION_TIER_LABELS: ReadonlyMap<string, string> = new Map([
   ['Basic', 'Basic'],
   ['Business', 'Business'],
   ['Whitelabel', 'White Label Program'],
@@ -36,7 +36,7 @@ export const belongsToOrvane = ({ affiliateType }: RateFacts): boolean =>
   affiliateType === AFFILIATE_TYPES.GENEALOGY_MEMBER
 
 /** The rate of an affiliate's type and level, as a fraction. */
-export const getDefaultCommissionRate = (affiliate: RateFacts = {}): number =>
+const getDefaultCommissionRate = (affiliate: RateFacts = {}): number =>
   belongsToOrvane(affiliate)
     ? (PARTICIPATION_LEVEL_RATES.get(affiliate.participationLevel ?? 'droid') ?? DEFAULT_COMMISSION_RATE)
     : DEFAULT_COMMISSION_RATE

@@ -168,7 +168,7 @@ export interface AudioEngineReport {
 }
 
 /** What pages send over the room socket. */
-export interface RoomRequests
+interface RoomRequests
   extends
     ClinicRoomRequests,
     TranslationRoomRequests,
@@ -676,7 +676,7 @@ export interface RoomNotices
   'auction:standing-changed': object
 }
 
-export type SendingStatus = 'blocked' | 'allowed' | 'block_failed' | 'release_failed'
+type SendingStatus = 'blocked' | 'allowed' | 'block_failed' | 'release_failed'
 
 interface Refusal {
   reason?: string

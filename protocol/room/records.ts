@@ -6,7 +6,7 @@ import type { OxaMessagePart } from '../oxa/records'
  */
 
 export type MeetingType = 'meeting' | 'webinar' | 'livestream'
-export type RecordingMode = string
+type RecordingMode = string
 
 export interface RoomParticipant {
   participantId: string | null

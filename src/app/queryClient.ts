@@ -3,7 +3,7 @@ import { QueryClient } from '@tanstack/react-query'
 const statusOf = (error: unknown): number => Number((error as { status?: unknown } | null)?.status ?? 0)
 
 /** Asks again when the network or the server failed; a refusal stays one. */
-export const shouldAskAgain = (failureCount: number, error: unknown): boolean =>
+const shouldAskAgain = (failureCount: number, error: unknown): boolean =>
   failureCount < 2 && !(statusOf(error) >= 400 && statusOf(error) < 500)
 
 /** The one cache of what the API answered, for the life of the page. */

@@ -23,7 +23,7 @@ function luminance(color: Rgb): number {
 }
 
 /** Contrast of two colours, 1 to 21. Text needs 4.5, the edge of a control 3. */
-export function contrastRatio(one: Rgb, other: Rgb): number {
+function contrastRatio(one: Rgb, other: Rgb): number {
   const [dark = 0, light = 0] = [luminance(one), luminance(other)].toSorted((a, b) => a - b)
   return (light + 0.05) / (dark + 0.05)
 }

@@ -1,7 +1,7 @@
 import { getIntlLocale } from './language/activeLocale'
 import { currencyFormat, decimalsOf, toMajorUnits } from './minorUnits'
 
-export { toMajorUnits, toMinorUnits } from './minorUnits'
+export { toMinorUnits } from './minorUnits'
 
 /** An amount in major units as money text: "$19.99". */
 export const formatMoney = (amount: number, currency = 'USD', locale = getIntlLocale('en-US')): string =>

@@ -4,7 +4,7 @@ import type { User } from './session/user'
 type AnyUser = User | null | undefined
 
 /** A staff role as it is compared: "Super Admin" and "superadmin" are "super_admin". */
-export function normalizeAdminRole(value: unknown): string {
+function normalizeAdminRole(value: unknown): string {
   const role = trimmedTextOf(value)
     .toLowerCase()
     .replace(/[-\s]+/g, '_')

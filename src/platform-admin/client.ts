@@ -14,13 +14,13 @@ const OF_VISIT = { credentials: 'omit', cache: 'no-store' } as const
 export type Params = Readonly<Record<string, string | number | null | undefined>>
 
 /** One request to the staff API; answers what stands under `data`, else the whole answer. */
-export async function platformAdminRequest<Payload = unknown>(path: string, options: JsonRequest = {}) {
+async function platformAdminRequest<Payload = unknown>(path: string, options: JsonRequest = {}) {
   const answer = await requestJson(ROOT + path, { fallbackText, ...options })
   return (answer.data ?? answer) as Payload
 }
 
 /** A POST whose answer is read while it arrives. */
-export const platformAdminStreamRequest = (path: string, body: object = {}): Promise<Response> =>
+const platformAdminStreamRequest = (path: string, body: object = {}): Promise<Response> =>
   requestStream(ROOT + path, { method: 'POST', body, fallbackText })
 
 /** A path in which every value is one encoded segment. */

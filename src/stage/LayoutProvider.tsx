@@ -2,7 +2,7 @@ import { createContext, type ReactNode, use, useMemo, useState } from 'react'
 import { createLiveRecord } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
 
-export interface StageItem {
+interface StageItem {
   /** "local" stands for the local camera. */
   id: string
   [field: string]: unknown

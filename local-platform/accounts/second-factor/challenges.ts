@@ -30,7 +30,7 @@ export interface Challenge {
   expiresAt: string
 }
 
-export const CHALLENGES = recordKind<Challenge>('mfa-challenge', [
+const CHALLENGES = recordKind<Challenge>('mfa-challenge', [
   'secretDigest',
   'userId',
   'recoveryId',
@@ -114,7 +114,7 @@ export function askForPhone(platform: Platform, user: Stored<User>, entry: Entry
 
 const blockOf = (block: Record<string, unknown>) => ({ success: true, mfa: { required: true, ...block } })
 
-export const challengeExpired = () =>
+const challengeExpired = () =>
   badRequest('Your verification expired. Please sign in again.', { code: 'MFA_CHALLENGE_EXPIRED' })
 
 /** The running challenge of a secret that a page brings back. */

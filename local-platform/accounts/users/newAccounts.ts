@@ -4,7 +4,7 @@ import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
 import { type User, USERS } from './users'
 
-export const SHORTEST_NEW_PASSWORD = 10
+const SHORTEST_NEW_PASSWORD = 10
 
 /** Refuses with the field at fault, so that the page can say it there. */
 function refuseField(field: 'name' | 'email' | 'password', message: string): never {

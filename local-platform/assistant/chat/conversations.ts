@@ -15,7 +15,7 @@ export type Deed =
   | { kind: 'create-room'; name: string }
   | { kind: 'schedule'; title: string; startMs: number; minutes: number; zone: string }
 
-export interface Proposal {
+interface Proposal {
   deed: Deed
   card: Omit<OxaPendingAction, 'id' | 'expiresAt'>
 }

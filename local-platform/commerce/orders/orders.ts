@@ -17,7 +17,7 @@ import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { sessionIdOf } from '../payments/payments'
 
-export interface OrderLine {
+interface OrderLine {
   productId?: string
   name: string
   type: string

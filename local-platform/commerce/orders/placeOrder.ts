@@ -93,7 +93,7 @@ export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor }: Order)
 ]
 
 /** The number that a seller's next order gets. Orders are never removed, so their count never repeats. */
-export const nextOrderNumber = ({ records }: Platform, ownerId: string): string =>
+const nextOrderNumber = ({ records }: Platform, ownerId: string): string =>
   String(FIRST_ORDER_NUMBER + records.of(ORDERS).count({ ownerId }))
 
 /**

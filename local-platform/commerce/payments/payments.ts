@@ -54,7 +54,7 @@ export const sessionIdOf = ({ seals }: Platform, provider: Payment['provider'], 
   `${provider === 'stripe' ? 'cs' : 'pp'}_${paymentId}${seals.fingerprint('payment', paymentId).slice(0, 24)}`
 
 /** The payment that a session id names; null for a wrong one. */
-export function findPayment(platform: Platform, sessionId: string): Stored<Payment> | null {
+function findPayment(platform: Platform, sessionId: string): Stored<Payment> | null {
   const payment = platform.records.of(PAYMENTS).get(SESSION.exec(sessionId)?.[1] ?? '')
   const isRight =
     payment && digestOf(sessionIdOf(platform, payment.provider, payment.id)) === digestOf(sessionId)
@@ -87,7 +87,7 @@ export function bookPaymentsOf(platform: Platform, purpose: string, keeper: Book
   bookkeepers.set(platform, (bookkeepers.get(platform) ?? new Map<string, Bookkeeper>()).set(purpose, keeper))
 }
 
-export const isSettled = ({ status }: Payment): boolean => ['paid', 'failed', 'cancelled'].includes(status)
+const isSettled = ({ status }: Payment): boolean => ['paid', 'failed', 'cancelled'].includes(status)
 
 /** Ends a payment. The first outcome stands, whatever is pressed or sent afterwards. */
 export function settlePayment(

@@ -47,7 +47,7 @@ export interface Sender {
 }
 
 /** What the invitations of a copy say and carry. */
-export interface CopyMail {
+interface CopyMail {
   subject: string
   message: string
   notifyHost: boolean

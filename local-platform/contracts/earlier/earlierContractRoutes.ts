@@ -50,7 +50,7 @@ function needUnlocked({ status }: AnyRecord) {
 }
 
 /** Makes a contract's link, in place of any earlier one, and answers its address. */
-export function createSignerLink(
+function createSignerLink(
   { records, clock, origin }: Platform,
   { id: contractId, ownerId }: Stored<AnyRecord>,
   signer: Pick<SignerLink, 'signerName' | 'signerEmail'>,

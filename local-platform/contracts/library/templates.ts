@@ -33,7 +33,7 @@ export function findDocument({ records }: Platform, ownerId: string, documentId:
   return file?.ownerId === ownerId && file.purpose === 'document' ? file : null
 }
 
-export const showTemplate = ({ id, revision, content }: Stored<Template>): SavedContractTemplate => ({
+const showTemplate = ({ id, revision, content }: Stored<Template>): SavedContractTemplate => ({
   ...content,
   templateId: id,
   templateRevision: revision,

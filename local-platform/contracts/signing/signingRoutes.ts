@@ -108,7 +108,7 @@ function eventOf(
 }
 
 /** Signs or proposes, once for each key. */
-export function runCommand(
+function runCommand(
   platform: Platform,
   signer: Signer,
   sent: unknown,

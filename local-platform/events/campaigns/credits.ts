@@ -28,7 +28,7 @@ export function countClick(platform: Platform, visit: Fields) {
 }
 
 /** Credits a registration that came by a campaign's page: to a link, or to nobody. */
-export function creditRegistration(platform: Platform, registration: StoredRegistration) {
+function creditRegistration(platform: Platform, registration: StoredRegistration) {
   const { id, ownerId, eventId, attributionType, attributionToken = '' } = registration
   if (!eventId) return
   const outsideTrack = choiceOf(attributionType, ['cohost', 'affiliate'], null)

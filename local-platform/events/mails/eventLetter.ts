@@ -17,7 +17,7 @@ const START_WORDS: Intl.DateTimeFormatOptions = {
 }
 
 /** "Tuesday, March 4, 2025 at 9:30 AM EST", on the clocks of the event's own zone. */
-export const describeStart = keepLastAnswer((startMs: number, timeZone: string) =>
+const describeStart = keepLastAnswer((startMs: number, timeZone: string) =>
   new Date(startMs).toLocaleString('en-US', { ...START_WORDS, timeZone }),
 )
 

@@ -67,7 +67,7 @@ export interface Registration extends Registrant {
 
 export type StoredRegistration = Stored<Registration>
 
-export const WAITING_STATUSES = ['pending_approval', 'waitlisted']
+const WAITING_STATUSES = ['pending_approval', 'waitlisted']
 export const TURNED_AWAY_STATUSES = ['rejected', 'cancelled', 'removed']
 export const STATUSES_WITHOUT_SEAT = [...WAITING_STATUSES, ...TURNED_AWAY_STATUSES]
 

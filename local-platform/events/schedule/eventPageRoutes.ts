@@ -62,12 +62,7 @@ function countSeatsLeft(platform: Platform, page: AnyRecord): number | null {
 }
 
 /** Stores an event. One without a page address and without a session gets a session, else nobody could join. */
-export function storeEventPage(
-  platform: Platform,
-  planner: Planner,
-  content: AnyRecord,
-  roomId = '',
-): EventRecord {
+function storeEventPage(platform: Platform, planner: Planner, content: AnyRecord, roomId = ''): EventRecord {
   const needsSession = !firstText(content, 'linked_meeting_id', 'landingPageSlug')
   const fields = { ...sessionFieldsOf(content), status: content.status, roomId }
   const { page, session } = platform.records.together(() => {
@@ -124,7 +119,7 @@ function readRule(content: AnyRecord) {
 }
 
 /** The starts of a rule after the first event, at its time of day in its zone. */
-export function laterStarts(rule: ReturnType<typeof readRule>, first: number, timeZone: string): number[] {
+function laterStarts(rule: ReturnType<typeof readRule>, first: number, timeZone: string): number[] {
   const { frequency, daysOfWeek, endsOn, maxOccurrences } = rule
   const wanted = (maxOccurrences ?? (endsOn ? MOST_OCCURRENCES : USUAL_OCCURRENCES)) - 1
   const weekday = new Date(toWallTime(first, timeZone)).getUTCDay()

@@ -18,7 +18,7 @@ interface SocketGround {
 }
 
 /** What a socket's `data` says of the person behind it; guests have neither. */
-export interface SocketPerson {
+interface SocketPerson {
   userId?: string
   signInId?: string
 }

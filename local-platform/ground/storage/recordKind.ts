@@ -2,7 +2,7 @@ import type { AnyRecord } from '@protocol/fields'
 import { Condition, fieldSql, isColumn } from './conditions'
 
 /** What the store adds to every record. */
-export interface RecordMarks {
+interface RecordMarks {
   id: string
   /** The account that owns the record: the id of the user who owns the workspace. */
   ownerId: string | null

@@ -7,7 +7,7 @@ import { createIds } from './ids'
 import { chooseIndex, type FieldOf, indexSql, type RecordKind, sortedSql, type Stored } from './recordKind'
 import { Statements } from './statements'
 
-export { recordKind, type RecordKind, type RecordMarks, type Stored } from './recordKind'
+export { recordKind, type RecordKind, type Stored } from './recordKind'
 
 /** The order of a list, and the part of it that is wanted. Records without the field come last either way. */
 export interface Listing<T> {

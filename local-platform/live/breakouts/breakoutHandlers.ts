@@ -22,7 +22,7 @@ const emptySession = (meetingId: string): BreakoutSession => ({
 })
 
 /** Every change sends the whole session: it is small, and pages find their own room in it. */
-export function tellBreakouts(room: LiveRoom) {
+function tellBreakouts(room: LiveRoom) {
   room.tell('breakout:session-updated', room.state?.breakouts ?? emptySession(room.key))
   room.changed()
 }

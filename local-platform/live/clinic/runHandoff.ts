@@ -39,7 +39,7 @@ type EventDetails = Pick<HandoffHistoryEvent, 'type' | 'actorName' | 'reason'>
 const OF_SPECIALIST = /claim|admission|joined|connected|specialist|reopened$|^patient_choice$/
 
 /** Writes an event into a request's history, with what it changes, and tells the room. */
-export function noteEvent(
+function noteEvent(
   live: Live,
   { id }: StoredHandoff,
   event: EventDetails,

@@ -4,7 +4,7 @@ import { roleOf } from '../rooms/roles'
 import type { Standing } from '../rooms/roomRecords'
 import { type Door, type Entrant, type EntryRefusal, entryRefusal } from './entryRefusal'
 
-export const REMOVED_FOR_MS = 5 * 60_000
+const REMOVED_FOR_MS = 5 * 60_000
 
 interface Person {
   participantId: string

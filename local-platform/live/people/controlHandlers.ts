@@ -32,7 +32,7 @@ function changesIn({ state }: Seat, controls: unknown): HostControlChanges {
 }
 
 /** Applies controls, marks the new copy as the newest, and tells everybody. */
-export function changeControls(seat: Seat, changes: HostControlChanges) {
+function changeControls(seat: Seat, changes: HostControlChanges) {
   const { state, room, live } = seat
   const { hostControls: before } = state
   const isAboutWaiting = Object.keys(changes).some((name) => OF_WAITING_ROOM.includes(name))

@@ -82,7 +82,7 @@ const eventOf = ({ launchScheduledMeetingId, scheduledMeetingId }: JoinPayload) 
 
 const MEETING_TYPES: readonly string[] = ['meeting', 'webinar', 'livestream'] satisfies MeetingType[]
 
-export const meetingTypeOf = (value: unknown) =>
+const meetingTypeOf = (value: unknown) =>
   typeof value === 'string' && MEETING_TYPES.includes(value) ? (value as MeetingType) : null
 
 /** The connection before this one of the same page. On a move it serves until the page is done with it. */

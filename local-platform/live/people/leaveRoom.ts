@@ -9,7 +9,7 @@ import { passHostOn } from './changeHost'
 import { releaseSeat } from '../audience/seats'
 
 /** How long a place is kept for somebody whose link was lost. */
-export const KEPT_PLACE_MS = 30_000
+const KEPT_PLACE_MS = 30_000
 /** An empty room stays open for a moment: whoever reloads the page comes back into the same meeting. */
 const EMPTY_ROOM_MS = 60_000
 

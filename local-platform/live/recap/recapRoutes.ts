@@ -21,7 +21,7 @@ interface Feedback {
   rating: number
 }
 
-export const FEEDBACK = recordKind<Feedback>('meeting-feedback', ['roomId'])
+const FEEDBACK = recordKind<Feedback>('meeting-feedback', ['roomId'])
 
 /** The start of the run that still goes on under this session id; null when there is none. */
 function findRunning({ state }: LiveRoom, sessionId: string, startedAt: number | null): number | null {

@@ -20,7 +20,7 @@ const SERVICES = {
   },
 } as const
 
-export type OutsideService = keyof typeof SERVICES
+type OutsideService = keyof typeof SERVICES
 
 /** What a service has been given. One that comes again under the same `subject` replaces the first. */
 interface OutsideItem {

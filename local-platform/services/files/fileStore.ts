@@ -18,7 +18,7 @@ export interface StoredFile {
   isGuarded?: boolean
 }
 
-export const FILES = recordKind<StoredFile>('file', ['key'])
+const FILES = recordKind<StoredFile>('file', ['key'])
 
 /** Files of users, in one folder. Whoever knows the address of one can read it, unless it is guarded. */
 export class FileStore {

@@ -9,7 +9,7 @@ import { HlsStream, MASTER_PLAYLIST } from './HlsStream'
 const REST_AFTER_FAILURE_MS = 30_000
 
 /** A room's own stream. Its browser runs only from the moment that somebody wants to watch. */
-export interface Broadcast {
+interface Broadcast {
   room: LiveRoom
   /** Whoever knows it can watch: only admitted people are told. */
   secret: string

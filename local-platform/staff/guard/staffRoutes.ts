@@ -37,7 +37,7 @@ interface Options {
   first?: () => void
 }
 
-export const STAFF_BASE = '/admin/platform'
+const STAFF_BASE = '/admin/platform'
 
 /** The one way to add a staff route: it checks the role, and stores a change together with its audit entry. */
 export function staffRoutes(api: FastifyInstance, platform: Platform, options: Options = {}) {

@@ -28,7 +28,7 @@ const cell = (value: string | number) =>
     .replace(/[\\`*_[\]<>|!#~&]/g, '\\$&')
 
 /** A Markdown table whose first row is its head. */
-export function markdownTable(head: readonly string[], ...rows: (readonly (string | number)[])[]): string {
+function markdownTable(head: readonly string[], ...rows: (readonly (string | number)[])[]): string {
   return [head, head.map(() => '---'), ...rows].map((row) => `| ${row.map(cell).join(' | ')} |`).join('\n')
 }
 

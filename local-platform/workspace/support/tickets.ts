@@ -8,7 +8,7 @@ import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { attachUploads } from './attachments'
 
-export interface TicketNote {
+interface TicketNote {
   id: string
   note: string
   authorName: string

@@ -36,7 +36,7 @@ export function OxaRequestQuote({ request }: { request?: OxaRequest | null }) {
 }
 
 /** Buttons to the workspace views that an answer made or changed. */
-export function OxaMadeLinks({ made, onOpen }: Pick<OxaMessagePart, 'made'> & { onOpen?: OpenView }) {
+function OxaMadeLinks({ made, onOpen }: Pick<OxaMessagePart, 'made'> & { onOpen?: OpenView }) {
   const t = useTranslation()
   const links = made?.filter(({ view }) => Object.hasOwn(OXA_MADE_LINKS, view)) ?? []
   if (!onOpen || links.length === 0) return null

@@ -1,7 +1,7 @@
 import { text } from '@/lib/language/text'
 
 /** The word for each mood of the assistant in a room. */
-export const OXA_STATUS_WORDS = {
+const OXA_STATUS_WORDS = {
   idle: text('Taking notes'),
   listening: text('Listening'),
   thinking: text('Thinking'),

@@ -136,7 +136,7 @@ export const extractStructuredNotes = (answer: unknown): AnyRecord | null => {
 }
 
 /** "1:05"; minutes are not split into hours. */
-export function transcriptElapsedLabel(ms: number): string {
+function transcriptElapsedLabel(ms: number): string {
   const seconds = Math.max(0, Math.floor(numberOf(ms) / 1000))
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 }

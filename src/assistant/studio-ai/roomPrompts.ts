@@ -70,7 +70,7 @@ function buildTranscript(
 export const buildRoomChatTranscript = (messages: readonly PromptMessage[]): string =>
   buildTranscript(messages, ROOM_ASSISTANT_TRANSCRIPT)
 
-export const buildSummaryTranscript = (messages: readonly PromptMessage[]): string =>
+const buildSummaryTranscript = (messages: readonly PromptMessage[]): string =>
   buildTranscript(messages, SUMMARY_TRANSCRIPT)
 
 export function buildRoomAttendeeRoster(participants: readonly PromptParticipant[]): string {

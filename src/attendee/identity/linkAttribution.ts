@@ -4,7 +4,7 @@ import { logger } from '@/lib/logging/logger'
 import { readStoredRecord, writeStorageItem } from '@/lib/platform/storage'
 
 /** Whose link brought this attendee, and by which click. */
-export interface AttributionData {
+interface AttributionData {
   cohostId: string
   cohostName: string
   cohostEmail: string
@@ -23,7 +23,7 @@ const links = new EntityClient('AttributionLink')
 
 const newAttributionSessionId = () => `session_${Date.now()}_${Math.random().toString(36).slice(2, 11)}`
 
-export function detectDeviceType(userAgent: string): 'tablet' | 'mobile' | 'desktop' {
+function detectDeviceType(userAgent: string): 'tablet' | 'mobile' | 'desktop' {
   if (/tablet|ipad|playbook|silk|android(?!.*mobi)/i.test(userAgent)) return 'tablet'
   const isPhone = /Mobile|Android|iPhone|iPod|BlackBerry|Kindle|hpwOS|webOS|Opera M(?:obi|ini)/.test(
     userAgent,
@@ -38,7 +38,7 @@ function saveAttributionData(data: Omit<AttributionData, 'timestamp'>): void {
 }
 
 /** Holds for the whole life of the tab that the link was opened in, and for a day in others. */
-export function readAttributionData(): AttributionData | null {
+function readAttributionData(): AttributionData | null {
   const ofTab = readStoredRecord('sessionStorage', STORAGE_KEY)
   const ofDevice = readStoredRecord('localStorage', STORAGE_KEY)
   const isRecent = Date.now() - Date.parse(textOf(ofDevice.timestamp)) <= WINDOW_HOURS * 3_600_000
@@ -47,7 +47,7 @@ export function readAttributionData(): AttributionData | null {
 }
 
 /** Credits the co-host whose link brought this attendee with something they did. */
-export async function recordAttribution(actionType: string, actionValue?: number, actionDetails?: string) {
+async function recordAttribution(actionType: string, actionValue?: number, actionDetails?: string) {
   const data = readAttributionData()
   if (!data) return
   const attribution = {

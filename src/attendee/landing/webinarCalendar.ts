@@ -32,11 +32,9 @@ export function readCalendarEntry(webinar: AnyRecord, location: string): Calenda
   }
 }
 
-export const formatIcsUtc = (instant: number): string =>
-  new Date(instant).toISOString().replace(/[-:]|\.\d+/g, '')
+const formatIcsUtc = (instant: number): string => new Date(instant).toISOString().replace(/[-:]|\.\d+/g, '')
 
-export const escapeIcsText = (text: string): string =>
-  text.replace(/[\\,;]/g, '\\$&').replace(/\r\n|[\r\n]/g, '\\n')
+const escapeIcsText = (text: string): string => text.replace(/[\\,;]/g, '\\$&').replace(/\r\n|[\r\n]/g, '\\n')
 
 /** Long lines go on after a break and a blank; no character is split. */
 function foldLine(line: string): string {

@@ -79,7 +79,7 @@ export function buildChatDirectory(sources: DirectorySources = {}): ChatDirector
 }
 
 /** Every id under which a person may stand in a message or a conversation's key. */
-export const idsOfPerson = ({ id, agoraUid, aliasIds = [] }: ChatDirectoryEntry): string[] =>
+const idsOfPerson = ({ id, agoraUid, aliasIds = [] }: ChatDirectoryEntry): string[] =>
   agoraUid ? [id, ...aliasIds, agoraUid] : [id, ...aliasIds]
 
 /** Directories are replaced, never changed, so an index serves as long as its directory. */

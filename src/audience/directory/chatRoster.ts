@@ -25,7 +25,7 @@ export interface ChatRosterEntry {
 }
 
 /** The order of roles in the roster; any other role stands with the attendees. */
-export const CHAT_ROLE_RANK: ReadonlyMap<string, number> = new Map(
+const CHAT_ROLE_RANK: ReadonlyMap<string, number> = new Map(
   [
     'owner host',
     'co-host admin moderator',

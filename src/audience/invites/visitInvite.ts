@@ -16,7 +16,7 @@ export interface Visit {
   visitConnecting?: boolean
 }
 
-export type VisitInviteError = 'sign_in' | 'not_authorized' | 'retry' | 'not_ready'
+type VisitInviteError = 'sign_in' | 'not_authorized' | 'retry' | 'not_ready'
 
 export type VisitInvite =
   | { at: 'pending' }

@@ -28,7 +28,7 @@ export interface ParticipantEngagement extends Tally {
 }
 
 /** The own tally, with the last reactions that went into it. */
-export interface EngagementTally extends Tally {
+interface EngagementTally extends Tally {
   reactionHistory: readonly { emoji: string; boosted: boolean; timestamp: number }[]
 }
 

@@ -12,7 +12,7 @@ const FRESH_TOKEN_CODES: readonly unknown[] = ['turnstile_required', 'turnstile_
  * "interactive": the service wants a click. "error": the check failed or did not load. "unavailable": the platform
  * cannot reach the service. "idle": nothing to show.
  */
-export type HumanVerificationStatus = 'idle' | 'interactive' | 'error' | 'unavailable'
+type HumanVerificationStatus = 'idle' | 'interactive' | 'error' | 'unavailable'
 
 export interface HumanCheckState {
   /** Undefined until it is known, null where verification is off. */

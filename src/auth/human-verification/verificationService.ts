@@ -61,7 +61,7 @@ function addScript(address: string): Promise<VerificationService> {
 }
 
 /** The outside service's page object. */
-export async function loadTurnstileScript(): Promise<VerificationService> {
+async function loadTurnstileScript(): Promise<VerificationService> {
   if (typeof window === 'undefined') throw new Error('no window')
   loading ??= Promise.resolve(getService() ?? addScript(BUILD_ENV.VERIFICATION_SCRIPT_URL ?? ''))
   return loading

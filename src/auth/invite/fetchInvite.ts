@@ -21,7 +21,7 @@ export interface TeamInviteDetails {
 }
 
 /** "unreachable": nobody could say anything about it. */
-export type InviteStatus = 'ready' | 'expired' | 'invalid' | 'accepted' | 'unreachable'
+type InviteStatus = 'ready' | 'expired' | 'invalid' | 'accepted' | 'unreachable'
 
 export interface InviteLookup {
   readonly status: InviteStatus

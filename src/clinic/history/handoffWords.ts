@@ -114,7 +114,7 @@ export const formatHandoffLogTime = (date: string | undefined, zone?: string): s
   )
 
 /** "2m 5s"; a dash unless both moments are known and in order. */
-export function formatHandoffDuration(start = '', end = ''): string {
+function formatHandoffDuration(start = '', end = ''): string {
   const seconds = Math.floor((Date.parse(end) - Date.parse(start)) / 1000)
   return seconds >= 0 ? `${Math.floor(seconds / 60)}m ${seconds % 60}s` : '—'
 }

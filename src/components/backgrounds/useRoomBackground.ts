@@ -67,7 +67,7 @@ export function rememberBackgroundHandoff({
   handoff = supported && ready ? { userKey, choice, explicit } : null
 }
 
-export function clearBackgroundHandoff(): void {
+function clearBackgroundHandoff(): void {
   handoff = null
 }
 

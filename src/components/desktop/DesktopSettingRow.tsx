@@ -27,7 +27,7 @@ export function DesktopSettingRow({ Icon, title, hint, keys, children }: Desktop
 }
 
 /** Keyboard shortcuts as key caps. */
-export function ShortcutKeys({ keys }: { keys: string[] }) {
+function ShortcutKeys({ keys }: { keys: string[] }) {
   return (
     <span className="flex gap-1 pointer-coarse:hidden">
       {keys.map((key) => (

@@ -11,7 +11,7 @@ import { useLoaderScene } from './useLoaderScene'
 import { useLoaderWords } from './useLoaderWords'
 import { useWindowCentre } from './useWindowCentre'
 
-export type LoaderVariant = 'screen' | 'page' | 'panel' | 'compact' | 'inline'
+type LoaderVariant = 'screen' | 'page' | 'panel' | 'compact' | 'inline'
 
 export interface LoaderSceneProps extends Omit<ComponentProps<'div'>, 'ref' | 'role'> {
   variant?: LoaderVariant

@@ -1,7 +1,7 @@
 import { useEffect, useRef, type KeyboardEvent, type Ref } from 'react'
 import { cn } from '@/lib/look/classNames'
 
-export interface WheelOption<Value> {
+interface WheelOption<Value> {
   value: Value
   label: string
 }

@@ -26,7 +26,7 @@ const TONES = {
   ghost: { variant: 'ghost', classes: 'text-muted-foreground' },
 } as const
 
-export interface RowConfirmation {
+interface RowConfirmation {
   title: string
   description: ReactNode
   cancelLabel?: string

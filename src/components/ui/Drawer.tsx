@@ -12,7 +12,7 @@ export const Drawer = DrawerKit.Root
 export const DrawerTrigger = DrawerKit.Trigger
 export const DrawerClose = DrawerKit.Close
 
-export function DrawerOverlay({
+function DrawerOverlay({
   className,
   onPointerDown,
   onPointerUp,

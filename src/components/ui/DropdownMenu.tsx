@@ -11,10 +11,10 @@ import { useContentNodeRef } from './useContentNodeRef'
 import { useSubmenuSideOffset, type SidePadding } from './useSubmenuSideOffset'
 
 /** Distance, in px, that every menu keeps from the edges of the viewport. */
-export const MENU_COLLISION_PADDING = 8
+const MENU_COLLISION_PADDING = 8
 
 /** How menus come and go, for people who don't mind motion. */
-export const MENU_ANIMATION_CLASSES = 'motion-safe:floating-motion'
+const MENU_ANIMATION_CLASSES = 'motion-safe:floating-motion'
 
 export const DropdownMenu = MenuKit.Root
 export const DropdownMenuTrigger = MenuKit.Trigger

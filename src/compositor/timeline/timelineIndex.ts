@@ -16,7 +16,7 @@ export interface RecordingTimeline {
 }
 
 /** An event of one of these types holds until the next of its type. */
-export const TIMELINE_STATE_TRACKS = [
+const TIMELINE_STATE_TRACKS = [
   'roster',
   'speaker',
   'share',

@@ -23,7 +23,7 @@ export interface TimelineVideoEntry {
 /** By element id. */
 export type TimelineVideos = ReadonlyMap<string, TimelineVideoEntry>
 
-export const timelineVideoId = (element: StageElement): string => idText(element.id) || 'video'
+const timelineVideoId = (element: StageElement): string => idText(element.id) || 'video'
 
 function entryOf(
   { data }: StageElement,

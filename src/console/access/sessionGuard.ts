@@ -18,7 +18,7 @@ const NOT_VERIFIED = text('Could not verify your session. Please retry.')
 const EXPIRED = text('Your session has expired. Sign in again, then retry.')
 
 /** The user whom the server knows by this token alone. */
-export async function verifySessionProfile(token: string): Promise<User> {
+async function verifySessionProfile(token: string): Promise<User> {
   const request = { token, credentials: 'omit', cache: 'no-store', failsOn: 'unconfirmed' } as const
   const { user } = await requestJson('/auth/profile', request).catch((cause: unknown) => {
     const isRefused = cause instanceof RequestError && [401, 403].includes(cause.status)

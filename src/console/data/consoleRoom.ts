@@ -32,7 +32,7 @@ const SETTINGS = {
 
 type Widened<Value> = Value extends boolean ? boolean : Value
 
-export type RoomSettings = { [Name in keyof typeof SETTINGS]: Widened<(typeof SETTINGS)[Name][0]> } & {
+type RoomSettings = { [Name in keyof typeof SETTINGS]: Widened<(typeof SETTINGS)[Name][0]> } & {
   /** Always empty when read: a stored password never enters a form. */
   password: string
 }
@@ -50,7 +50,7 @@ export interface ConsoleRoom extends Room {
 }
 
 /** Older clients stored "undefined" and the like where a text was missing. */
-export function cleanOptionalText(value: unknown): string {
+function cleanOptionalText(value: unknown): string {
   const cleaned = trimmedTextOf(value)
   return /^(?:false|true|null|undefined)$/i.test(cleaned) ? '' : cleaned
 }

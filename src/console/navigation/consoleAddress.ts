@@ -30,7 +30,7 @@ const SECTION_OF_TAB = new Map(
 )
 
 /** The sub-tab that a `tab` value selects in a section; the first one for a value that names none. */
-export function resolveConsoleSubtab(section: ConsoleSection, tab: string): string | null {
+function resolveConsoleSubtab(section: ConsoleSection, tab: string): string | null {
   const { subtabs = [] } = CONSOLE_SECTIONS[section]
   return (subtabs.find((subtab) => valuesOf(subtab).includes(tab)) ?? subtabs[0])?.id ?? null
 }
@@ -56,7 +56,7 @@ export function queryForTab(
 }
 
 /** "live_stream" reads "Live Stream". */
-export function sessionKindLabel(kind: string | null): string {
+function sessionKindLabel(kind: string | null): string {
   const words = (kind ?? '').replace(/[-_]+/g, ' ').trim().toLowerCase()
   return (words || 'session').replace(/(?:^|\s)\S/g, (start) => start.toUpperCase())
 }

@@ -1,7 +1,7 @@
 import { CalendarDays, History, type LucideIcon, Plus } from 'lucide-react'
 import { text } from '@/lib/language/translate'
 
-export interface SessionSection {
+interface SessionSection {
   id: 'CREATE' | 'UPCOMING' | 'MEETING_HISTORY'
   label: string
   icon: LucideIcon
@@ -19,7 +19,7 @@ const MEETING_HISTORY: SessionSection = {
 }
 
 /** The views of the Sessions page. The recordings and the clips are sub-tabs of the console. */
-export const SESSION_SECTIONS: readonly SessionSection[] = [
+const SESSION_SECTIONS: readonly SessionSection[] = [
   { id: 'CREATE', label: text('New session'), icon: Plus, tabs: ['new-session'] },
   { id: 'UPCOMING', label: text('Upcoming'), icon: CalendarDays, tabs: ['schedule', 'upcoming', 'webinars'] },
   MEETING_HISTORY,

@@ -10,7 +10,7 @@ import { emptyHostForm, hostFieldsOf, rememberForm } from './prefill'
 import { saveDefaults } from './saveDefaults'
 import { type GroupProgress, type HostSignApi, signCopy, signGroup, type SigningRun } from './signCopies'
 
-export type HostSignPhase =
+type HostSignPhase =
   | { at: 'loading' | 'ready' | 'signing' }
   | { at: 'failed'; code: string }
   | { at: 'signed'; lostDefaults: boolean }

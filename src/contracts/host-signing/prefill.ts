@@ -32,7 +32,7 @@ const allows = (method: SignatureMethod, mark: SignatureInputValue) =>
   method === 'either' || method === mark.method
 
 /** By field id: the details of the host's profile that text fields are linked to. */
-export function resolveHostDetailValues(
+function resolveHostDetailValues(
   fields: readonly ContractViewField[],
   metadata: ContractFieldMetadata,
   details: Record<HostDetail, string>,
@@ -46,7 +46,7 @@ export function resolveHostDetailValues(
 }
 
 /** A saved signature as the signature input holds it. */
-export const profileEntryToSignature = (entry: SavedSignatureEntry): SignatureInputValue =>
+const profileEntryToSignature = (entry: SavedSignatureEntry): SignatureInputValue =>
   entry.method === 'typed'
     ? { method: 'typed', text: entry.text, font: entry.font }
     : { method: 'drawn', blob: pngFromBase64(entry.image) }

@@ -17,8 +17,6 @@ import { ReviewStep } from './steps/ReviewStep'
 import { SignersStep } from './steps/SignersStep'
 import { TemplateStep } from './steps/TemplateStep'
 
-export type { BatchSendApi }
-
 const STEP_NAMES = [text('Template'), text('Signers'), text('Email'), text('Review')]
 
 export interface ContractBatchSendPanelProps {

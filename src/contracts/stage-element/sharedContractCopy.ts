@@ -32,10 +32,7 @@ const withData = (element: LibraryElement, data: object): LibraryElement => ({
 })
 
 /** Asks for this room's copy of a contract that another account has shared. */
-export async function createSharedContractCopy(
-  sourceElementId: string,
-  place: StagePlace,
-): Promise<CopyAnswer> {
+async function createSharedContractCopy(sourceElementId: string, place: StagePlace): Promise<CopyAnswer> {
   const label = dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' }).format(Date.now())
   const body = { sourceElementId, ...place, label }
   const answer = await requestJson<CopyAnswer>('/element/shared-contract-copy', { method: 'POST', body })

@@ -3,15 +3,7 @@ import { text, type Translate } from '@/lib/language/translate'
 /** The labels of a chooser, by value, in the order in which they are offered. */
 export type Choices = Readonly<Record<string, string>>
 
-export const BRAND_FONTS = [
-  'Inter',
-  'Roboto',
-  'Open Sans',
-  'Poppins',
-  'Montserrat',
-  'Lato',
-  'Playfair Display',
-]
+const BRAND_FONTS = ['Inter', 'Roboto', 'Open Sans', 'Poppins', 'Montserrat', 'Lato', 'Playfair Display']
 
 export const FRAME_STYLES: Choices = {
   none: text('None'),

@@ -3,7 +3,7 @@ import { firstText } from '@/dashboard/rooms/room'
 import type { Translate } from '@/lib/language/translate'
 
 /** The first name in a full name or in the local part of an address: "dr. ada.king" is "Ada". */
-export function firstNameOf(name: string): string {
+function firstNameOf(name: string): string {
   const [word = ''] = name
     .trim()
     .replace(/^dr\.?\s+/i, '')

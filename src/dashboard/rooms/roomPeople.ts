@@ -26,7 +26,7 @@ function collectTexts(value: unknown, fields: readonly string[]): string[] {
 }
 
 /** An address as it is compared. */
-export const normalizeEmail = (value: unknown): string => idText(value).toLowerCase()
+const normalizeEmail = (value: unknown): string => idText(value).toLowerCase()
 
 /** The user ids in any mixture of ids, addresses, lists and person records. */
 export const collectUserIds = (...values: unknown[]): string[] =>

@@ -23,14 +23,14 @@ const wordOf = (value: unknown): string => idText(value).toLowerCase()
 const listsId = (list: unknown, id: string): boolean => listOf(list).map(idText).includes(id)
 
 /** Whether the user's address stands in any of the lists, which may be texts with separators. */
-export function isUserEmailListed(user: Viewer, ...lists: unknown[]): boolean {
+function isUserEmailListed(user: Viewer, ...lists: unknown[]): boolean {
   const email = wordOf(user?.email)
   const entries = lists.flatMap((list) => (typeof list === 'string' ? list.split(/[\s,;]+/) : listOf(list)))
   return email !== '' && entries.map(wordOf).includes(email)
 }
 
 /** Whether the entry names the user as its creator, host or owner. */
-export const isSessionCreatedBy = (entry: SessionRecord, userId: string): boolean =>
+const isSessionCreatedBy = (entry: SessionRecord, userId: string): boolean =>
   userId !== '' &&
   (listsId([entry.roomCreatedBy, entry.host_id, entry.userId], userId) || listsId(entry.roomOwnerId, userId))
 
@@ -61,7 +61,7 @@ function managementRole(entry: SessionRecord): string {
 }
 
 /** As what the user may start the entry, or with `management` change it. One that names no role is of their own list. */
-export function sessionStartRole(
+function sessionStartRole(
   entry: SessionRecord,
   user: Viewer,
   { management = false } = {},

@@ -13,7 +13,7 @@ const LIVE_STREAM = theme(text('Live Stream'), '#4ade80', '#10b981', '#06b6d4')
 export type SessionTypeTheme = typeof MEETING
 
 /** The colours by which each type of session is known. */
-export const SESSION_TYPE_THEMES: ReadonlyMap<string, SessionTypeTheme> = new Map([
+const SESSION_TYPE_THEMES: ReadonlyMap<string, SessionTypeTheme> = new Map([
   ['meeting', MEETING],
   ['webinar', theme(text('Webinar'), '#60a5fa', '#2563eb', '#4f46e5')],
   ['livestream', LIVE_STREAM],

@@ -8,7 +8,7 @@ import { validateApiRecords } from './validateApiRecords'
 export const SCHEDULED_SESSIONS_QUERY_KEY = ['scheduled-meetings']
 
 /** The host's own sessions with their role in each, then the webinars that they only co-host or present. */
-export function mergeHostedWebinars(scheduled: readonly SessionRecord[], hosted: readonly SessionRecord[]) {
+function mergeHostedWebinars(scheduled: readonly SessionRecord[], hosted: readonly SessionRecord[]) {
   const hostedById = new Map(hosted.map((webinar) => [getScheduledSessionId(webinar), webinar]))
   const withRole = (session: SessionRecord): SessionRecord => {
     const { viewerRole, viewerManagementRole } = hostedById.get(getScheduledSessionId(session)) ?? {}
@@ -29,7 +29,7 @@ export function mergeHostedWebinars(scheduled: readonly SessionRecord[], hosted:
 }
 
 /** Loads both lists; without the hosted webinars the host's own sessions are still worth showing. */
-export async function loadHostScheduledSessions(): Promise<SessionRecord[]> {
+async function loadHostScheduledSessions(): Promise<SessionRecord[]> {
   const [scheduled, hosted] = await Promise.all([
     apiClient.entities.ScheduledMeeting.list('-scheduledStartTime'),
     apiClient.webinars.listHosted().catch((error: unknown) => {

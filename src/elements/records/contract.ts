@@ -51,7 +51,7 @@ export interface ContractSignatureSettings {
   require_initials: boolean
 }
 
-export interface ContractElementIntegration {
+interface ContractElementIntegration {
   /** "none", or the key of an e-signature provider. */
   provider: string
   sync_enabled: boolean
@@ -177,7 +177,7 @@ export const isSharedContractElement = (contract: Contract): boolean =>
   )
 
 /** A shared contract may carry the host's signature before it is sent. */
-export function isSentForSignature(contract: Contract): boolean {
+function isSentForSignature(contract: Contract): boolean {
   const status = contractStatusOf(contract)
   if (contract.sent_for_signature_at || status === 'pending' || status === 'completed') return true
   return status === 'signed' && !isSharedContractElement(contract)
@@ -268,7 +268,7 @@ export function findNewSignature(updated: { signatures?: unknown }, held: { sign
 export const firstNonEmptyText = (...values: unknown[]): string =>
   values.map(trimmedTextOf).find(Boolean) ?? ''
 
-export const uniqueEmails = (list: readonly unknown[]): string[] => [
+const uniqueEmails = (list: readonly unknown[]): string[] => [
   ...new Set(list.map(trimmedTextOf).filter(Boolean)),
 ]
 

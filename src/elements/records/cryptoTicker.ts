@@ -8,7 +8,7 @@ export const TICKER_PRICE_MAX_AGE_MS = 30 * 60_000
 const DEFAULT_COINS = ['bitcoin', 'ethereum', 'solana']
 const OTHER_COIN_COLOR = '#6a1fbf'
 
-export type TickerStyle = 'scrolling' | 'grid' | 'list'
+type TickerStyle = 'scrolling' | 'grid' | 'list'
 
 /** How a coin is shown. */
 export interface TickerCoin {
@@ -77,7 +77,7 @@ export function tickerCoinDisplay(id: string, answer: { name?: unknown; symbol?:
   return other(id.slice(0, 4), words.join(' '))
 }
 
-export const cryptoTickerSymbol = (id: string): string => tickerCoinDisplay(id).symbol
+const cryptoTickerSymbol = (id: string): string => tickerCoinDisplay(id).symbol
 export const cryptoTickerName = (id: string): string => tickerCoinDisplay(id).name
 
 /** Whole seconds from 10 to 300; 30 for anything that is no positive number. */

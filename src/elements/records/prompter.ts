@@ -10,7 +10,7 @@ export const PROMPTER_SPEED = { min: 10, max: 100 } as const
 
 const SPEED_PER_WPM = 0.3
 
-export type PrompterWindowMode = 'docked' | 'floating'
+type PrompterWindowMode = 'docked' | 'floating'
 
 export interface PrompterSettings {
   scrollSpeed: number

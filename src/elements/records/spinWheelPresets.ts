@@ -28,7 +28,7 @@ const rewardsOf = (rows: RewardRow[]): readonly Readonly<WheelReward>[] =>
   })
 
 /** The rewards of a wheel that gives away digital goods. */
-export const SPIN_WHEEL_REWARD_PRESETS = rewardsOf([
+const SPIN_WHEEL_REWARD_PRESETS = rewardsOf([
   ['digital-vip', 'VIP replay access', 'Unlock a private replay room', 'VIPREPLAY', 'digital_access', 3],
   ['digital-download', 'Bonus download', 'Give a premium file or guide', 'DOWNLOAD', 'digital_download', 4],
   ['digital-badge', 'Community badge', 'Award a profile or community badge', 'BADGE', 'digital_badge', 2],

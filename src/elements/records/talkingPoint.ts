@@ -17,7 +17,7 @@ export interface TalkingPointPayload {
 }
 
 /** One of the four styles, however it is spelled; a ribbon for anything else. */
-export const normalizeTalkingPointStyle = (style: unknown): TalkingPointStyle =>
+const normalizeTalkingPointStyle = (style: unknown): TalkingPointStyle =>
   choiceOf(
     textOf(style)
       .trim()

@@ -3,7 +3,7 @@ import { normalizeWebAddress } from '@/lib/forms/fieldChecks'
 import { text } from '@/lib/language/text'
 import { normalizePublicHttpsUrl } from '@/lib/links/publicHttpsUrl'
 
-export const WEB_OVERLAY_DEFAULTS = {
+const WEB_OVERLAY_DEFAULTS = {
   name: '',
   url: '',
   mode: 'interactive' as 'interactive' | 'static',

@@ -12,7 +12,7 @@ import type {
   StartedOrder,
 } from '../records/selling/commerce'
 
-export interface CommerceEnvelope<Data> {
+interface CommerceEnvelope<Data> {
   success?: boolean
   data?: Data
   /** Of a list: there are more records than were answered. */
@@ -63,7 +63,7 @@ async function commerceRequest<Data>(method: string, path: string, body?: object
 }
 
 /** Whether a record is a well-formed order with the asked id. */
-export function isOrderReceipt(data: unknown, id: string): data is CommerceOrder {
+function isOrderReceipt(data: unknown, id: string): data is CommerceOrder {
   const { _id, paymentStatus, status, total, refundedAmount } = recordOf(data)
   return (
     idText(_id) === id &&

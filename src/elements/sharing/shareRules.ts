@@ -58,7 +58,7 @@ export const presentationName = (presentation: unknown): string =>
   textsAtAllDepths(presentation, 'name')[0] ?? ''
 
 /** The short name of the type that an address, a MIME type or an extension stands for. */
-export function normalizePresentationFileType(value: string): string {
+function normalizePresentationFileType(value: string): string {
   const hint = value.trim().toLowerCase()
   if (hint.startsWith('image/')) return hint.slice('image/'.length).replace('jpeg', 'jpg') || 'image'
   if (hint.includes('pdf')) return 'pdf'

@@ -1,5 +1,5 @@
 /** How other features turn the pages of the deck that this page presents. */
-export interface DeckControl {
+interface DeckControl {
   deckId: string
   /** From 1. */
   page: number
@@ -17,7 +17,7 @@ export interface PlayerControl {
 }
 
 /** How other features turn the classic wheel. */
-export interface SpinWheelControl {
+interface SpinWheelControl {
   elementId: string
   canSpin: boolean
   isSpinning: boolean

@@ -57,7 +57,7 @@ type EntityName =
   | 'WebinarRegistration'
   | 'WebinarScene'
 
-export type EntityClients = Readonly<Record<EntityName, EntityClient>> &
+type EntityClients = Readonly<Record<EntityName, EntityClient>> &
   Readonly<Record<keyof typeof SPECIAL_CLIENTS, EntityOperations>>
 
 const clients = new Map<string, EntityOperations>(Object.entries(SPECIAL_CLIENTS))

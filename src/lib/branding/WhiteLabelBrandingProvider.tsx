@@ -20,7 +20,7 @@ import { readCachedBranding, resolveWhiteLabel, type WhiteLabelBranding } from '
 
 export type RefreshWhiteLabel = (options?: { timeoutMs?: number }) => Promise<WhiteLabelBranding | null>
 
-export interface BrandingState {
+interface BrandingState {
   branding: WhiteLabelBranding | null
   isResolving: boolean
   /** The host was asked and belongs to no brand. */

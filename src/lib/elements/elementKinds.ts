@@ -40,13 +40,13 @@ const ALIASES_OF_KIND: Partial<Record<ElementKind, readonly string[]>> = {
 }
 
 /** Other names under which records and requests know a kind. */
-export const ELEMENT_KIND_ALIASES: ReadonlyMap<string, ElementKind> = new Map(
+const ELEMENT_KIND_ALIASES: ReadonlyMap<string, ElementKind> = new Map(
   Object.entries(ALIASES_OF_KIND).flatMap(([kind, aliases]) =>
     aliases.map((alias) => [alias, kind as ElementKind] as const),
   ),
 )
 
-export const ELEMENT_KIND_COLORS: Readonly<Record<ElementKind, string>> = {
+const ELEMENT_KIND_COLORS: Readonly<Record<ElementKind, string>> = {
   audio: '#4ade80',
   sound_effect: '#2dd4bf',
   poll: '#facc15',
@@ -69,7 +69,7 @@ export const ELEMENT_KIND_COLORS: Readonly<Record<ElementKind, string>> = {
   crypto_ticker: '#00c853',
 }
 
-export const ELEMENT_KIND_FALLBACK_COLOR = '#a64dff'
+const ELEMENT_KIND_FALLBACK_COLOR = '#a64dff'
 
 /** The kind that a name stands for. An unknown name comes back trimmed, in its own spelling. */
 export function canonicalElementKind(name: string | null | undefined): string {

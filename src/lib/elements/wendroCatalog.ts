@@ -25,9 +25,9 @@ import type { ElementKind } from './elementKinds'
 import { text } from '../language/translate'
 import { isBuildFeatureEnabled } from '../settings/features'
 
-export const WENDRO_GROUPS = [text('Promote'), text('Engage'), text('Sell'), text('Show')] as const
+const WENDRO_GROUPS = [text('Promote'), text('Engage'), text('Sell'), text('Show')] as const
 
-export type WendroGroup = (typeof WENDRO_GROUPS)[number]
+type WendroGroup = (typeof WENDRO_GROUPS)[number]
 
 /** One kind of element that Wendro can create, as the type picker shows it. */
 export interface WendroCatalogEntry {
@@ -45,7 +45,7 @@ export interface WendroCatalogEntry {
 }
 
 /** Every kind, also those that this build does not offer. */
-export const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
+const WENDRO_ELEMENT_CATALOG_ALL: readonly WendroCatalogEntry[] = [
   {
     type: 'cta',
     group: 'Promote',
@@ -211,11 +211,11 @@ export const WENDRO_HIDDEN_TYPES: readonly ElementKind[] = isBuildFeatureEnabled
   ? []
   : ['leaderboard']
 
-export const WENDRO_ELEMENT_CATALOG = WENDRO_ELEMENT_CATALOG_ALL.filter(
+const WENDRO_ELEMENT_CATALOG = WENDRO_ELEMENT_CATALOG_ALL.filter(
   ({ type }) => !WENDRO_HIDDEN_TYPES.includes(type),
 )
 
-export const WENDRO_GROUP_INTENTS = {
+const WENDRO_GROUP_INTENTS = {
   Promote: 'announce',
   Engage: 'ask',
   Sell: 'sell',

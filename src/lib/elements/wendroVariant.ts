@@ -1,4 +1,4 @@
-export const WENDRO_VARIANTS = ['a', 'b', 'c'] as const
+const WENDRO_VARIANTS = ['a', 'b', 'c'] as const
 
 export type WendroVariant = (typeof WENDRO_VARIANTS)[number]
 

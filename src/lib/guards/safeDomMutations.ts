@@ -6,7 +6,7 @@ let isInstalled = false
 let occurrence = 0
 
 /** A node as a report names it: "div#stage.tile.big". */
-export function describeDomNode(node: Node | null | undefined): string {
+function describeDomNode(node: Node | null | undefined): string {
   if (!node) return String(node)
   const { id, className } = node as Partial<Element>
   const classes = typeof className === 'string' ? className.split(/\s+/).filter(Boolean) : []
@@ -15,7 +15,7 @@ export function describeDomNode(node: Node | null | undefined): string {
 }
 
 /** Tells the crash reporter about a refused insertion, a few times only: one page can cause thousands. */
-export function reportDetachedInsert(parent: Node, newNode: Node, referenceNode: Node): void {
+function reportDetachedInsert(parent: Node, newNode: Node, referenceNode: Node): void {
   occurrence += 1
   const reporter = getCrashReporter()
   if (!reporter) return

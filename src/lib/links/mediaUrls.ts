@@ -14,7 +14,7 @@ function isInMediaBucket({ hostname, pathname }: URL): boolean {
 }
 
 /** Whether an address names a file of the platform's own storage, which pages fetch through the API. */
-export function isSignedMediaUrl(address: string): boolean {
+function isSignedMediaUrl(address: string): boolean {
   const url = /^https?:\/\//i.test(address) ? parseUrl(address) : null
   if (!url || !isUnderDomain(url.hostname, 'amazonaws.com') || !url.hostname.includes('s3')) return false
   return SIGNATURE_FIELDS.every((field) => url.searchParams.has(field)) || isInMediaBucket(url)

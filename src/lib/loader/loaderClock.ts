@@ -7,7 +7,7 @@ export const LOADER_SCENE_STORAGE_KEY = 'halvo:loader-scene'
 
 /** Every scene animation fits a whole number of times into this loop. */
 export const LOADER_LOOP_MS = 12_000
-export const LOADER_LINE_MS = 3_200
+const LOADER_LINE_MS = 3_200
 
 /**
  * Puts every endless animation of a loader at the phase of the page clock. The delay alone isn't enough: an animation

@@ -7,7 +7,7 @@ const HEX = /^#(?:[0-9a-f]{3}|[0-9a-f]{6})$/i
 const HSL_TRIPLE = /^\d{1,3}(?:\.\d+)?\s+\d{1,3}(?:\.\d+)?%\s+\d{1,3}(?:\.\d+)?%$/
 
 /** A brand colour as CSS takes it, or null: only hex colours and "hue saturation% lightness%" are let through. */
-export const toLoaderColor = (value: unknown): string | null => {
+const toLoaderColor = (value: unknown): string | null => {
   if (typeof value !== 'string') return null
   const color = value.trim()
   if (HEX.test(color)) return color

@@ -58,7 +58,7 @@ const wave = (index: number): string => {
 }
 
 /** The complete picture around the inner drawing of a scene. */
-export const wrapLoaderScenePicture = (drawing: string): string =>
+const wrapLoaderScenePicture = (drawing: string): string =>
   `<svg class="sl-svg" viewBox="0 0 160 120" fill="none" aria-hidden="true" focusable="false">${drawing}</svg>`
 
 export const MIC_SCENE_PICTURE = wrapLoaderScenePicture(

@@ -1,4 +1,4 @@
-export type DiagnosticLevel = 'debug' | 'info' | 'warning' | 'error'
+type DiagnosticLevel = 'debug' | 'info' | 'warning' | 'error'
 
 type Details = Readonly<Record<string, unknown>>
 

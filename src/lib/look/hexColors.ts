@@ -9,12 +9,12 @@ export const READABLE = 4.5
 
 const clamp = (value: number, most: number) => Math.min(most, Math.max(0, value))
 
-export function hexToRgb(color: string): Triple {
+function hexToRgb(color: string): Triple {
   const channel = (start: number) => Number.parseInt(color.slice(start, start + 2), 16)
   return [channel(1), channel(3), channel(5)]
 }
 
-export function rgbToHex(channels: readonly number[]): string {
+function rgbToHex(channels: readonly number[]): string {
   const pairs = channels.map((channel) => Math.round(clamp(channel, 255)).toString(16).padStart(2, '0'))
   return `#${pairs.join('').toUpperCase()}`
 }

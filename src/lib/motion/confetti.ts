@@ -2,8 +2,6 @@ import { prefersReducedMotion } from './reducedMotion'
 import { ensureConfettiPainter, findConfettiPainter } from './confetti/confettiCanvas'
 import type { ConfettiBurst, ConfettiShape } from './confetti/particles'
 
-export type { ConfettiBurst, ConfettiShape } from './confetti/particles'
-
 export interface ReactionConfetti {
   /** Where it starts, in pixels of the window. */
   x: number

@@ -3,7 +3,7 @@ import { easeOut, toCssEasing, type Ease } from './easing'
 /** A look as CSS properties. Use `translate`, `scale` and `rotate`: they combine, where `transform` replaces. */
 export type Look = Readonly<Record<string, string | number>>
 
-export type Targets = Element | Iterable<Element> | null | undefined
+type Targets = Element | Iterable<Element> | null | undefined
 
 export interface Step {
   /** Seconds from the start of the timeline. */

@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState, type MouseEvent } from 'react'
 import { prefersReducedMotion } from './reducedMotion'
 
-export interface BurstParticle {
+interface BurstParticle {
   id: number
   x: number
   y: number

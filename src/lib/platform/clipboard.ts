@@ -16,7 +16,7 @@ function getClipboardWriter(): WriteText | null {
 }
 
 /** Copies where the page's own clipboard refuses: through the desktop shell, else by a hidden text field. */
-export async function fallbackCopyText(text: string): Promise<boolean> {
+async function fallbackCopyText(text: string): Promise<boolean> {
   try {
     if (await getDesktopBridge()?.writeClipboardText?.(text)) return true
   } catch {

@@ -6,8 +6,8 @@ interface ShellPage {
 }
 
 /** Pages of the desktop shell and of the phone app come from these schemes, not from a web server. */
-export const DESKTOP_SHELL_SCHEME = 'halvo-studio:'
-export const PHONE_SHELL_SCHEME = 'halvo-phone:'
+const DESKTOP_SHELL_SCHEME = 'halvo-studio:'
+const PHONE_SHELL_SCHEME = 'halvo-phone:'
 
 function askPage(question: (page: ShellPage) => boolean): boolean {
   if (typeof window === 'undefined') return false

@@ -3,12 +3,12 @@
  * plugin call goes through it. In a browser there is none, and each call answers "not available".
  */
 
-export interface NativePluginHeader {
+interface NativePluginHeader {
   name: string
   methods: readonly { name: string }[]
 }
 
-export interface NativeListenerHandle {
+interface NativeListenerHandle {
   remove: () => Promise<void>
 }
 
@@ -55,7 +55,7 @@ export type NativePlugin<Shape extends NativePluginShape> = {
 }
 
 /** A call that this host cannot answer; phone apps use the same code for a method they do not know. */
-export class NativeUnavailableError extends Error {
+class NativeUnavailableError extends Error {
   readonly code = 'UNIMPLEMENTED'
 
   constructor(pluginName: string) {

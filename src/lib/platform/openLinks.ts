@@ -9,7 +9,7 @@ import { safeLink } from '@/lib/safety/safeLink'
 import { toast } from '@/lib/toasts/toast'
 
 /** Window event of the phone app; its detail carries the `url` that could not be opened. */
-export const NATIVE_OPEN_FAILED_EVENT = 'halvo:native-open-failed'
+const NATIVE_OPEN_FAILED_EVENT = 'halvo:native-open-failed'
 
 const isWebUrl = ({ protocol }: URL): boolean => protocol === 'http:' || protocol === 'https:'
 

@@ -15,7 +15,7 @@ function isSwitchedOn(name: string, parameter: string): boolean {
   )
 }
 
-export const isPhoneForced = (): boolean => isSwitchedOn('halvoForcePhone', 'phone')
+const isPhoneForced = (): boolean => isSwitchedOn('halvoForcePhone', 'phone')
 
 export const shouldSkipJoinIntro = (): boolean => isSwitchedOn('halvoSkipJoinIntro', 'skipIntro')
 

@@ -5,7 +5,7 @@ import {
   type ScreenSharePick,
 } from '@/lib/platform/desktopBridge'
 
-export const SCREEN_SHARE_SOURCE_KINDS = { SCREEN: 'screen', COMPUTER_AUDIO: 'computer-audio' } as const
+const SCREEN_SHARE_SOURCE_KINDS = { SCREEN: 'screen', COMPUTER_AUDIO: 'computer-audio' } as const
 
 /** What a person asks to share. */
 export type ScreenShareType = 'screen' | 'window' | 'tab' | 'computer-audio'

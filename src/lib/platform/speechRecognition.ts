@@ -1,5 +1,5 @@
 /** What was heard of one utterance: its readings, the likeliest first. */
-export type SpeechResult = ArrayLike<{ transcript: string }> & { isFinal?: boolean }
+type SpeechResult = ArrayLike<{ transcript: string }> & { isFinal?: boolean }
 
 /** The browser's speech recogniser, which the DOM types lack. */
 export interface SpeechRecognizer {

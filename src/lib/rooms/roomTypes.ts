@@ -17,7 +17,7 @@ export const ROOM_TYPE_LABELS = {
 
 export type RoomType = keyof typeof ROOM_TYPE_LABELS
 
-export const ROOM_TYPE_BY_LABEL: ReadonlyMap<string, RoomType> = new Map(
+const ROOM_TYPE_BY_LABEL: ReadonlyMap<string, RoomType> = new Map(
   Object.entries(ROOM_TYPE_LABELS).map(([type, label]) => [label, type as RoomType]),
 )
 

@@ -4,8 +4,6 @@ import { AuthSession, type AuthSnapshot } from './authSession'
 import { leaveForSignIn } from './leaveForSignIn'
 
 export type { AuthError } from './authSession'
-export type { TeamMembership } from './teamMembership'
-export type { User } from './user'
 
 /** Who is signed in on this page, and what can be done about it. */
 export interface AuthSessionState extends AuthSnapshot {

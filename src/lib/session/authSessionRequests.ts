@@ -60,7 +60,7 @@ export function getAuthSessionCredentials(options: AuthSessionOptions = {}): 'in
 }
 
 /** Address and credentials mode for a request about the session of this page. */
-export function getAuthSessionRequest(path: string): { url: string; credentials: 'include' | 'omit' } {
+function getAuthSessionRequest(path: string): { url: string; credentials: 'include' | 'omit' } {
   return { url: buildAuthSessionUrl(path), credentials: getAuthSessionCredentials() }
 }
 

@@ -3,8 +3,6 @@ import { chooseApiBase, normalizeApiBase, readFeatureApiOrigin, type PageHost } 
 import { BUILD_ENV } from './buildEnv'
 import { readHostList } from './hostLists'
 
-export { normalizeApiBase } from './apiBase'
-
 /** Session storage keys of visit invites start with this. */
 export const VISIT_INVITE_KEY_PREFIX = 'halvo-visit-invite:'
 
@@ -17,7 +15,7 @@ function currentPage(): PageHost | null {
 }
 
 /** The API base to use for an address of one's own: staging, feature and loopback pages have theirs. */
-export function resolveApiBase(base = '/api'): string {
+function resolveApiBase(base = '/api'): string {
   return chooseApiBase(base || '/api', BUILD_ENV, currentPage())
 }
 

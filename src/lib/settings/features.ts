@@ -32,7 +32,7 @@ export const BUILD_FEATURES = {
   WEB_H264: false,
 } as const satisfies Record<string, boolean>
 
-export type BuildFeature = keyof typeof BUILD_FEATURES
+type BuildFeature = keyof typeof BUILD_FEATURES
 
 /** Unknown names are off. */
 export function isBuildFeatureEnabled(name: string): boolean {
@@ -53,7 +53,7 @@ export const AUDIO_FIDELITY = { STANDARD: 'standard', HIGH_FIDELITY: 'high_fidel
 
 export type AudioFidelity = (typeof AUDIO_FIDELITY)[keyof typeof AUDIO_FIDELITY]
 
-export const DEFAULT_AUDIO_FIDELITY: AudioFidelity = AUDIO_FIDELITY.STANDARD
+const DEFAULT_AUDIO_FIDELITY: AudioFidelity = AUDIO_FIDELITY.STANDARD
 
 const AUDIO_PROFILES = {
   standard: 'standard_stereo',

@@ -3,7 +3,7 @@ import { recordOf, textOf } from '@protocol/fields'
 const DEFAULT_LAYOUT = 'gallery'
 
 /** The layout for what fills the main area of a webinar scene. */
-export const SCENE_MAIN_TO_LAYOUT_PRESET: ReadonlyMap<string, string> = new Map([
+const SCENE_MAIN_TO_LAYOUT_PRESET: ReadonlyMap<string, string> = new Map([
   ['host_camera', 'solo'],
   ['slides', 'screen'],
   ['screen_share', 'screen'],

@@ -3,7 +3,7 @@ import { text } from '@/lib/language/text'
 import { readStorageItem } from '@/lib/platform/storage'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 
-export const SOUND_TYPES = { AMBIENT: 'ambient', TRIGGER: 'trigger' } as const
+const SOUND_TYPES = { AMBIENT: 'ambient', TRIGGER: 'trigger' } as const
 export type SoundType = (typeof SOUND_TYPES)[keyof typeof SOUND_TYPES]
 
 /** Sent on the window after each change of the generated sounds. */
@@ -11,7 +11,7 @@ export const GENERATED_SOUNDS_EVENT = 'halvo:generated-sounds-updated'
 const GENERATED_SOUNDS_KEY = 'halvo.generatedSounds'
 
 /** Where the file of a built-in sound is. */
-export const builtInSoundUrl = (id: string) => `${BUILD_ENV.SOUND_LIBRARY_URL}/${id}.mp3`
+const builtInSoundUrl = (id: string) => `${BUILD_ENV.SOUND_LIBRARY_URL}/${id}.mp3`
 
 export const BUILT_IN_AMBIENT_SOUNDS = [
   {
@@ -69,7 +69,7 @@ export function readGeneratedSounds(): AnyRecord[] {
 }
 
 /** Throws when the browser refuses: a sound that was paid for must not vanish in silence. */
-export function writeGeneratedSounds(sounds: readonly AnyRecord[]): void {
+function writeGeneratedSounds(sounds: readonly AnyRecord[]): void {
   window.localStorage.setItem(GENERATED_SOUNDS_KEY, JSON.stringify(sounds))
   window.dispatchEvent(new Event(GENERATED_SOUNDS_EVENT))
 }

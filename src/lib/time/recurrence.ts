@@ -1,7 +1,7 @@
 import { DAY_MS, toWallTime, wallTimeToInstant, type WallTime } from './wallClock'
 
 /** How a series repeats. Months without the day of the first occurrence are left out. */
-export const RECURRENCE_FREQUENCIES = {
+const RECURRENCE_FREQUENCIES = {
   daily: { days: 1 },
   weekly: { days: 7 },
   biweekly: { days: 14 },

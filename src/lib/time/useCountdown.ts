@@ -4,7 +4,7 @@ import type { Instant } from './zoneFormats'
 export type Countdown = Record<'days' | 'hours' | 'minutes' | 'seconds', number>
 
 /** The whole days, hours, minutes and seconds of a time that is left; null when none is. */
-export function splitCountdown(leftMs: number): Countdown | null {
+function splitCountdown(leftMs: number): Countdown | null {
   if (!(leftMs > 0)) return null
   const seconds = Math.floor(leftMs / 1000)
   return {

@@ -37,7 +37,7 @@ const asSession = (event: AnyRecord): AnyRecord => ({
 const startOf = (session: AnyRecord) => scheduledSessionStart(session)?.getTime() ?? 0
 
 /** Sessions and events as one list, newest first; those without a start come last. */
-export const listVisitedSessions = ({ sessions, events }: EventsScreenProps) =>
+const listVisitedSessions = ({ sessions, events }: EventsScreenProps) =>
   [...sessions, ...events.map(asSession)]
     .map((session) => ({
       ...session,

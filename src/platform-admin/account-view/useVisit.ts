@@ -23,7 +23,7 @@ export type VisitContent =
   | { at: 'showing'; visit: Visit; screen: AnyRecord }
 
 /** Whether a failure says that the server no longer serves the visit. */
-export const isAccountViewGone = (error: unknown): boolean =>
+const isAccountViewGone = (error: unknown): boolean =>
   [401, 403, 404].includes(Number(recordOf(error).status))
 
 /** Whether the refusal of a view-only link is about the visit, and not just about that recording. */

@@ -6,7 +6,7 @@ import { computeLandingEventState } from '../model/landing/landingState'
 import { resolveLandingTemplate } from '../model/page/landingTemplate'
 import { LandingTemplate } from '../templates/LandingTemplate'
 
-export interface WebinarLandingPreviewProps {
+interface WebinarLandingPreviewProps {
   /** The wizard's values as they are. */
   formData: object
   scheduledStartIso?: string | null
@@ -16,7 +16,7 @@ export interface WebinarLandingPreviewProps {
 const answerAsPreview = () => Promise.resolve({ preview: true })
 
 /** The real landing page of a webinar that is being edited, shrunk and inert. It has no id, so nothing can be sent. */
-export function WebinarLandingPreview({
+function WebinarLandingPreview({
   formData,
   scheduledStartIso = null,
   brandKits = [],

@@ -51,7 +51,7 @@ const ASK_FOR_LINK = text(
 )
 
 /** By the `kind` of the state page. */
-export const REGISTRATION_STATE_KINDS: ReadonlyMap<string, RegistrationState> = new Map(
+const REGISTRATION_STATE_KINDS: ReadonlyMap<string, RegistrationState> = new Map(
   Object.entries<RegistrationState>({
     full: FULL,
     'registration-pending': {

@@ -25,11 +25,11 @@ import {
 } from './registrationTypes'
 
 /** What is known of the typed address. "submitted": it was registered on this page; the others come from a lookup. */
-export type Standing =
+type Standing =
   | { at: 'unknown' | 'recognised' | 'not-listed' }
   | { at: 'submitted' | 'waiting'; outcome: RegistrationOutcome }
 
-export interface Problem {
+interface Problem {
   kind: 'error' | 'full' | 'replay-closed'
   message: string
 }

@@ -8,7 +8,7 @@ import type { RealtimeSession } from './session/RealtimeSession'
 export const RealtimeSessionContext = createContext<Live<RealtimeSession>>(createLive(DEFAULT_SESSION))
 
 /** The session for handlers and plain objects, which read it at the moment of use. It never draws again. */
-export const useLiveRealtimeSession = (): Live<RealtimeSession> => useContext(RealtimeSessionContext)
+const useLiveRealtimeSession = (): Live<RealtimeSession> => useContext(RealtimeSessionContext)
 
 const whole = (session: RealtimeSession) => session
 

@@ -4,7 +4,7 @@
  */
 
 /** One link in the chain of a microphone or camera. */
-export interface EffectStage<Stage> {
+interface EffectStage<Stage> {
   pipe(next: Stage): Stage
   unpipe(): void
 }

@@ -69,7 +69,7 @@ export interface LocalVideoTrack extends LocalTrack {
   setDevice?(deviceId: string): Promise<void>
 }
 
-export interface RemoteTrack extends MediaTrack {
+interface RemoteTrack extends MediaTrack {
   getUserId(): MediaUid
 }
 

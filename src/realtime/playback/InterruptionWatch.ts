@@ -1,4 +1,4 @@
-export const STAGE_AUDIO_POLL_MS = 1000
+const STAGE_AUDIO_POLL_MS = 1000
 
 export interface InterruptionCallbacks {
   onInterruptionStart?: () => void
@@ -13,7 +13,7 @@ export interface BrowserAudioSession {
 }
 
 /** Turns a stream of audio states into one start and one end for each interruption. */
-export function createInterruptionTracker({ onInterruptionStart, onInterruptionEnd }: InterruptionCallbacks) {
+function createInterruptionTracker({ onInterruptionStart, onInterruptionEnd }: InterruptionCallbacks) {
   let isInterrupted = false
   return {
     handleState(state: string): 'start' | 'end' | null {

@@ -44,7 +44,7 @@ const unlockContext = new UnlockContext((state) => {
 })
 
 /** Whether the page plays the meeting's sound, and not the phone's native voice engine. */
-export const isStageAudioOwner = () => (ownsAudio ? ownsAudio() : !isNativeVoiceAvailable())
+const isStageAudioOwner = () => (ownsAudio ? ownsAudio() : !isNativeVoiceAvailable())
 
 /** Whether the operating system holds the sound. */
 export const isExternalAudioInterrupted = () => isInterruptedFromOutside
@@ -88,7 +88,7 @@ export function setExternalAudioInterruption(interrupted: boolean) {
 }
 
 /** Starts every paused live picture and sound of the page again, but for those that are paused on purpose. */
-export function replayStageMedia() {
+function replayStageMedia() {
   if (isInterruptedFromOutside) return
   if (isStageAudioOwner()) unlockContext.resume()
   for (const media of document.querySelectorAll<HTMLMediaElement>('audio, video:not([data-frozen])'))

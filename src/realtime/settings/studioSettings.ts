@@ -5,11 +5,11 @@ import {
   type LaserColorId,
 } from '@/realtime/room/records/stage/laserPointer'
 
-export const STUDIO_SETTINGS_VERSION = 4
+const STUDIO_SETTINGS_VERSION = 4
 export const MAX_INPUT_VOLUME = 200
 
 const LONG_EDGES = { '480p': 854, '720p': 1280, '1080p': 1920 } as const
-export const CAMERA_RESOLUTIONS = ['480p', '720p', '1080p'] as const
+const CAMERA_RESOLUTIONS = ['480p', '720p', '1080p'] as const
 const AUDIO_PROFILES = ['voice', 'music', 'balanced'] as const
 const COLOR_MODES = ['auto', 'light', 'dark'] as const
 const NOISE_SUPPRESSION_LEVELS = ['soft', 'aggressive'] as const
@@ -70,19 +70,18 @@ export const CHOPPY_AUDIO_FIX = {
 
 const fold = (value: unknown) => trimmedTextOf(value).toLowerCase()
 
-export const normalizeAudioProfile = (value: unknown) => choiceOf(fold(value), AUDIO_PROFILES, 'voice')
-export const normalizeColorMode = (value: unknown) => choiceOf(fold(value), COLOR_MODES, 'dark')
-export const normalizeCameraResolution = (value: unknown) =>
-  choiceOf(fold(value), CAMERA_RESOLUTIONS, '1080p')
+const normalizeAudioProfile = (value: unknown) => choiceOf(fold(value), AUDIO_PROFILES, 'voice')
+const normalizeColorMode = (value: unknown) => choiceOf(fold(value), COLOR_MODES, 'dark')
+const normalizeCameraResolution = (value: unknown) => choiceOf(fold(value), CAMERA_RESOLUTIONS, '1080p')
 
 /** A level counts only from version 4 on; older records read as "soft". */
-export function normalizeNoiseSuppressionLevel(settings: AnyRecord) {
+function normalizeNoiseSuppressionLevel(settings: AnyRecord) {
   if (numberOf(settings.settingsVersion) < 4) return 'soft'
   return choiceOf(fold(settings.noiseSuppressionLevel), NOISE_SUPPRESSION_LEVELS, 'soft')
 }
 
 /** The volume within its range; null for what is no number. An empty value must not silence the microphone. */
-export function clampInputVolume(value: unknown): number | null {
+function clampInputVolume(value: unknown): number | null {
   const volume = numberOf(value, Number.NaN)
   return Number.isNaN(volume) ? null : Math.min(MAX_INPUT_VOLUME, Math.max(0, volume))
 }

@@ -1,5 +1,5 @@
 /** Whether the agent's own clock dates the start of the speech. */
-export type TimingSource = 'agora-stt' | 'unverified'
+type TimingSource = 'agora-stt' | 'unverified'
 
 /** What proves the end of the speech: the end of its last word, or the time of its text. */
 export type EndTimingSource = 'agora-word-end' | 'agora-text-ts'

@@ -21,7 +21,7 @@ export function saveRoomCaptionsChoice(
 }
 
 /** The stored choice; null when there is none for this session. Throws when the text is no JSON. */
-export function parseRoomCaptionsChoice(stored: string | null, sessionId: SessionId): boolean | null {
+function parseRoomCaptionsChoice(stored: string | null, sessionId: SessionId): boolean | null {
   const choice = recordOf(JSON.parse(stored ?? 'null'))
   return choice.sessionId === String(sessionId) && typeof choice.enabled === 'boolean' ? choice.enabled : null
 }

@@ -7,7 +7,7 @@ import { logger } from '@/lib/logging/logger'
 import { firstFilledText } from '../record/playbackState'
 import { recordingIdOf } from '../record/recording'
 
-export type ClipStatus = 'pending' | 'processing' | 'ready' | 'failed'
+type ClipStatus = 'pending' | 'processing' | 'ready' | 'failed'
 
 /** What every clip editor writes. The platform cuts a clip whose status is "pending". */
 export interface ClipDraft {

@@ -14,7 +14,7 @@ const QUEUED = text('Recording processing queued.')
 export const CHECKING_UPLOAD = text('Checking for uploaded video… This page will update automatically.')
 
 /** Whether the platform is looking for the uploaded video right now. */
-export function isOverlayRenderPending(recording: AnyRecord): boolean {
+function isOverlayRenderPending(recording: AnyRecord): boolean {
   const { sourceReady, status, nextAttemptAt } = recordOf(recording.overlayRender)
   return sourceReady !== true && (status === 'rendering' || (status === 'queued' && !nextAttemptAt))
 }
@@ -22,7 +22,7 @@ export function isOverlayRenderPending(recording: AnyRecord): boolean {
 type Verdict = [tone: 'success' | 'message' | 'warning', sentence: string]
 
 /** What the answer to a recovery or an upload check means for people. */
-export function describeRecoveryAnswer(answer: AnyRecord, isUploadCheck: boolean): Verdict {
+function describeRecoveryAnswer(answer: AnyRecord, isUploadCheck: boolean): Verdict {
   const isReady = answer.recovered === true || answer.status === 'ready'
   const isUnderWay = ['queued', 'rendering'].includes(textOf(answer.status))
   if (!isUploadCheck) {

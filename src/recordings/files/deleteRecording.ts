@@ -8,7 +8,7 @@ import { recordingDetailRequest, recordingPath } from '../record/recordingReques
 
 const CLEANUP_NOTICE_MS = 15_000
 
-export const confirmDeleteRecording = (t: Translate, title?: string): Promise<boolean> =>
+const confirmDeleteRecording = (t: Translate, title?: string): Promise<boolean> =>
   confirmDialog({
     title: t('Delete this recording?'),
     description: t(
@@ -23,7 +23,7 @@ export const confirmDeleteRecording = (t: Translate, title?: string): Promise<bo
   })
 
 /** Says so when the answer to a delete leaves files to be removed later. */
-export function showRecordingCleanupNotice(t: Translate, result?: AnyRecord | null): void {
+function showRecordingCleanupNotice(t: Translate, result?: AnyRecord | null): void {
   if (result?.pending !== true) return
   toast.message(t('File cleanup is still pending'), {
     description: t(

@@ -5,7 +5,7 @@ import { isViewOnly, normalizeRecording, type Recording } from '../record/record
 import { recordingDetailRequest } from '../record/recordingRequests'
 import { getTranscriptFailure } from '../record/transcriptState'
 
-export const RECORDINGS_PAGE_SIZE = 20
+const RECORDINGS_PAGE_SIZE = 20
 
 const JUST_STOPPED_MS = 180_000
 

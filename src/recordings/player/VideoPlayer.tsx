@@ -14,7 +14,7 @@ import { PlayerButton, PlayerControls, PlayOverlay } from './PlayerControls'
 import { type SourceEvents, stripSignedUrlQuery, useSignedSource } from './useSignedSource'
 import './player.css'
 
-export const PLAYBACK_RATES = [0.5, 0.75, 1, 1.25, 1.5, 2]
+const PLAYBACK_RATES = [0.5, 0.75, 1, 1.25, 1.5, 2]
 /** The controls stand under the picture, so subtitles can keep to its foot. */
 const AT_THE_FOOT = 'line:-2 size:90%'
 

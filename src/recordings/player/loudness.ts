@@ -2,14 +2,14 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { readStorageItem } from '@/lib/platform/storage'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 
-export const LOUDNESS_COMPRESSOR = Object.freeze({
+const LOUDNESS_COMPRESSOR = Object.freeze({
   threshold: -18,
   knee: 6,
   ratio: 3,
   attack: 0.005,
   release: 0.25,
 })
-export const LOUDNESS_MAKEUP_GAIN = 0.79
+const LOUDNESS_MAKEUP_GAIN = 0.79
 
 const RANGE_PROBE_TIMEOUT_MS = 4_000
 
@@ -22,7 +22,7 @@ type AudioWindow = typeof window & {
 const page = () => window as AudioWindow
 
 /** Whether loud and quiet passages are evened out: by the page's address, else this browser, else the build. */
-export function isPlaybackLoudnessEnabled(): boolean {
+function isPlaybackLoudnessEnabled(): boolean {
   const asked = new URLSearchParams(window.location.search).get('loudness') ?? ''
   if (['1', 'true', '0', 'false'].includes(asked)) return asked === '1' || asked === 'true'
   return (
@@ -70,7 +70,7 @@ function watchChain(chain: ReturnType<typeof wire>, video: HTMLVideoElement, onU
 }
 
 /** Sends a video's sound through a compressor. The answer ends it; null when the chain cannot be built. */
-export function attachLoudnessChain(
+function attachLoudnessChain(
   video: HTMLVideoElement,
   {
     AudioContextCtor = page().AudioContext ?? page().webkitAudioContext,
@@ -88,10 +88,7 @@ export function attachLoudnessChain(
 }
 
 /** Whether this page may read the bytes of a media file. Never rejects. */
-export async function probeMediaRange(
-  url: string,
-  { timeoutMs = RANGE_PROBE_TIMEOUT_MS } = {},
-): Promise<boolean> {
+async function probeMediaRange(url: string, { timeoutMs = RANGE_PROBE_TIMEOUT_MS } = {}): Promise<boolean> {
   if (!url) return false
   try {
     const answer = await fetch(url, {

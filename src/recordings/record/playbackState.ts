@@ -2,7 +2,7 @@ import { type AnyRecord, firstField, numberOf, recordOf, textOf, trimmedTextOf }
 import { text } from '@/lib/language/text'
 
 /** For this long after its creation a recording without a video may still get one. */
-export const PROCESSING_WINDOW_MS = 5_400_000
+const PROCESSING_WINDOW_MS = 5_400_000
 export const UPLOAD_DELAYED_NOTICE = text(
   'The recording upload is taking longer than expected. We’ll keep checking for it.',
 )
@@ -19,7 +19,7 @@ const FEWEST_BYTES_PER_SECOND = 24_576
 /** A recording as a server or the library spells it, or none. */
 export type AnyRecording = AnyRecord | null | undefined
 
-export type PlaybackAvailability = 'missing' | 'delayed' | 'failed' | 'processing' | 'ready'
+type PlaybackAvailability = 'missing' | 'delayed' | 'failed' | 'processing' | 'ready'
 
 interface MediaFacts {
   status: string

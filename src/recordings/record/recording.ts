@@ -9,7 +9,7 @@ import {
 } from './playbackState'
 
 /** "delayed": the upload is late, and the server keeps checking. */
-export type RecordingStatus = 'processing' | 'delayed' | 'failed' | 'ready'
+type RecordingStatus = 'processing' | 'delayed' | 'failed' | 'ready'
 
 /** Who may open a recording's link: nobody, whoever is signed in, or everybody. */
 export type AccessType = 'private' | 'registered' | 'public'
@@ -38,7 +38,7 @@ export interface Recording extends AnyRecord {
 }
 
 /** Whether a name was made by a machine: a record id, a UUID, or a text with a long number. */
-export const looksLikeGeneratedId = (name: string): boolean =>
+const looksLikeGeneratedId = (name: string): boolean =>
   /^[\da-f]{24}$|^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$|\d{10}/i.test(name)
 
 /** Whether a date is set and has come. An unreadable one has not. */
@@ -50,7 +50,7 @@ export const isViewOnly = (recording: AnyRecord): boolean => recording.access ==
 export const recordingIdOf = (recording: AnyRecording): string =>
   idText(firstField(recording ?? {}, 'id', '_id'))
 
-export function getRecordingParticipantCount(recording: AnyRecording): number {
+function getRecordingParticipantCount(recording: AnyRecording): number {
   const count = recording?.participantCount
   return typeof count === 'number' && Number.isInteger(count) && count >= 0
     ? count

@@ -8,7 +8,7 @@ import {
 } from './playbackState'
 
 /** For this long after it was asked for, a transcript is waited for. */
-export const TRANSCRIPT_REQUEST_WINDOW_MS = 10_800_000
+const TRANSCRIPT_REQUEST_WINDOW_MS = 10_800_000
 
 const NEVER_LIVE_ONLY = [
   'storage_read_failed',
@@ -41,7 +41,7 @@ export interface TranscriptFacts {
 const transcriptStatusOf = (recording: AnyRecord) =>
   wordOf(recording, 'transcriptStatus', 'transcript_status')
 
-export const recordingHasSavedTranscript = (recording: AnyRecording): boolean =>
+const recordingHasSavedTranscript = (recording: AnyRecording): boolean =>
   typeof recording?.hasSavedTranscript === 'boolean'
     ? recording.hasSavedTranscript
     : trimmedTextOf(recordOf(recording?.transcriptFinal).key) !== ''
@@ -61,10 +61,7 @@ export function getTranscriptFailure(recording: AnyRecording): TranscriptFailure
 }
 
 /** Whether the words of an answer are live captions and no saved transcript. */
-export function isLiveTranscriptOnly(
-  recording: AnyRecording,
-  answer: TranscriptFacts | null | undefined,
-): boolean {
+function isLiveTranscriptOnly(recording: AnyRecording, answer: TranscriptFacts | null | undefined): boolean {
   if (!answer) return false
   if (typeof answer.isLiveTranscript === 'boolean') return answer.isLiveTranscript
   if (answer.source === 'database' || NEVER_LIVE_ONLY.includes(answer.reason ?? '')) return false

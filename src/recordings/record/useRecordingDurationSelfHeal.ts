@@ -9,7 +9,7 @@ const SELF_HEAL_BUDGET = 10
 const SELF_HEAL_PARALLEL_PROBES = 2
 
 /** The length of a video in seconds, read from its metadata; null when it cannot be read or the signal ends it. */
-export function probeMediaDuration(url: string, signal: AbortSignal): Promise<number | null> {
+function probeMediaDuration(url: string, signal: AbortSignal): Promise<number | null> {
   return new Promise((resolve) => {
     const video = Object.assign(document.createElement('video'), { preload: 'metadata', muted: true })
     const listening = new AbortController()

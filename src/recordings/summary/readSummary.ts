@@ -24,7 +24,7 @@ function parseJson(source: string): unknown {
 }
 
 /** A summary that came as a record, as its JSON text, or as plain text. */
-export function parseSummaryRecord(value: unknown): AnyRecord | null {
+function parseSummaryRecord(value: unknown): AnyRecord | null {
   if (!value) return null
   if (typeof value !== 'string') return recordOf(value)
   const parsed = parseJson(value)
@@ -32,7 +32,7 @@ export function parseSummaryRecord(value: unknown): AnyRecord | null {
 }
 
 /** A list that came as one, as its JSON text, or as lines. */
-export function parseSummaryList(value: unknown): readonly unknown[] {
+function parseSummaryList(value: unknown): readonly unknown[] {
   if (typeof value !== 'string') return listOf(value)
   const parsed = parseJson(value)
   return parsed === undefined ? value.split('\n').filter((line) => line.trim()) : listOf(parsed)
@@ -82,7 +82,7 @@ export function extractSummaryList(value: unknown, depth = 0): string[] {
   return (/^[[{"]/.test(source) ? extractFromJson(source, depth) : null) ?? extractFromLines(source, depth)
 }
 
-export interface ActionItem {
+interface ActionItem {
   task: string
   assignee: string
   context: string

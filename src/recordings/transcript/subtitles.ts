@@ -99,7 +99,7 @@ export function buildSubtitleCues(segments: readonly TranscriptSegment[] | null 
 }
 
 /** "01:02:05.500" */
-export function formatSubtitleTimestamp(seconds: number, separator = '.'): string {
+function formatSubtitleTimestamp(seconds: number, separator = '.'): string {
   const ms = Math.max(0, Math.round(seconds * 1000))
   const digits = (value: number, count = 2) => String(Math.floor(value)).padStart(count, '0')
   return `${digits(ms / 3_600_000)}:${digits((ms / 60_000) % 60)}:${digits((ms / 1000) % 60)}${separator}${digits(ms % 1000, 3)}`

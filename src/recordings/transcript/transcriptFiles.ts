@@ -18,7 +18,7 @@ export const getChatMessageImage = (message: AnyRecord): string | null =>
   firstFilledText(message, 'image', 'imageUrl', 'attachment') || null
 
 /** The local time of day of a message; a text that is one already stays. */
-export function formatChatMessageTime(value: unknown): string {
+function formatChatMessageTime(value: unknown): string {
   if (/^\d{1,2}:\d\d( ?[ap]m)?$/i.test(trimmedTextOf(value))) return trimmedTextOf(value)
   const time = timeOf(value)
   return time === null ? '' : new Date(time).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
@@ -27,7 +27,7 @@ export function formatChatMessageTime(value: unknown): string {
 export const chatTimeOf = (message: AnyRecord): string =>
   formatChatMessageTime(firstField(message, 'timestamp', 'createdAt', 'time'))
 
-export const buildChatTranscriptBody = (messages: readonly AnyRecord[]): string =>
+const buildChatTranscriptBody = (messages: readonly AnyRecord[]): string =>
   messages
     .map((message, place) => {
       const [time, said, image] = [
@@ -46,7 +46,7 @@ interface ChatFile {
   filename?: string
 }
 
-export const buildChatTranscriptText = (
+const buildChatTranscriptText = (
   messages: readonly AnyRecord[],
   { title = 'Meeting Chat Transcript', date }: ChatFile = {},
 ): string => `${title} - ${fileDateOf(date)}\n${HEADING_RULE}\n\n${buildChatTranscriptBody(messages)}`

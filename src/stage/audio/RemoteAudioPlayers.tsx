@@ -17,7 +17,7 @@ interface AudioTrackPlayerProps extends Speaker {
 }
 
 /** Plays one remote track for as long as it is mounted. */
-export const AgoraAudioTrackPlayer = memo(function AgoraAudioTrackPlayer(props: AudioTrackPlayerProps) {
+const AgoraAudioTrackPlayer = memo(function AgoraAudioTrackPlayer(props: AudioTrackPlayerProps) {
   const { audioTrack, participantUid, speakerMuted, speakerId = '', volumeScale = 1 } = props
   const volume = speakerMuted ? 0 : clampPlaybackVolume(volumeScale * 100)
   const sound = useRef<RemoteSound>(null)

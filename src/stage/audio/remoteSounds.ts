@@ -16,7 +16,7 @@ export const effectivePlaybackVolume = (
 ) => Math.round(clampPlaybackVolume(volumes?.[uid]) * clamp(numberOrNull(factor) ?? 1, 0, 1))
 
 /** Whether one of the tracks carries the same sound. */
-export function isSameMediaTrack(track: AnyTrack, list: readonly AnyTrack[]): boolean {
+function isSameMediaTrack(track: AnyTrack, list: readonly AnyTrack[]): boolean {
   const id = toMediaStreamTrack(track)?.id
   return list.some((other) => other === track || (!!id && toMediaStreamTrack(other)?.id === id))
 }

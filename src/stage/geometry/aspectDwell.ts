@@ -1,10 +1,10 @@
 import { isPositive } from './boxes'
 
 /** The shapes that a tile can take. */
-export const TILE_ASPECTS = [16 / 9, 4 / 3, 1, 3 / 4, 9 / 16]
-export const ASPECT_DWELL_MS = 1000
+const TILE_ASPECTS = [16 / 9, 4 / 3, 1, 3 / 4, 9 / 16]
+const ASPECT_DWELL_MS = 1000
 /** A tile keeps its shape while that fits at most this much worse than the best one. */
-export const ASPECT_BAND = 0.05
+const ASPECT_BAND = 0.05
 
 /** A tile's shape, and the one that it will take if that lasts. */
 export interface AspectDwellState {
@@ -17,7 +17,7 @@ const settledAt = (aspect: number | null): AspectDwellState => ({ aspect, pendin
 const distance = (one: number, other: number) => Math.abs(Math.log(one / other))
 
 /** The tile shape nearest to a picture's. */
-export function snapAspect(ratio: number): number | null {
+function snapAspect(ratio: number): number | null {
   if (!isPositive(ratio)) return null
   return TILE_ASPECTS.reduce((best, shape) => (distance(shape, ratio) < distance(best, ratio) ? shape : best))
 }

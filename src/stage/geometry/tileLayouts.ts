@@ -12,7 +12,7 @@ import {
 export const JUSTIFIED_MAX_TILES = 8
 const LAYOUT_SCORE_EPSILON = 0.000001
 
-export interface TilePlacement extends Box {
+interface TilePlacement extends Box {
   index: number
   row: number
 }

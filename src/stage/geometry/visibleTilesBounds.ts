@@ -17,7 +17,7 @@ export interface TilesBounds {
 }
 
 /** Where an element is on screen; for a video that is shown whole, where its picture is. */
-export function videoContentRect(element: Element): Box {
+function videoContentRect(element: Element): Box {
   const { left: x, top: y, width, height } = element.getBoundingClientRect()
   const isLetterboxed =
     element instanceof HTMLVideoElement &&

@@ -14,7 +14,7 @@ export function trackKeyOf(track: object): string {
   return key
 }
 
-export const cameraFacingMode = (track: AnyTrack | null | undefined) =>
+const cameraFacingMode = (track: AnyTrack | null | undefined) =>
   getCaptureSettings(toMediaStreamTrack(track)).facingMode
 
 /** The own camera is shown like a mirror, unless the person chose otherwise or it looks away from them. */

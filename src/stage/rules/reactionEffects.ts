@@ -1,6 +1,6 @@
 import { text } from '@/lib/language/text'
 
-export type EffectMotion = 'floatUp' | 'tumble' | 'popWave' | 'stamp' | 'launch' | 'paper' | 'detonate'
+type EffectMotion = 'floatUp' | 'tumble' | 'popWave' | 'stamp' | 'launch' | 'paper' | 'detonate'
 
 export interface ReactionEffect {
   emoji: string

@@ -5,7 +5,7 @@ import { fitAspectBox, type Size } from '../geometry/boxes'
 import { NO_ZOOM, type Point, type Zoom, zoomAfterMove } from './pinchZoom'
 
 /** The size of the picture inside a container that shows its video whole. */
-export function sharedContentBox(container: HTMLElement): Size {
+function sharedContentBox(container: HTMLElement): Size {
   const { clientWidth: width, clientHeight: height } = container
   const video = container.querySelector('video')
   return video?.videoWidth

@@ -14,7 +14,7 @@ export interface StageParticipant extends TileFacts {
 export type TileDensity = 'normal' | 'large' | 'small' | 'sidePanel'
 
 /** `false` or `ok: false` refuses the name. */
-export type RenameOutcome = void | boolean | { ok?: boolean; error?: string | null }
+type RenameOutcome = void | boolean | { ok?: boolean; error?: string | null }
 
 /** What all tiles of a stage share. It changes seldom, since every tile is drawn again when it does. */
 export interface StageSurroundings {

@@ -13,7 +13,7 @@ interface CoverProps {
 }
 
 /** Says who is there and why there is no picture: with the initials, or with the photo that it is given. */
-export function ParticipantIdentityCard({ participant, children }: CoverProps & { children?: ReactNode }) {
+function ParticipantIdentityCard({ participant, children }: CoverProps & { children?: ReactNode }) {
   const t = useTranslation()
   const { statusKind, statusLabel } = tileVideoStatus(participant, t)
   const isLoading = statusKind === 'no-video' || statusKind === 'camera-reconnecting'

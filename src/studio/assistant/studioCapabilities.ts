@@ -159,7 +159,7 @@ function breakoutControls(studio: Studio) {
 }
 
 /** The page's facts and controls as they are at this moment. */
-export const readStudioCapabilities = (
+const readStudioCapabilities = (
   studio: Studio,
   brandKits: readonly NamedRecord[] = [],
 ): StudioCapabilities => ({

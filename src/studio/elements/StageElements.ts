@@ -38,7 +38,7 @@ function listShown(staged: ByKind, shared: readonly StageElement[]): ShownElemen
 }
 
 /** The elements on this page's stage, one of each kind: the room's, and over them the person's private previews. */
-export class StageElements implements Live<readonly ShownElement[]> {
+class StageElements implements Live<readonly ShownElement[]> {
   /** A video or a timer has run out, or a deck shows its last slide. */
   readonly ended = createSignal<[element: StageElement]>()
   readonly #studio: Studio

@@ -19,7 +19,7 @@ function toJson(value: unknown): string {
 }
 
 /** Tells one element from another: by its id, and without one by all that it holds. */
-export function elementIdentityKey(element: Element): string {
+function elementIdentityKey(element: Element): string {
   const id = idText(firstField({ ...element }, 'id', '_id'))
   if (id) return `id:${id}`
   return `fingerprint:${textOf(element.type) || 'unknown'}:${textOf(element.name)}:${toJson(element.data ?? element.config ?? null)}`

@@ -68,7 +68,7 @@ export function recallPrejoin(scope: PrejoinScope): EntryChoices | null {
 }
 
 /** Keeps the camera's state for a room. */
-export function setRoomPrejoinChoice(room: string, choice: 'cameraOn', value: boolean): void {
+function setRoomPrejoinChoice(room: string, choice: 'cameraOn', value: boolean): void {
   write(`${ROOM_CHOICES_PREFIX}${room}:${choice}`, value)
 }
 

@@ -25,7 +25,7 @@ export function useOwnStatus() {
 }
 
 /** Lowers somebody's hand, and says so when the room did not. */
-export async function handleLowerHand({ room }: Studio, participantId: string): Promise<void> {
+async function handleLowerHand({ room }: Studio, participantId: string): Promise<void> {
   const { ok, duplicate, error } = await room.get().emitHandLower(participantId)
   if (ok || duplicate) return
   showToast({

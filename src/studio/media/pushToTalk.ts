@@ -9,7 +9,7 @@ const USES_KEYS = [
 ].join(', ')
 
 /** Whether a key is the page's to use: no field or control has the focus, and no other handler has claimed it. */
-export const isPageKey = ({ target, defaultPrevented }: KeyboardEvent): boolean =>
+const isPageKey = ({ target, defaultPrevented }: KeyboardEvent): boolean =>
   !defaultPrevented && !(target instanceof Element && target.closest(USES_KEYS))
 
 const isPlainSpace = (event: KeyboardEvent) =>

@@ -23,7 +23,7 @@ const ALWAYS_ALLOW = text('Select <b>Always allow</b> for this site')
 const ALLOW_MICROPHONE = text('Allow <b>Microphone</b>')
 
 /** Whether the page runs in the built-in browser of a social or messaging app, which seldom passes devices on. */
-export const isInAppBrowser = (userAgent: string): boolean => IN_APP_AGENT.test(userAgent)
+const isInAppBrowser = (userAgent: string): boolean => IN_APP_AGENT.test(userAgent)
 
 /** The name under which the iOS settings list this browser. */
 export const iosBrowserName = (userAgent: string): string =>

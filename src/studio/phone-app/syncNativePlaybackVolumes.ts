@@ -14,7 +14,7 @@ const FULL_VOLUME = 100
 type Volumes = ReadonlyMap<number, number>
 
 /** How loud each uid is to be played. Whoever is `hidden` in the green room is not heard at all. */
-export function wantedVolumes(sounds: RoomSounds, hidden: Iterable<string> = []): Volumes {
+function wantedVolumes(sounds: RoomSounds, hidden: Iterable<string> = []): Volumes {
   const { participants, participantPlaybackVolumes: chosen = {}, duckedSpeakerIds = [] } = sounds
   const volumes = new Map<number, number>()
   const set = (uid: string, volume: number) => {

@@ -7,7 +7,7 @@ export interface VisitRecovery {
 }
 
 /** What lets the media engine into a channel. */
-export interface MediaPass {
+interface MediaPass {
   /** The channel that was asked for: the room's key, or a breakout room's channel. */
   requestedChannel: string
   channel: string

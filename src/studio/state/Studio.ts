@@ -11,7 +11,7 @@ import { StudioPanels } from './StudioPanels'
 import { readStudioRole, type StudioRole } from './StudioRole'
 
 /** Whether the page is on its way out. */
-export type StudioLeaving = { at: 'staying' } | { at: 'leaving'; endedByHost: boolean; destination: string }
+type StudioLeaving = { at: 'staying' } | { at: 'leaving'; endedByHost: boolean; destination: string }
 
 /** What features say about the session, for each other and for the page's own flows. */
 export interface StudioSession {

@@ -38,7 +38,7 @@ export interface JoinRoomOptions {
   onRefused: (reason: BoardRefusal) => void
 }
 
-export interface WhiteboardSdk {
+interface WhiteboardSdk {
   joinRoom: (options: JoinRoomOptions) => Promise<BoardRoom>
 }
 

@@ -22,7 +22,7 @@ export interface Recovery {
   expiresAt: number
 }
 
-export const RECOVERIES = recordKind<Recovery>('mfa-recovery', [
+const RECOVERIES = recordKind<Recovery>('mfa-recovery', [
   'userId',
   'state',
   'requestDigest',

@@ -1,6 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 
-export type PackTemplate = readonly [type: string, name: string, config: AnyRecord]
+type PackTemplate = readonly [type: string, name: string, config: AnyRecord]
 
 export interface Pack {
   name: string

@@ -94,7 +94,7 @@ export async function finishRecording(
 }
 
 /** No video will come of this capture. */
-export function failRecording(platform: Platform, id: string, failureReason = NO_VIDEO): void {
+function failRecording(platform: Platform, id: string, failureReason = NO_VIDEO): void {
   try {
     const recording = platform.records.of(RECORDINGS).get(id)
     if (!recording || recording.file) return

@@ -21,7 +21,7 @@ interface HistoryProps {
 }
 
 /** The time of day for today, else the day, with its year when that is another. */
-export function oxaChatTimeLabel(time: string, now = new Date()): string {
+function oxaChatTimeLabel(time: string, now = new Date()): string {
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return ''
   const year = date.getFullYear() === now.getFullYear() ? undefined : 'numeric'

@@ -49,7 +49,7 @@ export interface OxaConversationState {
   answeredAt: number
 }
 
-export const EMPTY_OXA_CONVERSATION: OxaThread = Object.freeze({
+const EMPTY_OXA_CONVERSATION: OxaThread = Object.freeze({
   id: null,
   about: null,
   messages: [],

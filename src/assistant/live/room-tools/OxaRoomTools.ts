@@ -7,11 +7,11 @@ import { OXA_PEOPLE_ACTIONS } from './people/peopleActions'
 import { OXA_ROOM_ACTIONS, OXA_ROOM_LOOKS } from './room/roomActions'
 import { OXA_STAGE_ACTIONS, OXA_STAGE_LOOKS } from './stage/stageActions'
 
-export const OXA_ACTION_TIMEOUT_MS = 25_000
-export const OXA_RESULT_CACHE_LIMIT = 50
+const OXA_ACTION_TIMEOUT_MS = 25_000
+const OXA_RESULT_CACHE_LIMIT = 50
 
 /** Everything that the assistant can do through a host's page. */
-export const OXA_ACTION_HANDLERS: OxaHandlers = {
+const OXA_ACTION_HANDLERS: OxaHandlers = {
   ...OXA_PEOPLE_ACTIONS,
   ...OXA_ROOM_ACTIONS,
   ...OXA_BROADCAST_ACTIONS,
@@ -19,13 +19,13 @@ export const OXA_ACTION_HANDLERS: OxaHandlers = {
 }
 
 /** A look changes nothing: it names what its action would touch, for the host to approve. */
-export const OXA_LOOK_HANDLERS: OxaHandlers = { ...OXA_ROOM_LOOKS, ...OXA_STAGE_LOOKS }
+const OXA_LOOK_HANDLERS: OxaHandlers = { ...OXA_ROOM_LOOKS, ...OXA_STAGE_LOOKS }
 
 const handlerOf = (table: OxaHandlers, { action }: AnyRecord) =>
   Object.hasOwn(table, textOf(action)) ? table[textOf(action)] : undefined
 
 /** An action that takes too long goes on, but its answer is no longer waited for. */
-export function runOxaActionWithTimeout(running: Promise<OxaActionResult>): Promise<OxaActionResult> {
+function runOxaActionWithTimeout(running: Promise<OxaActionResult>): Promise<OxaActionResult> {
   const late = oxaActionFailed(text("That's still going. Check the screen to see whether it went through."))
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => resolve(late), OXA_ACTION_TIMEOUT_MS)

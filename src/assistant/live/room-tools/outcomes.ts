@@ -46,7 +46,7 @@ export const oxaActionFailedLine = (template: string, vars: OxaValues): OxaActio
 })
 
 /** Why a reply says no, in words; empty when it does not say. */
-export const readableFailureReason = ({ error, message, reason }: AnyRecord): string =>
+const readableFailureReason = ({ error, message, reason }: AnyRecord): string =>
   (textOf(error) || textOf(message) || textOf(reason)).replaceAll('_', ' ').slice(0, LONGEST_REASON)
 
 export const messageOfError = (error: unknown): string => (error instanceof Error ? error.message : '')

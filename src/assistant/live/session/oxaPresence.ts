@@ -18,7 +18,7 @@ type OxaStanding = Pick<OxaLiveState, 'enabled' | 'known' | 'available' | 'canCo
 }
 
 /** Whether this person may bring her into the room now. */
-export const canInviteOxa = ({ enabled, isManager, known, available, active }: OxaStanding): boolean =>
+const canInviteOxa = ({ enabled, isManager, known, available, active }: OxaStanding): boolean =>
   enabled && isManager && known && available && !active
 
 /** Whether this person has any use for her tab. */

@@ -13,7 +13,7 @@ export function parsePlanDate(text: string | undefined): number | null {
 }
 
 /** The local midnight some calendar days after a time's own day. */
-export function addLocalDays(time: number, days: number): number {
+function addLocalDays(time: number, days: number): number {
   const date = new Date(time)
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() + days).getTime()
 }

@@ -26,7 +26,7 @@ const DATE_LINE = {
 } as const
 
 /** How soon something starts: in minutes within the hour, in hours on the same day, else in calendar days. */
-export function relativeStartLabel(start: Date, locale: string, now: number): string {
+function relativeStartLabel(start: Date, locale: string, now: number): string {
   const words = new Intl.RelativeTimeFormat(locale, { numeric: 'auto' })
   const leftMs = start.getTime() - now
   if (leftMs < HOUR_MS) return words.format(Math.max(1, Math.round(leftMs / 60_000)), 'minute')

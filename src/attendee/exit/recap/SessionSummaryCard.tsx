@@ -17,7 +17,7 @@ interface Figure {
 }
 
 /** A length in whole minutes, as people say it. */
-export function formatSessionLength(t: Translate, total: number): string {
+function formatSessionLength(t: Translate, total: number): string {
   const [hours, minutes] = [Math.floor(total / 60), Math.floor(total % 60)]
   if (total < 1) return t('Under a minute')
   if (hours === 0) return t('{count} min', { count: minutes })

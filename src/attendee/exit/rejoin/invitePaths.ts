@@ -71,7 +71,7 @@ function acceptPath(inviteUrl: string, isAccepted: (path: string) => boolean): s
 }
 
 /** The invite as a path of this application, when it leads into a room. */
-export const rejoinableRoomPath = (inviteUrl: string): string | null => acceptPath(inviteUrl, leadsIntoRoom)
+const rejoinableRoomPath = (inviteUrl: string): string | null => acceptPath(inviteUrl, leadsIntoRoom)
 
 /** As `rejoinableRoomPath`; a webinar's waiting room counts too. */
 export const rejoinOrWaitingRoomPath = (inviteUrl: string): string | null =>
@@ -87,7 +87,7 @@ const listSessionIds = ({ roomId, meetingId, roomDocumentId }: SessionIds): stri
   [roomId, meetingId, roomDocumentId].map(normalizeRecordId).filter(Boolean)
 
 /** False when the invite plainly names another room than the session's. A room's name may belong to any id. */
-export function inviteMatchesSession(path: string, ids: SessionIds): boolean {
+function inviteMatchesSession(path: string, ids: SessionIds): boolean {
   const { rooms, webinars } = inviteIdentifiers(path)
   const own = listSessionIds(ids)
   if (rooms.length + webinars.length === 0) return true

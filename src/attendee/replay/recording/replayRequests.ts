@@ -24,7 +24,7 @@ export interface Replay {
 }
 
 /** One anonymous id for each browser, so that a view is counted once. */
-export function getReplayViewerId(): string {
+function getReplayViewerId(): string {
   const known = readStorageItem('localStorage', VIEWER_ID_KEY)
   if (known) return known
   const id = `rv_${Date.now()}_${Math.random().toString(36).slice(2, 10).padEnd(8, '0')}`
@@ -103,7 +103,7 @@ export async function fetchReplayTranscript(part: PartRequest): Promise<Transcri
   }
 }
 
-export const readNotes = (answer: AnyRecord): AnyRecord => recordOf(answer.notes ?? answer.data ?? answer)
+const readNotes = (answer: AnyRecord): AnyRecord => recordOf(answer.notes ?? answer.data ?? answer)
 
 export const fetchReplayNotes = (part: PartRequest): Promise<AnyRecord | null> =>
   askForWords('notes', part).then(readNotes, () => null)

@@ -20,7 +20,7 @@ export interface CommercePurchase {
   productName?: string
 }
 
-export interface CommerceBuyer {
+interface CommerceBuyer {
   id: string
   userName: string
   purchaseCount: number

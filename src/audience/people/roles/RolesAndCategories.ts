@@ -66,7 +66,7 @@ const ROLE_COLORS: Record<PermissionRole, string> = {
   viewer: '#6b7280',
 }
 
-export const BUILT_IN_ROLES = Object.entries(ROLE_COLORS).map(([id, color]): MeetingRoleDefinition => ({
+const BUILT_IN_ROLES = Object.entries(ROLE_COLORS).map(([id, color]): MeetingRoleDefinition => ({
   id,
   name: permissionRoleLabel(id),
   color,
@@ -76,7 +76,7 @@ export const BUILT_IN_ROLES = Object.entries(ROLE_COLORS).map(([id, color]): Mee
   isSystem: true,
 }))
 
-export const BUILT_IN_CATEGORIES: readonly ParticipantCategory[] = [
+const BUILT_IN_CATEGORIES: readonly ParticipantCategory[] = [
   { id: 'vip', name: text('VIP'), color: '#f59e0b', icon: 'Crown' },
   { id: 'team', name: text('Team'), color: '#3b82f6', icon: 'Users' },
   { id: 'press', name: text('Press'), color: '#ec4899', icon: 'Newspaper' },

@@ -7,7 +7,7 @@ import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue
 import type { PeopleRosterEntry } from './buildPeopleRoster'
 import type { NetworkQualityWord, PeopleListRow, WebinarViewerEntry } from './PeopleListRow'
 
-export const MEDIA_CONNECT_TIMEOUT_MS = 20_000
+const MEDIA_CONNECT_TIMEOUT_MS = 20_000
 
 export interface RowFacts
   extends
@@ -31,7 +31,7 @@ export interface RowFacts
 }
 
 /** The media network's grade in a word; an unknown link counts as healthy. */
-export function networkQualityWord(quality: NetworkQuality | undefined): NetworkQualityWord {
+function networkQualityWord(quality: NetworkQuality | undefined): NetworkQualityWord {
   const grade = quality?.uplinkNetworkQuality || quality?.downlinkNetworkQuality || 0
   if (grade <= 2) return 'good'
   return grade === 3 ? 'fair' : 'poor'

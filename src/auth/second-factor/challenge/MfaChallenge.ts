@@ -7,7 +7,7 @@ interface ChallengeCore {
   readonly challenge: string
 }
 
-export type MfaMethod = 'sms' | 'totp'
+type MfaMethod = 'sms' | 'totp'
 
 export interface AuthenticatorChallenge extends ChallengeCore {
   readonly method: 'totp'
@@ -19,7 +19,7 @@ export interface AuthenticatorChallenge extends ChallengeCore {
   readonly phoneLast4: string
 }
 
-export interface TextMessageChallenge extends ChallengeCore {
+interface TextMessageChallenge extends ChallengeCore {
   readonly method?: undefined
   readonly maskedPhone: string
   /** Time before which no other text may be asked for; 0 when unknown. */

@@ -9,8 +9,8 @@ import { readSendWindow, type SendWindow } from './sendWindow'
 
 export const LONGEST_PHONE = 32
 
-export type PhoneStep = 'send' | 'phone' | 'code' | 'done'
-export type PhoneFocus = PhoneStep | 'alert'
+type PhoneStep = 'send' | 'phone' | 'code' | 'done'
+type PhoneFocus = PhoneStep | 'alert'
 export type PhoneAlert =
   | 'rateLimited'
   | 'tooEarly'
@@ -20,7 +20,7 @@ export type PhoneAlert =
   | 'verifyFailed'
   | 'verifyRateLimited'
 
-export interface RequestOptions {
+interface RequestOptions {
   readonly signal: AbortSignal
 }
 

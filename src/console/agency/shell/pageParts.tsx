@@ -94,7 +94,7 @@ export function AgencySection({ title, note, aside, className, children }: Agenc
 }
 
 /** Says that something is being loaded. */
-export const AgencyNotice = ({ title, message }: { title: string; message: string }) => (
+const AgencyNotice = ({ title, message }: { title: string; message: string }) => (
   <p
     role="status"
     className="flex flex-wrap items-center gap-x-2 rounded-xl border px-4 py-3 text-sm text-muted-foreground"

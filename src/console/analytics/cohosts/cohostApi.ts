@@ -13,7 +13,7 @@ const pathOf = (roomId: string) => `/rooms/${encodeURIComponent(roomId)}`
 const lowerCased = (value: unknown) => idText(value).toLowerCase()
 
 /** A room of the picker. An address that stands in both lists counts as pending only. */
-export function normalizeCohostRoom(value: unknown) {
+function normalizeCohostRoom(value: unknown) {
   const room = recordOf(value)
   const invites = listOf(room.coHostInvites).map(lowerCased)
   return {

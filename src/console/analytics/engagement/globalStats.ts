@@ -23,7 +23,7 @@ const DEFAULT_SERIES = [
   { name: text('Engagement'), color: '#06b6d4', values: TWELVE_ZEROS },
 ]
 
-export const FUNNEL_STEPS = [
+const FUNNEL_STEPS = [
   ['landingVisits', text('Landing visits')],
   ['registered', text('Registered')],
   ['attendedLive', text('Attended live')],

@@ -23,7 +23,7 @@ export const CHECKING: CardState = {
   badges: [{ label: text('Checking'), tone: 'outline' }],
   button: { label: text('Checking'), does: 'none' },
 }
-export const DISCONNECTED: CardState = { badges: [], button: opening(text('Connect')) }
+const DISCONNECTED: CardState = { badges: [], button: opening(text('Connect')) }
 
 const CONNECTED: CardState = {
   badges: [{ label: text('Connected'), tone: 'success' }],

@@ -14,7 +14,7 @@ type Destinations = readonly RtmpDestination[]
 const nameOf = (platform: RtmpPlatform) => streamPlatformOf(platform).name
 
 /** The platform's name, with the first number from 2 on that makes it a new one. */
-export function nextRtmpDestinationLabel(platform: RtmpPlatform, destinations: Destinations): string {
+function nextRtmpDestinationLabel(platform: RtmpPlatform, destinations: Destinations): string {
   const taken = new Set(destinations.map(({ label }) => label.trim()))
   let label: string = nameOf(platform)
   for (let number = 2; taken.has(label); number += 1) label = `${nameOf(platform)} ${number}`

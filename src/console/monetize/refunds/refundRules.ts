@@ -13,7 +13,7 @@ export function orderMoneySummary(order: CommerceOrder) {
 }
 
 /** Who carries a refund of this order out. */
-export function refundProvider(order: CommerceOrder): PaymentProvider {
+function refundProvider(order: CommerceOrder): PaymentProvider {
   if (order.stripePaymentIntentId || order.paymentMethod === 'stripe') return 'stripe'
   return order.paypalCaptureId ? 'paypal' : 'manual'
 }

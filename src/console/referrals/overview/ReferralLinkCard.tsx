@@ -14,7 +14,7 @@ import { Note } from '../controls'
 import { buildReferralLink, renameReferralLink } from '../referralsApi'
 
 /** Where a link can be posted, each with the address that opens its composer. */
-export function shareAddresses(link: string, shareText: string, emailSubject: string) {
+function shareAddresses(link: string, shareText: string, emailSubject: string) {
   const encoded = encodeURIComponent
   return [
     { name: 'X', href: `https://x.com/intent/tweet?text=${encoded(shareText)}&url=${encoded(link)}` },

@@ -11,7 +11,7 @@ import type { MeetingHistorySession } from './historyRequests'
 const validOrNull = (date: Date) => (Number.isNaN(date.getTime()) ? null : date)
 
 /** A session's day. Three parts between slashes are month, day and year. */
-export function parseSessionDate(value: unknown): Date | null {
+function parseSessionDate(value: unknown): Date | null {
   if (value instanceof Date) return validOrNull(value)
   if (typeof value === 'number') return value ? validOrNull(new Date(value)) : null
   const written = trimmedTextOf(value)

@@ -25,13 +25,13 @@ const HANDOFF_EMAIL_ERROR_MESSAGES = new Map([
 ])
 
 /** The grant of a visit, for a request from inside it; without a room, that of this tab's visit. */
-export function buildHandoffEmailHeaders(visitRoomId = getTelehealthVisitRoom()): Record<string, string> {
+function buildHandoffEmailHeaders(visitRoomId = getTelehealthVisitRoom()): Record<string, string> {
   const grant = visitRoomId && getLiveAdmissionGrant(visitRoomId)
   return grant ? { 'X-Halvo-Admission': grant } : {}
 }
 
 /** A request about a clinic's hand-offs. */
-export const handoffEmailRequest = <Answer>(
+const handoffEmailRequest = <Answer>(
   path: string,
   { visitRoomId, ...request }: { method?: string; body?: unknown; visitRoomId?: string } = {},
 ) =>

@@ -12,7 +12,7 @@ import { type TicketErrors, type TicketForm, trimTicketForm, validateTicketField
 
 const IN_CALL_SUPPORT_DEFAULTS: TicketForm = { category: 'technical', subject: '', description: '' }
 export const SUPPORT_SUBMIT_TIMEOUT_MS = 20_000
-export const SUPPORT_SUBMIT_WITH_FILES_TIMEOUT_MS = 110_000
+const SUPPORT_SUBMIT_WITH_FILES_TIMEOUT_MS = 110_000
 
 const SUPPORT_SIGN_IN_REQUIRED_MESSAGE = text('Please sign in to submit a support ticket from this room.')
 const SUPPORT_SIGN_IN_STILL_MISSING_MESSAGE = text('We still do not see an active sign-in in this call.')

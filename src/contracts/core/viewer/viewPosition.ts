@@ -25,7 +25,7 @@ export const neighbouringZooms = (zoom: number, steps: readonly number[]) => ({
   larger: steps.find((step) => step > zoom + ZOOM_TOLERANCE),
 })
 
-export const toFraction = (value: number): number => Math.min(1, Math.max(0, value || 0))
+const toFraction = (value: number): number => Math.min(1, Math.max(0, value || 0))
 
 /** Where a pointer is on an element, in fractions of its box. */
 export function pointOn(element: Element, { clientX, clientY }: { clientX: number; clientY: number }) {

@@ -16,7 +16,7 @@ import { SignatureInk } from '../../stage-element/parts/SignatureInk'
 import { formatSigningDate, type UploadedContract } from './uploadedContract'
 
 /** What the platform has stored about a locked contract and its signature. */
-export function ContractEvidenceView({ contract }: { contract: UploadedContract }) {
+function ContractEvidenceView({ contract }: { contract: UploadedContract }) {
   const t = useTranslation()
   const isSigned = contract.status === 'signed'
   const [signer = {}] = contract.signers

@@ -22,7 +22,7 @@ export const useContractRecords = () =>
   useQuery({ queryKey: QUERY_KEY, queryFn: () => apiClient.entities.Contract.list<AnyRecord>('-signedAt') })
 
 /** Has the platform make a signer's link and mail it. */
-export async function sendLocalSignatureLink(contractId: string, signerName: string, signerEmail: string) {
+async function sendLocalSignatureLink(contractId: string, signerName: string, signerEmail: string) {
   const answer = await requestJson('/contract/local-signature/send', {
     method: 'POST',
     body: { contractId, signerName, signerEmail },

@@ -24,7 +24,7 @@ interface Row {
 }
 
 /** A contract that was uploaded as a finished file. */
-export interface EarlierRow extends Row {
+interface EarlierRow extends Row {
   kind: 'earlier'
   fileUrl: string
 }
@@ -34,7 +34,7 @@ export interface TemplateRow extends Row {
   template: ContractTemplateRow
 }
 
-export interface CopyRow extends Row {
+interface CopyRow extends Row {
   kind: 'copy'
   copy: ContractCopy
   isInGroup: boolean

@@ -47,7 +47,7 @@ export const otherRolesOf = ({ setup, template }: SendFacts) =>
   signerRolesOf(template).filter(({ roleId }) => roleId !== setup.roleId)
 
 /** The members who sign on the host's side. */
-export const teamSignersOf = ({ setup, template }: SendFacts): string[] =>
+const teamSignersOf = ({ setup, template }: SendFacts): string[] =>
   template.recipients.flatMap(
     (role) => (role.kind === 'team' && assigneeOf(role, setup.teamAssignments)) || [],
   )

@@ -18,7 +18,7 @@ export interface RecoveryContent {
   request: 'none' | 'sending' | 'sent' | 'failed'
 }
 
-export type VisitContent =
+type VisitContent =
   | { at: 'loading' | 'gate' | 'failed' | 'closed' }
   | { at: 'loaded'; copy: LoadedCopy }
   | RecoveryContent

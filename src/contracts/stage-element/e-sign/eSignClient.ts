@@ -29,7 +29,7 @@ export interface ESignOptions {
 }
 
 /** One request to a provider through the platform, with cookies and no token. It never rejects. */
-export async function eSignRequest(
+async function eSignRequest(
   provider: string,
   path: string,
   operation: string,

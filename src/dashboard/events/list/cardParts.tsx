@@ -51,9 +51,7 @@ function Pill({ label, tint }: Look) {
 }
 
 /** Whether the public page is set up and published. */
-export const LandingStatusPill = ({ status }: { status: LandingStatus }) => (
-  <Pill {...LANDING_LOOKS[status]} />
-)
+const LandingStatusPill = ({ status }: { status: LandingStatus }) => <Pill {...LANDING_LOOKS[status]} />
 
 const ICON_HOVERS = { default: '', danger: 'hover:text-destructive', primary: 'hover:text-highlight' }
 

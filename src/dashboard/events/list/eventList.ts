@@ -55,7 +55,7 @@ export function eventLandingStatus(event: Fields): LandingStatus {
 }
 
 /** Whether a webinar has a page of its own design. */
-export function webinarLandingStatus(webinar: Fields): LandingStatus {
+function webinarLandingStatus(webinar: Fields): LandingStatus {
   const blocks = [webinar.registration_page_content, webinar.event_landing_page_settings]
   const hasContent = blocks.some((block) => Object.keys(recordOf(block)).length > 0)
   return textField(webinar, 'layout_type') || hasContent ? 'published' : 'not_configured'

@@ -40,13 +40,13 @@ export const zonedTimeToInstant = (date: string, time: string, zone: string): Da
   new Date(wallTimeToInstant(Date.parse(`${date}T${time}:00Z`), zone, 3))
 
 /** An instant as day and time in a zone; both empty for what is no time. */
-export function instantToZonedParts(instant: string | number, zone: string) {
+function instantToZonedParts(instant: string | number, zone: string) {
   const local = isoToZonedLocal(instant, zone)
   return { date: local.slice(0, 10), time: local.slice(11) }
 }
 
 /** The template of an event's page. A stored wish that is not known any more gives the standard one. */
-export const resolveFormLayout = (event: AnyRecord): string =>
+const resolveFormLayout = (event: AnyRecord): string =>
   layoutChoiceOf(
     firstText(recordOf(event.settings), 'preferred_layout_type', 'preferredLayoutType') || event.layout_type,
   ).id

@@ -27,7 +27,7 @@ export interface RegistrantActionResult {
 export type BulkAction = 'approve' | 'turn_away' | 'remove' | 'resend'
 
 /** One line under a notice: a person with what happened to them, or a plain text. */
-export interface NoticeLine {
+interface NoticeLine {
   text: string
   status?: string
   /** Set where no mail took the link to its person. */

@@ -61,13 +61,13 @@ function invalidate(client: QueryClient, webinarId: string, names: readonly stri
 const ATTENDANCE_QUERIES = ['webinar-registrants', 'webinar-stats']
 
 /** Makes every open view of a webinar's registrations load again. */
-export function invalidateWebinarRegistration(client: QueryClient, webinarId: string) {
+function invalidateWebinarRegistration(client: QueryClient, webinarId: string) {
   invalidate(client, webinarId, [...ATTENDANCE_QUERIES, 'webinar-attribution', 'registrations'])
   void client.invalidateQueries({ queryKey: ['scheduled-meetings'] })
 }
 
 /** What has to load again between two answers. The first answer says nothing of a change. */
-export function findVersionChange(seen: RegistrationCounts | undefined, next: RegistrationCounts) {
+function findVersionChange(seen: RegistrationCounts | undefined, next: RegistrationCounts) {
   const differs = (name: 'version' | 'attendance_version') =>
     seen?.[name] !== undefined && next[name] !== undefined && seen[name] !== next[name]
   if (differs('version')) return 'registrations'

@@ -32,7 +32,7 @@ const isPresenter = (room: Room, viewer: RoomViewer) =>
   isAmong(viewer, room.presenters, room.speakers, room.presentersInvites, room.speakersInvites)
 
 /** Whether the viewer has a part in a room of somebody else's. */
-export const isRoomMember = (room: Room, viewer: RoomViewer): boolean =>
+const isRoomMember = (room: Room, viewer: RoomViewer): boolean =>
   isAmong(viewer, room.coHosts, room.coHostInvites, room.co_host_invites) ||
   isHost(room, viewer) ||
   isPresenter(room, viewer) ||

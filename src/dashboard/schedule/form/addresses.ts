@@ -4,7 +4,7 @@ import { normalizeEmailList } from '@/public/model/webinar/settingReaders'
 import type { Invitee } from './meetingForm'
 
 export const INVALID_ADDRESS = text('Enter a valid email address.')
-export const REPEATED_ADDRESS = text('That email has already been added.')
+const REPEATED_ADDRESS = text('That email has already been added.')
 
 /** A list with what was typed added to it; as it was, with the reason, when that is not possible. */
 export interface Addition<Entry> {

@@ -37,7 +37,7 @@ export interface MeetingForm extends SeriesForm {
 }
 
 /** The first start of a stored session; of a series that of its first meeting. */
-export const storedStartOf = (session: SessionRecord | null | undefined): string =>
+const storedStartOf = (session: SessionRecord | null | undefined): string =>
   firstText(session ?? {}, 'series_start', 'scheduled_start', 'scheduledStartTime')
 
 const readInvitee = ({ email, name, status }: AnyRecord): Invitee => ({

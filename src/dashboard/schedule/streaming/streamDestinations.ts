@@ -103,7 +103,7 @@ export async function saveStreamDestinations(
   return saved
 }
 
-export const STREAM_DESTINATIONS_KEY = ['streaming-destinations']
+const STREAM_DESTINATIONS_KEY = ['streaming-destinations']
 
 /** The workspace's saved destinations, each with `id`, `provider`, `label` and `rtmpUrl`. */
 export const useSavedDestinations = (enabled: boolean): readonly AnyRecord[] =>

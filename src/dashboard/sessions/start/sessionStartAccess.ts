@@ -15,7 +15,7 @@ import {
   roomAccessRole,
 } from '../sessionRoles'
 
-export type StartBlockReason =
+type StartBlockReason =
   | 'unresolved'
   | 'room-scope'
   | 'no-room'

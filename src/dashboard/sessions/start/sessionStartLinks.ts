@@ -31,14 +31,13 @@ const SCHEDULE_FIELDS = [
 ].flat()
 
 /** Whether the entry is a scheduled session; one without any such field is a room. */
-export const hasScheduleFields = (entry: SessionRecord): boolean =>
-  SCHEDULE_FIELDS.some((field) => entry[field])
+const hasScheduleFields = (entry: SessionRecord): boolean => SCHEDULE_FIELDS.some((field) => entry[field])
 
 const sessionDisplayTitle = (entry: SessionRecord): string =>
   firstText(entry, 'title', 'roomName', 'name') || text('Untitled session')
 
 /** The scheduled session that opening the room now would hold; empty for none. Webinars go by `webinarId`. */
-export function activeScheduledMeetingId(entry: SessionRecord, now = new Date()): string {
+function activeScheduledMeetingId(entry: SessionRecord, now = new Date()): string {
   const [type, id] = [scheduledSessionType(entry), getScheduledSessionId(entry)]
   if (!hasScheduleFields(entry) || type === 'webinar') return ''
   const status = normalizeSessionTypeKey(firstText(entry, 'status'))
@@ -59,7 +58,7 @@ function applyScheduledMeetingId(url: URL, entry: SessionRecord, now: Date): voi
 }
 
 /** A stored link with the session's type and id in it, moved onto this app's origin. Empty for no web address. */
-export function sessionMeetingLinkUrl(link: string, entry: SessionRecord, now = new Date()): string {
+function sessionMeetingLinkUrl(link: string, entry: SessionRecord, now = new Date()): string {
   const url = link ? parseUrl(link, LINK_BASE) : null
   if (!url || !ABSOLUTE.test(url.href)) return ''
   const [type, id] = [scheduledSessionType(entry), getScheduledSessionId(entry)]

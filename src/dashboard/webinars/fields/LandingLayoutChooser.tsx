@@ -12,7 +12,7 @@ const [WHITE, INK, PALE, MIST] = ['#fff', '#1e293b', '#cbd5e1', '#ffffff55']
 
 /** The templates that a host can choose, each with its page colour and a sketch. */
 // oxfmt-ignore
-export const LANDING_LAYOUT_CHOICES = [
+const LANDING_LAYOUT_CHOICES = [
   {
     id: 'standard', name: text('Standard (Default)'), description: text('Classic Halvo registration page — countdown timer, clean form'),
     page: '#150a2b', shapes: [[8, 16, 36, 5, WHITE], [8, 24, 28, 2, MIST], [8, 33, 7, 7, MIST], [17, 33, 7, 7, MIST], [26, 33, 7, 7, MIST], [56, 8, 32, 38, '#ffffff22'], [60, 35, 24, 6, ACCENT]],

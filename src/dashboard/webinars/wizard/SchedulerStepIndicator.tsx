@@ -2,7 +2,7 @@ import { Check } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 
-export interface WizardStep {
+interface WizardStep {
   id: number
   title: string
   isOptional?: boolean

@@ -24,7 +24,7 @@ interface Measures {
 const bound = (percent: number) => Math.min(100, Math.max(0, Math.round(percent)))
 
 /** Where a drag of so many pixels leads on one axis. It snaps to the middle. */
-export function draggedPercent(start: number, travel: number, range: number): number {
+function draggedPercent(start: number, travel: number, range: number): number {
   if (range <= 0) return start
   const percent = start + (travel / range) * 100
   return Math.abs(percent - 50) <= SNAP_WITHIN ? 50 : bound(percent)

@@ -6,7 +6,7 @@ import type { ElementFolder, LibraryElement } from '../../records/common/element
 export type CreateFolder = (fields: { name: string }) => Promise<ElementFolder | null | undefined>
 
 /** Stores an editor's flat payload. It rejects when that failed; the person has then been told. */
-export type SaveElementPayload = (payload: object) => Promise<void>
+type SaveElementPayload = (payload: object) => Promise<void>
 
 /** What every classic editor is given. It is mounted while it is open, and anew for each element. */
 export interface ElementEditorProps {

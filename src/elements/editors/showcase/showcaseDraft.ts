@@ -15,7 +15,7 @@ import {
 
 export const SHOWCASE_IMAGE_LIMIT = 6
 export const SHOWCASE_FEATURE_LIMIT = 5
-export const PRODUCT_IMAGE_MAX_BYTES = 5 * 1024 * 1024
+const PRODUCT_IMAGE_MAX_BYTES = 5 * 1024 * 1024
 export const PRODUCT_IMAGE_TYPES = ['image/jpeg', 'image/png', 'image/gif']
 
 /** A new product starts with empty texts, so that its fields show their placeholders. */

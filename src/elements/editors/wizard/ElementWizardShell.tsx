@@ -14,8 +14,6 @@ import { ScaledStagePreview } from './MockStagePreview'
 import { BottomStepBar, TopStepBar, type WizardStep } from './StepBars'
 import './wizard.css'
 
-export type { WizardStep }
-
 const FOLDER_HINT_ID = 'element-wizard-folder-hint'
 
 export interface ElementWizardShellProps {

@@ -11,7 +11,7 @@ import { validateLiveElementDesign } from '../../records/designed/validateLiveEl
 import { readSpin, type SpinPlan } from './spinPlan'
 
 /** A designed element of one kind as its card reads it. */
-export interface LiveModelOf<Type extends LiveElementType> {
+interface LiveModelOf<Type extends LiveElementType> {
   id: string
   type: Type
   key: (typeof LIVE_ELEMENT_KEYS)[Type]

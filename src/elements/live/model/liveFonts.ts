@@ -13,7 +13,7 @@ interface FontLook {
 }
 
 /** The fonts for titles that ship with the application. */
-export const LIVE_DISPLAY_FONTS: ReadonlyMap<string, FontLook> = new Map([
+const LIVE_DISPLAY_FONTS: ReadonlyMap<string, FontLook> = new Map([
   [DEFAULT_LIVE_FONT, { stack: `'Bricolage Grotesque', ${SANS}`, weight: 750, track: '-0.025em' }],
   [EDITORIAL_FONT, { stack: "'Fraunces', Georgia, serif", weight: 640, track: '-0.015em' }],
   ['Archivo', { stack: `'Archivo', ${SANS}`, weight: 800, track: '-0.02em' }],

@@ -16,9 +16,9 @@ import {
 } from '@/lib/look/hexColors'
 import { cleanFontName, DEFAULT_LIVE_FONT, EDITORIAL_FONT, resolveLiveFont } from './liveFonts'
 
-export const LIVE_KIT_DEFAULTS = { primary: '#6A20BF', accent: '#00C853', font: DEFAULT_LIVE_FONT } as const
-export const LIVE_CARD_DARK = '#0E1116'
-export const LIVE_CARD_LIGHT = '#F7F7F8'
+const LIVE_KIT_DEFAULTS = { primary: '#6A20BF', accent: '#00C853', font: DEFAULT_LIVE_FONT } as const
+const LIVE_CARD_DARK = '#0E1116'
+const LIVE_CARD_LIGHT = '#F7F7F8'
 const EDITORIAL_INK = '#111418'
 
 type Kit = LiveElementKit | null | undefined

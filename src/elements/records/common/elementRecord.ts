@@ -69,7 +69,7 @@ const VARIANTS: Partial<Record<ElementKind, readonly string[]>> = {
 }
 
 /** The other names under which a stored record may know its kind. */
-export const ELEMENT_TYPE_ALIASES: ReadonlyMap<string, string> = new Map(
+const ELEMENT_TYPE_ALIASES: ReadonlyMap<string, string> = new Map(
   Object.entries(VARIANTS).flatMap(([kind, variants]) => variants.map((variant) => [variant, kind] as const)),
 )
 
@@ -84,7 +84,7 @@ export const isElementKind = (type: unknown): type is ElementKind =>
   ELEMENT_KINDS.includes(type as ElementKind)
 
 /** A record's `id`, else its `_id`. Unlike `elementRecordIdOrNull` it counts an empty text. */
-export const recordIdOf = (record: unknown): unknown => firstField(recordOf(record), 'id', '_id') ?? null
+const recordIdOf = (record: unknown): unknown => firstField(recordOf(record), 'id', '_id') ?? null
 
 /** The id of an element or a folder as text; null for a draft. */
 export function elementRecordIdOrNull(record: unknown): string | null {
@@ -93,7 +93,7 @@ export function elementRecordIdOrNull(record: unknown): string | null {
 }
 
 /** Whether both are ids, and the same one. */
-export const sameIdText = (id: unknown, other: unknown): boolean =>
+const sameIdText = (id: unknown, other: unknown): boolean =>
   toIdOrNull(id) !== null && toIdOrNull(id) === toIdOrNull(other)
 
 /** Whether both records have an id, and the same one. */

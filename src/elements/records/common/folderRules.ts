@@ -7,7 +7,7 @@ import {
 import { text } from '@/lib/language/text'
 import { elementOrderOf, type ElementFolder } from './elementRecord'
 
-export const FOLDER_NAME_MIN_LENGTH = 2
+const FOLDER_NAME_MIN_LENGTH = 2
 export const FOLDER_NAME_MAX_LENGTH = 50
 export const DEFAULT_FOLDER_COLOR = '#6a1fbf'
 

@@ -21,7 +21,7 @@ export interface ElementKindMeta {
 }
 
 /** How each kind is named and coloured. */
-export const ELEMENT_KIND_CATALOG: Readonly<Record<ElementKind, ElementKindMeta>> = {
+const ELEMENT_KIND_CATALOG: Readonly<Record<ElementKind, ElementKindMeta>> = {
   cta: { label: text('CTA Banner'), hue: 330, emoji: '📣', tone: 'announce' },
   talking_point: { label: text('Talking Point'), hue: 270, emoji: '💬', tone: 'announce' },
   qr_code: { label: text('QR Code'), hue: 135, emoji: '▦', tone: 'announce' },

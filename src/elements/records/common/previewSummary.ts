@@ -21,20 +21,20 @@ export interface ElementPreviewSummary {
 }
 
 /** Any field of an element as the text that a preview shows. */
-export function toPreviewText(value: unknown): string {
+function toPreviewText(value: unknown): string {
   if (typeof value === 'number' || typeof value === 'boolean') return String(value)
   if (!isRecord(value)) return textOf(value)
   return textOf([value.text, value.value, value.label].find((field) => typeof field === 'string'))
 }
 
 /** The symbol of a ticker's coin; null for an empty entry. */
-export function toTickerSymbol(entry: unknown): string | null {
+function toTickerSymbol(entry: unknown): string | null {
   if (!entry) return null
   return isRecord(entry) ? firstText(entry.symbol, entry.s, entry.coin) : toPreviewText(entry)
 }
 
 /** "MM:SS"; ten minutes for a timer that names no length. */
-export function formatMinutesSeconds(seconds: unknown): string {
+function formatMinutesSeconds(seconds: unknown): string {
   const whole = Math.floor(numberOf(seconds)) || 600
   return [Math.floor(whole / 60), whole % 60].map((part) => String(part).padStart(2, '0')).join(':')
 }

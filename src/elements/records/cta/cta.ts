@@ -55,8 +55,8 @@ const GROUPS = {
   padding: { top: 24, right: 24, bottom: 24, left: 24 },
 }
 
-export type CtaGroups = typeof GROUPS
-export type CtaButton = typeof FIRST_BUTTON & { enabled?: boolean }
+type CtaGroups = typeof GROUPS
+type CtaButton = typeof FIRST_BUTTON & { enabled?: boolean }
 export type CtaTextStyle = CtaGroups['bodyText'] & { italic?: boolean }
 export type CtaTextLayout = CtaGroups['textLayout']
 

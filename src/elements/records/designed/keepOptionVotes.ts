@@ -6,7 +6,7 @@ const labelOf = (option: unknown) => (isRecord(option) ? option.text : option)
  * For each option of an edited poll, the place it had before: the one with its text, else its own place. No earlier
  * option is taken twice; a new one has -1.
  */
-export function earlierOptionPlaces(before: unknown, edited: unknown): number[] {
+function earlierOptionPlaces(before: unknown, edited: unknown): number[] {
   const free = new Map(listOf(before).map((option, place) => [place, labelOf(option)]))
   const take = (place = -1) => (free.delete(place) ? place : -1)
   return listOf(edited)

@@ -2,7 +2,7 @@ import { firstField, idText, listOf, numberOf, recordOf, textOf } from '@protoco
 import { extensionOf, firstText, isPdfUrl, pickFileUrl, pickImageUrl } from './files'
 
 export const DECK_MAX_UPLOAD_MB = 100
-export const DEFAULT_SLIDE_TRANSITION = 'fade'
+const DEFAULT_SLIDE_TRANSITION = 'fade'
 const IMAGE_TYPES = ['jpg', 'jpeg', 'png', 'gif']
 const CONVERTIBLE_TYPES = ['ppt', 'pptx', 'key']
 export const DECK_EXTENSIONS = ['pdf', ...CONVERTIBLE_TYPES, ...IMAGE_TYPES]
@@ -62,7 +62,7 @@ const firstType = (hints: readonly unknown[]) => hints.map(presentationTypeFromH
 const FILE_NAMES = ['name', 'fileName', 'file_name']
 
 /** All that an asset says about its type, the most reliable first. */
-export const presentationTypeHints = (asset: unknown): unknown[] =>
+const presentationTypeHints = (asset: unknown): unknown[] =>
   [
     ...pickWithMetadata(asset, 'fileType', 'file_type', 'sourceFileType', 'mimeType', 'mime_type'),
     ...pick(asset, ...FILE_NAMES),

@@ -10,10 +10,10 @@ import {
 } from './playback'
 
 export const VIDEO_MAX_UPLOAD_MB = 500
-export const DEFAULT_VIDEO_VOLUME = 50
+const DEFAULT_VIDEO_VOLUME = 50
 const FULL_VOLUME = 100
 
-export const PIP_POSITIONS = ['top_left', 'top_right', 'bottom_left', 'bottom_right'] as const
+const PIP_POSITIONS = ['top_left', 'top_right', 'bottom_left', 'bottom_right'] as const
 export const PIP_SIZE = { min: 15, max: 40, step: 5, usual: 25 } as const
 
 /** The data of a video element. */

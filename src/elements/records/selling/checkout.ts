@@ -36,7 +36,7 @@ export interface ShippingOption {
   price: number
 }
 
-export interface CheckoutPricing {
+interface CheckoutPricing {
   subtotalEnabled: boolean
   taxEnabled: boolean
   /** In percent. */
@@ -113,7 +113,7 @@ const PRICING = {
   currencySymbol: '$',
 }
 
-export const BLANK_UPSELL_OFFER = { name: '', description: '', price: 0, originalPrice: 0 }
+const BLANK_UPSELL_OFFER = { name: '', description: '', price: 0, originalPrice: 0 }
 export const BLANK_ONBOARDING_MESSAGE = { title: '', message: '', actionButton: '', actionUrl: '' }
 
 export type CheckoutBranding = typeof BRANDING

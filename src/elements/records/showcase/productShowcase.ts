@@ -8,22 +8,15 @@ import {
   type ShowcaseProduct,
 } from './showcaseProduct'
 
-export const SHOWCASE_MODES = ['single', 'grid', 'carousel'] as const
-export const SHOWCASE_SIZES = ['compact', 'standard', 'large'] as const
-export const SHOWCASE_PLACEMENTS = [
-  'left',
-  'right',
-  'center',
-  'lower_third',
-  'bottom_bar',
-  'fullscreen',
-] as const
-export const SHOWCASE_IMAGE_FITS = ['contain', 'cover'] as const
-export const SHOWCASE_ANIMATIONS = ['slide', 'fade', 'pop'] as const
-export const SHOWCASE_BUTTON_STYLES = ['gradient', 'solid', 'outline'] as const
-export const SHOWCASE_CARD_STYLES = ['standard', 'premium', 'minimal'] as const
+const SHOWCASE_MODES = ['single', 'grid', 'carousel'] as const
+const SHOWCASE_SIZES = ['compact', 'standard', 'large'] as const
+const SHOWCASE_PLACEMENTS = ['left', 'right', 'center', 'lower_third', 'bottom_bar', 'fullscreen'] as const
+const SHOWCASE_IMAGE_FITS = ['contain', 'cover'] as const
+const SHOWCASE_ANIMATIONS = ['slide', 'fade', 'pop'] as const
+const SHOWCASE_BUTTON_STYLES = ['gradient', 'solid', 'outline'] as const
+const SHOWCASE_CARD_STYLES = ['standard', 'premium', 'minimal'] as const
 
-export type ShowcaseMode = (typeof SHOWCASE_MODES)[number]
+type ShowcaseMode = (typeof SHOWCASE_MODES)[number]
 
 export interface ShowcaseLayout {
   showPricing: boolean
@@ -69,7 +62,7 @@ export interface ProductShowcase {
   [field: string]: unknown
 }
 
-export const SHOWCASE_LAYOUT_DEFAULTS: Readonly<ShowcaseLayout> = {
+const SHOWCASE_LAYOUT_DEFAULTS: Readonly<ShowcaseLayout> = {
   showPricing: true,
   showInventory: false,
   showComparePrice: true,
@@ -89,7 +82,7 @@ export const SHOWCASE_LAYOUT_DEFAULTS: Readonly<ShowcaseLayout> = {
   cardStyle: 'standard',
 }
 
-export const SHOWCASE_BRANDING_DEFAULTS: Readonly<ShowcaseBranding> = {
+const SHOWCASE_BRANDING_DEFAULTS: Readonly<ShowcaseBranding> = {
   primaryColor: '#6a1fbf',
   accentColor: '#00c853',
   textColor: '#ffffff',
@@ -156,7 +149,7 @@ function readBranding(data: AnyRecord): ShowcaseBranding {
 }
 
 /** The stored mode; without one, a grid for several products. */
-export const chooseShowcaseMode = (mode: unknown, productCount: number): ShowcaseMode =>
+const chooseShowcaseMode = (mode: unknown, productCount: number): ShowcaseMode =>
   pickAllowed(mode, SHOWCASE_MODES, productCount > 1 ? 'grid' : 'single')
 
 /** A showcase in any of the shapes it was ever stored in. Every reader goes through this. */

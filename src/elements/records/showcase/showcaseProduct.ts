@@ -38,7 +38,7 @@ const LINK_FIELDS = ['ctaUrl', 'buyUrl', 'buttonUrl', 'url']
 const cleanProductLink = (link: unknown) => textOr(link).trim()
 
 /** One address, one record or a list of both as a list of pictures. */
-export function normalizeProductImages(images: unknown, alt = ''): ProductImage[] {
+function normalizeProductImages(images: unknown, alt = ''): ProductImage[] {
   const entries = Array.isArray(images) ? listOf(images) : [images]
   return entries.flatMap((entry, index) => {
     const image = typeof entry === 'string' ? { url: entry } : recordOf(entry)

@@ -27,7 +27,7 @@ interface TimerFacts {
 }
 
 /** The seconds that a timer shows at a moment. Every screen works this out by itself. */
-export function timerValueSeconds({ timerType, config, timerState: run, nowSeconds }: TimerFacts): number {
+function timerValueSeconds({ timerType, config, timerState: run, nowSeconds }: TimerFacts): number {
   if (run?.status === 'paused') return (timerType === 'countup' ? run.elapsed : run.remaining) ?? 0
   if (run?.status !== 'idle' && run?.status !== 'running') return 0
   if (timerType === 'countdown_datetime') return Math.max(0, (config.targetTimestamp ?? 0) - nowSeconds)
@@ -90,7 +90,7 @@ export function formatTimerValue(seconds: number, { format = 'MM_SS', showHours 
 }
 
 /** The whole length of a countdown. One to a date is measured from its start; before that, all of it is left. */
-export function timerTotalSeconds(timer: TimerPayload, run: StageTimerRuntime, value: number): number {
+function timerTotalSeconds(timer: TimerPayload, run: StageTimerRuntime, value: number): number {
   if (timer.timer_type !== 'countdown_datetime') return timer.durationSeconds
   return run.serverStartTime === undefined ? value : (timer.targetTimestamp ?? 0) - run.serverStartTime
 }

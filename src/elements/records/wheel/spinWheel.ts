@@ -33,7 +33,7 @@ export interface SpinWheelSegment {
   type?: string
 }
 
-export interface WheelEligibility {
+interface WheelEligibility {
   source: string
   requirePurchase: boolean
   requireApproval: boolean
@@ -76,9 +76,11 @@ export interface SpinWheelModel {
 }
 
 /** The segments of a wheel that has none of its own. They carry no codes: nobody set those up. */
-export const DEFAULT_WHEEL_SEGMENTS: readonly SpinWheelSegment[] = SPIN_WHEEL_STANDARD_REWARDS.map(
-  (reward) => ({ ...reward, code: '', type: 'custom' }),
-)
+const DEFAULT_WHEEL_SEGMENTS: readonly SpinWheelSegment[] = SPIN_WHEEL_STANDARD_REWARDS.map((reward) => ({
+  ...reward,
+  code: '',
+  type: 'custom',
+}))
 
 const DEFAULT_ELIGIBILITY: WheelEligibility = {
   source: 'manual',

@@ -19,7 +19,7 @@ import {
 } from './spinWheel'
 
 const EXTRA_COLORS = ['#fbbf24', '#22d3ee', '#f472b6']
-export const SPIN_SEGMENT_PALETTE = [SPIN_WHEEL_PRIMARY_COLOR, SPIN_WHEEL_ACCENT_COLOR, ...EXTRA_COLORS]
+const SPIN_SEGMENT_PALETTE = [SPIN_WHEEL_PRIMARY_COLOR, SPIN_WHEEL_ACCENT_COLOR, ...EXTRA_COLORS]
 
 /** The data of a classic wheel. It keeps both lists, whichever it spins. */
 export interface SpinWheelPayload extends Pick<

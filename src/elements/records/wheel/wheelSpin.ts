@@ -2,10 +2,10 @@ import { isRecord, numberOf, textOf } from '@protocol/fields'
 import type { SpinWheelModel, SpinWheelSegment } from './spinWheel'
 
 /** A spin that is no further along than this counts as just begun, and one with no more left as over. */
-export const SPIN_SYNC_SLACK_MS = 400
+const SPIN_SYNC_SLACK_MS = 400
 /** The travel of the longest spin. */
-export const MAX_CATCH_UP_TRAVEL_DEG = 2520
-export const MAX_SPIN_ROTATION_DEG = 10_000_000
+const MAX_CATCH_UP_TRAVEL_DEG = 2520
+const MAX_SPIN_ROTATION_DEG = 10_000_000
 const SETTLE_MS = 350
 const TURN = 360
 
@@ -62,13 +62,13 @@ export function sliceAngles(segments: readonly Weighted[]): { from: number; to: 
 }
 
 /** The angle of a slice's middle. */
-export function segmentLandingAngle(segments: readonly Weighted[], index: number): number {
+function segmentLandingAngle(segments: readonly Weighted[], index: number): number {
   const { from = 0, to = 0 } = sliceAngles(segments)[index] ?? {}
   return (from + to) / 2
 }
 
 /** The rotation, whole turns ahead of the current one, that brings an angle of the disc under the pointer. */
-export const targetRotationFor = (current: number, landingAngle: number, turns: number): number =>
+const targetRotationFor = (current: number, landingAngle: number, turns: number): number =>
   current + turns * TURN + withinTurn(-landingAngle - current)
 
 /** A short text that changes with the list. */

@@ -48,7 +48,7 @@ interface Watcher {
 }
 
 /** How long to wait before asking about a payment again; null after half an hour. */
-export function paymentPollMs(waitedMs: number): number | null {
+function paymentPollMs(waitedMs: number): number | null {
   if (waitedMs >= 30 * MINUTE_MS) return null
   return waitedMs < 5 * MINUTE_MS ? 3_000 : 15_000
 }

@@ -1,5 +1,5 @@
-export const BUFFER_AHEAD_SECONDS = 3
-export const BUFFER_WAIT_MS = 5000
+const BUFFER_AHEAD_SECONDS = 3
+const BUFFER_WAIT_MS = 5000
 /** The ready state from which a media element has data beyond its position. */
 export const HAVE_FUTURE_DATA = 3
 /** Buffered data that ends this close to the end of the file counts as reaching it. */
@@ -8,7 +8,7 @@ export const END_MARGIN_SECONDS = 0.25
 type Buffered = Pick<HTMLMediaElement, 'readyState' | 'buffered' | 'currentTime' | 'duration'>
 
 /** Whether a video or a sound can play on for some seconds, or to its end, without waiting for data. */
-export function isVideoBufferedAhead(media: Buffered | null, secondsAhead = BUFFER_AHEAD_SECONDS): boolean {
+function isVideoBufferedAhead(media: Buffered | null, secondsAhead = BUFFER_AHEAD_SECONDS): boolean {
   if (!media || media.readyState < HAVE_FUTURE_DATA) return false
   const { buffered, currentTime, duration } = media
   const end = Number.isFinite(duration) ? duration - END_MARGIN_SECONDS : Infinity

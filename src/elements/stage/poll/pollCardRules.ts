@@ -2,7 +2,7 @@ import { choiceOf, listOf, numberOf, recordOf, textOf, trimmedTextOf, type AnyRe
 import type { Translate } from '@/lib/language/translate'
 import type { ComeAndGo } from '../useComeAndGo'
 
-export const POLL_CARD_POSITIONS = [
+const POLL_CARD_POSITIONS = [
   'bottom_center',
   'bottom_left',
   'bottom_right',
@@ -13,7 +13,7 @@ export const POLL_CARD_POSITIONS = [
   'side_panel',
   'fullscreen',
 ] as const
-export const POLL_CARD_SIZES = { small: '18rem', medium: '24rem', large: '500px' } as const
+const POLL_CARD_SIZES = { small: '18rem', medium: '24rem', large: '500px' } as const
 const PREVIEW_POLL_VOTES = [42, 28, 18, 12, 9, 7, 5, 4, 3, 2]
 const PURPLE = '#6a1fbf'
 const GREEN = '#00c853'

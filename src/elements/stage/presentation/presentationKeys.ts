@@ -4,14 +4,14 @@ const FIELDS = 'input, textarea, select, [role="textbox"], [role="combobox"], [r
 const BUTTONS = 'button, a[href], [role="button"]'
 
 /** Whether a key belongs to its target. Without a key it is a pointer's press, which buttons take too. */
-export function isTypingTarget(target: EventTarget | null, key?: string): boolean {
+function isTypingTarget(target: EventTarget | null, key?: string): boolean {
   if (!(target instanceof Element)) return false
   if ((target as HTMLElement).isContentEditable || target.closest(FIELDS)) return true
   return (key === undefined || key === ' ' || key === 'Enter') && !!target.closest(BUTTONS)
 }
 
 /** Whether a key is meant for the deck: pressed alone, in the slide's holder or in the bar, and not while typing. */
-export function isPlainNavigationKey(event: KeyboardEvent<Element>, bar: Element | null = null): boolean {
+function isPlainNavigationKey(event: KeyboardEvent<Element>, bar: Element | null = null): boolean {
   const target = event.target as Node
   const isModified = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey
   const isTaken = event.defaultPrevented || event.nativeEvent.isComposing || isTypingTarget(target, event.key)

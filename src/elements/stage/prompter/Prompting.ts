@@ -8,7 +8,7 @@ import {
 import { VoicePacer } from './VoicePacer'
 
 /** "armed" waits for the speaker's first word. */
-export type PrompterRun = { at: 'paused' | 'armed' | 'scrolling' } | { at: 'counting'; seconds: number }
+type PrompterRun = { at: 'paused' | 'armed' | 'scrolling' } | { at: 'counting'; seconds: number }
 
 const withinSpeeds = (speed: number) =>
   Math.min(PROMPTER_SPEED.max, Math.max(PROMPTER_SPEED.min, Math.round(speed)))

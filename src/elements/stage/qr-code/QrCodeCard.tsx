@@ -30,7 +30,7 @@ const POSITIONS: Record<QrPosition, string> = {
 }
 
 /** The classes that put a card at its place in a `StageInsets`. */
-export const qrCodePositionClasses = (position: QrPosition): string => POSITIONS[position]
+const qrCodePositionClasses = (position: QrPosition): string => POSITIONS[position]
 
 interface QrCodeCardProps {
   qrCode: unknown
@@ -39,7 +39,7 @@ interface QrCodeCardProps {
 }
 
 /** A scannable code with its caption; nothing without a link, or for one that no code can hold. */
-export function QrCodeCard({ qrCode, className, fitToFrame = false }: QrCodeCardProps) {
+function QrCodeCard({ qrCode, className, fitToFrame = false }: QrCodeCardProps) {
   const t = useTranslation()
   const { url, label, qrColor, qrBgColor, logoUrl, size, showLabel, frameStyle } =
     normalizeQrCodeConfig(qrCode)

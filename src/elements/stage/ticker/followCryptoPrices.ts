@@ -17,7 +17,7 @@ export interface PricedCoin extends TickerCoin {
 }
 
 /** One question to the price service. `untilNextMs` is the time until its next prices, if it says so. */
-export async function fetchCryptoPrices(ids: readonly string[], everySeconds: number, signal?: AbortSignal) {
+async function fetchCryptoPrices(ids: readonly string[], everySeconds: number, signal?: AbortSignal) {
   const coins = ids.map((id) => encodeURIComponent(id.trim().toLowerCase())).join(',')
   const path = `/public/crypto-prices?coins=${coins}&every=${everySeconds}${hasVirtualClock() ? '&names=wait' : ''}`
   const request = {

@@ -36,7 +36,7 @@ export interface SharedVideoInputs {
 type Playback = Required<Pick<VideoRuntime, 'isPlaying' | 'currentTime' | 'volume' | 'isMuted'>>
 
 /** This copy as its controls show it. */
-export interface VideoView extends Playback {
+interface VideoView extends Playback {
   duration: number
   isLoaded: boolean
   isBuffering: boolean
@@ -47,7 +47,7 @@ export interface VideoView extends Playback {
   sound: 'shared' | 'own' | 'refused'
 }
 
-export const newPlaybackActionId = (): string =>
+const newPlaybackActionId = (): string =>
   crypto.randomUUID?.() ?? `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 10)}`
 
 /** How a video begins in a room that has not played it yet. */

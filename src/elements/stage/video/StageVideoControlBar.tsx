@@ -11,7 +11,7 @@ const MUTE_LABELS = {
 } as const
 
 /** For a key that carries a hint for translators after "|": where no text exists for it, the plain words. */
-export function translateWithFallback(t: Translate, key: string, fallback: string): string {
+function translateWithFallback(t: Translate, key: string, fallback: string): string {
   const translated = t(key)
   return translated === key ? fallback : translated
 }

@@ -8,7 +8,7 @@ import { resolveProxiedFrameSrc, RoomProxyToken } from './check/proxyAccess'
 const PREVIEW_DELAY_MS = 500
 const LOAD_TIMEOUT_MS = { direct: 15_000, proxy: 35_000 }
 
-export type PageLoad =
+type PageLoad =
   | { at: 'loading' }
   | { at: 'loaded' }
   | { at: 'slow'; isDismissed: boolean }

@@ -31,7 +31,7 @@ export function buildWendroTalkingPoint(data: AnyRecord, name = 'Talking point')
 }
 
 /** The id of each coin that the stage knows, by its symbol and by its name in upper case. */
-export const WENDRO_COIN_IDS: ReadonlyMap<string, string> = new Map(
+const WENDRO_COIN_IDS: ReadonlyMap<string, string> = new Map(
   TICKER_COINS.flatMap(({ id, symbol, name }) => [
     [symbol, id],
     [name.toUpperCase(), id],

@@ -117,7 +117,7 @@ const ALIASES_OF_KIND: Partial<Record<ElementKind, readonly string[]>> = {
 }
 
 /** What a model or a caller may call a kind. Stored records have other aliases: `ELEMENT_KIND_ALIASES`. */
-export const WENDRO_TYPE_ALIASES: ReadonlyMap<string, ElementKind> = new Map(
+const WENDRO_TYPE_ALIASES: ReadonlyMap<string, ElementKind> = new Map(
   WENDRO_TYPES.flatMap((kind) => (ALIASES_OF_KIND[kind] ?? []).map((alias) => [alias, kind] as const)),
 )
 

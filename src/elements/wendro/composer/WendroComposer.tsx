@@ -20,7 +20,7 @@ const FIRST_EXAMPLES = [
   text('Product spotlight for espresso drop, $24'),
 ]
 
-export interface WendroComposerHandle {
+interface WendroComposerHandle {
   /** Shows the type picker and moves the focus to its first card. */
   openTypePicker: () => void
 }

@@ -1,8 +1,8 @@
 import type { SpeechRecognizer, SpeechRecognizerClass } from '@/lib/platform/speechRecognition'
 
-export const DICTATION_RESTART_GRACE_MS = 1_500
-export const DICTATION_RESTART_DELAY_MS = 150
-export const DICTATION_STOP_TIMEOUT_MS = 4_000
+const DICTATION_RESTART_GRACE_MS = 1_500
+const DICTATION_RESTART_DELAY_MS = 150
+const DICTATION_STOP_TIMEOUT_MS = 4_000
 const BENIGN_SPEECH_ERRORS = new Set(['no-speech', 'aborted'])
 
 export interface DictationOptions {

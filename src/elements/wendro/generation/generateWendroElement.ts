@@ -25,7 +25,7 @@ const KINDS_OF_FILES = [
 ] as const
 
 /** The kind that shows a file of the account. Refuses a file that none of the candidates can show. */
-export function wendroTypeForFile(file: AnyRecord, candidates: readonly ElementKind[]): ElementKind {
+function wendroTypeForFile(file: AnyRecord, candidates: readonly ElementKind[]): ElementKind {
   const kind = KINDS_OF_FILES.find(([, mediaType]) => mediaType.test(assetKindText(file)))?.[0]
   if (kind && candidates.includes(kind)) return kind
   throw wendroInputError(text('Choose a matching category or element type for this file.'))

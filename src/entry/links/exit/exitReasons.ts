@@ -1,5 +1,5 @@
 /** Why somebody left, in the live pages' words, as the exit page calls it. */
-export const EXIT_REASON_ALIASES: Readonly<Record<string, string>> = {
+const EXIT_REASON_ALIASES: Readonly<Record<string, string>> = {
   removed_by_host: 'removed',
   banned_by_host: 'banned',
   meeting_ended: 'ended',
@@ -7,7 +7,7 @@ export const EXIT_REASON_ALIASES: Readonly<Record<string, string>> = {
 }
 
 /** After these the exit page offers the way back in. */
-export const REJOINABLE_EXIT_REASONS: ReadonlySet<string> = new Set([
+const REJOINABLE_EXIT_REASONS: ReadonlySet<string> = new Set([
   'left',
   'opened-elsewhere',
   'removed',

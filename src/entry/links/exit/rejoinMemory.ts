@@ -15,7 +15,7 @@ const REJOIN_CREDENTIAL_PARAMS = ['r', 'email', 'registrationToken'] as const
 
 type RejoinCredentials = Partial<Record<(typeof REJOIN_CREDENTIAL_PARAMS)[number], string>>
 
-export interface RejoinRecord extends RejoinCredentials {
+interface RejoinRecord extends RejoinCredentials {
   name?: string
   expiresAt?: number
 }
@@ -50,7 +50,7 @@ function parseRecord(source: string | null): RejoinRecord {
 }
 
 /** What was kept for a canonical room path; an empty record when there is nothing, or nothing any more. */
-export function readRejoinRecord(canonicalPath: string): RejoinRecord {
+function readRejoinRecord(canonicalPath: string): RejoinRecord {
   const key = KEY_PREFIX + canonicalPath
   const record = parseRecord(readStorageItem('sessionStorage', key))
   if (Number(record.expiresAt) > Date.now()) return record

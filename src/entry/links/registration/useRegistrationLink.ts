@@ -11,7 +11,7 @@ export interface Registrant {
   lastName?: string | null
 }
 
-export interface RegistrationLinkMeeting {
+interface RegistrationLinkMeeting {
   id?: string
   title?: string
   meetingEnded?: boolean

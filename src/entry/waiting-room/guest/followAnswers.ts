@@ -4,7 +4,7 @@ import type { GuestStay } from './GuestStay'
 import { isWaitingOver, judgeAdmission } from './judgeAdmission'
 
 /** How often somebody who is held back asks whether that has changed. */
-export const ADMISSION_HOLD_RECHECK_MS = 15_000
+const ADMISSION_HOLD_RECHECK_MS = 15_000
 const HOLD_SPREAD_MS = 1_000
 const POLICY_RETRY_MS = { first: 1_500, most: 15_000, spread: 750 }
 const SESSION_RETRY_MS = { first: 5_000, most: 8_000, spread: 1_000 }

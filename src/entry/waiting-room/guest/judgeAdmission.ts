@@ -41,7 +41,7 @@ const VISIT_ENDS: Readonly<Record<string, WaitingRoomGuestStatus>> = {
   visit_proof_mismatch: 'visit-proof-mismatch',
 }
 
-export interface Denial {
+interface Denial {
   reason: string
   code: string | null
   /** Names the decision to the server when the guest asks again. */

@@ -10,7 +10,7 @@ import {
 import type { WaitingRoomSocket } from '../socket/createWaitingRoomSocket'
 
 /** A command is sent within this time of the press, or not at all. */
-export const HOST_COMMAND_DEADLINE_MS = 12_000
+const HOST_COMMAND_DEADLINE_MS = 12_000
 const HOST_COMMAND_ACK_GRACE_MS = 2_000
 const HOST_COMMAND_RETRY_PAUSE_MS = 700
 const READY_CHECK_MS = 100
@@ -34,13 +34,13 @@ export const COMMAND_NOT_IN_TIME: HostCommandResult = {
   code: 'not_in_time',
   message: text("That didn't happen in time. Press again."),
 }
-export const COMMAND_UNCONFIRMED: HostCommandResult = {
+const COMMAND_UNCONFIRMED: HostCommandResult = {
   ok: false,
   code: 'unconfirmed',
   uncertain: true,
   message: text("Couldn't confirm that reached the room. Your screen shows what the room has."),
 }
-export const COMMAND_MANAGER_DENIED: HostCommandResult = {
+const COMMAND_MANAGER_DENIED: HostCommandResult = {
   ok: false,
   code: 'manager_denied',
   message: DENIED,
@@ -59,7 +59,7 @@ const PASSING_CODES: readonly string[] = [
 ]
 
 /** Whether the server turned a command away only for the moment. */
-export function isRetryableCommandRefusal({ ok, code, message }: HostCommandResult): boolean {
+function isRetryableCommandRefusal({ ok, code, message }: HostCommandResult): boolean {
   if (ok !== false) return false
   return code ? PASSING_CODES.includes(code) : message === OFFLINE || message === DENIED
 }

@@ -13,7 +13,7 @@ export const isWaitingGuestPending = ({ admissionStatus }: Pick<WaitingRoomEntry
 const TEXTS = ['odId', 'odName', 'odAvatar'] as const
 const FLAGS = ['isRegistered', 'isHandoffClaimant', 'requiresHostDecision'] as const
 
-export const isSameWaitingEntry = (one: WaitingRoomEntry, other: WaitingRoomEntry): boolean =>
+const isSameWaitingEntry = (one: WaitingRoomEntry, other: WaitingRoomEntry): boolean =>
   one.admissionStatus === other.admissionStatus &&
   TEXTS.every((name) => (one[name] ?? '') === (other[name] ?? '')) &&
   FLAGS.every((name) => Boolean(one[name]) === Boolean(other[name]))

@@ -10,7 +10,7 @@ const RELEASE_DELAYED_MS = 5_000
 export type WaitingRoomConnection = Connection<WaitingRoomServerEvents, WaitingRoomClientEvents>
 
 /** What the owners of a waiting-room socket keep on it, so that it survives moves. */
-export interface WaitingRoomLink {
+interface WaitingRoomLink {
   /** The page left a draining server by reconnecting, and is not back in its place yet. */
   releaseMoving?: boolean
   /** The room service is down: requests wait. */

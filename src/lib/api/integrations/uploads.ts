@@ -20,7 +20,7 @@ export function uploadTimeoutMs(sizeBytes = 0): number {
 }
 
 /** The token of this page's user, or the reason why work that needs one cannot start. */
-export function requireAuthToken(): string {
+function requireAuthToken(): string {
   if (isAuthSessionBlocked()) throw new Error(ACCOUNT_CHANGED.message)
   const token = getAuthToken()
   if (!token) throw new Error(SESSION_REQUIRED_MESSAGE)

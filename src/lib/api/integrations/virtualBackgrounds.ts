@@ -16,7 +16,7 @@ export interface VirtualBackground extends AnyRecord {
 }
 
 /** A refused upload; `serverMessage` is set when the server's own words may be shown. */
-export class BackgroundUploadError extends Error {
+class BackgroundUploadError extends Error {
   override readonly name = 'BackgroundUploadError'
   readonly status: number
   readonly code: string | undefined

@@ -11,7 +11,7 @@ import {
   withImageUrl,
 } from '@/lib/api/integrations/virtualBackgrounds'
 
-export interface ModelRequest {
+interface ModelRequest {
   prompt: string
   max_tokens?: number
   model?: string
@@ -20,7 +20,7 @@ export interface ModelRequest {
   response_json_schema?: object
 }
 
-export interface EmailRequest {
+interface EmailRequest {
   /** One address, or several joined by commas. */
   to: string
   subject: string
@@ -31,7 +31,7 @@ export interface EmailRequest {
   [field: string]: unknown
 }
 
-export interface TextMessageRequest {
+interface TextMessageRequest {
   to: string
   body?: string
   message?: string
@@ -47,7 +47,7 @@ const HTML_ESCAPES: Readonly<Record<string, string>> = {
 }
 
 /** Plain text as HTML: it may hold names and words of strangers, which must not become markup in somebody's inbox. */
-export const textToHtml = (plainText: string): string =>
+const textToHtml = (plainText: string): string =>
   plainText.replace(/[&<>"']/g, (character) => HTML_ESCAPES[character] ?? '').replace(/\r?\n/g, '<br>\n')
 
 /** Asks the language model. With a schema the answer is the JSON value, else a record with the model's `text`. */

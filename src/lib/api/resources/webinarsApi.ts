@@ -6,7 +6,7 @@ import { text } from '@/lib/language/translate'
 
 const PUBLIC = { skipAuth: true } as const
 
-export interface WebinarRegistrationRequest {
+interface WebinarRegistrationRequest {
   webinarId: string
   name: string
   email: string
@@ -18,7 +18,7 @@ export interface WebinarRegistrationRequest {
   smsReminderConsentVersion?: string
 }
 
-export interface WebinarQuestions<Question = AnyRecord> {
+interface WebinarQuestions<Question = AnyRecord> {
   sessionStartedAt: string | null
   questions: Question[]
 }

@@ -3,7 +3,7 @@ import { fieldsOf, firstFilled, firstText, toInstant, type EventFields, type Eve
 import { normalizeEventStatus, type EventLifecycle } from './normalizeEventStatus'
 import { registrationWindow, type RegistrationWindowState } from './registrationWindow'
 
-export type EventPageStateName = EventLifecycle | 'registration_closed' | 'replay'
+type EventPageStateName = EventLifecycle | 'registration_closed' | 'replay'
 
 /** What a page may offer for an event now, and the one sentence that says why nobody can register. */
 export interface EventPageState {

@@ -12,7 +12,7 @@ import {
   type EventLike,
 } from '../eventFields'
 
-export interface RecurringOccurrence {
+interface RecurringOccurrence {
   exhausted: false
   start: number
   end: number

@@ -49,7 +49,7 @@ export function waitingRoomPath(webinar: EventLike): string {
 }
 
 /** Whether anybody may join a webinar as soon as it runs. */
-export const isJoinableOpenWebinar = (webinar: EventLike): boolean =>
+const isJoinableOpenWebinar = (webinar: EventLike): boolean =>
   isOpenAccessWebinar(webinar, { allowUnsetRegistration: true, allowRoomPassword: true }) &&
   computeEventPageState(webinar).can_join
 

@@ -3,8 +3,8 @@ import { type AnyRecord, choiceOf, firstField, numberOf, recordOf } from '@proto
 /** How long a visitor's referral is kept, for each window that a host can choose. */
 export const ATTRIBUTION_WINDOW_HOURS = { live_only: 8, '24h': 24, '48h': 48, '7d': 168 } as const
 
-export type AttributionWindow = keyof typeof ATTRIBUTION_WINDOW_HOURS
-export type AttributionModel = 'first_touch' | 'last_touch' | 'direct_only'
+type AttributionWindow = keyof typeof ATTRIBUTION_WINDOW_HOURS
+type AttributionModel = 'first_touch' | 'last_touch' | 'direct_only'
 
 /** Whether a campaign has team share links, and who is credited for what comes by them. */
 export interface AttributionSettings {

@@ -1,6 +1,6 @@
 import { fieldsOf, firstText, type EventLike } from '../eventFields'
 
-export const LANDING_TEMPLATE_IDS = [
+const LANDING_TEMPLATE_IDS = [
   'standard',
   'classic_saas',
   'centered_big_promise',
@@ -12,7 +12,7 @@ export const LANDING_TEMPLATE_IDS = [
 
 export type LandingTemplateId = (typeof LANDING_TEMPLATE_IDS)[number]
 
-export const DEFAULT_LANDING_TEMPLATE: LandingTemplateId = 'standard'
+const DEFAULT_LANDING_TEMPLATE: LandingTemplateId = 'standard'
 export const DEFAULT_BRAND_PRIMARY = '#6a1fbf'
 export const DEFAULT_BRAND_ACCENT = '#00c853'
 

@@ -2,7 +2,7 @@ import { toText } from '../eventFields'
 
 export type ReplayStatus = 'ready' | 'processing' | 'unavailable'
 
-export const normalizeReplayStatus = (status: unknown): ReplayStatus =>
+const normalizeReplayStatus = (status: unknown): ReplayStatus =>
   status === 'ready' || status === 'processing' ? status : 'unavailable'
 
 /** Whether visitors can reach a replay, now or once it is prepared. */

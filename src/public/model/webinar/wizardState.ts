@@ -29,13 +29,13 @@ const splitLocal = (local: string): DayAndTime => ({
 })
 
 /** A stored start as day and time on the clocks of a zone. One that names no time gets the fallback. */
-export function splitStartInZone(start: string, fallbackTime: string, zone: string): DayAndTime {
+function splitStartInZone(start: string, fallbackTime: string, zone: string): DayAndTime {
   const local = /^\d{4}-\d{2}-\d{2}$/.test(start) ? '' : isoToZonedLocal(start, zone)
   return local ? splitLocal(local) : { dateValue: start.slice(0, 10), timeValue: fallbackTime }
 }
 
 /** The instant of a day and a time in a zone; null while either is missing. */
-export const zonedWallTimeToIso = (date: string, time: string, zone: string): string | null =>
+const zonedWallTimeToIso = (date: string, time: string, zone: string): string | null =>
   date && time ? zonedLocalToIsoLenient(`${date}T${time}`, zone) : null
 
 /** The next full hour on the clocks of a zone. */

@@ -9,7 +9,7 @@ import type { LandingProps } from '../../registration-form/registrationTypes'
 import { Picture, scrollToForm } from '../pieces/pieces'
 
 /** Rises out of a blur when it first comes into view, also when it is taller than the window. */
-export function Reveal({
+function Reveal({
   delay = 0,
   className,
   children,

@@ -30,7 +30,7 @@ export interface ClientBinding {
 export type SessionEndCause = 'left' | 'changed' | 'server' | 'page-closed'
 
 /** What modules listen to. Subscribe once, when the module is made. */
-export interface EngineEvents {
+interface EngineEvents {
   readonly clientBound: Signal<[binding: ClientBinding]>
   /** An attempt to join begins: forget the device notices of the last one. */
   readonly joinStarting: Signal

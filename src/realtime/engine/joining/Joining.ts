@@ -21,7 +21,7 @@ import {
 import { askSeat, enterChannel, fetchFreshToken, showJoined } from './enterChannel'
 
 /** The pause before the next attempt, after this many have failed. */
-export const joinRetryDelayMs = (retriesSoFar: number): number =>
+const joinRetryDelayMs = (retriesSoFar: number): number =>
   Math.min(JOIN_RETRY_BASE_DELAY_MS * 2 ** Math.min(retriesSoFar - 1, 4), JOIN_RETRY_MAX_DELAY_MS)
 
 /** Gets the engine into its channel: one attempt, the loop that repeats it, and the way back from a terminal disconnect. */

@@ -2,7 +2,7 @@ import type { MediaClient } from '@/realtime/media/MediaClient'
 import type { LocalTrack } from '@/realtime/media/tracks'
 import { UNPUBLISH_RESULT, unpublishQueued, type UnpublishResult } from './publishQueue'
 
-export const GUARDED_UNPUBLISH_TIMEOUT_MS = 750
+const GUARDED_UNPUBLISH_TIMEOUT_MS = 750
 
 interface GuardedUnpublishOptions {
   closeTrack?: (track: LocalTrack) => void

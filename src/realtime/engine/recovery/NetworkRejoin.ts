@@ -9,7 +9,7 @@ import type { Leaving } from '../joining/Leaving'
 import { REJOIN_BACKOFF_CAP_MS } from '../timings'
 
 /** The pause before attempt number `attempt`, counted from 0. */
-export const rejoinDelayMs = (attempt: number): number =>
+const rejoinDelayMs = (attempt: number): number =>
   Math.min(1_000 * 2 ** Math.min(attempt, 4), REJOIN_BACKOFF_CAP_MS)
 
 /** Brings a joined engine whose connection is gone back into its channel, with its devices still open. */

@@ -73,7 +73,7 @@ export interface VideoWishes {
 
 export type JoinOutcome = 'joined' | 'retry' | 'timed-out'
 
-export interface ConnectionFacts {
+interface ConnectionFacts {
   joined: boolean
   localUser: LocalRtcUser | null
   /** Null until the media network's code is loaded; replaced when a client hangs. */
@@ -88,7 +88,7 @@ export interface ConnectionFacts {
   networkQualities: ReadonlyMap<string, NetworkQuality>
 }
 
-export interface ReceivingFacts {
+interface ReceivingFacts {
   remoteUsers: readonly RemoteRtcUser[]
   activeSpeakerId: string | null
   subscriptionBudget: SubscriptionBudget
@@ -97,7 +97,7 @@ export interface ReceivingFacts {
   participantPlaybackChange: { channelName: string | null; uid: string; volume: number } | null
 }
 
-export interface MicrophoneFacts {
+interface MicrophoneFacts {
   microphoneMutedByUser: boolean
   microphonePendingOn: boolean
   micPermissionDenied: boolean
@@ -109,7 +109,7 @@ export interface MicrophoneFacts {
   micRecoveryProven: boolean
 }
 
-export interface CameraFacts {
+interface CameraFacts {
   isCameraOn: boolean
   /** The state of the camera's background or touch-up. */
   backgroundStatus: { pending: boolean; error: string }
@@ -121,7 +121,7 @@ export interface CameraFacts {
   captureDeviceIssue: CaptureDeviceIssue | null
 }
 
-export interface ScreenShareFacts {
+interface ScreenShareFacts {
   isScreenSharing: boolean
   isSharingComputerAudio: boolean
   hasSharedAudio: boolean
@@ -154,7 +154,7 @@ export interface NativeAudioRoute {
 }
 
 /** The phone app's own voice engine. In a browser it is off. */
-export interface NativeVoiceFacts {
+interface NativeVoiceFacts {
   nativeVoiceMode: boolean
   nativeVoiceState: 'off' | 'connecting' | 'permissions' | 'live' | 'reconnecting' | 'failed'
   nativeVoiceSession: number
@@ -170,7 +170,7 @@ export interface NativeVoiceFacts {
 export interface SessionState
   extends ConnectionFacts, ReceivingFacts, MicrophoneFacts, CameraFacts, ScreenShareFacts, NativeVoiceFacts {}
 
-export interface ChannelActions {
+interface ChannelActions {
   /** One attempt; the engine makes its own. Nothing is answered when it did not run or was overtaken. */
   joinChannel: () => Promise<JoinOutcome | undefined>
   /** Brings media back after `mediaConnectionLost`. */

@@ -20,7 +20,7 @@ import { StreamChoices } from './StreamChoices'
 import { SubscriptionPass, type PassOutcome } from './SubscriptionPass'
 import { sharedPlacesOf } from './translationVoices'
 
-export const ACTIVE_SPEAKER_MIN_LEVEL = 5
+const ACTIVE_SPEAKER_MIN_LEVEL = 5
 const SPEAKER_SCORE_DECAY = 0.7
 /** The pause before a subscribe that the network refused is tried again. */
 const REFUSED_RETRY_MS = 1_000

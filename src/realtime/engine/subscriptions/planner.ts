@@ -4,9 +4,9 @@ import { pickAudioSubscriptions, pickBaselineUids } from './picks'
 
 export const LOW_STREAM_MIN_CAMERAS = 15
 const PHONE_LOW_STREAM_MIN_CAMERAS = 3
-export const AUDIO_ONLY_FALLBACK_MIN_CAMERAS = 25
-export const AUDIO_ONLY_FALLBACK_MIN_VIDEO_SUBSCRIPTIONS = 25
-export const ACTIVE_SPEAKER_WINDOW_MS = 3_000
+const AUDIO_ONLY_FALLBACK_MIN_CAMERAS = 25
+const AUDIO_ONLY_FALLBACK_MIN_VIDEO_SUBSCRIPTIONS = 25
+const ACTIVE_SPEAKER_WINDOW_MS = 3_000
 /** Of the places left at the ceiling, half and at most this many go to the rotation, so that everybody gets a turn. */
 const BASELINE_QUOTA_MAX = 8
 

@@ -7,7 +7,7 @@ const THERMAL_MIN_CHANGE_GAP_MS = 15_000
 const STEP_UP_COOLDOWN_MS = 90_000
 const THERMAL_COOLDOWN_MAX_MULTIPLIER = 4
 
-export function thermalLevelForState(state: number): ThermalLevel {
+function thermalLevelForState(state: number): ThermalLevel {
   if (state >= THERMAL_STATE.CRITICAL) return THERMAL_LEVEL.MINIMAL
   return state >= THERMAL_STATE.SERIOUS ? THERMAL_LEVEL.REDUCED : THERMAL_LEVEL.NORMAL
 }

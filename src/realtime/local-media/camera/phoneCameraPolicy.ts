@@ -42,14 +42,14 @@ export function isEncoderConfigWithinPhoneCaps(
 }
 
 /** Whether the camera by itself gives no more than the caps. */
-export function captureMatchesPhoneCaps(track: LocalVideoTrack, caps: CaptureCaps): boolean {
+function captureMatchesPhoneCaps(track: LocalVideoTrack, caps: CaptureCaps): boolean {
   const { frameRate = 0, ...size } = getCaptureSettings(getSdkMediaStreamTrack(track))
   const allowance = caps.frameRate >= 20 ? NORMAL_CAPTURE_FPS_ALLOWANCE : caps.frameRate
   return fitsEdge(size, caps) && frameRate > 0 && frameRate <= allowance + 1
 }
 
 /** Writes a proof down for the capture that runs now. */
-export function recordMobileEncoderPolicy(track: LocalVideoTrack, proof: Proof): MobileEncoderPolicy {
+function recordMobileEncoderPolicy(track: LocalVideoTrack, proof: Proof): MobileEncoderPolicy {
   const mediaTrack = getSdkMediaStreamTrack(track)
   if (!mediaTrack || mediaTrack.readyState === 'ended') {
     throw makeMobileCameraPolicyError(
@@ -63,7 +63,7 @@ export function recordMobileEncoderPolicy(track: LocalVideoTrack, proof: Proof):
 }
 
 /** After a setting failed or proved nothing: keeps a stricter proof, takes the capture's own word, or fails. */
-export function settleMobileEncoderPolicy(
+function settleMobileEncoderPolicy(
   track: LocalVideoTrack,
   { level, encoderConfig, error }: Omit<Proof, 'source'> & { error: unknown },
 ): MobileEncoderPolicy | null {

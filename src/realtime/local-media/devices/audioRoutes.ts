@@ -87,7 +87,7 @@ export const AUDIO_ROUTE_LABELS = { phone: text('Phone audio'), headset: text('C
 
 export type AudioRouteKey = keyof typeof AUDIO_ROUTE_LABELS
 
-export interface AudioRouteOption {
+interface AudioRouteOption {
   key: AudioRouteKey
   label: string
   deviceId: string

@@ -31,7 +31,7 @@ export function isContinuityMicLabel(label: string | null | undefined): boolean 
 
 export const isEarpieceMicLabel = (label: string | null | undefined): boolean => /earpiece/i.test(label ?? '')
 
-export const isSpeakerphoneMicLabel = (label: string | null | undefined): boolean =>
+const isSpeakerphoneMicLabel = (label: string | null | undefined): boolean =>
   /speaker ?phone/i.test(label ?? '')
 
 type Entry = DeviceEntry | null | undefined

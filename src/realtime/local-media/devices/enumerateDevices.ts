@@ -2,7 +2,7 @@ import { wait } from '@/lib/async/wait'
 import { isPermissionDeniedError } from '@/realtime/media/mediaErrors'
 import { isConcreteDevice, micSourceDeviceId, type Devices } from './deviceEntries'
 
-export const DEVICE_PROBE_TIMEOUT_MS = 8000
+const DEVICE_PROBE_TIMEOUT_MS = 8000
 
 interface Kinds {
   audio: boolean
@@ -20,7 +20,7 @@ export function stopTracks(stream: MediaStream | null | undefined): void {
 }
 
 /** Opens the devices for a moment, so that the browser asks for them and tells their names. A refusal ends it. */
-export async function primeMediaPermissions({ audio, video }: Kinds): Promise<void> {
+async function primeMediaPermissions({ audio, video }: Kinds): Promise<void> {
   const attempts = [audio && video && { audio, video }, audio && { audio }, video && { video }]
   for (const attempt of attempts) {
     if (!attempt) continue

@@ -14,7 +14,7 @@ import { deviceDisplayName, isHeadsetDevice } from './deviceLabels'
 import { offersMicrophonesOnly } from './microphoneChoice'
 
 /** Bluetooth devices vanish from the list for a moment when they change their mode. */
-export const HEADSET_LOSS_HOLD_MS = 2000
+const HEADSET_LOSS_HOLD_MS = 2000
 const NOTICE_MS = 10_000
 
 /** The headsets that a new listing lacks. A listing without ids proves nothing. */
@@ -26,7 +26,7 @@ export function disappearedHeadsets(previous: Devices, current: Devices): Device
   )
 }
 
-export interface HeadsetLoss {
+interface HeadsetLoss {
   name: string
   nowOn: AudioRouteKey | ''
 }
@@ -67,7 +67,7 @@ export function createHeadsetLossWatcher({
   return { note, cancel }
 }
 
-export function showHeadsetDisconnectedNotice({ name, nowOn }: HeadsetLoss): void {
+function showHeadsetDisconnectedNotice({ name, nowOn }: HeadsetLoss): void {
   if (offersMicrophonesOnly()) {
     const description = translate(
       '{name} is no longer available as a microphone. Check your microphone selection if people can’t hear you.',

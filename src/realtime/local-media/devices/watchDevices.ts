@@ -13,7 +13,7 @@ export function watchDevices(onChange: () => void, signal: AbortSignal): void {
 export const CAPTURE_KINDS: readonly CaptureKind[] = ['camera', 'microphone']
 
 /** Null where the browser does not tell. */
-export async function queryPermission(name: CaptureKind): Promise<PermissionStatus | null> {
+async function queryPermission(name: CaptureKind): Promise<PermissionStatus | null> {
   try {
     return await navigator.permissions.query({ name })
   } catch {

@@ -8,11 +8,11 @@ import { probeWebGl2 } from './probeWebGl2'
 import { disableCameraTouchUp, touchUpEffectOptions } from './touchUp'
 import { EFFECT_POLL_INTERVAL_MS, FIRST_FRAME_TIMEOUT_MS, waitForFirstFrames } from './waitForFirstFrames'
 
-export const TOUCH_UP_FAILED_MESSAGE = text('Touch-up could not start here. Reload Studio to try again.')
-export const TOUCH_UP_NEEDS_GRAPHICS_MESSAGE = text(
+const TOUCH_UP_FAILED_MESSAGE = text('Touch-up could not start here. Reload Studio to try again.')
+const TOUCH_UP_NEEDS_GRAPHICS_MESSAGE = text(
   "Touch-up needs graphics acceleration, which this browser can't use right now.",
 )
-export const TOUCH_UP_OVERLOAD_MESSAGE = text('Touch-up turned off to keep your video smooth.')
+const TOUCH_UP_OVERLOAD_MESSAGE = text('Touch-up turned off to keep your video smooth.')
 
 const PROCESSED_TRACK_WAIT_MS = 10_000
 const PROCESSED_TRACK_RECOVERY_WAIT_MS = 1000

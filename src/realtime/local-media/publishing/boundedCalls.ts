@@ -6,9 +6,9 @@ import type { ClientRole, MediaClient } from '@/realtime/media/MediaClient'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
 
 const ROLE_TIMEOUT_MS = 5_000
-export const SCREEN_TEARDOWN_TIMEOUT_MS = 3_000
+const SCREEN_TEARDOWN_TIMEOUT_MS = 3_000
 
-export const JOIN_TIMEOUT_MARKER = 'HALVO_JOIN_TIMEOUT'
+const JOIN_TIMEOUT_MARKER = 'HALVO_JOIN_TIMEOUT'
 
 /** The join never answered: its client may still be joining, so the next try needs a fresh one. */
 export const isJoinTimeout = (error: unknown): boolean => errorMessageOf(error).includes(JOIN_TIMEOUT_MARKER)

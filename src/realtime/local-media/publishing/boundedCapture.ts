@@ -6,7 +6,7 @@ import { closeTrackQuietly, getOriginMediaStreamTrack, isTrackLive } from '../su
 
 export type CaptureKind = 'camera' | 'microphone'
 
-export const CAPTURE_START_TIMEOUT_MS = 10_000
+const CAPTURE_START_TIMEOUT_MS = 10_000
 const CAPTURE_RETRY_DELAY_MS = 250
 
 /** A failure of ours that reads like the browser's: `name` says what kind it is, `code` which one. */
@@ -22,10 +22,7 @@ export const isCaptureStartTimeout = (error: unknown): boolean =>
   hasErrorName(error, ['CAPTURE_START_TIMEOUT'])
 
 /** Calls back once when all kinds are granted; never where the browser does not tell. Answers how to cancel. */
-export function waitForMediaPermissionsGranted(
-  kinds: readonly CaptureKind[],
-  onGranted: () => void,
-): () => void {
+function waitForMediaPermissionsGranted(kinds: readonly CaptureKind[], onGranted: () => void): () => void {
   const watch = new AbortController()
   const follow = async () => {
     const statuses = await Promise.all(kinds.map((name) => navigator.permissions.query({ name })))

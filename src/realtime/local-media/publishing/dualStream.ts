@@ -4,7 +4,7 @@ import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import type { MediaClient } from '@/realtime/media/MediaClient'
 import { errorMessageOf, hasErrorName } from '@/realtime/media/mediaErrors'
 
-export const LOW_STREAM_KBPS = 140
+const LOW_STREAM_KBPS = 140
 
 export type DualStreamPolicy = 'dual' | 'dual-override' | 'dual-failed' | 'single' | 'single-failed'
 

@@ -7,11 +7,11 @@ export const SURFACE_KIND = {
   PIP: 'pip',
   SCREEN_SHARE: 'screen_share',
 } as const
-export type SurfaceKind = (typeof SURFACE_KIND)[keyof typeof SURFACE_KIND]
+type SurfaceKind = (typeof SURFACE_KIND)[keyof typeof SURFACE_KIND]
 
 /** When the cameras of a stage fill their tiles; on a phone's stage they always do. */
 export const COVER_POLICY = { GALLERY: 'gallery', PHONE_STAGE: 'phone-stage' } as const
-export type CoverPolicy = (typeof COVER_POLICY)[keyof typeof COVER_POLICY]
+type CoverPolicy = (typeof COVER_POLICY)[keyof typeof COVER_POLICY]
 
 /** "cover" fills the box and crops the picture, "contain" shows it whole with bars. */
 export type Fit = 'cover' | 'contain'
@@ -45,7 +45,7 @@ const isScreen = ({ contentType, surfaceKind }: FitFacts) =>
   contentType === 'screen' || surfaceKind === SURFACE_KIND.SCREEN_SHARE
 
 /** Covers when little is cropped; large surfaces put up with more cropping than tiles. */
-export function chooseAdaptiveFit(facts: FitFacts): Fit {
+function chooseAdaptiveFit(facts: FitFacts): Fit {
   const { sourceAspectRatio: source, containerAspectRatio: box } = facts
   if (isScreen(facts) || !source || !box) return 'contain'
   if (box < PORTRAIT_BOX_BELOW) return coverIf(isPortrait(source))
@@ -55,7 +55,7 @@ export function chooseAdaptiveFit(facts: FitFacts): Fit {
 }
 
 /** Shows a camera whole, unless it all but matches a large surface. */
-export function chooseMeetingCameraFit(facts: FitFacts): Fit {
+function chooseMeetingCameraFit(facts: FitFacts): Fit {
   const { sourceAspectRatio: source, containerAspectRatio: box } = facts
   if (!box || facts.surfaceKind === SURFACE_KIND.SCREEN_SHARE) return 'contain'
   if (box < PORTRAIT_BOX_BELOW) return coverIf(isPortrait(source))
@@ -64,12 +64,12 @@ export function chooseMeetingCameraFit(facts: FitFacts): Fit {
 }
 
 /** Whether a camera fills this box whatever its own shape is. */
-export function isCoverContainer({ containerAspectRatio: box, coverPolicy }: FitFacts): boolean {
+function isCoverContainer({ containerAspectRatio: box, coverPolicy }: FitFacts): boolean {
   return coverPolicy === COVER_POLICY.PHONE_STAGE || (!!box && box > 0 && box < NARROW_BOX_BELOW)
 }
 
 /** Fills the tile, unless it is more than twice as wide as the picture. */
-export function chooseGalleryFit(facts: FitFacts): Fit {
+function chooseGalleryFit(facts: FitFacts): Fit {
   const { sourceAspectRatio: source, containerAspectRatio: box } = facts
   return coverIf(!source || !box || isCoverContainer(facts) || box / source <= GALLERY_MAX_STRETCH)
 }

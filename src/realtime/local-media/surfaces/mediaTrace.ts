@@ -15,7 +15,7 @@ const traces = createSignal<[name: string, details: Details]>()
 /** Hears what capturing, publishing and drawing do. Nothing is recorded while nobody listens. */
 export const onMediaTrace = traces.subscribe
 
-export const isMediaTraceEnabled = traces.hasListeners
+const isMediaTraceEnabled = traces.hasListeners
 
 /** A trace point. A `track`, `stream` or `video` among the details is replaced by its snapshot. */
 export function logMediaTrace(

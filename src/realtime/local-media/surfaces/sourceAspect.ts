@@ -1,5 +1,5 @@
 /** A picture that turns between portrait and landscape must stay so this long before its surface follows. */
-export const ASPECT_COMMIT_DWELL_MS = 1_000
+const ASPECT_COMMIT_DWELL_MS = 1_000
 
 export type Orientation = 'portrait' | 'landscape' | 'unknown'
 

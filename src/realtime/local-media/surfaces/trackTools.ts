@@ -38,7 +38,7 @@ export const getCaptureSettings = (capture: MediaStreamTrack | null): MediaTrack
   readSafely(() => capture?.getSettings()) ?? {}
 
 /** Whether the id names no real device, like that of an audio graph's output. */
-export const isSyntheticDeviceId = (id: unknown): boolean =>
+const isSyntheticDeviceId = (id: unknown): boolean =>
   typeof id !== 'string' || id === '' || /^webaudio[-_ ]/i.test(id)
 
 /** The device that a microphone or camera captures. */

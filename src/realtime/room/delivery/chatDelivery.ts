@@ -9,11 +9,11 @@ import { emitRoomRequest } from './emitRoomRequest'
 import { sendWithAnswer } from './sendWithAnswer'
 
 /** A message that is on its way this long says so. */
-export const CHAT_SENDING_LABEL_DELAY_MS = 1_000
+const CHAT_SENDING_LABEL_DELAY_MS = 1_000
 /** Without a confirmation for this long the person may try again. */
-export const CHAT_UNCONFIRMED_MS = 15_000
+const CHAT_UNCONFIRMED_MS = 15_000
 /** So long the room knows the stamp of a message; afterwards a repeat could show it twice. */
-export const CHAT_RETRY_WINDOW_MS = 120_000
+const CHAT_RETRY_WINDOW_MS = 120_000
 const TURN_MS = 250
 const ANSWER_WAIT_MS = 1_500
 

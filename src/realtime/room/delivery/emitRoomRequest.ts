@@ -3,9 +3,9 @@ import type { RequestAnswer, RoomAnswer, RoomPayload, RoomRequestName } from '@p
 import { isRoomLinkReady, type DeliverySocket } from './DeliverySocket'
 import { sendWithAnswer } from './sendWithAnswer'
 
-export const ROOM_REQUEST_TIMEOUT_MS = 10_000
+const ROOM_REQUEST_TIMEOUT_MS = 10_000
 /** A request whose link does not come back within this time is not sent at all. */
-export const ROOM_REQUEST_HOLD_MS = 15_000
+const ROOM_REQUEST_HOLD_MS = 15_000
 
 /** The room's answer; without `ok` it has an `error` that can be shown. */
 export type RoomReply<Name extends RoomRequestName> = Partial<Exclude<RoomAnswer<Name>, void>> &

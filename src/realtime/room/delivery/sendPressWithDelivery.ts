@@ -45,7 +45,7 @@ export interface Press<Name extends PressName = PressName> {
   waitsForOthers?: boolean
 }
 
-export const PRESS_DEADLINE_MS = 12_000
+const PRESS_DEADLINE_MS = 12_000
 const GRACE_MS = 2_000
 const TURN_MS = 200
 const ANSWER_WAIT_MS = 1_200
@@ -65,7 +65,7 @@ interface PressProgress {
 }
 
 /** What is due for a press that has no answer yet. */
-export function nextPressTurn({ elapsedMs, wasSent, wasSentLate, askRoom }: PressProgress): PressTurn {
+function nextPressTurn({ elapsedMs, wasSent, wasSentLate, askRoom }: PressProgress): PressTurn {
   if (elapsedMs < PRESS_DEADLINE_MS) return 'send'
   if (!wasSent) return 'not-in-time'
   if (askRoom) return 'ask'

@@ -3,7 +3,7 @@ import { translate } from '@/lib/language/translate'
 import { isSameIdText } from '../records/fields'
 import type { HandoffSocket } from '../socket/HandoffSocket'
 
-export const HOST_TRANSFER_TIMEOUT_MS = 15_000
+const HOST_TRANSFER_TIMEOUT_MS = 15_000
 
 export type HostTransferOutcome = { ok: true } | { ok: false; error: string }
 

@@ -3,7 +3,7 @@
 export type AdmissionRecovery = 'retry-join' | 'refresh-session' | 'ask-door'
 
 /** Why the room refuses a join, and what helps. */
-export const ADMISSION_RECOVERIES = {
+const ADMISSION_RECOVERIES = {
   active_identity_in_use: 'retry-join',
   socket_session_identity_mismatch: 'refresh-session',
   admission_grant_required: 'retry-join',
@@ -16,28 +16,28 @@ export const ADMISSION_RECOVERIES = {
   room_finishing: 'retry-join',
 } as const satisfies Record<string, AdmissionRecovery>
 
-export type AdmissionRefusalCode = keyof typeof ADMISSION_RECOVERIES
+type AdmissionRefusalCode = keyof typeof ADMISSION_RECOVERIES
 
-export const ADMISSION_REFUSAL_CODES = Object.keys(ADMISSION_RECOVERIES) as readonly AdmissionRefusalCode[]
+const ADMISSION_REFUSAL_CODES = Object.keys(ADMISSION_RECOVERIES) as readonly AdmissionRefusalCode[]
 
 const ROOM_REFUSALS: readonly AdmissionRefusalCode[] = ['door_changed', 'meeting_locked', 'room_finishing']
 
 /** These doubt who the page is; the others are about the room. */
-export const IDENTITY_REFUSAL_REASONS: ReadonlySet<unknown> = new Set(
+const IDENTITY_REFUSAL_REASONS: ReadonlySet<unknown> = new Set(
   ADMISSION_REFUSAL_CODES.filter((code) => !ROOM_REFUSALS.includes(code)),
 )
 
 /** Window event with {meetingId}: the door's rules changed, somebody must ask for a new grant. */
 export const ASK_DOOR_EVENT = 'halvo:ask-door'
 
-export const ADMISSION_RETRY_BACKOFF_MS: readonly number[] = [2_000, 4_000, 8_000, 8_000, 8_000]
+const ADMISSION_RETRY_BACKOFF_MS: readonly number[] = [2_000, 4_000, 8_000, 8_000, 8_000]
 const LATER_RETRIES_MS = 15_000
 
 /** The last session is being closed: a moment, which does not count as a failed try. */
 export const ROOM_FINISHING_RETRY_MS = 1_000
 
 /** Identity refusals mostly heal by themselves; only one that lasts this long is shown. */
-export const IDENTITY_REFUSAL_HOLD_MS = 35_000
+const IDENTITY_REFUSAL_HOLD_MS = 35_000
 
 export function admissionRecoveryFor(reason: unknown): AdmissionRecovery {
   const isKnown = typeof reason === 'string' && Object.hasOwn(ADMISSION_RECOVERIES, reason)
@@ -50,7 +50,7 @@ export function admissionRefusalRetryDelay(attempt: number): number {
   return ADMISSION_RETRY_BACKOFF_MS[retries] ?? LATER_RETRIES_MS
 }
 
-export function isIdentityRefusal(reason: unknown): boolean {
+function isIdentityRefusal(reason: unknown): boolean {
   return IDENTITY_REFUSAL_REASONS.has(reason)
 }
 

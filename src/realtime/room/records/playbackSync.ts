@@ -13,7 +13,7 @@ export interface PlaybackIntent {
 }
 
 /** So long a press holds against states that were sent before it. */
-export const PLAYBACK_INTENT_HOLD_MS = 1_500
+const PLAYBACK_INTENT_HOLD_MS = 1_500
 
 export const DISCRETE_SEEK_TOLERANCE_SECONDS = 0.5
 

@@ -1,6 +1,6 @@
 import type { SocketAuthSource } from './createSocketAuthSource'
 
-export const SOCKET_CONNECT_TIMEOUT_MS = 50_000
+const SOCKET_CONNECT_TIMEOUT_MS = 50_000
 
 /** Codes of a refused handshake that blame its credential, and whether they mean that the session is over. */
 const CREDENTIAL_ERRORS: Readonly<Record<string, { isTerminal: boolean }>> = {

@@ -12,7 +12,7 @@ import type { ConnectError, LinkEvents } from './HandoffSocket'
 
 const SERVER_CLOSE_DELAY_MS = 1_000
 
-export interface HandshakeRejection {
+interface HandshakeRejection {
   readonly code: string | null
   readonly kind: 'credential' | 'retryable'
   /** The next attempt goes without the refused token. */

@@ -106,7 +106,7 @@ export const DEFAULT_CAPTION_LANGUAGE = 'en'
 export const AUTO_DETECT_LANGUAGE: LanguageEntry = { id: 'auto', label: 'Auto-detect', flag: '🌐' }
 
 /** Codes of other parties that are not the start of one of our ids. */
-export const CAPTION_LANGUAGE_ALIASES: ReadonlyMap<string, string> = new Map([
+const CAPTION_LANGUAGE_ALIASES: ReadonlyMap<string, string> = new Map([
   ['zh-hans', 'zh-cn'],
   ['zh-hant', 'zh-tw'],
   ['fil', 'tl'],

@@ -1,5 +1,5 @@
 /** A number of the wire format. Above 2^53 only its low 32 bits are exact. */
-export interface Varint {
+interface Varint {
   readonly varint: number
   readonly low32: number
 }

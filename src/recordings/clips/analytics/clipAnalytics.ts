@@ -40,7 +40,7 @@ const sumOf = <Item>(items: readonly Item[], valueOf: (item: Item) => number) =>
   items.reduce((sum, item) => sum + valueOf(item), 0)
 
 /** The figures of several rows together. */
-export function totalOf(rows: readonly AnalyticsRow[]) {
+function totalOf(rows: readonly AnalyticsRow[]) {
   const rated = rows.filter(({ completion }) => completion !== null)
   return {
     views: sumOf(rows, (row) => row.views),

@@ -81,7 +81,7 @@ export const withEllipsis = (text: string, longest: number): string =>
   text.length > longest ? `${text.slice(0, longest - 1).trimEnd()}…` : text
 
 /** What is said between two moments. */
-export function windowTextBetween(lines: readonly PlacedLine[], start: number, end: number): string {
+function windowTextBetween(lines: readonly PlacedLine[], start: number, end: number): string {
   const said = lines.filter(
     (line) => line.start < end && (line.knownEnd === null ? line.start >= start : line.knownEnd > start),
   )

@@ -17,7 +17,7 @@ export interface PreparedSegment {
   text: string
 }
 
-export type TimedSegment = PreparedSegment & { startSeconds: number }
+type TimedSegment = PreparedSegment & { startSeconds: number }
 
 const MAX_SEGMENT_OFFSET_SECONDS = 86_400
 const MAX_OFFSET_MS = MAX_SEGMENT_OFFSET_SECONDS * 1000
@@ -31,7 +31,7 @@ const CJK_CHARACTERS = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/
 
 export const countCjkCharacters = (text: string): number => text.match(CJK_CHARACTERS)?.length ?? 0
 
-export const isTimed = (segment: PreparedSegment): segment is TimedSegment => segment.startSeconds !== null
+const isTimed = (segment: PreparedSegment): segment is TimedSegment => segment.startSeconds !== null
 
 function relativeTimeOf(line: AnyRecord): [start: number, end?: number] | [] {
   const [startMs, endMs] = [numberOf(line.startMs, -1), numberOf(line.endMs)]

@@ -65,7 +65,7 @@ export async function loadRecordingNotes(recordingId: string, signal?: AbortSign
 }
 
 /** The notes as the model reads them, one block for each kind. */
-export function buildNotesBlocks(record: AnyRecord, segments: readonly PreparedSegment[]): string[] {
+function buildNotesBlocks(record: AnyRecord, segments: readonly PreparedSegment[]): string[] {
   const numbered = (list: unknown) =>
     textsOf(list)
       .map((item, index) => `${index + 1}. ${item}`)

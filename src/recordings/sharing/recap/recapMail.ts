@@ -62,7 +62,7 @@ export const readRecipients = (typed: string): string[] =>
   typed.split(/[\s,;]+/).filter((entry) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(entry))
 
 /** Milliseconds as "m:ss"; a text that is a time already stays. */
-export const formatRecapClock = (value: unknown): string =>
+const formatRecapClock = (value: unknown): string =>
   /^\d+:\d\d(:\d\d)?$/.test(textOf(value)) ? textOf(value) : formatTranscriptSeconds(numberOf(value) / 1000)
 
 const tag = (name: string, style: string, words: string) =>
@@ -95,7 +95,7 @@ export interface Recap {
   appName: string
 }
 
-export function buildRecapMail({ session, message, summary, lines, link, appName }: Recap): {
+function buildRecapMail({ session, message, summary, lines, link, appName }: Recap): {
   subject: string
   html: string
 } {

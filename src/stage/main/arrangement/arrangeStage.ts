@@ -158,7 +158,7 @@ const ARRANGEMENTS: Record<StageKind, Arrange> = {
 }
 
 /** The free space along the stage's edges. */
-export const stageMargin = (isPhoneStage: boolean) => (isPhoneStage ? MARGIN_PX.phone : MARGIN_PX.other)
+const stageMargin = (isPhoneStage: boolean) => (isPhoneStage ? MARGIN_PX.phone : MARGIN_PX.other)
 
 /** Places the tiles and the content of a resolved stage. */
 export function arrangeStage(facts: ArrangementFacts): Arrangement {

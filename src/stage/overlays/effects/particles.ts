@@ -20,7 +20,7 @@ interface StillForm {
   fadeOut: number
 }
 
-export const LAUNCH_STAGGER_S = 0.16
+const LAUNCH_STAGGER_S = 0.16
 
 /** How long an effect plays, until its last particle has gone. */
 export function effectLengthMs({ motion, count, duration }: ReactionEffect): number {

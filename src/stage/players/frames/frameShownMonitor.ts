@@ -17,7 +17,7 @@ const LEAST_RUN = { frames: 3, ms: 150 }
 const PROBE_EVERY_MS = { waiting: 100, showing: 500 }
 
 /** Whether the element can be seen: not hidden, inside the window, and not under something else. */
-export const isElementOnScreen = (element: Element): boolean =>
+const isElementOnScreen = (element: Element): boolean =>
   !!readSafely(() => {
     if (element.checkVisibility?.({ opacityProperty: true, visibilityProperty: true }) === false) return false
     const box = element.getBoundingClientRect()

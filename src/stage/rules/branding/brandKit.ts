@@ -98,7 +98,7 @@ const over = <Group extends object>(defaults: Group, stored: unknown): Group => 
 })
 
 /** The overlay settings with every gap filled. */
-export function mergeOverlayDefaults(overlayDefaults?: unknown): BrandKit['overlay_defaults'] {
+function mergeOverlayDefaults(overlayDefaults?: unknown): BrandKit['overlay_defaults'] {
   const defaults = BRAND_KIT_DEFAULTS.overlay_defaults
   const stored = recordOf(overlayDefaults)
   return {

@@ -1,6 +1,6 @@
 import { text } from '@/lib/language/text'
 
-export const LAYOUT_CATEGORY = { MEETING: 'meeting', WEBINAR: 'webinar', LIVE: 'live' } as const
+const LAYOUT_CATEGORY = { MEETING: 'meeting', WEBINAR: 'webinar', LIVE: 'live' } as const
 
 export type LayoutCategory = (typeof LAYOUT_CATEGORY)[keyof typeof LAYOUT_CATEGORY]
 
@@ -18,7 +18,7 @@ export type LayoutIcon =
   | 'quote'
 
 /** One rectangle of a layout. */
-export interface LayoutRegion {
+interface LayoutRegion {
   id: string
   /** In percent of the stage, from its top left corner. */
   area: { x: number; y: number; w: number; h: number }

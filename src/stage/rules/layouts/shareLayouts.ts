@@ -3,7 +3,7 @@ import { text } from '@/lib/language/text'
 type LayoutId = string | null | undefined
 
 /** The layouts that are made for a shared screen. */
-export const SHARE_LAYOUT_IDS: readonly string[] = [
+const SHARE_LAYOUT_IDS: readonly string[] = [
   'screen_thumbnails',
   'screen_filmstrip',
   'screen_share',

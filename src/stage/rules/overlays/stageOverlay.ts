@@ -11,7 +11,7 @@ import {
 import type { StageElement } from '@protocol/room/records'
 
 /** The kind of the one stage element that carries a room's overlays. */
-export const STREAM_OVERLAYS_ELEMENT_TYPE = 'stream_overlays'
+const STREAM_OVERLAYS_ELEMENT_TYPE = 'stream_overlays'
 
 /** A broadcast graphic over the whole stage. */
 export interface StageOverlay {

@@ -3,7 +3,7 @@ import { text } from '@/lib/language/text'
 import { normalizeSceneCanvasItems, type SceneCanvasItem, sceneCanvasItem } from './sceneCanvas'
 
 /** The canvases that a scene can start from. */
-export const SCENE_CANVAS_PRESETS = {
+const SCENE_CANVAS_PRESETS = {
   panel: [
     sceneCanvasItem('host', 'camera', 'Host', [4, 6, 44, 38, 2], { role: 'host' }),
     sceneCanvasItem('guest-1', 'camera', 'Guest 1', [52, 6, 44, 38, 2], { role: 'speaker' }),

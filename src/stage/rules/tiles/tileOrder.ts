@@ -4,7 +4,7 @@ import { isManagerRole } from '@protocol/roles'
 import { MAX_SPOTLIGHTS, type StageLayoutConfig } from '../layouts/layoutConfigs'
 import { carriesUid, isCameraTile, isShareTile, type TileFacts, withFirst } from './TileFacts'
 
-export const SPOTLIGHT_LIMIT = 4
+const SPOTLIGHT_LIMIT = 4
 
 const orderOf = (tile: TileFacts) => numberOrNull(tile.spotlightOrder) ?? Number.MAX_SAFE_INTEGER
 
@@ -24,10 +24,7 @@ export function orderSpotlighted<Tile extends TileFacts>(
 }
 
 /** Puts the first camera that carries the uid in front. */
-export const moveUidFirst = <Tile extends TileFacts>(
-  tiles: readonly Tile[],
-  uid: MediaUid | null | undefined,
-) =>
+const moveUidFirst = <Tile extends TileFacts>(tiles: readonly Tile[], uid: MediaUid | null | undefined) =>
   withFirst(
     tiles,
     tiles.find((tile) => isCameraTile(tile) && carriesUid(tile, uid)),

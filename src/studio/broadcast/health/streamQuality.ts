@@ -35,7 +35,7 @@ export const HIGH_LATENCY_MS = 500
 /** Up to here, a long way alone does not lower a clean connection below "good". */
 const LATENCY_CEILING_MS = 800
 
-export const STREAM_QUALITY_THRESHOLDS = {
+const STREAM_QUALITY_THRESHOLDS = {
   excellent: { minBitrate: 4000, maxLatency: 100, maxPacketLoss: 0.5 },
   good: { minBitrate: 2500, maxLatency: 200, maxPacketLoss: 1 },
   fair: { minBitrate: 1200, maxLatency: 400, maxPacketLoss: 3 },

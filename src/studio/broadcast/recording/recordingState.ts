@@ -45,7 +45,7 @@ export interface CloudRecordingState {
   audioWarning: { localMuted: boolean } | null
 }
 
-export const NOT_RECORDING: CloudRecordingState = {
+const NOT_RECORDING: CloudRecordingState = {
   isRecording: false,
   sid: null,
   startedAt: null,

@@ -37,7 +37,7 @@ interface StreamsState {
 const failure = (message: string, code: string) => Object.assign(new Error(message), { code })
 
 /** The destinations to which this page streams, and all that a host does with them. */
-export class LiveStreams implements Live<StreamsState> {
+class LiveStreams implements Live<StreamsState> {
   readonly #studio: Studio
   readonly #state = createLiveRecord<StreamsState>({
     streams: [],

@@ -2,7 +2,7 @@ import { type AnyRecord, listOf, textOf } from '@protocol/fields'
 import { streamPlatformOf } from '@/lib/streamPlatforms'
 
 /** The platform's own stream among the destinations. */
-export const OWN_STREAM = 'halvo_cdn'
+const OWN_STREAM = 'halvo_cdn'
 
 /** What a host asks to go live to. A saved destination is named by its id: its key stays on the server. */
 export interface StreamStartRequest {

@@ -8,7 +8,7 @@ import { identityOf, type LiveStreamDestination } from './streamDestination'
 type Destinations = readonly LiveStreamDestination[]
 
 /** A refused start or stop, with what the server still has running. */
-export class StreamRequestError extends Error {
+class StreamRequestError extends Error {
   readonly answer: AnyRecord
 
   constructor(answer: AnyRecord, fallback: string) {

@@ -22,7 +22,7 @@ export class TranslationError extends Error {
 }
 
 /** One request to the translation service; answers its reply as it came. */
-export async function requestTranslation(
+async function requestTranslation(
   text: string,
   sourceLang: string,
   targetLang: string,

@@ -7,7 +7,7 @@ import { writeToHost } from '../../panels/chat/writeToHost'
 import type { Studio } from '../../state/Studio'
 
 /** Ends the transcription agent for the whole room, until somebody asks for it again. A failure is only logged. */
-export async function stopNotetaker(studio: Studio): Promise<void> {
+async function stopNotetaker(studio: Studio): Promise<void> {
   const channelName = studio.entry.get().room.key
   try {
     await requestJson('/agora/stt/stop', {

@@ -20,7 +20,7 @@ interface AgentRequest {
 }
 
 /** Why the transcription agent did not start. */
-export class TranscriptionError extends Error {
+class TranscriptionError extends Error {
   readonly status: number
   readonly code: string | null
   readonly retryAfterMs: number | null
@@ -39,7 +39,7 @@ export class TranscriptionError extends Error {
 }
 
 /** Makes sure that the channel's transcription agent runs. Answers the server's record, or null without a channel. */
-export async function ensureSilentTranscription(
+async function ensureSilentTranscription(
   channel: string,
   { signal, timeoutMs = 15_000, agoraUid, participantId, roomKey }: AgentRequest = {},
 ): Promise<AnyRecord | null> {

@@ -15,7 +15,7 @@ export type EntryGateState =
   | 'link-invalid'
   | 'registration-unavailable'
 
-export type Registration = RegistrationLinkReply & { canceled?: boolean; status?: string }
+type Registration = RegistrationLinkReply & { canceled?: boolean; status?: string }
 
 interface EntryFacts {
   roomDeleted: boolean

@@ -9,7 +9,7 @@ import { text } from '@/lib/language/translate'
 import type { MediaTokenRefusal } from '@/realtime/room/credentials/tokens/MediaTokenResult'
 import type { MediaAccess, MediaRefusal, VisitRecovery } from '../../state/MediaAccess'
 
-export const ROOM_RECHECK_MS = 15_000
+const ROOM_RECHECK_MS = 15_000
 const CLINIC_RECHECK_MS = 10_000
 
 /** What the page does about a refused media token. */

@@ -40,7 +40,7 @@ interface ShareState {
 }
 
 /** This person's screen share: starting, stopping and freezing it, and saying what became of it. */
-export class StudioShare {
+class StudioShare {
   readonly state = createLiveRecord<ShareState>({
     isStarting: false,
     own: null,

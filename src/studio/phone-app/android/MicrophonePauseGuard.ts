@@ -42,7 +42,7 @@ const announce = (names: string[]) => (detail: object) =>
 const tell = (title: string, description: string) =>
   void showToast({ title: translate(title), description: translate(description) })
 
-export function pauseReason({ callMode, interrupted, focusLost }: AudioFocus, wasMicOn: boolean): string {
+function pauseReason({ callMode, interrupted, focusLost }: AudioFocus, wasMicOn: boolean): string {
   if (callMode)
     return wasMicOn
       ? text('Another call took your audio. Your microphone will resume when the call ends.')

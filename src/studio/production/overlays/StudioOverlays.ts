@@ -21,7 +21,7 @@ const BETWEEN_SENDS_MS = 150
 const signatureOf = (overlays: Overlays) => stageElementSignature(buildStreamOverlaysStageElement(overlays))
 
 /** The room's overlays, with the edits that the room has not taken yet. The room keeps them for the whole session. */
-export class StudioOverlays implements Live<Overlays> {
+class StudioOverlays implements Live<Overlays> {
   readonly #studio: Studio
   readonly #unsent = createLive<Overlays | null>(null)
   #shared: { element?: StageElement; overlays: Overlays } = { overlays: [] }

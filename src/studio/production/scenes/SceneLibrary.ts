@@ -18,7 +18,7 @@ import {
 import { reportSceneFailure } from './reportSceneFailure'
 
 /** Ties an overlay to a scene: it comes and goes with it. */
-export interface SceneOverlayBinding {
+interface SceneOverlayBinding {
   sceneId: string
   overlayId: string
   isVisible: boolean

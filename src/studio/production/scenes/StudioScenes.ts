@@ -17,7 +17,7 @@ interface SceneOptions {
 }
 
 /** Puts a session's scenes on its stage. Which one is there is the room's knowledge: `activeSceneId`. */
-export class StudioScenes {
+class StudioScenes {
   /** The scene that is lined up to be taken next. Only this page knows of it. */
   readonly previewId = createLive<string | null>(null)
   readonly library: SceneLibrary

@@ -23,7 +23,7 @@ const sharedLayoutOf = ({ layout }: RoomPreset): StageLayoutId =>
   isStageLayoutId(layout) ? layout : (NEAREST_LAYOUTS[layout] ?? 'gallery')
 
 /** What a preset changes in a new session. It only tightens: a room's own waiting room stays on. */
-export function hostControlsOf({
+function hostControlsOf({
   core_features: has,
   permissions,
   advanced_settings,

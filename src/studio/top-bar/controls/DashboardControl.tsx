@@ -34,7 +34,7 @@ async function leaveFor(studio: Studio, destination: string): Promise<void> {
 }
 
 /** Opens the console beside the meeting; a phone has to leave the meeting for it. */
-export function openDashboard(studio: Studio, tab = 'dashboard'): void {
+function openDashboard(studio: Studio, tab = 'dashboard'): void {
   openLinkInNewTab({
     url: dashboardAddress(studio.role.get().sessionType, tab),
     isMobile: isMobileOrTabletBrowser(),

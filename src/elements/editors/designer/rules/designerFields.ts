@@ -44,7 +44,7 @@ export type DesignerFieldSpec =
 /** A field, or several side by side. */
 export type DesignerEntry = DesignerFieldSpec | { row: readonly DesignerFieldSpec[] }
 
-export const DESIGNER_CURRENCIES = ['USD', 'EUR', 'GBP', 'CAD', 'AUD']
+const DESIGNER_CURRENCIES = ['USD', 'EUR', 'GBP', 'CAD', 'AUD']
 
 export const DESIGNER_COLOR_ROLES: readonly { role: LiveColorRole; label: string }[] = [
   { role: 'background', label: text('Background') },

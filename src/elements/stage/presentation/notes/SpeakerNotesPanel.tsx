@@ -8,7 +8,7 @@ import type { NotesLayout } from '../deckLayout'
 import type { SpeakerNotes } from './useSpeakerNotes'
 
 /** What a page without notes says. */
-export const SPEAKER_NOTES_EMPTY_TEXTS: Record<NotesStatus, string> = {
+const SPEAKER_NOTES_EMPTY_TEXTS: Record<NotesStatus, string> = {
   read: text('No notes for this slide'),
   unread: text(
     'Studio hasn’t read the speaker notes in this deck yet. Upload the PowerPoint file again and they’ll show up here.',

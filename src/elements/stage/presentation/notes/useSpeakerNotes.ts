@@ -5,10 +5,10 @@ import { useSpeakerNotesChannel } from './useSpeakerNotesChannel'
 
 const notesOpenHereKey = (id: string) => `halvo-notes-open-here:${id}`
 
-export const readNotesOpenHere = (id: string): boolean =>
+const readNotesOpenHere = (id: string): boolean =>
   !!id && readStorageItem('localStorage', notesOpenHereKey(id)) === '1'
 
-export function writeNotesOpenHere(id: string, isOpen: boolean): void {
+function writeNotesOpenHere(id: string, isOpen: boolean): void {
   if (!id) return
   if (isOpen) writeStorageItem('localStorage', notesOpenHereKey(id), '1')
   else removeStorageItem('localStorage', notesOpenHereKey(id))

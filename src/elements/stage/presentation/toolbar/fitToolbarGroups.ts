@@ -1,7 +1,7 @@
 /** The width that a row leaves free: twice its padding, which is smaller beside a More button. */
-export const TOOLBAR_ROW_RESERVE_PX = 32
-export const TOOLBAR_MORE_RESERVE_PX = 16
-export const TOOLBAR_FIT_TOLERANCE_PX = 0.5
+const TOOLBAR_ROW_RESERVE_PX = 32
+const TOOLBAR_MORE_RESERVE_PX = 16
+const TOOLBAR_FIT_TOLERANCE_PX = 0.5
 
 export interface ToolbarShape {
   order: readonly string[]

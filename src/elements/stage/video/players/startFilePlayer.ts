@@ -2,13 +2,13 @@ import { text } from '@/lib/language/translate'
 import { END_MARGIN_SECONDS, HAVE_FUTURE_DATA, isAutoplayRefusal } from '../../playback/buffering'
 import type { ReportPlayer, VideoPlayer } from './VideoPlayer'
 
-export const VIDEO_LOAD_RETRY_LIMIT = 2
-export const VIDEO_RELOAD_TIMEOUT_MS = 10_000
+const VIDEO_LOAD_RETRY_LIMIT = 2
+const VIDEO_RELOAD_TIMEOUT_MS = 10_000
 /** Playing this far past the place of a failure proves that it is over. */
 const RECOVERED_AFTER_SECONDS = 0.05
 const LOAD_FAILED = text('Failed to load video')
 
-export const canRetryVideoLoad = (surface: Pick<HTMLMediaElement, 'error'> | null, attempts = 0): boolean =>
+const canRetryVideoLoad = (surface: Pick<HTMLMediaElement, 'error'> | null, attempts = 0): boolean =>
   !!surface?.error && attempts < VIDEO_LOAD_RETRY_LIMIT
 
 /** Loads a failed file again, at most twice in a row, and takes it back to where it was. */

@@ -14,7 +14,7 @@ const schemeAllows = (scheme: string, { protocol }: URL) =>
 const HOST_SOURCE = /^(?:([a-z][a-z\d+.-]*:)\/\/)?(\*|(?:\*\.)?[^/:@*]+)(?::(\d+|\*))?(?:\/.*)?$/
 
 /** Whether one source of a page's "frame-ancestors" allows an ancestor. */
-export function cspSourceMatches(written: string, ancestor: URL, page: URL): boolean {
+function cspSourceMatches(written: string, ancestor: URL, page: URL): boolean {
   const source = written.toLowerCase()
   if (source === "'self'") return ancestor.origin === page.origin
   if (source === '*') return schemeAllows('http:', ancestor)

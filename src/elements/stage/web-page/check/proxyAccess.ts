@@ -14,7 +14,7 @@ const RENEW_BEFORE_MS = 30_000
 let cached: { token: string; expiresAt: number } | null = null
 
 /** A proxy token for the signed-in user; null when none can be had. */
-export async function fetchProxyToken(): Promise<string | null> {
+async function fetchProxyToken(): Promise<string | null> {
   if (cached && realNow() < cached.expiresAt - RENEW_BEFORE_MS) return cached.token
   const answer = await withRealDeadline(WEB_CHECK_TIMEOUT_MS, undefined, (signal) =>
     requestJson('/proxy/token', { signal, timeoutMs: null }),
@@ -59,7 +59,7 @@ export class RoomProxyToken {
 }
 
 /** The address at which the proxy serves a page. */
-export const buildWebProxyUrl = (url: string, mode: string, pt: string): string =>
+const buildWebProxyUrl = (url: string, mode: string, pt: string): string =>
   `${API_BASE_URL}/proxy/page?${new URLSearchParams({ url, mode, pt })}`
 
 /** The frame address of a page that goes through the proxy; fails when there is no token to be had. */

@@ -8,7 +8,7 @@ const saved = new Map<string, Map<string, { value: unknown; request: number }>>(
 let requestCount = 0
 
 /** A missing preference mirrors. */
-export const readMirrorPreference = (preferences: AnyRecord): boolean =>
+const readMirrorPreference = (preferences: AnyRecord): boolean =>
   !([false, 'false', 0, '0'] as unknown[]).includes(firstField(preferences, 'mirrorVideo', 'mirror_video'))
 
 /** The devices and the room that an account prefers; empty texts for a guest. */
@@ -29,7 +29,7 @@ interface ChosenDevices {
 }
 
 /** The fields of the account for the given devices. Aliases and placeholders mean nothing at the next visit. */
-export function buildDevicePreferencesPayload(devices: ChosenDevices): AnyRecord {
+function buildDevicePreferencesPayload(devices: ChosenDevices): AnyRecord {
   const payload: AnyRecord = {}
   for (const kind of ['microphone', 'camera'] as const) {
     const entry = devices[kind]

@@ -14,7 +14,7 @@ export interface Measurements {
 
 const NO_VALUE = '--'
 
-export const hasRtcStats = (client: MediaClient | null | undefined): client is MediaClient =>
+const hasRtcStats = (client: MediaClient | null | undefined): client is MediaClient =>
   client?.connectionState === 'CONNECTED' && typeof client.getRTCStats === 'function'
 
 /** Some media networks answer one record for each track. */

@@ -26,7 +26,7 @@ export type FallbackReason =
   | 'configure-failed'
   | 'strength-update-failed'
 
-export const denoiserStrengthFor = (level = ''): Strength =>
+const denoiserStrengthFor = (level = ''): Strength =>
   level.trim().toLowerCase() === 'aggressive' ? AGGRESSIVE : SOFT
 
 /** After such a failure nobody knows what the processor does to the sound. */

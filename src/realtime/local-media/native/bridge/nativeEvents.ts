@@ -61,7 +61,7 @@ export interface PublishedEvent {
   source?: string
 }
 
-export interface CameraFailure {
+interface CameraFailure {
   code?: string | number
   reason?: string | number
 }

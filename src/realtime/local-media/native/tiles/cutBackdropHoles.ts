@@ -2,7 +2,7 @@ import { boxOf, type Box, type NativeTileGeometry } from './tileGeometry'
 
 const PAINT = 'data-native-paint'
 
-export function roundedRectPath({ x, y, w, h, radius }: Box & { radius: number }): string {
+function roundedRectPath({ x, y, w, h, radius }: Box & { radius: number }): string {
   const r = Math.min(radius, w / 2, h / 2)
   const arc = (dx: number, dy: number) => `a${r} ${r} 0 0 1 ${dx} ${dy}`
   const [across, down] = [w - 2 * r, h - 2 * r]

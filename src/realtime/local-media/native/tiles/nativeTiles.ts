@@ -75,7 +75,7 @@ async function sendNativeTiles(list: readonly NativeTileGeometry[]) {
 }
 
 /** Measures the tiles, and tells the engine when they are not where it believes them. */
-export function syncNativeTiles(): void {
+function syncNativeTiles(): void {
   const now = performance.now()
   const measured = [...tiles].map((tile) => measureNativeTile(tile, now))
   const { isActive, speakerUid } = pictureInPicture

@@ -11,7 +11,7 @@ export interface ShareOptions {
 }
 
 /** Every track of what a caller hands in. */
-export function captureTracksOf(capture: ShareCapture): MediaStreamTrack[] {
+function captureTracksOf(capture: ShareCapture): MediaStreamTrack[] {
   if (!capture) return []
   return 'getTracks' in capture ? capture.getTracks() : [capture]
 }

@@ -21,7 +21,7 @@ interface LineEvents {
 
 const LEAVE_ANSWER_MS = 1_000
 
-export const toMediaError = ({ code, message }: MediaRefusal) => new MediaError(code, message)
+const toMediaError = ({ code, message }: MediaRefusal) => new MediaError(code, message)
 
 /** The connection of one client to the platform. It comes back by itself until it is closed. */
 export class MediaLine {

@@ -3,7 +3,7 @@ import { logger } from '@/lib/logging/logger'
 import type { PictureEncoding } from './chooseEncoding'
 import { createPeerConnection, raiseQuality, sendCandidates, Steps } from './connectPages'
 
-export interface SentSound {
+interface SentSound {
   track: MediaStreamTrack
   maxKbps?: number | undefined
 }

@@ -55,7 +55,7 @@ const PROFILE_KBPS = {
   high_quality_stereo: 192,
 } as const
 
-export const toKbps = (encoding: AudioEncoding = 'music_standard') =>
+const toKbps = (encoding: AudioEncoding = 'music_standard') =>
   typeof encoding === 'string' ? PROFILE_KBPS[encoding] : encoding.bitrate
 
 interface SoundOptions {

@@ -252,7 +252,7 @@ export interface PeopleActions {
   requestMeetingGuests: () => Promise<Fields[] | null>
 }
 
-export interface MicrophoneActions {
+interface MicrophoneActions {
   registerMuteCallbacks: (handlers: Partial<RoomNoticeHandlers>) => void
   /** The person has switched the microphone on again: the room forgets its mute. */
   clearSelfForceMute: () => void

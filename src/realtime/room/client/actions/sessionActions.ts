@@ -9,7 +9,7 @@ import type { SessionActions } from './RoomActions'
 const END_WAIT_MS = 20_000
 
 /** The texts for a clinic visit that could not be ended. */
-export function visitEndRefusalMessage(code: unknown, retryable: unknown): string {
+function visitEndRefusalMessage(code: unknown, retryable: unknown): string {
   switch (code) {
     case 'recording_stop_failed':
     case 'recording_stop_unverified':

@@ -23,7 +23,7 @@ export function readBreakoutPlace(person: BreakoutPerson | null | undefined): Br
   return { odId, odName: person.name || person.full_name || 'Guest', role: person.role || 'participant' }
 }
 
-export function readBreakoutSettings(plan: BreakoutPlan): BreakoutSettings {
+function readBreakoutSettings(plan: BreakoutPlan): BreakoutSettings {
   return {
     timerEnabled: !!plan.timerEnabled,
     timerDuration: Math.max(60, (plan.timerMinutes ?? 15) * 60),

@@ -18,7 +18,7 @@ import { NO_SCREEN_SHARE } from '../../records/stage/screenShare'
 import { EMPTY_SHARED_STAGE_LAYOUT } from '../../records/stage/sharedStageLayout'
 
 /** How this page stands with the room. `again`: it was in the room before, and people may be told so. */
-export type RoomLink =
+type RoomLink =
   | { readonly at: 'connecting'; readonly again: boolean }
   | { readonly at: 'joining'; readonly again: boolean }
   | { readonly at: 'joined' }
@@ -84,7 +84,7 @@ export interface RoomEffect extends Omit<RoomReaction, 'reaction'> {
   _ts: number
 }
 
-export interface TranscriptSegment {
+interface TranscriptSegment {
   id: string
   text: string
   [field: string]: unknown

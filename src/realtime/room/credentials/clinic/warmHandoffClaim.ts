@@ -39,7 +39,7 @@ export function readWarmHandoffClaim(handoffId: string): WarmHandoffClaim | null
   return readClaim(WARM_HANDOFF_CLAIM_KEY_PREFIX + handoffId)
 }
 
-export function readWarmHandoffClaimForRoom(roomId: string): WarmHandoffClaim | null {
+function readWarmHandoffClaimForRoom(roomId: string): WarmHandoffClaim | null {
   return readClaim(WARM_HANDOFF_ROOM_KEY_PREFIX + roomId)
 }
 

@@ -1,7 +1,7 @@
 import type { MediaUid } from '@protocol/mediaUids'
 
 /** Refusals that callers act on. The server may send others. */
-export type MediaTokenRefusalCode =
+type MediaTokenRefusalCode =
   | 'ROOM_NOT_STARTED'
   | 'ADMISSION_GRANT_REQUIRED'
   | 'WAITING_ROOM_REQUIRED'

@@ -2,7 +2,7 @@ import { idText, isRecord, recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { normalizeStageElement, stageElementKey, type LooseStageElement } from './stageElements'
 
-export function hasContent(value: unknown): boolean {
+function hasContent(value: unknown): boolean {
   if (value === null || value === undefined) return false
   if (typeof value === 'string') return value.trim() !== ''
   if (Array.isArray(value)) return value.length > 0
@@ -10,7 +10,7 @@ export function hasContent(value: unknown): boolean {
 }
 
 /** The fields of both; an empty one never wipes out one with content. */
-export function fillEmptyFields(
+function fillEmptyFields(
   base: Readonly<Record<string, unknown>>,
   extra: Readonly<Record<string, unknown>>,
 ): Record<string, unknown> {
@@ -18,7 +18,7 @@ export function fillEmptyFields(
   return { ...base, ...Object.fromEntries(news) }
 }
 
-export function mergeStageElements<Element extends LooseStageElement>(
+function mergeStageElements<Element extends LooseStageElement>(
   earlier: Element | null | undefined,
   later: Element | null | undefined,
 ): Element | null {

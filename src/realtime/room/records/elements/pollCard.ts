@@ -7,7 +7,7 @@ const ACROSS: Placement = { left: 0, right: 0, marginInline: 'auto' }
 const CENTER: Placement = { inset: 0, margin: 'auto', height: 'fit-content' }
 
 /** Cards are centred with margins, so that entering animations may move them. */
-export const POLL_CARD_POSITIONS = {
+const POLL_CARD_POSITIONS = {
   bottom_center: { bottom: '1.5rem', ...ACROSS },
   bottom_left: { bottom: '1.5rem', left: '1rem' },
   bottom_right: { bottom: '1.5rem', right: '1rem' },
@@ -21,7 +21,7 @@ export const POLL_CARD_POSITIONS = {
 
 export type PollCardPosition = keyof typeof POLL_CARD_POSITIONS
 
-export const POLL_CARD_SIZES = { small: '18rem', medium: '24rem', large: '500px' } as const
+const POLL_CARD_SIZES = { small: '18rem', medium: '24rem', large: '500px' } as const
 
 const isKeyOf = <Table extends object>(table: Table, key: unknown): key is keyof Table =>
   typeof key === 'string' && Object.hasOwn(table, key)

@@ -6,7 +6,7 @@ import { isHostParticipant, type MeetingParticipant, type ParticipantMap } from 
 export type ParticipantIdentityIndex = ReadonlyMap<string, MeetingParticipant>
 
 /** Every id of a person, the key of their record first. */
-export function participantIdentityKeys(person: MeetingParticipant, mapKey?: string | number): string[] {
+function participantIdentityKeys(person: MeetingParticipant, mapKey?: string | number): string[] {
   const ids = [
     mapKey,
     person.id,
@@ -44,7 +44,7 @@ function nameFields({ name, displayName, participantName, nameUpdatedAt }: Meeti
 }
 
 /** Two records of one person as one: the better known identity leads, the newest name is shown. */
-export function mergeParticipantRecords<Person extends MeetingParticipant>(
+function mergeParticipantRecords<Person extends MeetingParticipant>(
   current: Person | null | undefined,
   incoming: Person | null | undefined,
 ): Person | null {

@@ -15,7 +15,7 @@ export function defaultLayoutForSessionType(sessionType: unknown): 'webinar' | '
   return idText(sessionType).toLowerCase() === 'webinar' ? 'webinar' : 'gallery'
 }
 
-export function normalizeLayoutId(layout: unknown, sessionType: unknown): string {
+function normalizeLayoutId(layout: unknown, sessionType: unknown): string {
   const id = idText(layout)
   return LAYOUT_ID.test(id) ? id : defaultLayoutForSessionType(sessionType)
 }

@@ -11,12 +11,12 @@ interface SessionRecord {
 }
 
 /** Milliseconds since the epoch of a number, its text or a date; 0 for anything else. */
-export function parseTimestampMs(moment: Moment): number {
+function parseTimestampMs(moment: Moment): number {
   const ms = Number.isNaN(Number(moment)) ? Date.parse(String(moment)) : Number(moment)
   return Number.isFinite(ms) && ms > 0 ? ms : 0
 }
 
-export const recordCreatedAtMs = (record: SessionRecord): number =>
+const recordCreatedAtMs = (record: SessionRecord): number =>
   parseTimestampMs(record.created_date ?? record.createdAt ?? record.created_at)
 
 /** The records of the running session; before one has begun, those that wait for it and those in `keepIds`. */

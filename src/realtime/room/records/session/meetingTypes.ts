@@ -1,7 +1,7 @@
 import { normalizeSessionTypeKey } from '@protocol/roles'
 import type { MeetingType } from '@protocol/room/records'
 
-export const MEETING_TYPES: readonly MeetingType[] = ['meeting', 'webinar', 'livestream']
+const MEETING_TYPES: readonly MeetingType[] = ['meeting', 'webinar', 'livestream']
 
 const LIVESTREAM_NAMES = new Set(['livestream', 'live_stream', 'stream', 'live'])
 

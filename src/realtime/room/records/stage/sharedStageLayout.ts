@@ -20,7 +20,7 @@ export const isStageLayoutId = (value: unknown): value is StageLayoutId => STAGE
 
 const positive = (value: unknown) => (typeof value === 'number' && value > 0 ? value : null)
 
-export function normalizeSharedStageLayout(value: unknown): Readonly<SharedStageLayout> {
+function normalizeSharedStageLayout(value: unknown): Readonly<SharedStageLayout> {
   if (!isRecord(value)) return EMPTY_SHARED_STAGE_LAYOUT
   return {
     layoutId: isStageLayoutId(value.layoutId) ? value.layoutId : null,

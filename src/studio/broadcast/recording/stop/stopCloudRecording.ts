@@ -7,7 +7,7 @@ import { queueStopFeedback } from './stopFeedback'
 import { stopGrantFor } from './stopGrants'
 import { isDecided, stopOutcome, type StopReply } from './stopOutcome'
 
-export const RECORDING_STOP_TIMEOUT_MS = 20_000
+const RECORDING_STOP_TIMEOUT_MS = 20_000
 const RECORDING_FORCE_STOP_TIMEOUT_MS = 30_000
 
 async function sendStop(

@@ -14,7 +14,7 @@ import type { TranslatedCaption } from '../SpeechTranslationState'
 import { captionOf, KEPT_CAPTIONS, without } from '../TranslationClient'
 
 /** A speaker whose translated voices are announced, and not heard yet. */
-export interface StartingSpeaker {
+interface StartingSpeaker {
   languages: readonly string[]
   sourceUid: number | null
   since: number

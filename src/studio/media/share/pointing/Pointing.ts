@@ -42,7 +42,7 @@ function readFacts({ room, role, entry }: Studio) {
 }
 
 /** Pen and laser of this person. Only one of them is in hand at a time. */
-export class Pointing {
+class Pointing {
   readonly facts: Live<ReturnType<typeof readFacts>>
   readonly pen = createLiveRecord<{ isOn: boolean; tool: AnnotationTool; color: string }>({
     isOn: false,
