@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Breadcrumb } from '../logging/diagnostics'
+import { digestSha256 } from '../safety/sha256'
 import { isMediaStatsRequestUrl, silenceMediaStatistics } from './mediaStatistics'
 import { addPromiseFinally, addPromiseWithResolvers } from './promiseMethods'
+import { addRandomUuid } from './randomUuid'
 import { installSafeDomMutations } from './safeDomMutations'
 
 describe('the document under a page translator', () => {
@@ -122,4 +124,18 @@ describe('promises of older web views', () => {
     await expect(made.promise).resolves.toBe('done')
     if (maker) Object.defineProperty(Promise, 'withResolvers', maker)
   })
+})
+
+test('a page on a plain address gets random ids and digests all the same', async () => {
+  const plain = { getRandomValues: crypto.getRandomValues.bind(crypto) } as Crypto
+  addRandomUuid(plain)
+  const ids = new Set(Array.from({ length: 50 }, () => plain.randomUUID()))
+  expect(ids.size).toBe(50)
+  for (const id of ids) expect(id).toMatch(/^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/)
+
+  const bytes = new TextEncoder().encode('a contract')
+  const digest = await digestSha256(bytes)
+  vi.stubGlobal('crypto', plain)
+  expect(await digestSha256(bytes)).toBe(digest)
+  vi.unstubAllGlobals()
 })

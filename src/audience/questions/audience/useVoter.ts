@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { QaQuestion } from '@protocol/room/questions'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { digestSha256 } from '@/lib/safety/sha256'
 
 const STORAGE_KEY = 'halvo-question-voter'
 
@@ -14,8 +15,7 @@ function anonymousVoterId(): string {
   return id
 }
 
-const digestOf = async (id: string) =>
-  toHex(new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(id.toLowerCase()))))
+const digestOf = (id: string) => digestSha256(new TextEncoder().encode(id.toLowerCase()))
 
 /** Who votes: the typed e-mail address, else this browser. Lists name an address by its digest only. */
 export function useVoter(email: string) {
@@ -23,11 +23,7 @@ export function useVoter(email: string) {
   const voterId = email.trim() || anonymousId
   const [known, setKnown] = useState({ voterId: '', digest: '' })
   useEffect(() => {
-    // Without a secure context there is no digest; the server still counts one vote.
-    digestOf(voterId).then(
-      (digest) => setKnown({ voterId, digest }),
-      () => null,
-    )
+    void digestOf(voterId).then((digest) => setKnown({ voterId, digest }))
   }, [voterId])
   const hasVotedFor = ({ upvoted_by = [] }: QaQuestion) =>
     upvoted_by.includes(voterId) || (known.voterId === voterId && upvoted_by.includes(known.digest))

@@ -1,4 +1,5 @@
 import { CONTRACT_JSON_MAX_BYTES } from '@protocol/contracts/formats'
+import { digestSha256 } from '@/lib/safety/sha256'
 import { contractsError, refuseUnless, throwIfAborted } from './errors'
 
 type Bytes = Uint8Array<ArrayBuffer>
@@ -85,11 +86,9 @@ export function jsonBody(value: unknown, cap = CONTRACT_JSON_MAX_BYTES): string 
 /** The SHA-256 of the bytes, as 64 lowercase hexadecimal characters. */
 export async function sha256Hex(bytes: BufferSource, signal?: AbortSignal): Promise<string> {
   throwIfAborted(signal)
-  // Pages that are not served securely have no such facility.
-  if (!globalThis.crypto?.subtle) throw contractsError('checksum_unavailable')
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes))
+  const digest = await digestSha256(bytes)
   throwIfAborted(signal)
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('')
+  return digest
 }
 
 /** Answers the file when it has this digest, else "checksum_mismatch". */

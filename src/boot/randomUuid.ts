@@ -1,0 +1,3 @@
+import { addRandomUuid } from '@/lib/guards/randomUuid'
+
+addRandomUuid()
