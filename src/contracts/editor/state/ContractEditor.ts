@@ -1,9 +1,10 @@
-import type { ContractFieldType, ContractFolder } from '@protocol/contracts/records'
+import type { ContractFieldType, ContractFolder, ContractTemplate } from '@protocol/contracts/records'
 import { isRecord, trimmedTextOf } from '@protocol/fields'
-import { createRequestKeys } from '@/lib/api/requestKeys'
+import { createRequestKeys, fingerprintOf } from '@/lib/api/requestKeys'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/text'
 import { createLiveRecord, type LiveRecord } from '@/lib/live/Live'
+import { isRetryableContractError } from '../../core/client/retry'
 import {
   type ContractDraft,
   type ContractField,
@@ -70,6 +71,8 @@ export class ContractEditor {
   readonly #draftKey = newContractId('draft')
   readonly #operations = createStillWanted()
   #saveKeys = createRequestKeys('save')
+  /** A save without an answer: it may have made a template, or a revision, that the draft does not know of. */
+  #unconfirmed: ContractTemplate | null = null
   #inputs: EditorInputs
 
   constructor(inputs: EditorInputs) {
@@ -218,6 +221,7 @@ export class ContractEditor {
       const { templateId: _id, templateRevision: _revision, ...kept } = this.draft
       const name = kept.name || file.name.replace(/\.pdf$/i, '').slice(0, 200)
       const document = { storageKey: receipt.storageKey, sha256, pages }
+      this.#unconfirmed = null
       this.#apply({ type: 'reset', value: { ...kept, name, document, fields: [] } })
       return this.state.patch({ bytes, fileName: file.name })
     }
@@ -255,18 +259,47 @@ export class ContractEditor {
     if (this.highlightedProblems.length > 0) return this.#refuse(FIX_FIRST)
     const send = this.isCopy ? this.#inputs.onSaveCopy : this.#inputs.adapters?.saveTemplate
     if (!send) return this.#refuse(text('Saving is unavailable. Close and reopen this contract.'))
-    const template = serializeContractTemplate({ ...this.draft, isTemplate: !isUnfinished })
-    const work = async (signal: AbortSignal) => {
-      const receipt = await send(template, { signal, idempotencyKey: this.#saveKeys.keyFor(template) })
+    const deliver = async (template: ContractTemplate, signal: AbortSignal) => {
+      this.#unconfirmed = template
+      const receipt = await send(template, { signal, idempotencyKey: this.#saveKeys.keyFor(template) }).catch(
+        (failure: unknown) => {
+          if (!isRetryableContractError(failure)) this.#unconfirmed = null
+          throw failure
+        },
+      )
       signal.throwIfAborted()
-      if (confirmsSave(receipt, this.isCopy)) this.#finishSave({ ...receipt, template })
-      else this.#refuse(SAVE_NOT_CONFIRMED)
+      return confirmsSave(receipt, this.isCopy) ? { ...receipt, template } : null
+    }
+    const serialize = () => serializeContractTemplate({ ...this.draft, isTemplate: !isUnfinished })
+    const work = async (signal: AbortSignal) => {
+      const earlier = this.#unconfirmed
+      if (earlier && !this.isCopy && fingerprintOf(earlier) !== fingerprintOf(serialize())) {
+        // Sent as a new request, the changed draft would become a second template beside the first.
+        const saved = await deliver(earlier, signal).catch((failure: unknown) => {
+          if (this.#unconfirmed) throw failure
+        })
+        if (saved === null) return this.#refuse(SAVE_NOT_CONFIRMED)
+        if (saved && 'templateId' in saved) this.#takeIdentity(saved)
+      }
+      const saved = await deliver(serialize(), signal)
+      return saved ? this.#finishSave(saved) : this.#refuse(SAVE_NOT_CONFIRMED)
     }
     const label = this.isCopy ? text('Saving updated contract') : text('Saving template')
     return this.#run(label, work, (failure) => describeSaveFailure(failure, this.isCopy))
   }
 
+  /** The template that the draft belongs to, also after any undo. */
+  #takeIdentity({
+    templateId,
+    templateRevision,
+  }: Required<Pick<ContractDraft, 'templateId' | 'templateRevision'>>) {
+    const name = (draft: ContractDraft) => ({ ...draft, templateId, templateRevision })
+    const { past, present, future } = this.state.get().history
+    this.state.patch({ history: { past: past.map(name), present: name(present), future: future.map(name) } })
+  }
+
   #finishSave(saved: SavedContract): void {
+    this.#unconfirmed = null
     const draft = { ...this.draft }
     if ('templateId' in saved) {
       const { templateId, templateRevision, template } = saved

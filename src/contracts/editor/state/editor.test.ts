@@ -113,6 +113,33 @@ it('repeats an unconfirmed save under its key, and goes on with the saved revisi
   })
 })
 
+it('a draft that is changed after a lost answer stays one template', async () => {
+  const saveTemplate = vi
+    .fn<Adapters['saveTemplate']>()
+    .mockRejectedValueOnce(contractsError('request_unconfirmed'))
+    .mockResolvedValueOnce(RECEIPT)
+    .mockRejectedValueOnce(contractsError('invalid_template', 400))
+    .mockResolvedValue({ ...RECEIPT, templateRevision: 2 })
+  const editor = signable(openEditor({ adapters: { saveTemplate } }))
+  await editor.save()
+  editor.edit((draft) => ({ ...draft, name: 'Sublease' }))
+  await editor.save()
+  editor.undo()
+  await editor.save()
+
+  const sent = saveTemplate.mock.calls.map(([template, { idempotencyKey }]) => ({
+    ...template,
+    idempotencyKey,
+  }))
+  expect(sent).toMatchObject([
+    { name: 'Lease' },
+    { name: 'Lease', idempotencyKey: sent[0]?.idempotencyKey },
+    { name: 'Sublease', templateId: RECEIPT.templateId, templateRevision: 1 },
+    { name: 'Lease', templateId: RECEIPT.templateId, templateRevision: 1 },
+  ])
+  expect(editor.draft.templateRevision).toBe(2)
+})
+
 it.each([
   ['copy_edit_unchanged', false],
   ['concurrent_copy_change', true],
