@@ -1,12 +1,19 @@
+import { mkdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { defineConfig } from '@playwright/test'
 import tests from '../../playwright.config'
 import type { WorkerOptions } from './test'
 
-/** `npm run look`: throw-away scripts in `.tmp/looks/` that walk somewhere and take screenshots, with full seed data. */
+const scripts = resolve('.tmp/looks')
+mkdirSync(scripts, { recursive: true })
+
+/** `npm run look`: the tour, and throw-away scripts in `.tmp/looks/` that take screenshots, with full seed data. */
 export default defineConfig<object, WorkerOptions>({
   ...tests,
-  testDir: resolve('.tmp/looks'),
+  projects: [
+    { name: 'scripts', testDir: scripts },
+    { name: 'screens', testDir: resolve('e2e/support/tour'), testMatch: 'tour.look.ts' },
+  ],
   workers: 1,
   retries: 0,
   timeout: 120_000,

@@ -1,0 +1,80 @@
+import type { Locator } from '@playwright/test'
+import type { Visitor } from '../people/Visitor'
+import type { Finder } from './Finder'
+import { findEnglish, readTexts, translateStep } from './findEnglish'
+import { inspectLayout } from './inspectLayout'
+import type { Step, TourScreen } from './TourScreen'
+import { type PageWatch, watchPage } from './watchPage'
+
+const ROLES = ['button', 'tab', 'link', 'menuitem', 'switch', 'radio'] as const
+
+interface Guest {
+  visitor: Visitor
+  watch: PageWatch
+}
+
+/** Leads one browser page for each person from screen to screen. */
+export class Guide {
+  readonly #find: Finder
+  readonly #locale: string
+  readonly #invite: (by?: string) => Promise<Visitor>
+  readonly #guests = new Map<string | undefined, Promise<Guest>>()
+
+  constructor(find: Finder, locale: string, invite: (by?: string) => Promise<Visitor>) {
+    this.#find = find
+    this.#locale = locale
+    this.#invite = invite
+  }
+
+  #guest(by?: string): Promise<Guest> {
+    const known = this.#guests.get(by)
+    if (known) return known
+    const guest = this.#invite(by).then((visitor) => ({ visitor, watch: watchPage(visitor.page) }))
+    this.#guests.set(by, guest)
+    return guest
+  }
+
+  /** Opens a screen and waits until it is there. */
+  async shows({ by, at, press = [] }: TourScreen): Promise<Guest> {
+    const guest = await this.#guest(by)
+    const { visitor, watch } = guest
+    if (at) await visitor.opens(typeof at === 'string' ? at : await at(this.#find))
+    else await closeDialogs(visitor)
+    await watch.settles()
+    for (const step of press) {
+      await this.#takes(visitor, step)
+      await watch.settles()
+    }
+    return guest
+  }
+
+  async #takes({ page }: Visitor, step: Step) {
+    const name = this.#named(typeof step === 'string' ? step : step.fill)
+    if (typeof step !== 'string') return page.getByLabel(name).first().fill(step.with)
+    const targets = ROLES.map((role) => page.getByRole(role, { name })).reduce((some, more) => some.or(more))
+    await targets.filter({ visible: true }).first().click({ timeout: 5_000 })
+  }
+
+  /** Buttons may say more than their name, such as a count. */
+  #named(sentence: string): RegExp {
+    const words = translateStep(sentence, this.#locale)
+    return new RegExp(`^${words.replace(/[.*+?^$()|[\]\\]/g, '\\$&').replace(/\{\w+\}/g, '.+')}`)
+  }
+
+  /** What is wrong with the screen that a person sees now. */
+  async inspects({ visitor: { page }, watch }: Guest, { refused }: TourScreen): Promise<string[]> {
+    const english =
+      this.#locale === 'en'
+        ? []
+        : findEnglish(await page.evaluate(readTexts), this.#locale, watch.answers).map(
+            (text) => `English: "${text}"`,
+          )
+    return [...(await watch.takeFaults(refused)), ...(await page.evaluate(inspectLayout)), ...english]
+  }
+}
+
+async function closeDialogs({ page }: Visitor) {
+  const dialog: Locator = page.locator('[role=dialog], [role=alertdialog], [role=menu], dialog[open]')
+  for (let tries = 0; tries < 3 && (await dialog.filter({ visible: true }).count()) > 0; tries += 1)
+    await page.keyboard.press('Escape')
+}

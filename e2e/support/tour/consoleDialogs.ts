@@ -1,0 +1,59 @@
+import type { TourScreen } from './TourScreen'
+
+/** Dialogs and editors of the console that are screens of their own. */
+export const CONSOLE_DIALOGS: readonly TourScreen[] = [
+  {
+    area: 'home',
+    name: 'palette',
+    by: 'host',
+    at: '/Dashboard',
+    press: ['Search sessions, rooms, leads…'],
+  },
+  { area: 'home', name: 'notifications', by: 'host', at: '/Dashboard', press: ['Notifications'] },
+  {
+    area: 'sessions',
+    name: 'plan',
+    by: 'host',
+    at: '/Dashboard?tab=new-session',
+  },
+  { area: 'sessions', name: 'plan-meeting', by: 'host', at: '/Dashboard?tab=new-session&type=meeting' },
+  { area: 'sessions', name: 'plan-webinar', by: 'host', at: '/Dashboard?tab=new-session&type=webinar' },
+  {
+    area: 'sessions',
+    name: 'manage-webinar',
+    by: 'host',
+    at: async (find) =>
+      `/Dashboard?tab=schedule&manage=${await find.sessionId('Scaling support without burnout')}`,
+  },
+  { area: 'sessions', name: 'history', by: 'host', at: '/Dashboard?tab=meeting-history' },
+  { area: 'rooms', name: 'new-room', by: 'host', at: '/Dashboard?tab=rooms', press: ['Create Room'] },
+  { area: 'rooms', name: 'room-editor', by: 'host', at: '/Dashboard?tab=rooms', press: ['Edit Board Room'] },
+  {
+    area: 'monetize',
+    name: 'new-product',
+    by: 'host',
+    at: '/Dashboard?tab=products',
+    press: ['Add Product'],
+  },
+  {
+    area: 'contracts',
+    name: 'new-contract',
+    by: 'host',
+    at: '/Dashboard?tab=signed-contracts',
+    press: ['New contract'],
+  },
+  {
+    area: 'elements',
+    name: 'new-element',
+    by: 'host',
+    at: '/Dashboard?tab=elements',
+    press: ['New element'],
+  },
+  {
+    area: 'settings',
+    name: 'invite-member',
+    by: 'host',
+    at: '/Dashboard?tab=team-users&action=invite',
+  },
+  { area: 'settings', name: 'roles', by: 'host', at: '/Dashboard?tab=roles' },
+]

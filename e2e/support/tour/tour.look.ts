@@ -1,0 +1,48 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { scratchFolder } from '../../../scripts/folders'
+import { test } from '../test'
+import { Finder } from './Finder'
+import { Guide } from './Guide'
+import { SCREENS } from './screens'
+
+/**
+ * Pictures of every screen, and what is wrong with each: `npm run look -- tour`.
+ * AREA picks areas or screens ("contracts", "rooms/new-room", "sessions|public"), LOOK_LANG the language (en, es,
+ * pt-BR), LOOK_SIZE desk or phone, LOOK_THEME dark or light.
+ */
+const { AREA = '', LOOK_LANG = 'en', LOOK_SIZE = 'desk', LOOK_THEME = 'dark' } = process.env
+const wanted = new RegExp(AREA)
+
+test('tour', async ({ person, platform }) => {
+  test.setTimeout(20 * 60_000)
+  const folder = join(scratchFolder('tour'), `${LOOK_LANG}-${LOOK_SIZE}-${LOOK_THEME}`)
+  mkdirSync(folder, { recursive: true })
+  const guide = new Guide(new Finder(platform), LOOK_LANG, (by) =>
+    person(by ?? 'visitor', {
+      signedIn: by && `${by}@example.com`,
+      phone: LOOK_SIZE === 'phone',
+      locale: LOOK_LANG === 'en' ? 'en-US' : LOOK_LANG,
+    }),
+  )
+
+  const report: string[] = []
+  for (const screen of SCREENS) {
+    const name = `${screen.area}/${screen.name}`
+    if (!wanted.test(name)) continue
+    const picture = join(folder, `${screen.area}-${screen.name}.png`)
+    const problems: string[] = []
+    try {
+      const guest = await guide.shows(screen)
+      const { page } = guest.visitor
+      if (LOOK_THEME === 'light') await page.evaluate(() => document.documentElement.classList.remove('dark'))
+      await page.screenshot({ path: picture })
+      problems.push(...(await guide.inspects(guest, screen)))
+    } catch (error) {
+      problems.push(`Not reached: ${String(error).split('\n', 2).join(' ')}`)
+    }
+    report.push(`${name}  ${picture}`, ...problems.map((problem) => `    ${problem}`))
+    console.log(report.slice(-1 - problems.length).join('\n'))
+  }
+  writeFileSync(join(folder, 'report.txt'), report.join('\n'))
+})

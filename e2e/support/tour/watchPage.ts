@@ -1,0 +1,82 @@
+import type { Page, Response } from '@playwright/test'
+
+const POLL_MS = 50
+const SETTLE_MS = 8_000
+
+/** Runs in the page: whether it has drawn what it was opened for, and no loader is left. */
+function isDrawn(): boolean {
+  const isVisible = (element: Element) =>
+    element.checkVisibility({ visibilityProperty: true, opacityProperty: true })
+  return (
+    document.readyState === 'complete' &&
+    document.fonts.status === 'loaded' &&
+    document.body.innerText.trim() !== '' &&
+    ![...document.querySelectorAll('.sl')].some(isVisible)
+  )
+}
+
+async function describeFailure(response: Response): Promise<string | null> {
+  const status = response.status()
+  if (status < 400) return null
+  const body = await response.text().catch(() => '')
+  const isFault = status === 404 || status >= 500 || body.includes('not_available')
+  const { pathname } = new URL(response.url())
+  return isFault
+    ? `${response.request().method()} ${pathname} answered ${status} ${body.slice(0, 120)}`
+    : null
+}
+
+/** Follows what a page asks and logs, and says when it has come to rest. */
+export function watchPage(page: Page) {
+  const open = new Set<object>()
+  let checks: Promise<string | null>[] = []
+  let errors: string[] = []
+  /** Everything that the API has answered: words in there are people's own, not the interface's. */
+  const answers = new Set<string>()
+
+  page.on('request', (request) => {
+    if (['fetch', 'xhr', 'script', 'stylesheet', 'document'].includes(request.resourceType()))
+      open.add(request)
+  })
+  page.on('requestfailed', (request) => open.delete(request))
+  page.on('requestfinished', (request) => open.delete(request))
+  page.on('response', (response) => {
+    checks.push(describeFailure(response))
+    if (response.url().includes('/api/') && response.headers()['content-type']?.includes('json'))
+      void response.text().then(
+        (body) => answers.add(body),
+        () => {},
+      )
+  })
+  page.on('console', (line) => {
+    // The browser's own line for a refused request, which `describeFailure` tells better.
+    if (line.type() === 'error' && !line.text().startsWith('Failed to load resource'))
+      errors.push(line.text())
+  })
+  page.on('pageerror', (error) => errors.push(error.message))
+
+  return {
+    answers,
+
+    /** Waits until nothing is asked or loading any more; a page that never rests is taken as it is. */
+    async settles() {
+      const end = Date.now() + SETTLE_MS
+      for (let calm = 0; calm < 3 && Date.now() < end;) {
+        const isCalm = open.size === 0 && (await page.evaluate(isDrawn).catch(() => false))
+        calm = isCalm ? calm + 1 : 0
+        await new Promise((resolve) => setTimeout(resolve, POLL_MS))
+      }
+    },
+
+    /** What went wrong since the last call. */
+    async takeFaults(refused?: RegExp): Promise<string[]> {
+      const failures = (await Promise.all(checks)).filter((failure) => failure !== null)
+      const faults = [...new Set([...failures.filter((failure) => !refused?.test(failure)), ...errors])]
+      checks = []
+      errors = []
+      return faults
+    },
+  }
+}
+
+export type PageWatch = ReturnType<typeof watchPage>
