@@ -1,5 +1,5 @@
 import { pickFields } from '@protocol/contracts/readers'
-import { cutText } from '@protocol/fields'
+import { type ActivityKind, writeActivity } from '@/contracts/core/document/activity'
 import type { Caller } from '../../accounts/users/callers'
 import type { Platform } from '../../platform'
 import { refuseUnless } from '../refusals'
@@ -24,15 +24,19 @@ export function needCopy({ records }: Platform, { accountId }: Caller, copyId: s
 }
 
 /** Adds a line to the copy's log. */
-export function logActivity({ records }: Platform, { id, ownerId }: StoredCopy, text: string) {
-  records.of(ACTIVITY).create({ ownerId, copyId: id, text: cutText(text, 200) })
+export function logActivity(
+  { records }: Platform,
+  { id, ownerId }: StoredCopy,
+  kind: ActivityKind,
+  value?: string | number,
+) {
+  records.of(ACTIVITY).create({ ownerId, copyId: id, text: writeActivity(kind, value) })
 }
 
 /** Mails the invitations, and logs them. */
 export function inviteParties(platform: Platform, copy: StoredCopy, parties: readonly Party[]) {
   for (const party of parties) invite(platform, copy, party)
-  if (parties.length > 0)
-    logActivity(platform, copy, `Invitation queued for ${parties.map(({ name }) => name).join(', ')}.`)
+  if (parties.length > 0) logActivity(platform, copy, 'invited', parties.map(({ name }) => name).join(', '))
 }
 
 /** The host's side signs a live contract on stage, and needs no mail for each of its copies. */
@@ -41,29 +45,29 @@ export const needsInvitation = (copy: Copy, party: Party) => !copy.sessionId || 
 export const announceCopy = ({ events }: Platform, { id, ownerId, groupId, roomId, sessionId }: StoredCopy) =>
   events.announce('contract.changed', ownerId, { copyId: id, groupId, roomId, sessionId })
 
-function describe(event: CopyEvent, copy: Copy): string {
+function describe(event: CopyEvent, copy: Copy): [kind: ActivityKind, value?: string | number] {
   const nameOf = (roleId: string) => copy.parties.find((party) => party.roleId === roleId)?.name
   switch (event.type) {
     case 'sign':
-      return `${nameOf(event.signature.roleId)} signed${isCompleted(copy) ? ', which completes the contract' : ''}.`
+      return [isCompleted(copy) ? 'signedLast' : 'signed', nameOf(event.signature.roleId)]
     case 'propose':
-      return `${nameOf(event.roleId)} proposed a change.`
+      return ['proposed', nameOf(event.roleId)]
     case 'dismiss':
-      return 'A proposal was dismissed.'
+      return ['dismissed']
     case 'amend':
-      return `The amendments were updated. Everyone must sign revision ${copy.revision}.`
+      return ['amended', copy.revision]
     case 'edit':
-      return `The contract was edited and is now revision ${copy.revision}.`
+      return ['edited', copy.revision]
     case 'renew':
-      return 'New signing links replaced the earlier ones.'
+      return ['renewed']
     case 'addEmail':
-      return `An email address was added for ${nameOf(event.roleId)}.`
+      return ['emailAdded', nameOf(event.roleId)]
     case 'requestLink':
-      return `${nameOf(event.roleId)} asked for a new link.`
+      return ['linkRequested', nameOf(event.roleId)]
     case 'delete':
-      return 'The copy was deleted.'
+      return ['deleted']
     case 'finalize':
-      return event.file ? 'The signed PDF is ready.' : 'The signed PDF could not be made.'
+      return [event.file ? 'finished' : 'notFinished']
   }
 }
 
@@ -78,7 +82,7 @@ export function changeCopy(platform: Platform, copyId: string, event: CopyEvent)
       const closed = pickFields(before, REVISION_MEMBERS)
       records.of(CLOSED_REVISIONS).create({ ...closed, ownerId: before.ownerId, copyId, change })
     }
-    logActivity(platform, after, describe(event, after))
+    logActivity(platform, after, ...describe(event, after))
     const invited = partiesToInvite(before, after).filter((party) => needsInvitation(after, party))
     inviteParties(platform, after, invited)
     tellSender(platform, after, event)

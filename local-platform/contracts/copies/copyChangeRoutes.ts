@@ -93,7 +93,7 @@ const keyedActions = (platform: Platform): Record<string, Action> => ({
       'recipient_not_available',
     )
     mailSignedCopy(platform, copy, addresses)
-    logActivity(platform, copy, `The signed PDF was sent to ${addresses.join(', ')}.`)
+    logActivity(platform, copy, 'signedCopySent', addresses.join(', '))
     return { revision: copy.revision, queued: addresses.length }
   },
 

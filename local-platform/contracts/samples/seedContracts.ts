@@ -85,8 +85,8 @@ function seedCopies(platform: Platform, ownerId: string, template: SavedContract
     for (const [name, story] of Object.entries(stories)) {
       const sent = castCopy(dispatch, name, [{ roleId: 'client', name, email: addressOf(name) }])
       const copy = records.of(COPIES).create(story(sent, clock.now()))
-      logActivity(platform, copy, `Sent by ${user.name}.`)
-      for (const { legalName } of copy.signatures) logActivity(platform, copy, `${legalName} signed.`)
+      logActivity(platform, copy, 'sent', user.name)
+      for (const { legalName } of copy.signatures) logActivity(platform, copy, 'signed', legalName)
     }
   }
 }

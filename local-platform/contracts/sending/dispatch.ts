@@ -148,7 +148,7 @@ export function sendCopy(platform: Platform, copy: Copy): StoredCopy {
   if (known) return known
   const sent = platform.records.together(() => {
     const stored = platform.records.of(COPIES).create(copy)
-    logActivity(platform, stored, `Sent by ${copy.sender.name}.`)
+    logActivity(platform, stored, 'sent', copy.sender.name)
     const invited = partiesInTurn(stored).filter((party) => party.email && needsInvitation(stored, party))
     inviteParties(platform, stored, invited)
     return stored

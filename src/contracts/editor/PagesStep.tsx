@@ -23,7 +23,7 @@ interface PagesStepProps {
 
 /** The steps that show the pages: fields, signing order and settings. Only their side column differs. */
 export function PagesStep({ editor, registry, timeZone }: PagesStepProps) {
-  const { step, bytes, isReadingPdf, selectedId, armedType, activeRoleId } = useLive(editor.state)
+  const { step, bytes, isReadingPdf, selectedId, armedType, activeRoleId, isSigned } = useLive(editor.state)
   const { draft, selected, isLocked, isCopy } = editor
   const [zoom, setZoom] = useState(1)
   const details = useRef<HTMLDivElement>(null)
@@ -72,7 +72,9 @@ export function PagesStep({ editor, registry, timeZone }: PagesStepProps) {
             </div>
           </>
         )}
-        {step === STEP.order && <ContractSigningOrderPanel {...panel} bindingsLocked={isCopy} />}
+        {step === STEP.order && (
+          <ContractSigningOrderPanel {...panel} bindingsLocked={isCopy} orderLocked={isSigned} />
+        )}
         {step === STEP.settings && (
           <ContractSettingsPanel {...panel} editingCopy={isCopy} timeZone={timeZone} />
         )}

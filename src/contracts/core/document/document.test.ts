@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { translateActivity, writeActivity } from './activity'
 import {
   type ContractDraft,
   createContractDraft,
@@ -128,4 +129,13 @@ it('undoes and redoes whole edits, 80 at most, and notes none that changed nothi
 it('counts only participants towards a copy’s progress', () => {
   const recipients = [{ roleId: 'h', roleKind: 'team', signed: true }, { roleId: 'a' }, { roleId: 'b' }]
   expect(countSignerProgress({ recipients, signatures: [{ roleId: 'a' }] })).toEqual({ signed: 1, total: 2 })
+})
+
+it('shows the log of a copy in the language of whoever reads it', () => {
+  const t = (sentence: string, { value }: { value: string }) => `[${sentence}|${value}]`
+  expect(translateActivity(t, writeActivity('signedLast', 'Ada, for the club'))).toBe(
+    '[{value} signed, which completes the contract.|Ada, for the club]',
+  )
+  expect(translateActivity(t, writeActivity('dismissed'))).toBe('[A proposal was dismissed.|]')
+  expect(translateActivity(t, 'Moved to the archive.')).toBe('Moved to the archive.')
 })

@@ -59,6 +59,8 @@ export interface EditorState {
   operation: string | null
   error: string | null
   isStale: boolean
+  /** Somebody signed the copy while it was being edited. */
+  isSigned: boolean
   wasSaved: boolean
 }
 
@@ -95,6 +97,7 @@ export class ContractEditor {
       operation: null,
       error: null,
       isStale: false,
+      isSigned: false,
       wasSaved: false,
     })
   }

@@ -141,14 +141,16 @@ it('a draft that is changed after a lost answer stays one template', async () =>
 })
 
 it.each([
-  ['copy_edit_unchanged', false],
-  ['concurrent_copy_change', true],
-])('after "%s", a sent copy is locked: %s', async (code, isLocked) => {
+  ['copy_edit_unchanged', false, false],
+  ['concurrent_copy_change', true, false],
+  ['signed_copy_cannot_edit', true, true],
+])('after "%s", a sent copy is locked: %s, because it was signed: %s', async (code, isLocked, isSigned) => {
   const editor = signable(
     openEditor({ editingCopy: true, onSaveCopy: () => Promise.reject(contractsError(code, 409)) }),
   )
   await editor.save()
   expect(editor.isLocked).toBe(isLocked)
+  expect(editor.state.get().isSigned).toBe(isSigned)
 })
 
 it('keeps all when an upload fails, and starts a new template when the PDF is replaced', async () => {

@@ -23,8 +23,15 @@ export function confirmsSave(receipt: unknown, isCopy: boolean): boolean {
     : trimmedTextOf(templateId) !== '' && isAtLeast(templateRevision, 1) && status === 'draft'
 }
 
-/** What to say of a save that failed. A stale copy can never be saved from this editor. */
-export function describeSaveFailure(failure: unknown, isCopy: boolean): { error: string; isStale?: true } {
+interface SaveFailure {
+  error: string
+  /** The copy can never be saved from this editor. */
+  isStale?: true
+  isSigned?: boolean
+}
+
+/** What to say of a save that failed. */
+export function describeSaveFailure(failure: unknown, isCopy: boolean): SaveFailure {
   const code = contractErrorCode(failure)
   if (!isCopy)
     return {
@@ -37,6 +44,7 @@ export function describeSaveFailure(failure: unknown, isCopy: boolean): { error:
     return {
       error: text('This copy changed or was signed. Close it and reopen the current copy.'),
       isStale: true,
+      isSigned: code === 'signed_copy_cannot_edit',
     }
   return {
     error:

@@ -4,6 +4,7 @@ import { WaitingLine } from '../../copies/dialogParts'
 import type { SentCopy } from '../../copies/sentCopy'
 import { useDialogRead } from '../../copies/dialogReads'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
+import { translateActivity } from '../../core/document/activity'
 import { fullDate } from '../list/LibraryDate'
 import { readAllPages } from '../state/readAllPages'
 
@@ -41,7 +42,7 @@ export function CopyActivity({ api, copy }: { api: ContractManagerApi; copy: Sen
             aria-hidden
             className="absolute top-1.5 -left-[20.5px] size-2 rounded-full bg-muted-foreground"
           />
-          {text}
+          {translateActivity(t, text)}
           <time dateTime={at} className="block text-xs text-muted-foreground">
             {fullDate(at)}
           </time>
