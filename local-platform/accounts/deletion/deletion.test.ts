@@ -1,9 +1,14 @@
+import { mkdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { sendTestContract } from '../../contracts/testing/sendTestContract'
 import { startLiveTest } from '../../live/startLiveTest'
 import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
+import { SYSTEM_ALERTS } from '../../partners/ledger/systemAlerts'
 import { REFERRALS } from '../../partners/referrals/commissions'
+import { FILES } from '../../services/files/fileStore'
 import { PASSWORD } from '../../startTestPlatform'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { USERS } from '../users/users'
 
 const test = startLiveTest()
@@ -61,4 +66,37 @@ it('keeps what customers have paid when their referrer goes, and expects no rene
   expect(payments.sum('paidCents', {})).toBe(paidBefore)
   expect(payments.count({ ownerId: null, state: 'Maturing' })).toBe(0)
   expect(referrals.find({ customerId: customer.id })).toMatchObject({ status: 'churned' })
+})
+
+it('tells staff of a file that the disk will not delete, and tries again until the account is gone', async () => {
+  const { records, dataFolder, call } = test.platform
+  const userId = idOf('host@example.com')
+  const recording = records
+    .of(RECORDINGS)
+    .list({ ownerId: userId })
+    .find(({ file }) => records.of(FILES).find({ key: file?.key }))
+  const path = join(dataFolder, 'files', recording?.file?.key ?? '')
+  await rm(path)
+  await mkdir(join(path, 'in the way'), { recursive: true })
+  const alertsOf = (type: string) =>
+    records
+      .of(SYSTEM_ALERTS)
+      .list()
+      .filter((alert) => alert.type === type && alert.data.userId === userId)
+
+  const token = await test.platform.signIn()
+  await call('DELETE', `/api/recording/${recording?.id}`, { token })
+  expect(alertsOf('recording_deletion_incomplete')).toMatchObject([{ data: { recordingId: recording?.id } }])
+
+  await call('POST', '/api/auth/delete-account', {
+    token,
+    body: { password: PASSWORD, confirmation: 'DELETE' },
+  })
+  await test.moveClock(6_000)
+  await expect.poll(() => alertsOf('account_deletion_stalled')).toHaveLength(1)
+  expect(idOf('host@example.com')).toBe(userId)
+
+  await rm(path, { recursive: true })
+  await test.moveClock(2 * 3_600_000)
+  await expect.poll(() => idOf('host@example.com')).toBe('')
 })

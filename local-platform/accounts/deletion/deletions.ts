@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
+import { deleteOrAlert } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
 import { USERS, TEAM_MEMBERS } from '../users/users'
-import { recordKind } from '../../ground/storage/records'
+import { recordKind, type Stored } from '../../ground/storage/records'
 
 interface Deletion {
   userId: string
@@ -14,6 +15,7 @@ const DELETIONS = recordKind<Deletion>('account-deletion', ['userId', 'statusTok
 
 /** Long enough that a person sees it run. */
 const DELETION_TAKES_MS = 5_000
+const RETRY_AFTER_MS = 60 * 60_000
 
 /** Deletes accounts with all that they own. The sign-ins end at once, the records a moment later. */
 export function openDeletions(platform: Platform) {
@@ -36,10 +38,15 @@ export function openDeletions(platform: Platform) {
     })
     events.announce('account.deleted', userId)
   }
+  const completeAfter = (delayMs: number, { id, userId }: Pick<Stored<Deletion>, 'id' | 'userId'>) =>
+    clock.after(delayMs, () => {
+      const what = 'Their account could not be deleted yet. It is tried again every hour.'
+      const alert = { type: 'account_deletion_stalled', what } as const
+      if (!deleteOrAlert(platform, userId, alert, () => complete(id)))
+        completeAfter(RETRY_AFTER_MS, { id, userId })
+    })
   // A restart must not leave an accepted deletion half done.
-  for (const { id } of deletions.list({ isCompleted: false })) {
-    clock.after(DELETION_TAKES_MS, () => complete(id))
-  }
+  for (const deletion of deletions.list({ isCompleted: false })) completeAfter(DELETION_TAKES_MS, deletion)
 
   const statusOf = (deletion: Deletion | null) =>
     deletion && {
@@ -55,7 +62,7 @@ export function openDeletions(platform: Platform) {
       signIns.endAllOf(userId, 'account_deletion', {
         details: { deletionStatusToken: deletion.statusToken },
       })
-      clock.after(DELETION_TAKES_MS, () => complete(deletion.id))
+      completeAfter(DELETION_TAKES_MS, deletion)
       return statusOf(deletion)
     },
     /** For staff, whose list must no longer show the account when their request is answered. */

@@ -2,6 +2,7 @@ import { type User, USERS, TEAM_MEMBERS } from '../users/users'
 import { letter } from '../../ground/letters'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
+import { brandNameOf } from '../../partners/agency/agencies'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
 import { type Invitation, INVITATIONS } from './joinTeam'
@@ -36,7 +37,8 @@ export function sendInvitation(
   })
   const address = `${origin}/invite/${token}`
   const inviter = records.of(USERS).need(inviterId)
-  outbox.send(invitationLetter(member.email, inviter.name, customMessage, address))
+  const brand = brandNameOf(platform, member.ownerId)
+  outbox.send(invitationLetter(member.email, brand, inviter.name, customMessage, address))
   return address
 }
 
@@ -73,10 +75,17 @@ export function describeInvitation(platform: Platform, invitation: Stored<Invita
 /** An account that an invitation made has agreed to nothing yet. */
 export const needsConsent = (user: User | null) => !user || user.acceptedTermsAt === null
 
-const invitationLetter = (to: string, inviterName: string, customMessage: string, address: string) =>
+const invitationLetter = (
+  to: string,
+  brand: string,
+  inviterName: string,
+  customMessage: string,
+  address: string,
+) =>
   letter({
     to,
-    subject: `${inviterName} invites you to Halvo Studio`,
+    fromName: brand,
+    subject: `${inviterName} invites you to ${brand}`,
     lines: [
       `${inviterName} would like you to help run their rooms.`,
       ...(customMessage ? [`“${customMessage}”`] : []),

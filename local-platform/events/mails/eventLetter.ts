@@ -1,6 +1,6 @@
-import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { type Letter, letter } from '../../ground/letters'
 import type { Message } from '../../ground/outbox'
+import { brandNameOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText } from '../eventRecords'
 import { nextStartOf, readMailSettings, readSchedule, titleOf } from '../eventSettings'
@@ -24,6 +24,7 @@ const describeStart = keepLastAnswer((startMs: number, timeZone: string) =>
 /** A mail in the host's name, with the event's title, time and host in a box under its text. */
 export function eventLetter(platform: Platform, session: EventRecord, content: Letter): Message {
   const { fromName, replyTo } = readMailSettings(session)
+  const brand = brandNameOf(platform, session.ownerId)
   const startMs = nextStartOf(session, platform.clock.now())
   const facts = [
     ['Event', titleOf(session)],
@@ -31,10 +32,10 @@ export function eventLetter(platform: Platform, session: EventRecord, content: L
     ['Host', firstText(session, 'host_name', 'yourName')],
   ] as const
   return letter({
-    fromName,
+    fromName: fromName || brand,
     replyTo,
     facts: facts.filter(([, value]) => value),
-    smallPrint: `Sent with ${PRODUCT_NAME}.`,
     ...content,
+    smallPrint: [content.smallPrint, `Sent with ${brand}.`].filter(Boolean).join(' '),
   })
 }

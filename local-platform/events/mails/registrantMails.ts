@@ -1,4 +1,3 @@
-import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
 import { noneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
@@ -137,7 +136,7 @@ export function mailRegistrant(
     }),
     ...(link && {
       links: [{ label: `Join the ${nounOf(session)}`, address: link }],
-      smallPrint: `The link holds your seat, so please keep it to yourself. Sent with ${PRODUCT_NAME}.`,
+      smallPrint: 'The link holds your seat, so please keep it to yourself.',
     }),
     ...(file && { attachments: [file] }),
   })

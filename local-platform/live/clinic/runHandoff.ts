@@ -2,7 +2,7 @@ import type { HandoffHistoryEvent } from '@protocol/clinic'
 import { SPECIALIST_ACTIVE_STATUSES } from '@/lib/studio/specialistRequest'
 import { letter } from '../../ground/letters'
 import { oneOf } from '../../ground/storage/conditions'
-import { findAgency, findAgencyAbove } from '../../partners/agency/agencies'
+import { brandNameOf, findAgency, findAgencyAbove } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { handoffEmailOf } from '../../workspace/account/handoffEmail'
 import { keepSession } from '../../workspace/history/savedSessions'
@@ -65,7 +65,7 @@ export function notifySpecialists(live: Live, handoff: StoredHandoff): StoredHan
   platform.outbox.send(
     letter({
       to: handoffEmailOf(platform, ownerId).email,
-      fromName: sender?.senderName || undefined,
+      fromName: sender?.senderName || brandNameOf(platform, ownerId),
       replyTo: sender?.replyToEmail || undefined,
       subject: `${handoff.doctorName} is asking for a specialist`,
       lines: ['The first to claim the call joins it. The request is open for one minute.'],

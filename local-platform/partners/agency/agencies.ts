@@ -84,6 +84,10 @@ export function whiteLabelOf(ground: Ground, accountId: string): { appName: stri
   return agency && { appName: agency.name, logoUrl: agency.logoUrl }
 }
 
+/** The name under which an account meets its guests, registrants and colleagues. */
+export const brandNameOf = (ground: Ground, accountId: string | null | undefined): string =>
+  whiteLabelOf(ground, accountId ?? '')?.appName ?? PRODUCT_NAME
+
 /** Somebody at work in the portal. */
 export interface PortalVisit {
   caller: Caller

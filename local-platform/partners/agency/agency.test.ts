@@ -81,7 +81,7 @@ it.each([
   expect((await read(alma, 'overview')).agency.name).toBe('Northlight Live')
 })
 
-it('dresses the workspace, the rooms and the password mails of its members, and nobody else’s', async () => {
+it('dresses the workspace, the rooms and the mails of its members, and nobody else’s', async () => {
   const brand = { appName: 'Northlight Live', logoUrl: '/api/files/logo.png' }
   await alma('PATCH', '/agency/settings', { logoUrl: brand.logoUrl })
   async function seenBy(email: string) {
@@ -89,8 +89,15 @@ it('dresses the workspace, the rooms and the password mails of its members, and 
     const [{ roomId }] = (await person('GET', '/rooms')).body.data
     const door = await platform.call('GET', `/api/element/meeting-by-name?name=${roomId}`)
     await platform.call('POST', '/api/auth/recovery', { body: { email } })
-    const mails: { to: string }[] = (await platform.call('GET', '/local/outbox')).body
+    const invitees = [{ email: `guest-of-${email}` }]
+    const plan = { title: 'Open day', scheduled_start: '2037-03-02T14:00:00.000Z', invitees }
+    await person('POST', '/entities/scheduled-meeting', plan)
+    const mails: { to: string; text: string }[] = (await platform.call('GET', '/local/outbox')).body
     return {
+      invitation: mails
+        .find(({ to }) => to === invitees[0]?.email)
+        ?.text.split('\n')
+        .at(-1),
       workspace: (await person('GET', '/team/account')).body.data.whiteLabel,
       room: door.body.meeting.ownerBrand,
       mail: mails.find(({ to }) => to === email),
@@ -99,11 +106,13 @@ it('dresses the workspace, the rooms and the password mails of its members, and 
   expect(await seenBy('tomas@northlight.example.com')).toMatchObject({
     workspace: brand,
     room: brand,
+    invitation: 'Sent with Northlight Live.',
     mail: { fromName: brand.appName, text: expect.stringMatching(/brand\.example\.com:\d+\/ResetPassword/) },
   })
   expect(await seenBy('host@example.com')).toMatchObject({
     workspace: null,
     room: null,
+    invitation: 'Sent with Halvo Studio.',
     mail: { text: expect.stringContaining(`${platform.origin}/ResetPassword`) },
   })
 })

@@ -4,7 +4,7 @@ import { oneOf } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import type { Books } from './ledger'
 
-/** Something about money that staff must look at. */
+/** Something that staff must look at: money, or a deletion that did not finish. */
 export interface SystemAlert {
   type: string
   status: 'new' | 'acknowledged' | 'resolved'
@@ -33,4 +33,25 @@ export function alertAbout(
   const message = `${user.name} (${user.email}): ${what}`
   if (books.records.of(SYSTEM_ALERTS).find({ status: oneOf(['new', 'acknowledged']), message })) return
   raiseAlert(books, { type, message, data: { ...data, userId } })
+}
+
+/** Does a deletion that the disk may refuse. Staff hear of a refusal; the answer says whether all is gone. */
+export function deleteOrAlert(
+  books: Books,
+  userId: string | null,
+  alert: {
+    type: 'account_deletion_stalled' | 'recording_deletion_incomplete'
+    what: string
+    data?: AnyRecord
+  },
+  work: () => void,
+): boolean {
+  try {
+    work()
+    return true
+  } catch (error) {
+    console.error(alert.what, error)
+    alertAbout(books, userId, alert.type, alert.what, { ...alert.data, error: String(error) })
+    return false
+  }
 }

@@ -18,7 +18,7 @@ export interface StoredFile {
   isGuarded?: boolean
 }
 
-const FILES = recordKind<StoredFile>('file', ['key'])
+export const FILES = recordKind<StoredFile>('file', ['key'])
 
 /** Files of users, in one folder. Whoever knows the address of one can read it, unless it is guarded. */
 export class FileStore {
@@ -73,9 +73,10 @@ export class FileStore {
   /** Absolute, for pages of the desktop shell live at another address. */
   urlOf = ({ key }: Pick<StoredFile, 'key'>) => `${this.#origin()}/api/files/${key}`
 
+  /** The record goes last, so that a file which the disk refuses to delete can be tried again. */
   remove(file: Stored<StoredFile>) {
-    this.#records.remove(file.id)
     rmSync(this.pathOf(file), { force: true })
+    this.#records.remove(file.id)
   }
 
   removeAll() {

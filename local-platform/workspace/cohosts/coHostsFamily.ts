@@ -6,6 +6,7 @@ import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
 import { badRequest, Refusal } from '../../ground/refusal'
 import { findRoomRecord, roomKeyOf } from '../../live/rooms/roomRecords'
+import { brandNameOf } from '../../partners/agency/agencies'
 import type { Family, Platform } from '../../platform'
 import { needPermission, needRoom, roomsInReach } from '../rooms/roomAccess'
 import { ROOMS } from '../rooms/roomRecord'
@@ -38,6 +39,7 @@ function invite(platform: Platform, request: RoomRequest) {
   outbox.send(
     letter({
       to: email,
+      fromName: brandNameOf(platform, room.ownerId),
       subject: `${caller.user.name} asks you to co-host ${room.name}`,
       lines: [`Open the room while you are signed in as ${email}, and you can help to run it.`],
       links: [

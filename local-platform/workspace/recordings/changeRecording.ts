@@ -1,4 +1,5 @@
 import { sessionsIn } from '../../events/eventRecords'
+import { deleteOrAlert } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
 import {
   type Recording,
@@ -30,7 +31,9 @@ export function removeRecording(platform: Platform, recording: StoredRecording):
     records.of(RECORDINGS).remove(id)
   })
   const file = recording.file && files.find(recording.file.key)
-  if (file) files.remove(file)
+  const what = `A file of the deleted recording “${recording.name}” is still on the disk.`
+  const alert = { type: 'recording_deletion_incomplete', what, data: { recordingId: id } } as const
+  if (file) deleteOrAlert(platform, ownerId, alert, () => files.remove(file))
   updateReplay(platform, recording)
   events.announce('record.deleted', ownerId ?? '', { kind: RECORDINGS.name, id })
 }
