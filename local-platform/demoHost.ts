@@ -5,6 +5,7 @@ import { normalizeEmail } from './ground/http/fields'
 import type { Stored } from './ground/storage/records'
 import type { Platform } from './platform'
 import { StartProblem } from './ground/storage/database'
+import { ROOMS } from './workspace/rooms/roomRecord'
 
 export interface DemoHostSettings {
   email?: string
@@ -15,7 +16,14 @@ export interface DemoHost {
   email: string
   /** Only when it was made up just now: nobody can read it later. */
   newPassword?: string
+  /** Where guests reach the host's first room; empty once that is gone. */
+  roomPath: string
+  /** How long ago the records were made, for sample data grows old. */
+  ageMs: number
 }
+
+/** "checks": many records in odd states, for tests. "sample": one small business with weeks of life behind it. */
+export type SeedKind = 'demo' | 'checks' | 'sample'
 
 const DEFAULT_EMAIL = 'host@example.com'
 const HOST_FACT = 'seeded-host'
@@ -23,18 +31,18 @@ const HOST_FACT = 'seeded-host'
 /** As seeded or set at a start: what a new seed begins with, whatever happened to the account since. */
 interface SeededHost extends Pick<User, 'email' | 'passwordHash'> {
   id: string
-  isForChecks: boolean
+  kind: SeedKind
+  seededAt: number
 }
 
 const readHost = ({ records }: Platform) => JSON.parse(records.fact(HOST_FACT) ?? 'null') as SeededHost | null
-const keepHost = ({ records }: Platform, { id, email, passwordHash }: Stored<User>, isForChecks: boolean) =>
-  records.setFact(HOST_FACT, JSON.stringify({ id, email, passwordHash, isForChecks } satisfies SeededHost))
+const keepHost = ({ records }: Platform, host: SeededHost) => records.setFact(HOST_FACT, JSON.stringify(host))
 
 /** Fills a new installation; in an older one it only applies an e-mail address or password that was asked for. */
 export async function prepareDemoHost(
   platform: Platform,
   settings: DemoHostSettings,
-  isForChecks: boolean,
+  kind: SeedKind = 'demo',
 ): Promise<DemoHost | null> {
   const seeded = readHost(platform)
   if (!seeded) {
@@ -42,10 +50,10 @@ export async function prepareDemoHost(
     platform.records.removeAll()
     const password = settings.password || generatePassword()
     const email = normalizeEmail(settings.email || DEFAULT_EMAIL)
-    await seed(platform, { email, passwordHash: await hashPassword(password) }, isForChecks)
-    return settings.password ? { email } : { email, newPassword: password }
+    const host = await seed(platform, { email, passwordHash: await hashPassword(password), kind })
+    return { ...describeHost(platform, host), ...(!settings.password && { newPassword: password }) }
   }
-  if (isForChecks && !seeded.isForChecks) {
+  if (kind !== 'demo' && seeded.kind !== kind) {
     throw new StartProblem(
       'This data folder holds other data. Add --fresh to replace it, or name another with HALVO_DATA.',
     )
@@ -53,11 +61,18 @@ export async function prepareDemoHost(
   const host = platform.records.of(USERS).get(seeded.id)
   if (!host) return null
   const changes = await changesFor(host, settings)
-  if (Object.keys(changes).length === 0) return { email: host.email }
-  const changed = platform.records.of(USERS).update(host.id, changes)
-  keepHost(platform, changed, seeded.isForChecks)
-  return { email: changed.email }
+  if (Object.keys(changes).length === 0) return describeHost(platform, { ...seeded, email: host.email })
+  const { email, passwordHash } = platform.records.of(USERS).update(host.id, changes)
+  const changed = { ...seeded, email, passwordHash }
+  keepHost(platform, changed)
+  return describeHost(platform, changed)
 }
+
+const describeHost = ({ records, clock }: Platform, { id, email, seededAt }: SeededHost): DemoHost => ({
+  email,
+  roomPath: records.of(ROOMS).find({ ownerId: id })?.roomPermalink ?? '',
+  ageMs: clock.now() - seededAt,
+})
 
 async function changesFor(host: Stored<User>, { email, password }: DemoHostSettings): Promise<Partial<User>> {
   const changes: Partial<User> = {}
@@ -73,17 +88,26 @@ export async function seedAgain(platform: Platform) {
   const seeded = readHost(platform)
   if (!seeded) return
   platform.records.removeAll()
-  await seed(platform, seeded, seeded.isForChecks)
+  await seed(platform, seeded)
 }
 
 async function seed(
   platform: Platform,
-  { email, passwordHash }: Pick<User, 'email' | 'passwordHash'>,
-  isForChecks: boolean,
-) {
-  const users = platform.records.of(USERS)
-  const host = users.create({ email, passwordHash, name: 'Demo Host', ownsWorkspace: true })
-  for (const family of FAMILIES) await family.seed?.(platform, { hostId: host.id, isForChecks })
+  { email, passwordHash, kind }: Pick<SeededHost, 'email' | 'passwordHash' | 'kind'>,
+): Promise<SeededHost> {
+  const fillFor = async (name: string) => {
+    const host = platform.records.of(USERS).create({ email, passwordHash, name, ownsWorkspace: true })
+    for (const family of FAMILIES)
+      await family.seed?.(platform, { hostId: host.id, isForChecks: kind === 'checks' })
+    return host
+  }
+  // The story loads only for those who ask for it.
+  const { id } =
+    kind === 'sample'
+      ? await (await import('./sample/playSampleStory')).playSampleStory(platform, fillFor)
+      : await fillFor('Demo Host')
   // Last, so that a seed which broke off is not taken for a finished one.
-  keepHost(platform, host, isForChecks)
+  const host = { id, email, passwordHash, kind, seededAt: platform.clock.now() }
+  keepHost(platform, host)
+  return host
 }

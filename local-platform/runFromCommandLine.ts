@@ -1,31 +1,36 @@
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { parseArgs } from 'node:util'
 import { type BuildSettings, mergeSettings } from '@protocol/buildSettings'
 import { HUMAN_CHECK_MOODS, type HumanCheckMood, isHumanCheckMood } from './accounts/human-check/moods'
 import { StartProblem } from './ground/storage/database'
-import { type LocalPlatformOptions, startLocalPlatform } from './startLocalPlatform'
+import { type LocalPlatform, type LocalPlatformOptions, startLocalPlatform } from './startLocalPlatform'
+
+const OPTIONS = {
+  fresh: { type: 'boolean' },
+  sample: { type: 'boolean' },
+  seed: { type: 'string' },
+  staff: { type: 'string' },
+} as const
+
+type Places = Pick<LocalPlatformOptions, 'dataFolder' | 'distFolder' | 'pages'>
 
 /** Starts the platform with the settings of the environment, and says where it is. */
-export async function runFromCommandLine(
-  places: Pick<LocalPlatformOptions, 'dataFolder' | 'distFolder' | 'pages'>,
-) {
+export async function runFromCommandLine(places: Places) {
   const { env } = process
-  const { values } = parseArgs({
-    options: { fresh: { type: 'boolean' }, seed: { type: 'string' }, staff: { type: 'string' } },
-  })
-  if (values.seed !== undefined && values.seed !== 'checks') {
-    throw new StartProblem('The only other seed is "checks": npm start -- --fresh --seed checks')
-  }
+  const { fresh, sample, seed, staff } = readOptions()
+  // The sample workspace lies beside the user's own, so that neither start touches the other's records.
+  const dataFolder = sample && !env.HALVO_DATA ? `${places.dataFolder}-sample` : places.dataFolder
   const platform = await startLocalPlatform({
     ...places,
+    dataFolder,
     port: readPort(env.PORT),
     controls: env.HALVO_LOCAL_CONTROLS === '1',
     demoHost: { email: env.HALVO_DEMO_EMAIL, password: env.HALVO_DEMO_PASSWORD },
     settings: readSettings(env.HALVO_SETTINGS),
     humanCheck: readHumanCheck(env.HALVO_HUMAN_CHECK),
-    fresh: values.fresh,
-    seed: values.seed,
-    staffEmail: values.staff,
+    fresh,
+    seed: sample ? 'sample' : seed,
+    staffEmail: staff,
     onMessage: (line) => console.log(line),
   })
   // Handlers and timers catch their own failures. What still slips through must not end everybody's meeting.
@@ -35,7 +40,7 @@ export async function runFromCommandLine(
   const stop = () => void platform.close().finally(() => process.exit(0))
   process.once('SIGINT', stop)
   process.once('SIGTERM', stop)
-  console.log(describe(platform, places.dataFolder))
+  console.log(describeStart(platform, { dataFolder, isSample: sample === true }))
 }
 
 /** Ends with a sentence for the person at the keyboard; a fault of the program keeps its trace. */
@@ -43,6 +48,23 @@ export function explainAndExit(error: unknown): never {
   console.error(error instanceof StartProblem ? `\n${error.message}\n` : error)
   process.exit(1)
 }
+
+function readOptions() {
+  try {
+    const { seed, ...others } = parseArgs({ options: OPTIONS }).values
+    if (seed === undefined) return { ...others, seed }
+    if (seed === 'checks' && !others.sample) return { ...others, seed } as const
+  } catch {
+    // Said below.
+  }
+  throw new StartProblem(WORDS)
+}
+
+const WORDS = `npm start -- takes these words:
+  --sample         a workspace with weeks behind it, to look around in
+  --fresh          begins anew and forgets all records
+  --staff EMAIL    makes that account a super admin of the platform
+  --seed checks    records in odd states, for tests`
 
 function readPort(text: string | undefined): number {
   const port = Number(text || 3000)
@@ -65,23 +87,38 @@ function readSettings(text: string | undefined): BuildSettings {
   }
 }
 
-function describe(
-  { origin, demoHost }: Awaited<ReturnType<typeof startLocalPlatform>>,
-  dataFolder: string,
-): string {
-  const lines = [
-    `Halvo Studio runs at  ${origin}`,
-    `A room to try         ${origin}/demo`,
-    `Mails and texts       stay on this machine, as files in ${join(dataFolder, 'outbox')}`,
-  ]
-  if (!demoHost) return [...lines, 'The demo host was deleted; --fresh starts anew.'].join('\n')
-  lines.push(`Demo host             ${demoHost.email}`)
-  lines.push(`Password              ${describePassword(demoHost.newPassword)}`)
+interface Start {
+  dataFolder: string
+  isSample: boolean
+}
+
+const SAMPLE_STAYS_FRESH_MS = 7 * 86_400_000
+
+/** What a newcomer needs for a first meeting. */
+function describeStart({ origin, demoHost }: LocalPlatform, { dataFolder, isSample }: Start): string {
+  const outbox = relative('', join(dataFolder, 'outbox'))
+  const lines = [`Halvo Studio is ready at ${origin}`, '']
+  if (!demoHost)
+    lines.push('Its first account was deleted. Sign in with another one, or begin anew with --fresh.')
+  else {
+    const guestLink = demoHost.roomPath && `${origin}/${demoHost.roomPath}`
+    lines.push(`  Sign in as       ${demoHost.email}`)
+    lines.push(`  Password         ${describePassword(demoHost.newPassword)}`)
+    if (guestLink) lines.push(`  Guests come by   ${guestLink}`)
+    lines.push('', isSample ? SAMPLE_NEXT : FIRST_NEXT)
+    if (isSample && demoHost.ageMs > SAMPLE_STAYS_FRESH_MS)
+      lines.push('The sample data has grown old: npm start -- --sample --fresh makes it anew.')
+  }
+  lines.push('', `Mails and text messages stay on this machine, in ${outbox}. Ctrl+C ends the server.`)
   return `\n${lines.join('\n')}\n`
 }
 
+const FIRST_NEXT =
+  'Next: sign in and open the guests’ link, which makes you the host. Then open it in a private window as your first guest.'
+const SAMPLE_NEXT = 'Next: sign in and look around. This is a small pottery school with ten weeks behind it.'
+
 function describePassword(newPassword: string | undefined): string {
-  if (newPassword) return `${newPassword}   (shown this once)`
+  if (newPassword) return `${newPassword}   (write it down: it is shown only now)`
   if (process.env.HALVO_DEMO_PASSWORD) return 'the one in HALVO_DEMO_PASSWORD'
-  return 'as before; HALVO_DEMO_PASSWORD=… npm start sets a new one'
+  return 'as before (forgotten? HALVO_DEMO_PASSWORD="a new one" npm start)'
 }

@@ -9,7 +9,7 @@ import {
 } from '@protocol/buildSettings'
 import { controlRoutes } from './ground/controls/controlRoutes'
 import { createApp } from './createApp'
-import { type DemoHost, type DemoHostSettings, prepareDemoHost, seedAgain } from './demoHost'
+import { type DemoHost, type DemoHostSettings, prepareDemoHost, type SeedKind, seedAgain } from './demoHost'
 import { appointSuperAdmin } from './staff/appointSuperAdmin'
 import type { HumanCheckMood } from './accounts/human-check/moods'
 import { openGround } from './openGround'
@@ -28,7 +28,7 @@ export interface LocalPlatformOptions {
   distFolder?: string
   /** Opens `/local/` for tests. */
   controls?: boolean
-  seed?: 'demo' | 'checks'
+  seed?: SeedKind
   /** Forgets all data first. */
   fresh?: boolean
   demoHost?: DemoHostSettings
@@ -79,7 +79,6 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     humanCheck: options.humanCheck ?? 'off',
   })
   const { platform } = ground
-  if (options.onMessage) platform.outbox.sent.subscribe(options.onMessage)
   try {
     const pages = await (options.pages ?? openBuiltPages(resolve(options.distFolder ?? 'dist')))(server)
     let letIn = () => {}
@@ -94,7 +93,9 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     await app.ready()
     await listen(server, options.port ?? 3000)
     ground.setOrigin(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
-    const demoHost = await prepareDemoHost(platform, options.demoHost ?? {}, options.seed === 'checks')
+    const demoHost = await prepareDemoHost(platform, options.demoHost ?? {}, options.seed)
+    // What was mailed before this start is no news.
+    if (options.onMessage) platform.outbox.sent.subscribe(options.onMessage)
     if (options.staffEmail) appointSuperAdmin(platform, options.staffEmail)
     letIn()
     return {

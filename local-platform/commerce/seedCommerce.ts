@@ -44,7 +44,7 @@ const OFFER: Partial<CheckoutPayload> = {
   ],
 }
 
-interface Story {
+export interface OrderStory {
   buyer: string
   road: Road
   ends?: 'paid' | 'failed' | 'cancelled'
@@ -53,7 +53,7 @@ interface Story {
 }
 
 /** Oldest first. Each is played through the real rules. */
-const STORIES: readonly Story[] = [
+const STORIES: readonly OrderStory[] = [
   { buyer: 'Omar Haddad', road: 'stripe', ends: 'cancelled' },
   { buyer: 'Lena Fischer', road: 'stripe', ends: 'failed' },
   { buyer: 'Jonas Berg', road: 'stripe', ends: 'paid', refund: { amountMinor: 4990 } },
@@ -68,7 +68,8 @@ const STORIES: readonly Story[] = [
   { buyer: 'Noah Clarke', road: 'direct' },
 ]
 
-function play(platform: Platform, elementId: string, itemId: string, story: Story) {
+/** Somebody orders from a checkout, and pays or doesn't. */
+export function playOrder(platform: Platform, elementId: string, itemId: string, story: OrderStory) {
   const { buyer: name, road, ends, refund, refundedOutsideMinor } = story
   const orders = platform.records.of(ORDERS)
   const customer = { name, email: `${name.toLowerCase().replace(' ', '.')}@example.com` }
@@ -104,5 +105,5 @@ export async function seedCommerce(platform: Platform, { hostId: ownerId, isForC
   const name = 'Playbook offer'
   const data = readCheckout({ ...OFFER, name, products: [line], pricing: { discountCodesEnabled: true } })
   const { id } = records.of(entityKind('element')).create({ ownerId, type: 'checkout', name, data })
-  for (const story of STORIES) play(platform, id, line.id, story)
+  for (const story of STORIES) playOrder(platform, id, line.id, story)
 }

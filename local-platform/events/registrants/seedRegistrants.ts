@@ -1,4 +1,5 @@
 import type { Platform } from '../../platform'
+import type { EventRecord } from '../eventRecords'
 import { addRegistration } from '../registrations/register'
 import { changeSession, statusFields, storeSession } from '../schedule/storeSession'
 
@@ -17,11 +18,38 @@ const COMPANIES = ['Fernhill', 'Oakline', 'Tidewell', 'Marlow & Co', 'Brightfold
 const SOURCES = ['organic', 'newsletter', 'organic', 'cohost', undefined, 'tier1', 'organic']
 
 /** The lists differ in length, so that no two of the first 667 people share a name. */
-function personAt(index: number) {
+export function personAt(index: number) {
   const pick = <Entry>(list: readonly Entry[]) => list[index % list.length]
   const [firstName = '', lastName = ''] = [pick(FIRST_NAMES), pick(LAST_NAMES)]
   const email = `${firstName}.${lastName}@example.com`
   return { firstName, lastName, email, company: pick(COMPANIES), attributionType: pick(SOURCES) }
+}
+
+/** People who registered for an event that is over; two of three came, and stayed for part of its hour. */
+export function addPastRegistrants(
+  platform: Platform,
+  event: EventRecord,
+  startMs: number,
+  count: number,
+  first = 0,
+) {
+  const at = (ms: number) => new Date(ms).toISOString()
+  for (let index = 0; index < count; index += 1) {
+    const person = {
+      ...personAt((first + index) * 7),
+      registeredAt: at(startMs - (count - index) * 170 * MINUTE_MS),
+    }
+    const [from, to] = [index % 7, index % 2 ? 60 : 22 + ((index * 5) % 36)]
+    const attendance = {
+      attendedLive: true,
+      askedQuestion: index % 5 === 0,
+      firstJoinedAt: at(startMs + from * MINUTE_MS),
+      lastLeftAt: at(startMs + to * MINUTE_MS),
+      totalDurationSeconds: (to - from) * 60,
+    }
+    if (index % 3 === 2) addRegistration(platform, event, { ...person, isNoShow: true }, 'no_show')
+    else addRegistration(platform, event, { ...person, ...attendance }, 'attended')
+  }
 }
 
 /** A coming webinar with a long list, and a past one with attendance. */
@@ -77,18 +105,6 @@ export function seedRegistrants(platform: Platform, hostId: string) {
         endedAt: at(startMs + 60 * MINUTE_MS),
       },
     )
-    for (let index = 0; index < 48; index += 1) {
-      const person = { ...personAt(index * 7), registeredAt: at(startMs - (48 - index) * 170 * MINUTE_MS) }
-      const [from, to] = [index % 7, index % 2 ? 60 : 22 + ((index * 5) % 36)]
-      const attendance = {
-        attendedLive: true,
-        askedQuestion: index % 5 === 0,
-        firstJoinedAt: at(startMs + from * MINUTE_MS),
-        lastLeftAt: at(startMs + to * MINUTE_MS),
-        totalDurationSeconds: (to - from) * 60,
-      }
-      if (index % 3 === 2) addRegistration(platform, past, { ...person, isNoShow: true }, 'no_show')
-      else addRegistration(platform, past, { ...person, ...attendance }, 'attended')
-    }
+    addPastRegistrants(platform, past, startMs, 48)
   })
 }

@@ -4,7 +4,7 @@ import { bodyOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { sessionsIn } from '../eventRecords'
+import { type EventRecord, sessionsIn } from '../eventRecords'
 
 /** One browser that has seen a page of a session. */
 const VIEWS = recordKind<{ sessionId: string; anonymousId: string }>('landing-view', [
@@ -14,18 +14,20 @@ const VIEWS = recordKind<{ sessionId: string; anonymousId: string }>('landing-vi
 export const countPageVisitors = ({ records }: Platform, sessionId: string): number =>
   records.of(VIEWS).count({ sessionId })
 
+/** Somebody's browser has seen a page of the session; it counts once. */
+export function notePageVisitor({ records }: Platform, session: EventRecord, anonymousId: string) {
+  const view = { sessionId: session.id, anonymousId }
+  if (!records.of(VIEWS).find(view)) records.of(VIEWS).create({ ...view, ownerId: session.ownerId })
+}
+
 /** Counts who looks at an event's pages. What names no event is dropped. */
 export function landingViewRoutes(api: FastifyInstance, platform: Platform) {
-  const { records } = platform
-
   api.post('/functions/analytics-event', OPEN_TO_VISITORS, (request) => {
     const body = bodyOf(request)
     const session = sessionsIn(platform).get(body.text('meetingId'))
     const anonymousId = cutText(body.text('anonymousId'), 64)
-    if (session && anonymousId && body.text('type') === 'landing_view') {
-      const view = { sessionId: session.id, anonymousId }
-      if (!records.of(VIEWS).find(view)) records.of(VIEWS).create({ ...view, ownerId: session.ownerId })
-    }
+    if (session && anonymousId && body.text('type') === 'landing_view')
+      notePageVisitor(platform, session, anonymousId)
     return { success: true }
   })
 }

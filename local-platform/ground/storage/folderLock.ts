@@ -17,7 +17,7 @@ export async function lockFolder(folder: string): Promise<() => void> {
     if (holder === null) rmSync(file, { force: true })
     else if (Date.now() > givenUpAt) {
       throw new StartProblem(
-        `Another server (process ${holder}) uses ${folder}. End it, or name another folder with HALVO_DATA. If none runs, delete ${file}.`,
+        `Another server (process ${holder}) uses ${folder}. End it, or start one beside it with data of its own: PORT=3001 npm start. If none runs, delete ${file}.`,
       )
     } else await sleep(100)
   }

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Platform, Seed } from '../../platform'
-import { RECORDINGS } from '../recordings/recordingRecords'
+import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
 import { SAMPLE_LINES, SAMPLE_VIDEO } from '../recordings/seed/sampleMeeting'
 import { CLIP_LINKS, CLIP_VIEWS, CLIPS, lengthOf, type StoredClip } from './clipRecords'
 import { cutMedia } from './cutting/cutMedia'
@@ -33,12 +33,20 @@ const SAMPLES = [
 ]
 
 /** Tests ask for the seed again and again; each stretch is cut once. */
-const cuts = new Map<number, Promise<Buffer>>()
+const cuts = new Map<string, Promise<Buffer>>()
 
-async function cutSample(start: number, end: number): Promise<Buffer> {
+/** A stretch of a video as a file of its own. */
+export function cutSample(video: URL, start: number, end: number): Promise<Buffer> {
+  const key = `${video.href} ${start} ${end}`
+  const cut = cuts.get(key) ?? cutFile(video, start, end)
+  cuts.set(key, cut)
+  return cut
+}
+
+async function cutFile(video: URL, start: number, end: number): Promise<Buffer> {
   const folder = await mkdtemp(join(tmpdir(), 'halvo-clip-'))
   try {
-    await cutMedia(fileURLToPath(SAMPLE_VIDEO), join(folder, 'clip.mp4'), start, end)
+    await cutMedia(fileURLToPath(video), join(folder, 'clip.mp4'), start, end)
     return await readFile(join(folder, 'clip.mp4'))
   } finally {
     await rm(folder, { recursive: true, force: true })
@@ -76,30 +84,48 @@ function addViews({ records, clock }: Platform, clip: StoredClip, count: number)
   }
 }
 
+interface SeededClip extends Pick<
+  StoredClip,
+  'title' | 'description' | 'startTimeSeconds' | 'endTimeSeconds' | 'platform' | 'tags'
+> {
+  video: Buffer
+  views: number
+}
+
+/** A finished clip of a recording; one with views has a public link. */
+export async function addFinishedClip(
+  platform: Platform,
+  { ownerId, id: recordingId, roomId, folderId }: StoredRecording,
+  { video, views, ...details }: SeededClip,
+) {
+  const { records, files } = platform
+  const { key } = await files.save('clip.mp4', video, ownerId, { isGuarded: true })
+  const clip = records.of(CLIPS).create({
+    ...details,
+    ownerId,
+    recordingId,
+    roomId,
+    folderId,
+    aspectRatio: details.platform === 'instagram' ? '9:16' : '16:9',
+    metadata: {},
+    status: 'ready',
+    version: 1,
+    fileKey: key,
+  })
+  if (views > 0) records.together(() => addViews(platform, clip, views))
+}
+
 /** For checks: three clips of the sample meeting, two of them shared and watched. */
 export async function seedClips(platform: Platform, { hostId: ownerId, isForChecks }: Seed) {
-  const { records, files } = platform
-  const recording = isForChecks && records.of(RECORDINGS).find({ ownerId, status: 'completed' })
+  const recording = isForChecks && platform.records.of(RECORDINGS).find({ ownerId, status: 'completed' })
   if (!recording) return
-  for (const { start, end, views, ...details } of SAMPLES) {
-    const video = cuts.get(start) ?? cutSample(start, end)
-    cuts.set(start, video)
-    const { key } = await files.save('clip.mp4', await video, ownerId, { isGuarded: true })
-    const clip = records.of(CLIPS).create({
+  for (const { start, end, ...details } of SAMPLES) {
+    await addFinishedClip(platform, recording, {
       ...details,
-      ownerId,
-      recordingId: recording.id,
-      roomId: recording.roomId,
-      folderId: recording.folderId,
+      video: await cutSample(SAMPLE_VIDEO, start, end),
       description: SAMPLE_LINES.find(({ startMs }) => startMs === start * 1000)?.text ?? '',
       startTimeSeconds: start,
       endTimeSeconds: end,
-      aspectRatio: details.platform === 'instagram' ? '9:16' : '16:9',
-      metadata: {},
-      status: 'ready',
-      version: 1,
-      fileKey: key,
     })
-    if (views > 0) records.together(() => addViews(platform, clip, views))
   }
 }

@@ -14,29 +14,38 @@ const MEETINGS = [
 ] as const
 const UNRECORDED = 27
 
-function addQuestions({ records }: Platform, { ownerId, roomId, startedAt }: StoredSession) {
-  const add = (question: string, more: Partial<Question>) =>
-    records.of(QUESTIONS).create({
-      ownerId,
-      roomId,
-      folderId: roomId,
-      sessionStartedAt: startedAt,
-      question,
-      askerName: '',
-      askerEmail: '',
-      askerParticipantId: null,
-      anonymous: false,
-      status: 'pending',
-      votes: 0,
-      upvotedBy: [],
-      voters: [],
-      answerText: '',
-      answeredAt: null,
-      publishedAt: null,
-      preparedPublicationId: null,
-      stagePublicationId: null,
-      ...more,
-    })
+/** Somebody asked this in a meeting. */
+export function addQuestion(
+  { records }: Platform,
+  { ownerId, roomId, startedAt }: Pick<StoredSession, 'ownerId' | 'roomId' | 'startedAt'>,
+  question: string,
+  more: Partial<Question>,
+) {
+  records.of(QUESTIONS).create({
+    ownerId,
+    roomId,
+    folderId: roomId,
+    sessionStartedAt: startedAt,
+    question,
+    askerName: '',
+    askerEmail: '',
+    askerParticipantId: null,
+    anonymous: false,
+    status: 'pending',
+    votes: 0,
+    upvotedBy: [],
+    voters: [],
+    answerText: '',
+    answeredAt: null,
+    publishedAt: null,
+    preparedPublicationId: null,
+    stagePublicationId: null,
+    ...more,
+  })
+}
+
+function addQuestions(platform: Platform, session: StoredSession) {
+  const add = (question: string, more: Partial<Question>) => addQuestion(platform, session, question, more)
   const answerText = 'Yes, for twelve months from the launch.'
   add('Do existing customers keep their price?', {
     askerName: 'Tom Weber',

@@ -83,6 +83,9 @@ function open({ callers, records }: Platform, request: FastifyRequest, permissio
   return { presets, ownerId, need }
 }
 
+export const addPreset = ({ records }: Platform, ownerId: string, preset: Preset) =>
+  records.of(PRESETS).create({ ...preset, content: readContent(preset.content), ownerId })
+
 const SEEDED: readonly Preset[] = [
   {
     isDefault: true,
@@ -169,8 +172,7 @@ export const presetsFamily: Family = {
     })
   },
 
-  seed({ records }, { hostId, isForChecks }) {
-    for (const preset of isForChecks ? SEEDED : [])
-      records.of(PRESETS).create({ ...preset, content: readContent(preset.content), ownerId: hostId })
+  seed(platform, { hostId, isForChecks }) {
+    for (const preset of isForChecks ? SEEDED : []) addPreset(platform, hostId, preset)
   },
 }

@@ -1,11 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { sessionsIn } from '../../../events/eventRecords'
-import { newSecret } from '../../../ground/oneTimeSecrets'
 import type { Platform, Seed } from '../../../platform'
 import { ROOMS } from '../../rooms/roomRecord'
-import { changeRecording } from '../changeRecording'
-import { NOT_SHARED, type Recording, RECORDING_FOLDERS, RECORDINGS } from '../recordingRecords'
-import { changeWords, summarize } from '../words/recordingWords'
+import { NOT_SHARED, type Recording, RECORDING_FOLDERS } from '../recordingRecords'
+import { addFinishedRecording } from './addFinishedRecording'
 import { SAMPLE_CHAT, SAMPLE_FACTS, SAMPLE_LINES, SAMPLE_VIDEO } from './sampleMeeting'
 
 const HOUR_MS = 3_600_000
@@ -57,43 +55,22 @@ export async function seedRecordings(platform: Platform, { hostId: ownerId, isFo
   for (const row of rows) await addRecording(platform, ownerId, video, row)
 }
 
-async function addRecording(platform: Platform, ownerId: string, video: Buffer, row: Row) {
-  const { records, clock, files } = platform
-  const [name, roomName, hoursAgo, more = {}] = row
-  const at = (afterMs: number) => new Date(clock.now() - hoursAgo * HOUR_MS + afterMs).toISOString()
-  const saved = more.status ? null : await files.save('recording.webm', video, ownerId, { isGuarded: true })
-  const sid = records.nextId()
-  const { id } = records.of(RECORDINGS).create({
+function addRecording(platform: Platform, ownerId: string, bytes: Buffer, row: Row) {
+  const { records, clock } = platform
+  const [name, roomName, hoursAgo, more] = row
+  const room = records
+    .of(ROOMS)
+    .list({ ownerId })
+    .find((one) => one.name === roomName)
+  return addFinishedRecording(platform, {
     ownerId,
     name,
-    roomName,
-    roomId:
-      records
-        .of(ROOMS)
-        .list({ ownerId })
-        .find((room) => room.name === roomName)?.id ?? '',
-    sid,
-    sessionId: sid,
-    sessionGroupId: sid,
-    eventId: null,
-    status: 'completed',
-    startedAt: at(0),
-    stoppedAt: at(SAMPLE_FACTS.duration * 1000),
-    ...(saved && { file: { ...SAMPLE_FACTS, key: saved.key, size: saved.size } }),
-    participants: PEOPLE.map((person) => ({ name: person })),
-    folderId: null,
-    shareToken: newSecret(),
-    share: NOT_SHARED,
-    viewCount: 0,
-    transcriptStatus: 'completed',
+    roomId: room?.id ?? '',
+    startMs: clock.now() - hoursAgo * HOUR_MS,
+    video: { name: 'recording.webm', bytes, facts: SAMPLE_FACTS },
+    people: PEOPLE,
+    lines: SAMPLE_LINES,
+    chat: SAMPLE_CHAT,
+    more,
   })
-  const recording = changeRecording(platform, id, more)
-  if (recording.transcriptStatus !== 'completed') return
-  const messages = SAMPLE_CHAT.map(({ afterMs, ...said }) => ({
-    ...said,
-    id: String(afterMs),
-    timestamp: at(afterMs),
-  }))
-  changeWords(platform, recording, { segments: [...SAMPLE_LINES], messages })
-  summarize(platform, recording)
 }

@@ -1,0 +1,125 @@
+import type { AnyRecord } from '@protocol/fields'
+import { DAY_MS } from '@/lib/time/wallClock'
+import { statusFields, storeSession } from '../events/schedule/storeSession'
+import { type EventRecord, sessionsIn } from '../events/eventRecords'
+import { RUNS } from '../live/recap/runs'
+import { rewardActivity } from '../partners/rewards/grants'
+import type { Platform } from '../platform'
+import { keepSession } from '../workspace/history/savedSessions'
+import { ROOMS } from '../workspace/rooms/roomRecord'
+
+export const ZONE = 'Europe/London'
+const HOUR_MS = 3_600_000
+const MINUTE_MS = 60_000
+
+export interface Meeting {
+  name: string
+  roomId: string
+  minutes: number
+  /** Everybody who came; the first has opened the room. */
+  people: readonly string[]
+  messages?: number
+  event?: EventRecord
+}
+
+/**
+ * The past of the sample workspace. Each chapter goes to a moment and does there what people would have done, so that
+ * records carry their own times, and lists and figures follow from them.
+ */
+export class Story {
+  readonly platform: Platform
+  readonly ownerId: string
+  readonly #nowMs: number
+
+  constructor(platform: Platform, ownerId: string, nowMs: number) {
+    this.platform = platform
+    this.ownerId = ownerId
+    this.#nowMs = nowMs
+  }
+
+  /** Moves the platform's clock to an hour of a day, never past the present; answers the moment. */
+  goTo(daysAgo: number, hour = 10): number {
+    const { clock } = this.platform
+    const moment = Math.min(this.atHour(-daysAgo, hour), this.#nowMs - MINUTE_MS)
+    clock.moveTo(moment - Date.now())
+    return moment
+  }
+
+  /** A whole hour some days from now. */
+  atHour(daysAhead: number, hour: number): number {
+    const midnight = this.#nowMs - (this.#nowMs % DAY_MS)
+    return midnight + daysAhead * DAY_MS + hour * HOUR_MS
+  }
+
+  /** The next half hour that leaves time to look around first. */
+  get soon(): number {
+    const half = 30 * MINUTE_MS
+    return Math.ceil((this.#nowMs + 90 * MINUTE_MS) / half) * half
+  }
+
+  /** Puts a session on the schedule. */
+  plan(title: string, startMs: number, more: AnyRecord = {}): EventRecord {
+    const planner = { ownerId: this.ownerId, createdBy: this.ownerId }
+    return storeSession(this.platform, planner, {
+      title,
+      sessionType: 'meeting',
+      scheduledStart: new Date(startMs).toISOString(),
+      durationMinutes: 60,
+      timezone: ZONE,
+      hostName: 'June Ashby',
+      hostTitle: 'Potter, Thistlemoor Clay',
+      ...more,
+    })
+  }
+
+  /** A meeting takes place now: the room, the history, the run's figures and the rewards all hear of it. */
+  hold(meeting: Meeting) {
+    return this.platform.records.together(() => this.#hold(meeting))
+  }
+
+  #hold({ name, roomId, minutes, people, messages = 0, event }: Meeting) {
+    const { platform, ownerId } = this
+    const { clock, events, records } = platform
+    const startedAt = clock.now()
+    const key = { ownerId, roomId, sessionId: records.nextId() }
+    const endedAt = startedAt + minutes * MINUTE_MS
+    events.announce('room.started', ownerId, { roomId, sessionId: key.sessionId })
+    for (const person of people)
+      events.announce('participant.joined', ownerId, { roomId, participantId: person, name: person })
+    keepSession(platform, key, {
+      name,
+      startedAt,
+      lastSeenAt: endedAt,
+      participants: people.map((person) => ({ name: person, email: '', uid: person })),
+      isSaved: true,
+      eventId: event?.id ?? null,
+    })
+    records.of(RUNS).create({
+      ownerId,
+      roomId,
+      sessionIds: [key.sessionId],
+      startedAt,
+      endedAt,
+      endedByUserId: ownerId,
+      audience: people.length,
+      chatMessages: messages,
+    })
+    if (event) {
+      const times = { startedAt: new Date(startedAt).toISOString(), endedAt: new Date(endedAt).toISOString() }
+      sessionsIn(platform).update(event.id, { ...statusFields('completed'), ...times })
+    }
+    events.announce('room.ended', ownerId, { roomId, sessionId: key.sessionId })
+    rewardActivity(platform, ownerId, 'host', key.sessionId)
+    return { ...key, startedAt }
+  }
+
+  roomId(name: string): string {
+    return this.platform.records.of(ROOMS).find({ ownerId: this.ownerId, name })?.id ?? ''
+  }
+
+  /** Stores a drawn picture and answers its address. */
+  async picture(name: string, svg: string): Promise<string> {
+    const { files } = this.platform
+    return files.urlOf(await files.save(`${name}.svg`, svg, this.ownerId))
+  }
+}

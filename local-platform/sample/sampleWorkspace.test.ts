@@ -1,0 +1,46 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { SAVED_SESSIONS } from '../workspace/history/savedSessions'
+import { RECORDINGS } from '../workspace/recordings/recordingRecords'
+import { ROOMS } from '../workspace/rooms/roomRecord'
+import { sessionsIn } from '../events/eventRecords'
+import { registrationsIn } from '../events/registrations/registration'
+import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
+
+let platform: TestPlatform
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'sample' })
+})
+afterAll(() => platform.stop())
+
+it('holds a past whose figures agree, with nothing that has happened in the future', async () => {
+  const { records } = platform
+  const rooms = records.of(ROOMS).list()
+  const meetings = records.of(SAVED_SESSIONS).list()
+  expect(meetings.length).toBeGreaterThan(15)
+  for (const { name, id, launchCount = 0, participantCount = 0 } of rooms) {
+    const held = meetings.filter(({ roomId }) => roomId === id)
+    expect([name, launchCount], 'the room counts its meetings').toEqual([name, held.length])
+    const people = held.reduce((sum, { participants }) => sum + participants.length, 0)
+    expect([name, participantCount], 'and who came').toEqual([name, people])
+  }
+  for (const event of sessionsIn(platform).list()) {
+    const came = registrationsIn(platform).count({ webinarId: event.id, attendedLive: true })
+    const held = meetings.find(({ eventId }) => eventId === event.id)
+    if (came > 0) expect(held?.participants).toHaveLength(came + 1)
+  }
+  const now = new Date().toISOString()
+  for (const kind of [ROOMS, SAVED_SESSIONS, RECORDINGS])
+    for (const { createdAt } of records.of<object>(kind).list()) expect(createdAt < now).toBe(true)
+})
+
+it('plays its recordings, and keeps the changes of whoever looks around', async () => {
+  const token = await platform.signIn()
+  const { body } = await platform.call('GET', '/api/recording/user/list', { token })
+  expect(body.recordings).toHaveLength(4)
+  const [recording] = platform.records.of(RECORDINGS).list()
+  expect(recording).toMatchObject({ status: 'completed', summaryStatus: 'completed' })
+  await platform.call('POST', '/api/entities/element', { token, body: { name: 'My poll' } })
+  await platform.restart()
+  const elements = await platform.call('GET', '/api/entities/element', { token })
+  expect(elements.body.map(({ name }: { name: string }) => name)).toContain('My poll')
+})
