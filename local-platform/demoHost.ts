@@ -23,7 +23,11 @@ export interface DemoHost {
 }
 
 /** "checks": many records in odd states, for tests. "sample": one small business with weeks of life behind it. */
-export type SeedKind = 'demo' | 'checks' | 'sample'
+const SEED_KINDS = ['demo', 'checks', 'sample'] as const
+
+export type SeedKind = (typeof SEED_KINDS)[number]
+
+export const isSeedKind = (name: string): name is SeedKind => SEED_KINDS.some((kind) => kind === name)
 
 const DEFAULT_EMAIL = 'host@example.com'
 const HOST_FACT = 'seeded-host'

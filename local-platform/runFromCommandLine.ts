@@ -2,6 +2,7 @@ import { join, relative } from 'node:path'
 import { parseArgs } from 'node:util'
 import { type BuildSettings, mergeSettings } from '@protocol/buildSettings'
 import { HUMAN_CHECK_MOODS, type HumanCheckMood, isHumanCheckMood } from './accounts/human-check/moods'
+import { isSeedKind } from './demoHost'
 import { StartProblem } from './ground/storage/database'
 import { type LocalPlatform, type LocalPlatformOptions, startLocalPlatform } from './startLocalPlatform'
 
@@ -17,9 +18,10 @@ type Places = Pick<LocalPlatformOptions, 'dataFolder' | 'distFolder' | 'pages'>
 /** Starts the platform with the settings of the environment, and says where it is. */
 export async function runFromCommandLine(places: Places) {
   const { env } = process
-  const { fresh, sample, seed, staff } = readOptions()
+  const { fresh, kind, staff } = readOptions()
   // The sample workspace lies beside the user's own, so that neither start touches the other's records.
-  const dataFolder = sample && !env.HALVO_DATA ? `${places.dataFolder}-sample` : places.dataFolder
+  const isSample = kind === 'sample'
+  const dataFolder = isSample && !env.HALVO_DATA ? `${places.dataFolder}-sample` : places.dataFolder
   const platform = await startLocalPlatform({
     ...places,
     dataFolder,
@@ -29,7 +31,7 @@ export async function runFromCommandLine(places: Places) {
     settings: readSettings(env.HALVO_SETTINGS),
     humanCheck: readHumanCheck(env.HALVO_HUMAN_CHECK),
     fresh,
-    seed: sample ? 'sample' : seed,
+    seed: kind,
     staffEmail: staff,
     onMessage: (line) => console.log(line),
   })
@@ -40,7 +42,7 @@ export async function runFromCommandLine(places: Places) {
   const stop = () => void platform.close().finally(() => process.exit(0))
   process.once('SIGINT', stop)
   process.once('SIGTERM', stop)
-  console.log(describeStart(platform, { dataFolder, isSample: sample === true }))
+  console.log(describeStart(platform, { dataFolder, isSample }))
 }
 
 /** Ends with a sentence for the person at the keyboard; a fault of the program keeps its trace. */
@@ -51,9 +53,9 @@ export function explainAndExit(error: unknown): never {
 
 function readOptions() {
   try {
-    const { seed, ...others } = parseArgs({ options: OPTIONS }).values
-    if (seed === undefined) return { ...others, seed }
-    if (seed === 'checks' && !others.sample) return { ...others, seed } as const
+    const { seed, sample, ...others } = parseArgs({ options: OPTIONS }).values
+    const kind = sample ? 'sample' : (seed ?? 'demo')
+    if (isSeedKind(kind)) return { ...others, kind }
   } catch {
     // Said below.
   }

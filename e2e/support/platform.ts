@@ -38,7 +38,7 @@ export interface PlatformOptions {
   /** Settings of the pages, such as an open sign-up. */
   settings?: Record<string, string>
   /** "checks" adds more people, rooms and invites. */
-  seed?: 'checks'
+  seed?: 'checks' | 'sample'
 }
 
 /** One local platform of its own for a test worker: own port, own data, test controls on. */

@@ -1,0 +1,15 @@
+import { defineConfig } from '@playwright/test'
+import type { WorkerOptions } from '../../e2e/support/test'
+import tests from '../../playwright.config'
+
+/** `npm run pictures`: takes the pictures of the README from the sample workspace. */
+export default defineConfig<object, WorkerOptions>({
+  ...tests,
+  testDir: import.meta.dirname,
+  testMatch: 'readmePictures.ts',
+  workers: 1,
+  retries: 0,
+  timeout: 180_000,
+  reporter: 'list',
+  use: { ...tests.use, equipment: 'sized', platformOptions: { seed: 'sample' } },
+})

@@ -1,0 +1,36 @@
+import { spawnSync } from 'node:child_process'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { hashOfScript } from '../local-platform/ground/web/serveWebPages'
+import { mergeSettings, withPageSettings } from '../protocol/buildSettings'
+import { inlineScriptsOf, pageHeaders } from '../protocol/contentPolicy'
+
+/**
+ * Builds the web application for a platform elsewhere: `release/web/` with the settings of `HALVO_SETTINGS` in its
+ * index page, and `release/headers.json` with the headers that go with that page.
+ */
+const folder = resolve('release')
+const webFolder = join(folder, 'web')
+const indexFile = join(webFolder, 'index.html')
+const settings = mergeSettings(JSON.parse(process.env.HALVO_SETTINGS || '{}'))
+
+rmSync(folder, { recursive: true, force: true })
+const vite = resolve('node_modules/vite/bin/vite.js')
+const { status } = spawnSync(process.execPath, [vite, 'build', '--bypass-lock', '--logLevel', 'warn'], {
+  stdio: 'inherit',
+  env: { ...process.env, HALVO_DIST: webFolder, HALVO_DEV_PAGES: '' },
+})
+if (status !== 0) process.exit(1)
+
+const page = withPageSettings(readFileSync(indexFile, 'utf8'), settings)
+writeFileSync(indexFile, page)
+const facts = {
+  inlineScriptHashes: inlineScriptsOf(page).map(hashOfScript),
+  hasVendorMedia: Boolean(settings.AGORA_APP_ID),
+}
+const headers = Object.fromEntries(
+  // Other sites may show an event's page in a frame.
+  ['/', '/EventLanding'].map((pathname) => [pathname, pageHeaders({ ...facts, pathname })]),
+)
+writeFileSync(join(folder, 'headers.json'), `${JSON.stringify(headers, null, 2)}\n`)
+console.log(`\nFiles to serve      ${webFolder}\nHeaders of the page ${join(folder, 'headers.json')}\n`)
