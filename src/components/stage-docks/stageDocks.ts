@@ -8,18 +8,15 @@ export const STAGE_DOCKS = ['contract', 'leaderboard', 'audio'] as const
 /** "backdrop" is no panel: the stage offers it behind its tiles. */
 export type StageDock = (typeof STAGE_DOCKS)[number] | 'backdrop'
 
-const docks = createLiveRecord<Record<StageDock, HTMLElement | null>>({
-  contract: null,
-  leaderboard: null,
-  audio: null,
-  backdrop: null,
-})
+type Offers = Readonly<Record<StageDock, readonly HTMLElement[]>>
+
+const docks = createLiveRecord<Offers>({ contract: [], leaderboard: [], audio: [], backdrop: [] })
 
 function offerDock(key: StageDock) {
   let offered: HTMLElement | null = null
   return (element: HTMLElement | null) => {
-    // A newer offer of somebody else stays.
-    if (element || docks.get()[key] === offered) docks.patch({ [key]: element })
+    const others = docks.get()[key].filter((one) => one !== offered)
+    docks.patch({ [key]: element ? [...others, element] : others })
     offered = element
   }
 }
@@ -27,5 +24,5 @@ function offerDock(key: StageDock) {
 /** The `ref` of the element that a floating panel is to be drawn into. */
 export const useStageDockRef = (key: StageDock) => useMemo(() => offerDock(key), [key])
 
-/** The element that the stage offers for this panel; null while there is none. */
-export const useStageDockTarget = (key: StageDock) => useLive(docks, (all) => all[key])
+/** The element that the stage offers for this panel, the newest if there are several; null while there is none. */
+export const useStageDockTarget = (key: StageDock) => useLive(docks, (all) => all[key].at(-1) ?? null)

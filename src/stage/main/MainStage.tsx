@@ -49,6 +49,8 @@ export interface MainStageProps
   paneRatioResetToken?: number
   /** The open whiteboard. */
   whiteboardSurface?: ReactNode
+  /** A document that everybody reads. It gives way to the whiteboard, and phones lay it over their stage instead. */
+  documentSurface?: ReactNode
   /** What the layouts with a medium or a panel show. Without it they show the host alone. */
   mediaSurface?: ReactNode
   ctaPanel?: ReactNode
@@ -120,7 +122,7 @@ function contentOf(
   props: MainStageProps,
 ): ReactNode {
   if (shareParticipant) return <ShareView {...props} share={shareParticipant} />
-  if (stageKind === 'WHITEBOARD') return props.whiteboardSurface
+  if (stageKind === 'WHITEBOARD') return props.whiteboardSurface ?? props.documentSurface
   if (stageKind === 'CTA_PANEL') return props.ctaPanel
   if (stageKind === 'COMMENT_PANEL') return props.commentPanel
   return config.media && stageKind !== 'SCENE' ? props.mediaSurface : null
@@ -148,7 +150,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
     sceneItems,
     pinnedId,
     lastSpeakerId,
-    whiteboardActive: !!props.whiteboardSurface,
+    whiteboardActive: !!(props.whiteboardSurface ?? (!screen.isPhoneStage && props.documentSurface)),
     isLivePhone: screen.isPhoneStage && !screen.isRecorderMode,
   })
   const backdropRef = useStageDockRef('backdrop')

@@ -13,6 +13,7 @@ import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { useStudio, useStudioRole } from '../state/useStudio'
 import { ContractMarks } from './ContractMarks'
+import { useContractSurface } from './ContractSurface'
 import { liveContractsOf } from './liveContractsOf'
 
 const HostContracts = lazyPage(() => import('./HostContracts'))
@@ -40,6 +41,7 @@ function SessionContracts({ liveSession }: { liveSession: ContractLiveSession })
   const groupId = sharedGroupOf(share, sessionId)
   const [holdsTeamRole, setTeamRole] = useState(false)
   useSignedMarks()
+  useContractSurface()
   return (
     <ContractMarks groupId={groupId}>
       <ParticipantLiveContracts {...{ roomId, sessionId, listSlot }} manager={canManage || holdsTeamRole} />

@@ -12,10 +12,14 @@ import { LeaveControl } from './LeaveControl'
 const PHONE_CONTROLS = TOOLBAR.filter(({ staysOnPhone }) => staysOnPhone)
 
 const ARRANGEMENTS = {
-  desk: '@container justify-center-safe gap-1.5 overflow-x-auto px-3 pt-3 pb-2.5 [scrollbar-width:none]',
+  desk: '@container justify-center gap-1.5 px-3 pt-3 pb-2.5',
   upright: 'justify-evenly px-1 pt-1.5 pb-[max(0.5rem,env(safe-area-inset-bottom))]',
   sideways: 'flex-col items-center justify-evenly overflow-y-auto pr-2 pl-0.5 *:min-w-0',
 } as const
+
+/** Between wide panels the other controls scroll, and the way out stays. Its margins leave room for counts. */
+const SCROLLING_CONTROLS =
+  '-mt-3 -mb-2.5 flex min-w-0 gap-1.5 overflow-x-auto pt-3 pb-2.5 [scrollbar-width:none] @max-3xl:gap-1'
 
 /** What a person does for themselves, within reach of the thumb. */
 export function StudioToolbar() {
@@ -29,11 +33,16 @@ export function StudioToolbar() {
       className={cn('flex min-w-0 [grid-area:toolbar]', ARRANGEMENTS[layout])}
     >
       <ControlPlace value={{ place: 'toolbar', hidesCaptions: layout === 'sideways' }}>
-        <PlaceParts of={layout === 'desk' ? TOOLBAR : PHONE_CONTROLS} />
         {layout === 'desk' ? (
-          <span aria-hidden className="mx-2 mt-2 h-7 w-px shrink-0 bg-border" />
+          <>
+            <div className={SCROLLING_CONTROLS}>
+              <PlaceParts of={TOOLBAR} />
+            </div>
+            <span aria-hidden className="mx-2 mt-2 h-7 w-px shrink-0 bg-border @max-3xl:mx-1" />
+          </>
         ) : (
           <>
+            <PlaceParts of={PHONE_CONTROLS} />
             <PanelsControl />
             <StudioControl
               icon={Ellipsis}

@@ -49,10 +49,6 @@ const signatureRecords: read.Reader<ContractSignatureRecord[]> = read.list(
   { most: CONTRACT_MAX_ROLES },
 )
 
-/** The signatures of a copy, rebuilt; `fail` makes the error of the operation that reads them. */
-export const normalizeSignatureRecords = (signatures: unknown, fail: () => Error) =>
-  read.readWhole(signatureRecords, signatures, fail)
-
 export const signatureImageReceipt: read.Reader<SignatureImageReceipt> = read.shape({
   storageKey: read.filledText(512),
   sha256: read.digest,

@@ -121,7 +121,11 @@ export function RowActions({ row, actions: [primary, ...others], run }: RowActio
         {primary === 'onResendExpired' ? t('Resend') : t(ACTION_LABELS[primary])}
         {unsigned !== false && ` (${unsigned})`}
       </RowActionButton>
-      {others.length > 0 ? <RowMenu {...{ row, run }} actions={others} /> : <span className="w-8 shrink-0" />}
+      {others.length > 0 ? (
+        <RowMenu {...{ row, run }} actions={others} />
+      ) : (
+        <span className="w-8 shrink-0 @max-[44rem]:hidden" />
+      )}
     </div>
   )
 }

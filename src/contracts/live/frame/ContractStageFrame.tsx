@@ -1,11 +1,12 @@
 import { FileSignature, MoveVertical, Square, Users } from 'lucide-react'
-import type { ReactNode, Ref } from 'react'
+import { type ReactNode, type Ref, useLayoutEffect } from 'react'
 import { createPortal } from 'react-dom'
 import { useStageDockTarget } from '@/components/stage-docks/stageDocks'
 import { Button } from '@/components/ui/Button'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { shownFrames } from './shownFrames'
 import { ViewControls, type ViewControlsProps } from './ViewControls'
 
 const FRAME_CLASSES = [
@@ -100,6 +101,10 @@ export function ContractStageFrame({ ref, ...props }: ContractStageFrameProps) {
   const { onStop, stopping, banner, scrollLabel, notice, status, actions } = props
   const t = useTranslation()
   const dock = useStageDockTarget('contract')
+  useLayoutEffect(() => {
+    shownFrames.update((count) => count + 1)
+    return () => shownFrames.update((count) => count - 1)
+  }, [])
   if (!dock) return null
   return createPortal(
     <section ref={ref} aria-label={t('Live contract')} className={FRAME_CLASSES}>
