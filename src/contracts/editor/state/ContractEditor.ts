@@ -1,10 +1,8 @@
-import type { ContractFieldType, ContractFolder, ContractTemplate } from '@protocol/contracts/records'
+import type { ContractFieldType, ContractFolder } from '@protocol/contracts/records'
 import { isRecord, trimmedTextOf } from '@protocol/fields'
-import { createRequestKeys, fingerprintOf } from '@/lib/api/requestKeys'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/text'
 import { createLiveRecord, type LiveRecord } from '@/lib/live/Live'
-import { isRetryableContractError } from '../../core/client/retry'
 import {
   type ContractDraft,
   type ContractField,
@@ -21,13 +19,9 @@ import { clampFieldGeometry, createContractField, findFreeFieldSpot } from '../.
 import { serializeContractTemplate } from '../../core/document/serializeContractTemplate'
 import { type ContractProblem, validateContract } from '../../core/document/validateContract'
 import { inspectContractPdf } from '../../core/pdf/inspectContractPdf'
-import {
-  confirmsSave,
-  describeSaveFailure,
-  describeUploadFailure,
-  SAVE_NOT_CONFIRMED,
-} from './editorFailures'
+import { describeSaveFailure, describeUploadFailure, SAVE_NOT_CONFIRMED } from './editorFailures'
 import type { EditorInputs, SavedContract } from './editorInputs'
+import { SaveRequests } from './SaveRequests'
 
 export const STEP = { document: 0, fields: 1, order: 2, settings: 3 } as const
 export const UPLOADING = text('Uploading PDF')
@@ -72,9 +66,7 @@ export class ContractEditor {
   readonly isCopy: boolean
   readonly #draftKey = newContractId('draft')
   readonly #operations = createStillWanted()
-  #saveKeys = createRequestKeys('save')
-  /** A save without an answer: it may have made a template, or a revision, that the draft does not know of. */
-  #unconfirmed: ContractTemplate | null = null
+  readonly #saves: SaveRequests
   #inputs: EditorInputs
 
   constructor(inputs: EditorInputs) {
@@ -82,6 +74,7 @@ export class ContractEditor {
     const firstStep = draft.document ? STEP.fields : STEP.document
     this.#inputs = inputs
     this.isCopy = inputs.editingCopy === true
+    this.#saves = new SaveRequests(this.isCopy)
     this.state = createLiveRecord<EditorState>({
       history: { past: [], present: draft, future: [] },
       baseline: JSON.stringify(draft),
@@ -224,7 +217,7 @@ export class ContractEditor {
       const { templateId: _id, templateRevision: _revision, ...kept } = this.draft
       const name = kept.name || file.name.replace(/\.pdf$/i, '').slice(0, 200)
       const document = { storageKey: receipt.storageKey, sha256, pages }
-      this.#unconfirmed = null
+      this.#saves.forget()
       this.#apply({ type: 'reset', value: { ...kept, name, document, fields: [] } })
       return this.state.patch({ bytes, fileName: file.name })
     }
@@ -262,53 +255,34 @@ export class ContractEditor {
     if (this.highlightedProblems.length > 0) return this.#refuse(FIX_FIRST)
     const send = this.isCopy ? this.#inputs.onSaveCopy : this.#inputs.adapters?.saveTemplate
     if (!send) return this.#refuse(text('Saving is unavailable. Close and reopen this contract.'))
-    const deliver = async (template: ContractTemplate, signal: AbortSignal) => {
-      this.#unconfirmed = template
-      const receipt = await send(template, { signal, idempotencyKey: this.#saveKeys.keyFor(template) }).catch(
-        (failure: unknown) => {
-          if (!isRetryableContractError(failure)) this.#unconfirmed = null
-          throw failure
-        },
-      )
-      signal.throwIfAborted()
-      return confirmsSave(receipt, this.isCopy) ? { ...receipt, template } : null
-    }
     const serialize = () => serializeContractTemplate({ ...this.draft, isTemplate: !isUnfinished })
     const work = async (signal: AbortSignal) => {
-      const earlier = this.#unconfirmed
-      if (earlier && !this.isCopy && fingerprintOf(earlier) !== fingerprintOf(serialize())) {
-        // Sent as a new request, the changed draft would become a second template beside the first.
-        const saved = await deliver(earlier, signal).catch((failure: unknown) => {
-          if (this.#unconfirmed) throw failure
-        })
-        if (saved === null) return this.#refuse(SAVE_NOT_CONFIRMED)
-        if (saved && 'templateId' in saved) this.#takeIdentity(saved)
-      }
-      const saved = await deliver(serialize(), signal)
+      const earlier = await this.#saves.repeatLost(serialize(), send, signal)
+      if (earlier) this.#takeIdentity(earlier)
+      const saved = earlier === null ? null : await this.#saves.deliver(serialize(), send, signal)
       return saved ? this.#finishSave(saved) : this.#refuse(SAVE_NOT_CONFIRMED)
     }
     const label = this.isCopy ? text('Saving updated contract') : text('Saving template')
     return this.#run(label, work, (failure) => describeSaveFailure(failure, this.isCopy))
   }
 
-  /** The template that the draft belongs to, also after any undo. */
-  #takeIdentity({
-    templateId,
-    templateRevision,
-  }: Required<Pick<ContractDraft, 'templateId' | 'templateRevision'>>) {
-    const name = (draft: ContractDraft) => ({ ...draft, templateId, templateRevision })
+  /** Names the template that the draft has become, also for any undo. */
+  #takeIdentity(saved: SavedContract): void {
+    if (!('templateId' in saved)) return
+    const { templateId, templateRevision } = saved
+    const named = (draft: ContractDraft) => ({ ...draft, templateId, templateRevision })
     const { past, present, future } = this.state.get().history
-    this.state.patch({ history: { past: past.map(name), present: name(present), future: future.map(name) } })
+    this.state.patch({
+      history: { past: past.map(named), present: named(present), future: future.map(named) },
+    })
   }
 
   #finishSave(saved: SavedContract): void {
-    this.#unconfirmed = null
     const draft = { ...this.draft }
     if ('templateId' in saved) {
       const { templateId, templateRevision, template } = saved
       Object.assign(draft, { templateId, templateRevision, isTemplate: template.isTemplate })
     }
-    this.#saveKeys = createRequestKeys('save')
     this.#apply({ type: 'reset', value: draft })
     this.state.patch({ baseline: JSON.stringify(draft), highlighted: 'none', wasSaved: true })
     try {

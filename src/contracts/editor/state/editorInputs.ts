@@ -3,7 +3,7 @@ import type { ContractManagerApi } from '../../core/api/createContractManagerApi
 import type { KeyedOptions } from '../../core/client/contractRequest'
 import type { DraftSource } from '../../core/document/contractDraft'
 
-type TemplateReceipt = Awaited<ReturnType<ContractManagerApi['saveTemplate']>>
+export type TemplateReceipt = Awaited<ReturnType<ContractManagerApi['saveTemplate']>>
 export type CopyReceipt = Awaited<ReturnType<ContractManagerApi['saveCopyEdit']>>
 
 /** A confirmed save, with what was sent. */
