@@ -14,6 +14,9 @@ const { pdfEngineFiles } = await load<typeof import('./scripts/pdfEngineFiles')>
 const { catalogFiles } = await load<typeof import('./scripts/texts/catalogFiles')>(
   './scripts/texts/catalogFiles.ts',
 )
+const { fewerFiles } = await load<typeof import('./scripts/chunks/fewerFiles')>(
+  './scripts/chunks/fewerFiles.ts',
+)
 const { onlyDrawnDiagrams } = await load<typeof import('./scripts/onlyDrawnDiagrams')>(
   './scripts/onlyDrawnDiagrams.ts',
 )
@@ -29,6 +32,7 @@ export default defineConfig({
     pdfEngineFiles(),
     catalogFiles(),
     onlyDrawnDiagrams(),
+    fewerFiles(),
   ],
   resolve: { tsconfigPaths: true },
   define: { __DEV_PAGES__: process.env.HALVO_DEV_PAGES === '1' },

@@ -2,95 +2,97 @@ import { MAIN_PAGE, type PageKey } from '@protocol/addressBook'
 import type { ComponentType } from 'react'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 
-const PartnerCheckoutReturn = lazyPage(() => import('@/elements/selling/PartnerCheckoutReturn'), {
-  pageEntry: true,
-})
+type ImportPage<Props> = () => Promise<{ default: ComponentType<Props> }>
 
-const RecipientSigningRoute = lazyPage(() => import('@/contracts/signing/RecipientSigningRoute'), {
-  pageEntry: true,
-})
-const ConsolePage = lazyPage(() => import('@/console/ConsolePage'), { pageEntry: true })
+/** A page that asks the API by itself: doors, and documents of their own. */
+const plainPage = <Props extends object>(importPage: ImportPage<Props>) =>
+  lazyPage(importPage, { pageEntry: true })
+
+/** A page that asks the API through the query cache, which comes along with the first of them. */
+const page = <Props extends object>(importPage: ImportPage<Props>) =>
+  plainPage(async () => {
+    const [module, { inQueries }] = await Promise.all([importPage(), import('@/app/inQueries')])
+    return module.default ? { default: inQueries(module.default) } : module
+  })
+
+const PartnerCheckoutReturn = page(() => import('@/elements/selling/PartnerCheckoutReturn'))
+
+const RecipientSigningRoute = plainPage(() => import('@/contracts/signing/RecipientSigningRoute'))
+const ConsolePage = page(() => import('@/console/ConsolePage'))
 
 /** The pages whose address is their key. */
 export const PAGES = {
-  Login: lazyPage(() => import('@/auth/sign-in/LoginPage'), { pageEntry: true }),
-  SignUp: lazyPage(() => import('@/auth/sign-up/SignUpPage'), { pageEntry: true }),
-  ForgotPassword: lazyPage(() => import('@/auth/password-reset/ForgotPasswordPage'), { pageEntry: true }),
-  ResetPassword: lazyPage(() => import('@/auth/password-reset/ResetPasswordPage'), { pageEntry: true }),
+  Login: plainPage(() => import('@/auth/sign-in/LoginPage')),
+  SignUp: plainPage(() => import('@/auth/sign-up/SignUpPage')),
+  ForgotPassword: plainPage(() => import('@/auth/password-reset/ForgotPasswordPage')),
+  ResetPassword: plainPage(() => import('@/auth/password-reset/ResetPasswordPage')),
   Admin: ConsolePage,
   Dashboard: ConsolePage,
-  AdminAffiliates: lazyPage(() => import('@/platform-admin/affiliates/AdminAffiliates'), { pageEntry: true }),
-  AffiliateDashboard: lazyPage(() => import('@/console/referrals/AffiliateDashboard'), { pageEntry: true }),
-  CoHostDashboard: lazyPage(() => import('@/console/cohost/CoHostDashboard'), { pageEntry: true }),
-  ConversionTracking: lazyPage(() => import('@/console/referrals/ConversionTracking'), { pageEntry: true }),
-  EventLanding: lazyPage(() => import('@/public/event-landing/EventLandingPage'), { pageEntry: true }),
-  ExitPage: lazyPage(() => import('@/attendee/exit/ExitPage'), { pageEntry: true }),
-  Home: lazyPage(() => import('@/console/redirects/HomeRedirect'), { pageEntry: true }),
-  Landing: lazyPage(() => import('@/public/pages/greeting/LandingPage'), { pageEntry: true }),
-  MeetingNotes: lazyPage(() => import('@/assistant/notes/MeetingNotesPage'), { pageEntry: true }),
-  Members: lazyPage(() => import('@/console/members/MembersPage'), { pageEntry: true }),
-  NewEvent: lazyPage(() => import('@/dashboard/events/new-event/NewEventPage'), { pageEntry: true }),
-  Onboarding: lazyPage(() => import('@/console/onboarding/OnboardingPage'), { pageEntry: true }),
-  Register: lazyPage(() => import('@/public/register/RegisterPage'), { pageEntry: true }),
-  Replay: lazyPage(() => import('@/attendee/replay/recording/ReplayPage'), { pageEntry: true }),
-  RewardsAdmin: lazyPage(() => import('@/console/rewards/admin/RewardsAdmin'), { pageEntry: true }),
-  Setup: lazyPage(() => import('@/console/redirects/SetupRedirect'), { pageEntry: true }),
-  SharedClip: lazyPage(() => import('./attendee/shared-clip/SharedClipPage'), { pageEntry: true }),
-  SharedPresentation: lazyPage(() => import('./elements/sharing/SharedPresentationPage'), {
-    pageEntry: true,
-  }),
-  Studio: lazyPage(() => import('@/studio/gate/StudioRouteGate'), { pageEntry: true }),
-  UserEvents: lazyPage(() => import('@/dashboard/events/list/UserEventsPage'), { pageEntry: true }),
-  Viewer: lazyPage(() => import('@/attendee/viewer/ViewerPage'), { pageEntry: true }),
-  WaitingRoom: lazyPage(() => import('@/attendee/waiting-room/WaitingRoomPage'), { pageEntry: true }),
-  WebinarLanding: lazyPage(() => import('@/attendee/landing/WebinarLandingPage'), { pageEntry: true }),
-  WebinarPublicLanding: lazyPage(() => import('@/attendee/landing/WebinarPublicLandingPage'), {
-    pageEntry: true,
-  }),
-  PostEventReplay: lazyPage(() => import('@/attendee/replay/post-event/PostEventReplayPage'), {
-    pageEntry: true,
-  }),
+  AdminAffiliates: page(() => import('@/platform-admin/affiliates/AdminAffiliates')),
+  AffiliateDashboard: page(() => import('@/console/referrals/AffiliateDashboard')),
+  CoHostDashboard: page(() => import('@/console/cohost/CoHostDashboard')),
+  ConversionTracking: page(() => import('@/console/referrals/ConversionTracking')),
+  EventLanding: page(() => import('@/public/event-landing/EventLandingPage')),
+  ExitPage: page(() => import('@/attendee/exit/ExitPage')),
+  Home: page(() => import('@/console/redirects/HomeRedirect')),
+  Landing: page(() => import('@/public/pages/greeting/LandingPage')),
+  MeetingNotes: page(() => import('@/assistant/notes/MeetingNotesPage')),
+  Members: page(() => import('@/console/members/MembersPage')),
+  NewEvent: page(() => import('@/dashboard/events/new-event/NewEventPage')),
+  Onboarding: page(() => import('@/console/onboarding/OnboardingPage')),
+  Register: page(() => import('@/public/register/RegisterPage')),
+  Replay: page(() => import('@/attendee/replay/recording/ReplayPage')),
+  RewardsAdmin: page(() => import('@/console/rewards/admin/RewardsAdmin')),
+  Setup: page(() => import('@/console/redirects/SetupRedirect')),
+  SharedClip: page(() => import('./attendee/shared-clip/SharedClipPage')),
+  SharedPresentation: page(() => import('./elements/sharing/SharedPresentationPage')),
+  Studio: page(() => import('@/studio/gate/StudioRouteGate')),
+  UserEvents: page(() => import('@/dashboard/events/list/UserEventsPage')),
+  Viewer: page(() => import('@/attendee/viewer/ViewerPage')),
+  WaitingRoom: page(() => import('@/attendee/waiting-room/WaitingRoomPage')),
+  WebinarLanding: page(() => import('@/attendee/landing/WebinarLandingPage')),
+  WebinarPublicLanding: page(() => import('@/attendee/landing/WebinarPublicLandingPage')),
+  PostEventReplay: page(() => import('@/attendee/replay/post-event/PostEventReplayPage')),
   Checkout: PartnerCheckoutReturn,
   CheckoutSuccess: PartnerCheckoutReturn,
-  PromoLanding: lazyPage(() => import('@/public/pages/promo/PromoLandingPage'), { pageEntry: true }),
-  WhitelabelReferralRedirect: lazyPage(() => import('@/auth/referral/WhitelabelReferralRedirect'), {
-    pageEntry: true,
-  }),
+  PromoLanding: page(() => import('@/public/pages/promo/PromoLandingPage')),
+  WhitelabelReferralRedirect: page(() => import('@/auth/referral/WhitelabelReferralRedirect')),
 } satisfies Record<PageKey, ComponentType>
 
 export const PAGE_REGISTRY = { Pages: PAGES, mainPage: MAIN_PAGE } as const
 
 /** The pages that the route table gives an address of their own. */
 export const OTHER_PAGES = {
-  Agency: lazyPage(() => import('@/console/agency/AgencyPage'), { pageEntry: true }),
+  Agency: page(() => import('@/console/agency/AgencyPage')),
   /** On an agency's own site the account is given; elsewhere it stands in the address. */
-  AgencySalesPage: lazyPage(() => import('@/console/agency/AgencySalesPage'), { pageEntry: true }),
-  AccountView: lazyPage(() => import('@/platform-admin/account-view/AccountView'), { pageEntry: true }),
-  BrandKitEditor: lazyPage(() => import('@/dashboard/brand-kits/editor/BrandKitEditor'), { pageEntry: true }),
-  AdminRecording: lazyPage(() => import('@/recordings/detail/AdminRecording'), { pageEntry: true }),
-  TextUpdatesSignup: lazyPage(() => import('@/public/pages/text-updates/TextUpdatesSignupPage'), {
-    pageEntry: true,
-  }),
-  AcceptInvite: lazyPage(() => import('@/auth/invite/AcceptInvitePage'), { pageEntry: true }),
-  WarmHandoffClaim: lazyPage(() => import('@/clinic/claim/WarmHandoffClaimPage'), { pageEntry: true }),
-  WarmHandoffThanks: lazyPage(() => import('@/clinic/claim/WarmHandoffThanksPage'), { pageEntry: true }),
+  AgencySalesPage: page(() => import('@/console/agency/AgencySalesPage')),
+  AccountView: page(() => import('@/platform-admin/account-view/AccountView')),
+  BrandKitEditor: page(() => import('@/dashboard/brand-kits/editor/BrandKitEditor')),
+  AdminRecording: page(() => import('@/recordings/detail/AdminRecording')),
+  TextUpdatesSignup: page(() => import('@/public/pages/text-updates/TextUpdatesSignupPage')),
+  AcceptInvite: plainPage(() => import('@/auth/invite/AcceptInvitePage')),
+  WarmHandoffClaim: page(() => import('@/clinic/claim/WarmHandoffClaimPage')),
+  WarmHandoffThanks: page(() => import('@/clinic/claim/WarmHandoffThanksPage')),
   PartnerCheckoutReturn,
-  ZapOAuthAuthorize: lazyPage(() => import('@/auth/authorize/ZapOAuthAuthorize'), { pageEntry: true }),
-  ContractSigner: lazyPage(() => import('@/contracts/earlier/signer/ContractSigner'), { pageEntry: true }),
-  WebinarEvent: lazyPage(() => import('@/attendee/landing/WebinarEventRedirect'), { pageEntry: true }),
+  ZapOAuthAuthorize: page(() => import('@/auth/authorize/ZapOAuthAuthorize')),
+  ContractSigner: page(() => import('@/contracts/earlier/signer/ContractSigner')),
+  WebinarEvent: page(() => import('@/attendee/landing/WebinarEventRedirect')),
 }
+
+/** What shows at an address that nothing else answers. */
+export const NotFoundPage = page(async () => ({
+  default: (await import('@/components/chrome/PageNotFound')).PageNotFound,
+}))
 
 /** The whole page in documents of their own, without session, query cache or branding around them. */
 export const DOCUMENT_PAGES = {
   ContractSignerV1: RecipientSigningRoute,
   ContractSignerUnavailable: RecipientSigningRoute,
-  RecordingRender: lazyPage(() => import('@/compositor/RecordingRender'), { pageEntry: true }),
-  MfaRecoveryAction: lazyPage(() => import('@/auth/second-factor/recovery-action/MfaRecoveryAction'), {
-    pageEntry: true,
-  }),
+  RecordingRender: plainPage(() => import('@/compositor/RecordingRender')),
+  MfaRecoveryAction: plainPage(() => import('@/auth/second-factor/recovery-action/MfaRecoveryAction')),
 }
 
 /** Pages for those who build the application. They are no part of a shipped build. */
 export const DEV_PAGES: readonly { path: string; Page: ComponentType }[] = __DEV_PAGES__
-  ? [{ path: '/__kit', Page: lazyPage(() => import('@/kit/KitPage')) }]
+  ? [{ path: '/__kit', Page: page(() => import('@/kit/KitPage')) }]
   : []

@@ -1,4 +1,3 @@
-import { QueryClientProvider } from '@tanstack/react-query'
 import { Suspense } from 'react'
 import { BrowserRouter } from 'react-router'
 import { WhiteLabelBrandingProvider } from '@/lib/branding/WhiteLabelBrandingProvider'
@@ -10,7 +9,6 @@ import { RouteGate } from './gate/RouteGate'
 import { AppUsageTracker } from './listeners/AppUsageTracker'
 import { OwnerPageMark } from './listeners/OwnerPageMark'
 import { SessionSideEffects } from './listeners/SessionSideEffects'
-import { queryClient } from './queryClient'
 import { BuildUpdateNotifier } from './stale-build/BuildUpdateNotifier'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 
@@ -23,23 +21,21 @@ const NativeDeepLinkListener = lazyExtra(() => import('./listeners/NativeDeepLin
 export function MainDocument() {
   return (
     <AuthProvider>
-      <QueryClientProvider client={queryClient}>
-        <BrowserRouter>
-          <Suspense>{isNativeApp() && <NativeDeepLinkListener />}</Suspense>
-          <WhiteLabelBrandingProvider>
-            <AppLocaleProvider>
-              <AppUsageTracker />
-              <BuildUpdateNotifier />
-              <OwnerPageMark />
-              <RouteGate />
-              <Suspense>
-                <Overlays />
-              </Suspense>
-            </AppLocaleProvider>
-          </WhiteLabelBrandingProvider>
-        </BrowserRouter>
-        <SessionSideEffects />
-      </QueryClientProvider>
+      <BrowserRouter>
+        <Suspense>{isNativeApp() && <NativeDeepLinkListener />}</Suspense>
+        <WhiteLabelBrandingProvider>
+          <AppLocaleProvider>
+            <AppUsageTracker />
+            <BuildUpdateNotifier />
+            <OwnerPageMark />
+            <RouteGate />
+            <Suspense>
+              <Overlays />
+            </Suspense>
+          </AppLocaleProvider>
+        </WhiteLabelBrandingProvider>
+      </BrowserRouter>
+      <SessionSideEffects />
     </AuthProvider>
   )
 }

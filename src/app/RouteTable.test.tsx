@@ -6,7 +6,6 @@ import { RouteTable } from './RouteTable'
 const page = vi.hoisted(() => ({ isAuthenticated: false, branding: null as { accountId?: string } | null }))
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => page }))
 vi.mock('@/lib/branding/WhiteLabelBrandingProvider', () => ({ useWhiteLabelBranding: () => page.branding }))
-vi.mock('@/components/chrome/PageNotFound', () => ({ PageNotFound: () => <h1>not found</h1> }))
 vi.mock('@/components/chrome/PageLayout', () => ({
   PageLayout: ({ currentPageName, children }: { currentPageName: string; children: React.ReactNode }) => (
     <div data-testid="layout" data-name={currentPageName}>
@@ -21,6 +20,7 @@ vi.mock('@/pages.config', async () => {
     PAGES: Object.fromEntries(PAGE_KEYS.map((key) => [key, named(key)])),
     PAGE_REGISTRY: { mainPage: MAIN_PAGE },
     OTHER_PAGES: new Proxy({}, { get: (_, name) => named(String(name)) }),
+    NotFoundPage: named('not found'),
     DEV_PAGES: [],
   }
 })

@@ -3,11 +3,10 @@ import type { ReactNode } from 'react'
 import { Navigate, Route, Routes, useLocation, useParams } from 'react-router'
 import { isTakenSegment } from '@protocol/addressBook'
 import { PageLayout } from '@/components/chrome/PageLayout'
-import { PageNotFound } from '@/components/chrome/PageNotFound'
 import { useWhiteLabelBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
-import { DEV_PAGES, OTHER_PAGES, PAGE_REGISTRY, PAGES } from '@/pages.config'
+import { DEV_PAGES, NotFoundPage, OTHER_PAGES, PAGE_REGISTRY, PAGES } from '@/pages.config'
 
 /** Pages with routes of their own below. */
 const SPECIAL_PAGES: readonly PageKey[] = ['Admin', 'Landing']
@@ -32,7 +31,7 @@ function RootPage() {
 /** A path of one segment is a room, unless the segment can never be a room's name. */
 function RoomLinkPage() {
   const { roomId = '' } = useParams()
-  return isTakenSegment(roomId) ? <PageNotFound /> : registryPage('Studio')
+  return isTakenSegment(roomId) ? <NotFoundPage /> : registryPage('Studio')
 }
 
 /** An older address of a page: the same place under its present name, with query and fragment. */
@@ -95,7 +94,7 @@ export function RouteTable() {
         <Route key={path} path={path} element={<Page />} />
       ))}
       <Route path="/:roomId" element={<RoomLinkPage />} />
-      <Route path="*" element={<PageNotFound />} />
+      <Route path="*" element={<NotFoundPage />} />
     </Routes>
   )
 }

@@ -1,4 +1,6 @@
 import { QueryClient } from '@tanstack/react-query'
+import { subscribeRoomMoved } from '@/lib/api/roomMoved'
+import { knownAccount } from '@/lib/language/AppLocaleProvider'
 
 const statusOf = (error: unknown): number => Number((error as { status?: unknown } | null)?.status ?? 0)
 
@@ -16,3 +18,11 @@ export const queryClient = new QueryClient({
     },
   },
 })
+
+// The whole application speaks the account's language.
+queryClient.getQueryCache().subscribe(({ query: { queryKey, state } }) => {
+  if (queryKey.length === 1 && queryKey[0] === 'account') knownAccount.set(state.data)
+})
+
+// The room's data comes from somewhere else now; the page itself stays.
+subscribeRoomMoved(() => void queryClient.invalidateQueries())

@@ -3,6 +3,7 @@ import { MfaGraceBanner } from '@/components/chrome/MfaGraceBanner'
 import { NativeUpdateBanner } from '@/components/chrome/NativeUpdateBanner'
 import { PlatformAnnouncementsBar } from '@/components/chrome/PlatformAnnouncementsBar'
 import { isLiveSessionPage, subscribeLiveSession } from '@/lib/live/liveSession'
+import { inQueries } from '../inQueries'
 import { useFollowedSession } from '../listeners/useFollowedSession'
 import type { RouteClass } from './classifyRoutePath'
 
@@ -14,7 +15,7 @@ interface PageBannersProps {
 const PAGES_WITHOUT_BANNERS = ['setup', 'presentationviewer']
 
 /** What everybody signed in should know, above the page; never over somebody's live picture. */
-export default function PageBanners({ pathname, route }: PageBannersProps) {
+function PageBanners({ pathname, route }: PageBannersProps) {
   const isLive = useSyncExternalStore(subscribeLiveSession, isLiveSessionPage)
   useFollowedSession(!route.isPublicPage && !isLive)
   const isQuietPage =
@@ -29,3 +30,5 @@ export default function PageBanners({ pathname, route }: PageBannersProps) {
     </>
   )
 }
+
+export default inQueries(PageBanners)

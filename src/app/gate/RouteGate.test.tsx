@@ -1,4 +1,3 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, render, screen } from '@testing-library/react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
@@ -23,12 +22,10 @@ function Visits() {
 }
 
 const gateAt = (address: string) => (
-  <QueryClientProvider client={new QueryClient()}>
-    <MemoryRouter initialEntries={[address]}>
-      <Visits />
-      <RouteGate />
-    </MemoryRouter>
-  </QueryClientProvider>
+  <MemoryRouter initialEntries={[address]}>
+    <Visits />
+    <RouteGate />
+  </MemoryRouter>
 )
 
 afterEach(() => {

@@ -1,4 +1,5 @@
 import { getDesktopBridge } from '@/lib/platform/desktopBridge'
+import { loadSanitizer } from '@/lib/safety/trustedTypes'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 
 const SCRIPT_TIMEOUT_MS = 10_000
@@ -79,7 +80,7 @@ const renderInShell: CheckRenderer = (_, options) => {
 
 export async function loadCheckRenderer(): Promise<CheckRenderer> {
   if (getDesktopBridge()?.securityCheck) return renderInShell
-  const service = await loadTurnstileScript()
+  const [service] = await Promise.all([loadTurnstileScript(), loadSanitizer()])
   return (slot, options) => {
     const widgetId = service.render(slot, options)
     return () => {

@@ -1,20 +1,11 @@
-import { useQueryClient } from '@tanstack/react-query'
-import { useCallback, useEffect, useState, useSyncExternalStore, type ReactNode } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
+import { createLive } from '../live/Live'
+import { useLive } from '../live/useLive'
 import { getDefaultLocale, normalizeLocale, rememberLocale } from './interfaceLocale'
 import { LocaleScope } from './LocaleScope'
 
-/** The workspace account in the query cache, followed without asking for it. */
-function useCachedAccount(): unknown {
-  const client = useQueryClient()
-  const subscribe = useCallback(
-    (onChange: () => void) =>
-      client.getQueryCache().subscribe(({ query }) => {
-        if (query.queryKey.length === 1 && query.queryKey[0] === 'account') onChange()
-      }),
-    [client],
-  )
-  return useSyncExternalStore(subscribe, () => client.getQueryData(['account']))
-}
+/** The workspace account, once a page has read it; the first load of a page has no query cache. */
+export const knownAccount = createLive<unknown>(undefined)
 
 interface AppLocaleProviderProps {
   savedLocale?: string | null
@@ -23,7 +14,7 @@ interface AppLocaleProviderProps {
 
 /** The language of the whole application: the account's, else the saved one, else that of this device. */
 export function AppLocaleProvider({ savedLocale, children }: AppLocaleProviderProps) {
-  const account = useCachedAccount()
+  const account = useLive(knownAccount)
   const [defaultLocale] = useState(getDefaultLocale)
   const isAccountKnown = typeof account === 'object' && account !== null
   const chosen = isAccountKnown ? ((account as { locale?: unknown }).locale ?? 'en') : savedLocale

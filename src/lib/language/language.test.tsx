@@ -1,12 +1,9 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
-import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { getIntlLocale, getUiLocale } from './activeLocale'
-import { AppLocaleProvider } from './AppLocaleProvider'
+import { AppLocaleProvider, knownAccount } from './AppLocaleProvider'
 import { detectBrowserLocale } from './interfaceLocale'
 import { LocaleScope } from './LocaleScope'
-import { refreshInterfaceLocale } from './refreshInterfaceLocale'
 import { translate, translateForLocale, useTranslation } from './translate'
 
 const CATALOGS: Record<string, Record<string, string>> = {
@@ -17,9 +14,7 @@ const CATALOGS: Record<string, Record<string, string>> = {
 beforeEach(() => {
   localStorage.clear()
   vi.stubGlobal('fetch', async (address: string) =>
-    address.includes('/team/account')
-      ? Response.json({ success: true, data: { locale: 'pt-BR' } })
-      : Response.json(CATALOGS[address.includes('pt-BR') ? 'pt-BR' : 'es']),
+    Response.json(CATALOGS[address.includes('pt-BR') ? 'pt-BR' : 'es']),
   )
 })
 afterEach(cleanup)
@@ -70,23 +65,13 @@ it('translates for the innermost scope, also in plain functions and in the first
 
 it('follows the account at once and remembers its language for the next start', async () => {
   preferLanguages('en-US')
-  const client = new QueryClient()
-  const wrapper = ({ children }: { children: ReactNode }) => (
-    <QueryClientProvider client={client}>
-      <AppLocaleProvider>{children}</AppLocaleProvider>
-    </QueryClientProvider>
-  )
-  render(<Greeting />, { wrapper })
+  render(<Greeting />, { wrapper: AppLocaleProvider })
   expect(screen.getByText('Hello Ada')).toBeTruthy()
   expect(localStorage.getItem('halvo.uiLocale')).toBeNull()
   expect(getIntlLocale('en-US')).toBe('en-US')
 
-  act(() => void client.setQueryData(['account', 'other'], { locale: 'pt-BR' }))
-  act(() => void client.setQueryData(['account'], { locale: 'es-ES' }))
+  act(() => knownAccount.set({ locale: 'es-ES' }))
   expect(await screen.findByText('Hola, Ada')).toBeTruthy()
   expect(localStorage.getItem('halvo.uiLocale')).toBe('es')
   expect(document.documentElement.lang).toBe('es')
-
-  await act(() => refreshInterfaceLocale(client))
-  expect(await screen.findByText('Olá, Ada')).toBeTruthy()
 })

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { allowedScriptAddress } from './trustedTypes'
+import { allowedScriptAddress, cleanHtml } from './trustedTypes'
 
 it.each([
   ['/assets/a.js', true],
@@ -13,4 +13,9 @@ it.each([
   ['https://', false],
 ])('a script from %s may load: %s', (address, isAllowed) => {
   expect(allowedScriptAddress(address, 'https://app.example.com/Dashboard')).toBe(isAllowed ? address : null)
+})
+
+it('lets no tag pass before the sanitizer is there', () => {
+  expect(cleanHtml('a & b')).toBe('a & b')
+  expect(cleanHtml('<b>bold</b>')).toBeNull()
 })

@@ -1,4 +1,3 @@
-import DOMPurify from 'dompurify'
 import { OUTSIDE_SCRIPT_ORIGINS } from '@protocol/contentPolicy'
 
 interface Policy {
@@ -8,7 +7,10 @@ interface Policy {
 interface PolicyFactory {
   createPolicy: (
     name: string,
-    rules: { createHTML?: (text: string) => string; createScriptURL?: (address: string) => string | null },
+    rules: {
+      createHTML?: (text: string) => string | null
+      createScriptURL?: (address: string) => string | null
+    },
   ) => Policy
 }
 
@@ -26,9 +28,33 @@ export function allowedScriptAddress(address: string, page = location.href): str
   }
 }
 
+let sanitize: ((text: string) => string) | undefined
+let loading: Promise<void> | undefined
+
+/**
+ * Brings what cleans foreign HTML. Whoever loads a library that writes some waits for this first; no first screen does,
+ * and until it is there, the browser refuses every text with a tag in it.
+ */
+export function loadSanitizer(): Promise<void> {
+  loading ??= import('dompurify').then(
+    ({ default: purifier }) => {
+      sanitize = (text) => purifier.sanitize(text)
+    },
+    (error: unknown) => {
+      loading = undefined
+      throw error
+    },
+  )
+  return loading
+}
+
+/** Cleaned HTML; null, which makes the browser refuse, while nothing can clean it. A text without a tag is harmless. */
+export const cleanHtml = (text: string): string | null =>
+  sanitize ? sanitize(text) : text.includes('<') ? null : text
+
 // Libraries write HTML and script addresses their own way; the browser sends all of it through here.
 factory?.createPolicy('default', {
-  createHTML: (text) => DOMPurify.sanitize(text),
+  createHTML: cleanHtml,
   createScriptURL: (address) => allowedScriptAddress(address),
 })
 
@@ -41,3 +67,6 @@ const framePolicy = factory?.createPolicy('halvo-frame', { createHTML: (text) =>
 export function trustedFrameDocument(html: string): string {
   return framePolicy?.createHTML(html) ?? html
 }
+
+/** Marks a picture that stands in the code itself, as SVG. */
+export const trustedOwnPicture = (svg: string): string => framePolicy?.createHTML(svg) ?? svg

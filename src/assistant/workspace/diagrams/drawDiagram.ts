@@ -1,5 +1,6 @@
 import type { OxaDiagram } from '@protocol/oxa/workspace'
 import { downloadBlob } from '@/lib/platform/downloadBlob'
+import { loadSanitizer } from '@/lib/safety/trustedTypes'
 import { oxaDiagramText } from './diagramText'
 
 const OXA_DIAGRAM_CACHE_LIMIT = 30
@@ -15,8 +16,8 @@ let queue: Promise<unknown> = Promise.resolve()
 let drawingCount = 0
 
 function loadDiagramRenderer() {
-  renderer ??= import('./diagramRenderer')
-    .then(({ startDiagramRenderer }) => startDiagramRenderer())
+  renderer ??= Promise.all([import('./diagramRenderer'), loadSanitizer()])
+    .then(([{ startDiagramRenderer }]) => startDiagramRenderer())
     .catch((error: unknown) => {
       renderer = undefined
       throw error

@@ -1,0 +1,60 @@
+import { build, type Plugin, type Rolldown } from 'vite'
+import { joinChunks, type Chunk } from './joinChunks'
+
+const LISTING = 'halvo-list-chunks'
+
+/** Describes the chunks as the bundler cuts them, with what is really left of each module. */
+function describeChunks(bundle: Rolldown.OutputBundle): Chunk[] {
+  const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
+  const pages = new Set(
+    chunks.filter(({ isEntry }) => isEntry).flatMap(({ dynamicImports }) => dynamicImports),
+  )
+  return chunks.map((chunk) => ({
+    fileName: chunk.fileName,
+    name: chunk.name,
+    modules: Object.fromEntries(
+      Object.entries(chunk.modules).map(([id, { renderedLength }]) => [id, renderedLength]),
+    ),
+    imports: chunk.imports,
+    ...(chunk.isEntry
+      ? { startsAs: 'application' }
+      : chunk.isDynamicEntry && { startsAs: pages.has(chunk.fileName) ? 'page' : 'part' }),
+  }))
+}
+
+async function planFiles(): Promise<Map<string, string>> {
+  let files = new Map<string, string>()
+  const list: Plugin = {
+    name: LISTING,
+    generateBundle: (_, bundle) => {
+      files = joinChunks(describeChunks(bundle))
+    },
+  }
+  await build({ plugins: [list], logLevel: 'silent', build: { write: false, minify: false } })
+  return files
+}
+
+/**
+ * The bundler makes a file of whatever a set of lazy parts shares: more than a thousand, a hundred for one page. This
+ * builds once to see them, and a second time with those joined that mostly load together.
+ */
+export const fewerFiles = (): Plugin => ({
+  name: 'halvo-fewer-files',
+  apply: 'build',
+  async config({ plugins = [] }) {
+    if (plugins.flat().some((plugin) => plugin && 'name' in plugin && plugin.name === LISTING)) return
+    const files = await planFiles()
+    return {
+      build: {
+        rolldownOptions: {
+          output: {
+            codeSplitting: {
+              includeDependenciesRecursively: false,
+              groups: [{ debugName: 'files', name: (id) => files.get(id) ?? null }],
+            },
+          },
+        },
+      },
+    }
+  },
+})
