@@ -1,7 +1,8 @@
 import { parseArgs } from 'node:util'
+import { type Figure, misses, tableOf } from './bench/figures'
 
-/** Prints figures; people judge them. `npm run bench -- room pages` runs only those. Each area adds one line. */
-const MEASUREMENTS: Record<string, () => Promise<string>> = {
+/** Prints figures beside their aims. `npm run bench -- room pages` runs only those. Each area adds one line. */
+const MEASUREMENTS: Record<string, () => Promise<Figure[]>> = {
   desktop: async () => (await import('../desktop/measureStart')).measureStart(),
   store: async () => (await import('../local-platform/ground/storage/measureStore')).measureStore(),
   room: async () => (await import('../local-platform/live/measureRoom')).measureRoom(),
@@ -44,6 +45,29 @@ if (unknown) {
   console.error(`Nothing is measured as "${unknown}". There are: ${Object.keys(MEASUREMENTS).join(', ')}.`)
   process.exit(1)
 }
+
+const missed: Figure[] = []
+const failed: string[] = []
+const startedAt = performance.now()
 for (const [name, measure] of Object.entries(MEASUREMENTS)) {
-  if (wanted.length === 0 || wanted.includes(name)) console.log(`\n${await measure()}`)
+  if (wanted.length > 0 && !wanted.includes(name)) continue
+  const beganAt = performance.now()
+  try {
+    const figures = await measure()
+    missed.push(...figures.filter(misses))
+    console.log(`\n${name}, ${Math.round((performance.now() - beganAt) / 1000)} s\n${tableOf(figures)}`)
+  } catch (error) {
+    // The others are still worth knowing.
+    failed.push(name)
+    console.error(`\n${name} could not be measured:`, error)
+  }
+}
+const minutes = ((performance.now() - startedAt) / 60_000).toFixed(1)
+console.log(
+  `\nAfter ${minutes} minutes, ${missed.length === 0 ? 'nothing misses its aim.' : 'these miss their aim:'}`,
+)
+if (missed.length > 0) console.log(tableOf(missed))
+if (failed.length > 0) {
+  console.error(`Not measured: ${failed.join(', ')}.`)
+  process.exitCode = 1
 }

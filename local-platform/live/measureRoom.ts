@@ -5,7 +5,7 @@ const PEOPLE = 50
 const CHANGES = 50
 
 /** Says how long a change takes to reach everybody in a full room; server and pages share this machine. */
-export async function measureRoom(): Promise<string> {
+export async function measureRoom() {
   const platform = await startTestPlatform({ demoHost: { password: PASSWORD } })
   const pages: TestPage[] = []
   try {
@@ -30,11 +30,12 @@ export async function measureRoom(): Promise<string> {
     const times: number[] = []
     for (let change = 0; change < CHANGES; change += 1) times.push(await timeChange(host, pages, change))
     times.sort((a, b) => a - b)
-    const at = (share: number) => (times[Math.floor(share * (times.length - 1))] ?? 0).toFixed(1)
+    const at = (share: number) => times[Math.floor(share * (times.length - 1))] ?? NaN
     return [
-      `Live room: ${PEOPLE} people are in after ${everybodyInMs} ms`,
-      `  a change reaches all of them in ${at(0.5)} ms, at the slowest in ${at(1)} ms`,
-    ].join('\n')
+      { what: `${PEOPLE} people enter a room`, measured: everybodyInMs, unit: 'ms' },
+      { what: 'a change reaches all of them', measured: at(0.5), unit: 'ms' },
+      { what: 'the slowest change', measured: at(1), unit: 'ms' },
+    ]
   } finally {
     for (const page of pages) page.close()
     await platform.stop()

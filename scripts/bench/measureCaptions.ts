@@ -3,10 +3,13 @@ import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { HOST } from '../../e2e/support/platform'
 import { TestPage } from '../../local-platform/live/TestPage'
 import { callPlatform } from '../../local-platform/startTestPlatform'
+import { type Figure, medianOf } from './figures'
 import { enter } from './measureStage'
 import { withPlatform } from './withPlatform'
 
 const TRIES = 9
+/** A heap is never quite the same twice. */
+const FLAT_MB = 1
 /** At 150 words a minute. */
 const SENTENCES_AN_HOUR = 900
 const WORDS = 'and this is what people say for an hour'
@@ -36,11 +39,11 @@ async function measureDelay(speaker: TestPage, pages: Page[]): Promise<number> {
     speaker.tell('speech:recognized', { sentence: text, text, isFinal: true })
     delays.push(Math.max(...(await seen)) - sentAt)
   }
-  return delays.toSorted((one, other) => one - other)[(TRIES - 1) / 2] ?? NaN
+  return medianOf(delays)
 }
 
 /** Speaks an hour's sentences word by word, as fast as the page takes them, and answers its heap afterwards in MB. */
-async function heapAfterAnHour(speaker: TestPage, page: Page, hour: number): Promise<string> {
+async function heapAfterAnHour(speaker: TestPage, page: Page, hour: number): Promise<number> {
   for (let number = 0; number < SENTENCES_AN_HOUR; number++) {
     const text = `${hour}-${number} ${WORDS}`
     const body = { room: speaker.room, speaker: speaker.name, text, everyMs: 0 }
@@ -49,10 +52,10 @@ async function heapAfterAnHour(speaker: TestPage, page: Page, hour: number): Pro
   }
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('HeapProfiler.collectGarbage')
-  return ((await devtools.send('Runtime.getHeapUsage')).usedSize / 1e6).toFixed(1)
+  return (await devtools.send('Runtime.getHeapUsage')).usedSize / 1e6
 }
 
-export const measureCaptions = (): Promise<string> =>
+export const measureCaptions = (): Promise<Figure[]> =>
   withPlatform({ seed: 'checks', demoHost: { password: HOST.password } }, async (origin) => {
     const call = callPlatform.bind(null, origin)
     const { token } = (await call('POST', '/api/auth/login', { body: HOST })).body
@@ -63,12 +66,16 @@ export const measureCaptions = (): Promise<string> =>
       for (const page of [reader, other]) await turnCaptionsOn(page)
       const delay = await measureDelay(speaker, [reader, other])
       await other.close()
-      const heaps: string[] = []
-      for (const hour of [1, 2, 3]) heaps.push(await heapAfterAnHour(speaker, reader, hour))
-      return (
-        `Captions: a word is on every page after ${delay} ms (aim: 300); ` +
-        `heap after each of three hours' words ${heaps.join(', ')} MB (aim: flat)`
-      )
+      // What the first hour loads and keeps for good is no growth.
+      const [first, second] = [
+        await heapAfterAnHour(speaker, reader, 1),
+        await heapAfterAnHour(speaker, reader, 2),
+      ]
+      return [
+        { what: 'a spoken word is on every page', measured: delay, aim: 300, unit: 'ms' },
+        { what: 'memory after an hour of captions', measured: first, unit: 'MB' },
+        { what: "what a second hour's captions add", measured: second - first, aim: FLAT_MB, unit: 'MB' },
+      ]
     } finally {
       await browser.close()
       speaker.close()

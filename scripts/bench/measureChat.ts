@@ -3,6 +3,7 @@ import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { HOST } from '../../e2e/support/platform'
 import { TestPage } from '../../local-platform/live/TestPage'
 import { callPlatform, type TestPlatform } from '../../local-platform/startTestPlatform'
+import type { Figure } from './figures'
 import { enter, traceTasks } from './measureStage'
 import { withPlatform } from './withPlatform'
 
@@ -46,7 +47,7 @@ async function countTouchedCards(page: Page, during: () => Promise<unknown>): Pr
   return touched.evaluate((cards) => cards.size)
 }
 
-async function measureFullChat(browser: Browser, origin: string, people: TestPage[]): Promise<string> {
+async function measureFullChat(browser: Browser, origin: string, people: TestPage[]): Promise<Figure[]> {
   await fillRoom(origin, people)
   const page = await enter(browser, origin)
   await page.getByRole('button', { name: /^Chat/ }).click()
@@ -70,12 +71,17 @@ async function measureFullChat(browser: Browser, origin: string, people: TestPag
     await say(people[0], MESSAGES)
     await page.getByText(`Message number ${MESSAGES},`).waitFor()
   })
-  const perKey = (ms: number) => (ms / TYPED.length).toFixed(1)
-  return `Chat: with ${MESSAGES} messages and ${PEOPLE} people a key press takes ${perKey(typingMs - idleMs)} ms of the main thread (${perKey(typingMs)} with the rest of the page) and redraws ${byKeys} messages; a new message redraws ${byMessage}`
+  const keyMs = (typingMs - idleMs) / TYPED.length
+  const room = `${MESSAGES} messages, ${PEOPLE} people`
+  return [
+    { what: `${room}: a key press in the chat`, measured: keyMs, aim: 16, unit: 'ms' },
+    { what: `${room}: redrawn by typing`, measured: byKeys, aim: 0, unit: 'messages' },
+    { what: `${room}: redrawn by a new message`, measured: byMessage, aim: 1, unit: 'messages' },
+  ]
 }
 
 /** Says what typing costs in the chat of a full room. */
-export const measureChat = (): Promise<string> =>
+export const measureChat = (): Promise<Figure[]> =>
   withPlatform({ demoHost: { password: HOST.password } }, async (origin) => {
     const browser = await chromium.launch(launchOptionsFor('light'))
     const people: TestPage[] = []

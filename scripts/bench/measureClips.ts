@@ -1,12 +1,13 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { startTestPlatform } from '../../local-platform/startTestPlatform'
+import type { Figure } from './figures'
 
 const RUNS = 5
 const POLL_MS = 20
 const PATH = '/api/entities/repurposed-clip'
 
 /** From the request for a 30 s clip until it is ready to play. */
-export async function measureClips(): Promise<string> {
+export async function measureClips(): Promise<Figure[]> {
   const platform = await startTestPlatform({ seed: 'checks' })
   try {
     const token = await platform.signIn()
@@ -21,9 +22,16 @@ export async function measureClips(): Promise<string> {
         await wait(POLL_MS)
         clip = (await platform.call('GET', `${PATH}/${clip.id}`, { token })).body
       }
-      times.push(Math.round(performance.now() - began))
+      times.push(performance.now() - began)
     }
-    return `A clip of 30 s is cut in ${times.toSorted((one, other) => one - other).join(', ')} ms (aim: 2,000)`
+    return [
+      {
+        what: `a clip of 30 s is cut, slowest of ${RUNS}`,
+        measured: Math.max(...times),
+        aim: 2_000,
+        unit: 'ms',
+      },
+    ]
   } finally {
     await platform.stop()
   }

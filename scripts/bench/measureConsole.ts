@@ -1,6 +1,7 @@
-import { gzipSync } from 'node:zlib'
 import { chromium, type Page } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
+import type { Figure } from './figures'
+import { followScripts } from './followScripts'
 import { withPlatform } from './withPlatform'
 
 export const PASSWORD = 'a password for the bench'
@@ -40,20 +41,11 @@ export async function holdBackSpareScripts(page: Page) {
 }
 
 /** Every script of the home page, gzipped; also those that load beside the first screen. */
-async function measureFirstLoad(page: Page, origin: string): Promise<number> {
-  const sizes: Promise<number>[] = []
-  page.on('response', (answer) => {
-    if (answer.request().resourceType() === 'script')
-      sizes.push(
-        answer.body().then(
-          (body) => gzipSync(body).length,
-          () => 0,
-        ),
-      )
-  })
+async function measureFirstLoad(page: Page, origin: string) {
+  const loaded = followScripts(page)
   await holdBackSpareScripts(page)
   await openHome(page, origin)
-  return Math.round((await Promise.all(sizes)).reduce((sum, size) => sum + size, 0) / 1024)
+  return loaded()
 }
 
 /** From the press on a sidebar item that has been pointed at, to the frame that shows its section. */
@@ -93,7 +85,7 @@ async function longestTaskDuring(page: Page, act: () => Promise<unknown>): Promi
 }
 
 /** The longest task while a list of many rooms opens and is scrolled to its end. */
-async function measureManyRooms(page: Page, origin: string, token: string): Promise<string> {
+async function measureManyRooms(page: Page, origin: string, token: string): Promise<Figure[]> {
   for (let number = 1; number <= ROOM_COUNT; number++)
     await page.request.post(`${origin}/api/rooms`, {
       headers: { authorization: `Bearer ${token}` },
@@ -112,10 +104,13 @@ async function measureManyRooms(page: Page, origin: string, token: string): Prom
   const scrolling = await longestTaskDuring(page, () =>
     page.waitForFunction(scrollOn, ROOM_COUNT, { timeout: 120_000 }),
   )
-  return `  ${ROOM_COUNT} rooms, longest task: opening ${opening} ms, scrolling ${scrolling} ms (aim: 50)`
+  return [
+    { what: `a list of ${ROOM_COUNT} rooms opens: longest task`, measured: opening, aim: 50, unit: 'ms' },
+    { what: `a list of ${ROOM_COUNT} rooms scrolls: longest task`, measured: scrolling, aim: 50, unit: 'ms' },
+  ]
 }
 
-export const measureConsole = (): Promise<string> =>
+export const measureConsole = (): Promise<Figure[]> =>
   withPlatform({ seed: 'checks', demoHost: { password: PASSWORD } }, async (origin) => {
     const browser = await chromium.launch(launchOptionsFor('light'))
     try {
@@ -123,15 +118,21 @@ export const measureConsole = (): Promise<string> =>
       const token = await signIn(page, origin)
       const visit = await browser.newPage({ viewport: { width: 1440, height: 900 } })
       await signIn(visit, origin)
-      const lines = [
-        `Console, first load of the home page: ${await measureFirstLoad(visit, origin)} kB (aim: 250)`,
+      const { kilobytes, files } = await measureFirstLoad(visit, origin)
+      const figures: Figure[] = [
+        { what: 'console home: scripts of the first load', measured: kilobytes, aim: 250, unit: 'kB' },
+        { what: 'console home: their files', measured: files, unit: 'files' },
       ]
       await visit.close()
       await openAtRest(page, origin)
       for (const name of SECTIONS)
-        lines.push(`  ${name} shows after ${await measureSectionChange(page, name)} ms (aim: 100)`)
-      lines.push(await measureManyRooms(page, origin, token))
-      return lines.join('\n')
+        figures.push({
+          what: `section "${name}" shows`,
+          measured: await measureSectionChange(page, name),
+          aim: 100,
+          unit: 'ms',
+        })
+      return [...figures, ...(await measureManyRooms(page, origin, token))]
     } finally {
       await browser.close()
     }

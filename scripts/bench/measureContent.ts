@@ -5,6 +5,7 @@ import { HOST } from '../../e2e/support/platform'
 import { TestPage } from '../../local-platform/live/TestPage'
 import { callPlatform, type TestPlatform } from '../../local-platform/startTestPlatform'
 import { wait } from '../../src/lib/async/wait'
+import { type Figure, medianOf } from './figures'
 import { enter } from './measureStage'
 import { withPlatform } from './withPlatform'
 
@@ -13,10 +14,10 @@ const SEEKS = [40, 12, 75, 30, 55]
 const TURNS = 12
 const SLIDE_STAYS_MS = 1000
 
-const describe = (times: number[]) => {
-  const sorted = times.map(Math.round).toSorted((one, other) => one - other)
-  return `${sorted[sorted.length >> 1]} ms (at worst ${sorted.at(-1)} ms)`
-}
+const describe = (what: string, times: readonly number[], aim: number): Figure[] => [
+  { what, measured: medianOf(times), aim, unit: 'ms' },
+  { what: `${what}, at worst`, measured: Math.max(...times), aim, unit: 'ms' },
+]
 
 /** When, by the machine's clock, a page's video would have started: the same for copies that are in step. */
 const videoStartAfter = (page: Page, seconds: number) =>
@@ -37,7 +38,7 @@ const videoStartAfter = (page: Page, seconds: number) =>
     seconds,
   )
 
-async function measureSeeks(host: TestPage, pages: Page[], address: string): Promise<string> {
+async function measureSeeks(host: TestPage, pages: Page[], address: string): Promise<Figure[]> {
   const element = { id: 'clip', type: 'video', data: { file_url: address } }
   await host.ask('meeting-state:element-add', { element })
   await Promise.all(pages.map((page) => videoStartAfter(page, 0)))
@@ -49,7 +50,7 @@ async function measureSeeks(host: TestPage, pages: Page[], address: string): Pro
     spreads.push(Math.max(...starts) - Math.min(...starts))
   }
   await host.ask('meeting-state:element-remove', { elementId: element.id })
-  return `Video: right after a seek, ${pages.length} pages are apart by ${describe(spreads)}`
+  return describe(`a shared video on ${pages.length} pages, apart after a seek`, spreads, 500)
 }
 
 /** When, by the machine's clock, a page has drawn a slide. */
@@ -74,7 +75,7 @@ const pdfCodeOf = (page: Page) =>
         .length,
   )
 
-async function measureSlides(host: TestPage, pages: Page[], address: string): Promise<string> {
+async function measureSlides(host: TestPage, pages: Page[], address: string): Promise<Figure[]> {
   const codeBefore = await pdfCodeOf(pages[0]!)
   const element = { id: 'deck', type: 'presentation', data: { fileUrl: address } }
   await host.ask('meeting-state:element-add', { element })
@@ -91,13 +92,14 @@ async function measureSlides(host: TestPage, pages: Page[], address: string): Pr
     delays.push(Math.max(...(await drawn)) - turnedAt)
   }
   return [
-    `Slides: a turned page is drawn on all ${pages.length} pages after ${describe(delays)}`,
-    `PDF code: ${codeBefore} files before the first PDF, ${await pdfCodeOf(pages[0]!)} with it`,
-  ].join('\n')
+    ...describe(`a turned slide is on all ${pages.length} pages`, delays, 200),
+    { what: 'PDF code before the first PDF', measured: codeBefore, aim: 0, unit: 'files' },
+    { what: 'PDF code with it', measured: await pdfCodeOf(pages[0]!), unit: 'files' },
+  ]
 }
 
 /** Says how closely the pages of a room follow a shared video and a deck. */
-export const measureContent = (): Promise<string> =>
+export const measureContent = (): Promise<Figure[]> =>
   withPlatform({ demoHost: { password: HOST.password } }, async (origin) => {
     const call: TestPlatform['call'] = (...request) => callPlatform(origin, ...request)
     const { token } = (await call('POST', '/api/auth/login', { body: HOST })).body
@@ -109,7 +111,7 @@ export const measureContent = (): Promise<string> =>
         pages.push(await enter(browser, origin, 'performance.setResourceTimingBufferSize(2000)'))
       const video = await storeFile(origin, token, await makeVideo(pages[0]!, 'clip.webm', 90))
       const deck = await storeFile(origin, token, makePdf('deck.pdf', 60))
-      return [await measureSeeks(host, pages, video), await measureSlides(host, pages, deck)].join('\n')
+      return [...(await measureSeeks(host, pages, video)), ...(await measureSlides(host, pages, deck))]
     } finally {
       host.close()
       await browser.close()

@@ -5,6 +5,7 @@ import { HOST } from '../../e2e/support/platform'
 import type { TestPage } from '../../local-platform/live/TestPage'
 import { callPlatform } from '../../local-platform/startTestPlatform'
 import { DESIGNER_TEMPLATES } from '../../src/elements/editors/designer/rules/designerTemplates'
+import type { Figure } from './figures'
 import { enter, traceTasks } from './measureStage'
 import { withPlatform } from './withPlatform'
 
@@ -35,7 +36,7 @@ async function showCards(host: TestPage, page: Page): Promise<void> {
   }
 }
 
-async function measureCards(origin: string, browser: Browser, crowdBrowser: Browser): Promise<string> {
+async function measureCards(origin: string, browser: Browser, crowdBrowser: Browser): Promise<Figure[]> {
   const crowd = await Crowd.gather(await crowdBrowser.newPage({ permissions: ['camera'] }), origin)
   const login = await callPlatform(origin, 'POST', '/api/auth/login', { body: HOST })
   const host = await crowd.seatHost(login.body.token)
@@ -64,11 +65,13 @@ async function measureCards(origin: string, browser: Browser, crowdBrowser: Brow
     await page.locator('.hve-root').waitFor({ state: 'detached' })
   })
   const longest = Math.round(Math.max(...tasks))
-  return `Live cards: while five enter, move and leave beside ${TILES} tiles, the longest task takes ${longest} ms (50 or less)`
+  return [
+    { what: `five live cards beside ${TILES} tiles: longest task`, measured: longest, aim: 50, unit: 'ms' },
+  ]
 }
 
 /** Says what five cards in full motion cost the page that shows them. */
-export const measureLiveCards = (): Promise<string> =>
+export const measureLiveCards = (): Promise<Figure[]> =>
   withPlatform({ demoHost: { password: HOST.password } }, async (origin) => {
     const [browser, crowdBrowser] = await Promise.all([
       chromium.launch(launchOptionsFor('full')),

@@ -1,6 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { countOpenMedia, countReceived, probeMedia } from '../../e2e/support/mediaProbe'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
+import { type Figure, medianOf } from './figures'
 import { withPlatform } from './withPlatform'
 
 const PASSWORD = 'a password for the bench'
@@ -69,7 +70,7 @@ const returnToRoom = (page: Page) =>
     dispatchEvent(new PopStateEvent('popstate'))
   })
 
-async function measureVisits(origin: string, hostBrowser: Browser, guestBrowser: Browser): Promise<string> {
+async function measureVisits(origin: string, hostBrowser: Browser, guestBrowser: Browser): Promise<Figure[]> {
   const host = await openPrejoin(hostBrowser, origin, true)
   await host.getByLabel('Your name').fill('Hana')
   await joinButton(host).click()
@@ -77,28 +78,40 @@ async function measureVisits(origin: string, hostBrowser: Browser, guestBrowser:
 
   const guest = await openPrejoin(guestBrowser, origin, false)
   const times: number[] = []
-  const comebacks: string[] = []
+  const comebacks: Figure[] = []
   for (let visit = 1; visit <= VISITS; visit += 1) {
     if (visit > 1) await returnToRoom(guest)
     times.push(Math.round(await timeFirstPicture(guest)))
     for (const seconds of visit === VISITS ? CUTS_SECONDS : [])
-      comebacks.push(
-        `${Math.round(await timeComeback(guest, origin, seconds))} ms after a cut of ${seconds} s`,
-      )
+      comebacks.push({
+        what: `picture and sound again after a cut of ${seconds} s`,
+        measured: Math.round(await timeComeback(guest, origin, seconds)),
+        aim: 3_000,
+        unit: 'ms',
+      })
     await leave(guest)
   }
   await guest.waitForTimeout(PREVIEW_MS)
   const left = await countOpenMedia(guest)
-  const sorted = times.slice(0, TIMED_VISITS).toSorted((one, other) => one - other)
+  const timed = times.slice(0, TIMED_VISITS)
+  const slowest = Math.max(...timed)
   return [
-    `Meeting: first remote picture ${sorted[TIMED_VISITS / 2]} ms after the press on Join, ${sorted.at(-1)} ms at the slowest of ${TIMED_VISITS} (goals 1000, 1500)`,
-    `  picture and sound again ${comebacks.join(', ')} (goal 3000)`,
-    `  left after ${VISITS} visits: ${left.connections} connections, ${left.tracks} tracks, ${left.audioContexts} audio contexts (goal none)`,
-  ].join('\n')
+    { what: 'press on Join to first remote picture', measured: medianOf(timed), aim: 1_000, unit: 'ms' },
+    { what: `the same, slowest of ${TIMED_VISITS}`, measured: slowest, aim: 1_500, unit: 'ms' },
+    ...comebacks,
+    { what: `left open after ${VISITS} visits`, measured: left.connections, aim: 0, unit: 'connections' },
+    { what: `left open after ${VISITS} visits`, measured: left.tracks, aim: 0, unit: 'tracks' },
+    {
+      what: `left open after ${VISITS} visits`,
+      measured: left.audioContexts,
+      aim: 0,
+      unit: 'audio contexts',
+    },
+  ]
 }
 
 /** Says how soon people see each other, how soon they do again after a break, and what visits leave behind. */
-export const measureMedia = (): Promise<string> =>
+export const measureMedia = (): Promise<Figure[]> =>
   withPlatform({ demoHost: { password: PASSWORD } }, async (origin) => {
     // Two people in browsers of their own, as in life.
     const launch = () => chromium.launch(launchOptionsFor('sized'))

@@ -1,5 +1,6 @@
 import { ORDERS } from '../../local-platform/commerce/orders/orders'
 import { startTestPlatform } from '../../local-platform/startTestPlatform'
+import { type Figure, medianOf } from './figures'
 
 const COUNT = 5000
 const ROUNDS = 9
@@ -12,7 +13,7 @@ const QUESTIONS = {
 }
 
 /** How long the platform takes to answer the orders screen of a workspace that has sold a lot. */
-export async function measureOrders(): Promise<string> {
+export async function measureOrders(): Promise<Figure[]> {
   const platform = await startTestPlatform({ seed: 'checks' })
   try {
     const token = await platform.signIn()
@@ -27,7 +28,7 @@ export async function measureOrders(): Promise<string> {
           customerEmail: `buyer${made}@example.com`,
         })
     })
-    const lines = [`${COUNT} orders, median of ${ROUNDS} (a page within 300 ms)`]
+    const figures: Figure[] = []
     for (const [name, path] of Object.entries(QUESTIONS)) {
       const times: number[] = []
       for (let round = 0; round < ROUNDS; round += 1) {
@@ -36,10 +37,9 @@ export async function measureOrders(): Promise<string> {
         if (status !== 200) throw new Error(`${path} answered ${status}.`)
         times.push(performance.now() - startedMs)
       }
-      const median = times.toSorted((one, other) => one - other)[Math.floor(ROUNDS / 2)] ?? 0
-      lines.push(`  ${name.padEnd(26)}${median.toFixed(0).padStart(5)} ms`)
+      figures.push({ what: `${COUNT} orders: ${name}`, measured: medianOf(times), aim: 300, unit: 'ms' })
     }
-    return lines.join('\n')
+    return figures
   } finally {
     await platform.stop()
   }

@@ -1,10 +1,15 @@
-import { gzipSync } from 'node:zlib'
 import { chromium, type Browser } from 'playwright-core'
 import { needChromium } from '../findChromium'
+import type { Figure } from './figures'
+import { followScripts } from './followScripts'
 import { withPlatform } from './withPlatform'
 
-/** The shell should load 150 kB or less and paint within 1.8 s. */
-const PAGES = ['/Login', '/SignUp', '/demo']
+/** A door shows what the shell weighs; the other two are known for their own aims. */
+const PAGES = [
+  { path: '/Login', name: 'sign-in page', aim: 150 },
+  { path: '/SignUp', name: 'sign-up page', aim: 150 },
+  { path: '/demo', name: 'room link' },
+]
 
 /** A mid-range phone on a slow mobile network, as browsers' own audits define it. */
 const SLOW_PHONE = {
@@ -18,50 +23,53 @@ const SLOW_PHONE_CPU = 4
 export async function measureScripts(browser: Browser, address: string) {
   const context = await browser.newContext()
   const page = await context.newPage()
-  const sizes: Promise<number>[] = []
-  page.on('response', (answer) => {
-    if (answer.request().resourceType() !== 'script' || !answer.ok()) return
-    sizes.push(
-      answer.body().then(
-        (body) => gzipSync(body).length,
-        () => 0,
-      ),
-    )
-  })
+  const loaded = followScripts(page)
   await page.goto(address, { waitUntil: 'load' })
   await page.waitForTimeout(500)
-  const total = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
+  const scripts = await loaded()
   await context.close()
-  return Math.round(total / 1024)
+  return scripts
 }
 
-export async function measureFirstPaint(browser: Browser, address: string) {
+/** When something first shows on such a phone: anything at all, or what is named. */
+export async function measureFirstPaint(browser: Browser, address: string, awaited?: string) {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true })
   const page = await context.newPage()
   const tools = await context.newCDPSession(page)
   await tools.send('Network.emulateNetworkConditions', { offline: false, ...SLOW_PHONE })
   await tools.send('Emulation.setCPUThrottlingRate', { rate: SLOW_PHONE_CPU })
-  await page.goto(address, { waitUntil: 'load' })
-  const paint = await page.waitForFunction(() => performance.getEntriesByName('first-contentful-paint')[0])
-  const paintMs = await paint.evaluate((entry) => entry?.startTime ?? 0)
+  await page.goto(address, { waitUntil: 'commit' })
+  const shownAt = await page.waitForFunction(
+    (selector) =>
+      selector
+        ? document.querySelector(selector) && performance.now()
+        : performance.getEntriesByName('first-contentful-paint')[0]?.startTime,
+    awaited,
+    { timeout: 60_000 },
+  )
+  const paintMs = Number(await shownAt.jsonValue())
   await context.close()
   return Math.round(paintMs)
 }
 
-async function measureVisits(origin: string): Promise<string> {
+async function measureVisits(origin: string): Promise<Figure[]> {
   const browser = await chromium.launch({ executablePath: needChromium() })
   try {
-    const lines = ['First visit: scripts gzipped, first paint on a slow phone']
-    for (const page of PAGES) {
-      const kilobytes = String(await measureScripts(browser, origin + page))
-      const paintMs = String(await measureFirstPaint(browser, origin + page))
-      lines.push(`  ${page.padEnd(12)} ${kilobytes.padStart(5)} kB   ${paintMs.padStart(5)} ms`)
+    const figures: Figure[] = []
+    for (const { path, name, aim } of PAGES) {
+      const { kilobytes, files } = await measureScripts(browser, origin + path)
+      const paintMs = await measureFirstPaint(browser, origin + path)
+      figures.push(
+        { what: `${name}: scripts of the first load`, measured: kilobytes, aim, unit: 'kB' },
+        { what: `${name}: their files`, measured: files, unit: 'files' },
+        { what: `${name}: first paint on a slow phone`, measured: paintMs, aim: 1_800, unit: 'ms' },
+      )
     }
-    return lines.join('\n')
+    return figures
   } finally {
     await browser.close()
   }
 }
 
 /** Says what a first visit to each page loads, and when it paints. */
-export const measurePages = (): Promise<string> => withPlatform({}, measureVisits)
+export const measurePages = (): Promise<Figure[]> => withPlatform({}, measureVisits)

@@ -1,7 +1,6 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { gzipSync } from 'node:zlib'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { buildShell } from '../../desktop/buildShell'
 import { ChromiumRuntime } from '../../desktop/stand-in/chromium/ChromiumRuntime'
@@ -9,13 +8,15 @@ import { startShell } from '../../desktop/startShell'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { runInPhoneApp } from '../../e2e/support/phoneApp'
 import { PASSWORD, signIn } from './measureConsole'
+import type { Figure } from './figures'
+import { kilobytesOf } from './followScripts'
 import { withPlatform } from './withPlatform'
 
 /** Words that stand only in the phone app's code. */
 const PHONE_CODE =
   /\[Native(Client|Tiles|Camera|Screen)]|setRemoteVolume|requestAudioFocus|MIC_PERMISSION_DENIED/
 
-async function weighPhoneCode(page: Page, origin: string): Promise<string> {
+async function weighPhoneCode(page: Page, origin: string): Promise<number> {
   const scripts = new Set<string>()
   page.on('request', (request) => request.url().endsWith('.js') && scripts.add(request.url()))
   await signIn(page, origin)
@@ -27,11 +28,10 @@ async function weighPhoneCode(page: Page, origin: string): Promise<string> {
   // Frees the host's seat for the next page.
   await page.goto(`${origin}/Dashboard`)
   const ofPhone = texts.filter((text) => PHONE_CODE.test(text) && !text.includes('standInScreen'))
-  const bytes = ofPhone.reduce((sum, text) => sum + gzipSync(text).length, 0)
-  return `${Math.round(bytes / 1024)} kB gzipped in ${ofPhone.length} files`
+  return kilobytesOf(ofPhone)
 }
 
-async function weighInShell(browser: Browser, origin: string): Promise<string> {
+async function weighInShell(browser: Browser, origin: string): Promise<number> {
   const scratch = await mkdtemp(join(tmpdir(), 'halvo-shell-'))
   const [folder, dataFolder] = [join(scratch, 'shell'), join(scratch, 'data')]
   const host = await ChromiumRuntime.open(await browser.newContext(), { dataFolder, devOrigin: origin })
@@ -52,7 +52,7 @@ async function weighInShell(browser: Browser, origin: string): Promise<string> {
   }
 }
 
-async function measure(origin: string): Promise<string> {
+async function measure(origin: string): Promise<Figure[]> {
   const browser = await chromium.launch(launchOptionsFor('light'))
   try {
     const inBrowser = await weighPhoneCode(await browser.newPage(), origin)
@@ -60,12 +60,16 @@ async function measure(origin: string): Promise<string> {
     await runInPhoneApp(phone)
     const inApp = await weighPhoneCode(phone, origin)
     const inShell = await weighInShell(browser, origin)
-    return `The phone app's code, loaded in a meeting: in a browser ${inBrowser} (none); in the desktop shell ${inShell} (none); in the app ${inApp}`
+    return [
+      { what: "the phone app's code in a browser", measured: inBrowser, aim: 0, unit: 'kB' },
+      { what: "the phone app's code in the desktop shell", measured: inShell, aim: 0, unit: 'kB' },
+      { what: "the phone app's code in the phone app", measured: inApp, unit: 'kB' },
+    ]
   } finally {
     await browser.close()
   }
 }
 
 /** Says who loads the code of the phone's own engine. */
-export const measurePhoneApp = (): Promise<string> =>
+export const measurePhoneApp = (): Promise<Figure[]> =>
   withPlatform({ hasDevPages: true, demoHost: { password: PASSWORD } }, measure)

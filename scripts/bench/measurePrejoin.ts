@@ -1,6 +1,7 @@
-import { gzipSync } from 'node:zlib'
 import { chromium } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
+import type { Figure } from './figures'
+import { weighFiles } from './followScripts'
 import { withPlatform } from './withPlatform'
 
 const MOBILE_NETWORK = { latency: 150, downloadThroughput: 200_000, uploadThroughput: 100_000 }
@@ -24,7 +25,7 @@ function listScriptsBeforePrejoin(): string[] {
     .map(({ name }) => name)
 }
 
-async function measure(origin: string): Promise<string> {
+async function measure(origin: string): Promise<Figure[]> {
   const browser = await chromium.launch(launchOptionsFor('light'))
   try {
     const page = await browser.newPage()
@@ -35,13 +36,19 @@ async function measure(origin: string): Promise<string> {
     await page.goto(`${origin}/demo`)
     await page.getByLabel('Your name').waitFor()
     const scripts = new Set(await page.evaluate(listScriptsBeforePrejoin))
-    let bytes = 0
-    for (const address of scripts) bytes += gzipSync(await (await fetch(address)).arrayBuffer()).length
-    return `From a room link to the prejoin screen, on a mobile network: ${Math.round(bytes / 1024)} kB of script gzipped (250 or less), in ${scripts.size} files`
+    return [
+      {
+        what: 'room link to prejoin screen: scripts',
+        measured: await weighFiles(scripts),
+        aim: 250,
+        unit: 'kB',
+      },
+      { what: 'room link to prejoin screen: their files', measured: scripts.size, unit: 'files' },
+    ]
   } finally {
     await browser.close()
   }
 }
 
 /** Says what a guest loads before they see the prejoin screen. */
-export const measurePrejoin = (): Promise<string> => withPlatform({}, measure)
+export const measurePrejoin = (): Promise<Figure[]> => withPlatform({}, measure)

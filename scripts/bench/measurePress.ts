@@ -3,6 +3,7 @@ import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { HOST } from '../../e2e/support/platform'
 import { TestPage } from '../../local-platform/live/TestPage'
 import { callPlatform, type TestPlatform } from '../../local-platform/startTestPlatform'
+import { type Figure, medianOf } from './figures'
 import { enter } from './measureStage'
 import { withPlatform } from './withPlatform'
 
@@ -38,7 +39,7 @@ async function timePress(host: TestPage, pages: readonly Page[], number: number)
 }
 
 /** Says how soon a card that the host puts on stage is on everybody's page. */
-export const measurePress = (): Promise<string> =>
+export const measurePress = (): Promise<Figure[]> =>
   withPlatform({ demoHost: { password: HOST.password } }, async (origin) => {
     const call: TestPlatform['call'] = (...request) => callPlatform(origin, ...request)
     const { token } = (await call('POST', '/api/auth/login', { body: HOST })).body
@@ -50,9 +51,12 @@ export const measurePress = (): Promise<string> =>
       await Promise.all(pages.map((page) => page.waitForLoadState('networkidle')))
       const times: number[] = []
       while (times.length < PRESSES) times.push(await timePress(host, pages, times.length))
-      const [first, ...later] = times
-      const usual = later.toSorted((one, other) => one - other)[later.length >> 1]
-      return `From the host's press to the card on ${GUESTS} other pages: ${usual} ms (200 or less); the first card, whose code is loaded then: ${first} ms`
+      const [first = NaN, ...later] = times
+      const what = `the host's press to the card on ${GUESTS} other pages`
+      return [
+        { what, measured: medianOf(later), aim: 200, unit: 'ms' },
+        { what: `${what}, with its code`, measured: first, aim: 200, unit: 'ms' },
+      ]
     } finally {
       host.close()
       await browser.close()

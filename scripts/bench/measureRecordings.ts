@@ -3,6 +3,7 @@ import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import type { Records } from '../../local-platform/ground/storage/records'
 import { RECORDING_WORDS, RECORDINGS } from '../../local-platform/workspace/recordings/recordingRecords'
 import { SAMPLE_LINES } from '../../local-platform/workspace/recordings/seed/sampleMeeting'
+import type { Figure } from './figures'
 import { withPlatform } from './withPlatform'
 
 const LIBRARY_SIZE = 1000
@@ -54,8 +55,8 @@ async function openLibrary(page: Page, origin: string): Promise<number> {
   })
 }
 
-/** The tasks over 50 ms while the work is done, in words. */
-async function watchTasks(page: Page, work: () => Promise<unknown>): Promise<string> {
+/** The page's longest task while the work is done; the browser reports those over 50 ms, so 0 stands for none. */
+async function longestTask(page: Page, work: () => Promise<unknown>): Promise<number> {
   const lengths = await page.evaluateHandle(() => {
     const seen: number[] = []
     new PerformanceObserver((tasks) =>
@@ -65,10 +66,7 @@ async function watchTasks(page: Page, work: () => Promise<unknown>): Promise<str
   })
   await work()
   await page.waitForTimeout(200)
-  const long = await lengths.jsonValue()
-  return long.length === 0
-    ? 'no task over 50 ms'
-    : `${long.length} tasks over 50 ms, the longest ${Math.round(Math.max(...long))} ms`
+  return Math.max(0, ...(await lengths.jsonValue()))
 }
 
 /** The sample video lasts a minute, so its element is made to report the positions of a long one. */
@@ -84,7 +82,7 @@ const playThreeHours = (page: Page) =>
     if (!line || line.top < 0 || line.bottom > innerHeight) throw new Error('The transcript did not follow.')
   })
 
-async function measure(origin: string, { records }: { records: Records }): Promise<string> {
+async function measure(origin: string, { records }: { records: Records }): Promise<Figure[]> {
   const longId = fill(records)
   const browser = await chromium.launch(launchOptionsFor('light'))
   try {
@@ -97,23 +95,22 @@ async function measure(origin: string, { records }: { records: Records }): Promi
     await page.goto(`${origin}/Dashboard/recordings/${longId}`)
     const search = page.getByPlaceholder('Search transcript...')
     await search.click()
-    const following = await watchTasks(page, () => playThreeHours(page))
-    const searching = await watchTasks(page, async () => {
+    const following = await longestTask(page, () => playThreeHours(page))
+    const searching = await longestTask(page, async () => {
       await page.keyboard.type('pricing page', { delay: 80 })
       for (let left = 'pricing page'.length; left > 0; left--)
         await page.keyboard.press('Backspace', { delay: 80 })
     })
     return [
-      'Recordings',
-      `  a library of ${LIBRARY_SIZE} opens in ${libraryMs} ms`,
-      `  a transcript of three hours (${LINES} lines) follows the playhead: ${following}`,
-      `  it is searched: ${searching}`,
-    ].join('\n')
+      { what: `a library of ${LIBRARY_SIZE} recordings opens`, measured: libraryMs, aim: 500, unit: 'ms' },
+      { what: 'three hours of transcript follow: longest task', measured: following, aim: 50, unit: 'ms' },
+      { what: 'three hours are searched: longest task', measured: searching, aim: 50, unit: 'ms' },
+    ]
   } finally {
     await browser.close()
   }
 }
 
-/** The library should open within 500 ms, and the transcript need no task over 50 ms. */
-export const measureRecordings = (): Promise<string> =>
+/** Says how a large library opens, and how a long transcript keeps up. */
+export const measureRecordings = (): Promise<Figure[]> =>
   withPlatform({ seed: 'checks', demoHost: HOST }, measure)

@@ -1,11 +1,12 @@
 import { chromium } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
+import type { Figure } from './figures'
 import { withPlatform } from './withPlatform'
 
 const PEOPLE = 1000
 const HOST = { email: 'bench@example.com', password: 'a long bench password 1!' }
 
-async function measure(origin: string): Promise<string> {
+async function measure(origin: string): Promise<Figure[]> {
   const browser = await chromium.launch(launchOptionsFor('light'))
   try {
     const page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
@@ -43,12 +44,12 @@ async function measure(origin: string): Promise<string> {
       await new Promise(requestAnimationFrame)
       return Math.round(performance.now() - began)
     })
-    return `Registrants\n  a list of ${PEOPLE} opens in ${ms} ms`
+    return [{ what: `a list of ${PEOPLE} registrants opens`, measured: ms, aim: 1_000, unit: 'ms' }]
   } finally {
     await browser.close()
   }
 }
 
-/** The list should open within 1 s. */
-export const measureRegistrants = (): Promise<string> =>
+/** Says how soon a long list of registrants opens. */
+export const measureRegistrants = (): Promise<Figure[]> =>
   withPlatform({ seed: 'checks', demoHost: HOST }, measure)

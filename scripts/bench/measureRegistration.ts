@@ -1,5 +1,6 @@
 import { chromium } from 'playwright-core'
 import { needChromium } from '../findChromium'
+import type { Figure } from './figures'
 import { measureFirstPaint, measureScripts } from './measurePages'
 import { withPlatform } from './withPlatform'
 
@@ -7,7 +8,7 @@ const PEOPLE = 1000
 const SEATS = 900
 const HOST = { email: 'bench@example.com', password: 'a long bench password 1!' }
 
-async function measure(origin: string): Promise<string> {
+async function measure(origin: string): Promise<Figure[]> {
   const post = async (path: string, body: object, token?: unknown) => {
     const headers = {
       'Content-Type': 'application/json',
@@ -34,9 +35,10 @@ async function measure(origin: string): Promise<string> {
 
   const browser = await chromium.launch({ executablePath: needChromium() })
   const address = `${origin}/Register?webinar_id=${String(id)}`
-  const [kilobytes, paintMs] = [
-    await measureScripts(browser, address),
+  const { kilobytes, files } = await measureScripts(browser, address)
+  const [paintMs, formMs] = [
     await measureFirstPaint(browser, address),
+    await measureFirstPaint(browser, address, 'input[type=email]'),
   ]
   await browser.close()
 
@@ -46,13 +48,23 @@ async function measure(origin: string): Promise<string> {
       post('/auth/pre-register', { meetingId: id, firstName: 'Guest', email: `guest${n}@example.com` }),
     ),
   )
-  const seconds = ((performance.now() - began) / 1000).toFixed(1)
+  const seconds = (performance.now() - began) / 1000
+  const seated = answers.filter(({ registered }) => registered).length
   return [
-    'Public event page',
-    `  first visit: ${kilobytes} kB of scripts, first paint after ${paintMs} ms on a slow phone`,
-    `  ${PEOPLE} register at once for ${SEATS} seats: ${answers.filter(({ registered }) => registered).length} get one, in ${seconds} s`,
-  ].join('\n')
+    { what: 'public event page: scripts of the first load', measured: kilobytes, aim: 200, unit: 'kB' },
+    { what: 'public event page: their files', measured: files, unit: 'files' },
+    { what: 'public event page: first paint on a slow phone', measured: paintMs, aim: 1_500, unit: 'ms' },
+    { what: 'public event page: its form on a slow phone', measured: formMs, unit: 'ms' },
+    {
+      what: `${PEOPLE} register at once: seats given`,
+      measured: seated,
+      aim: SEATS,
+      isExact: true,
+      unit: 'people',
+    },
+    { what: `${PEOPLE} register at once: all answered`, measured: seconds, aim: 10, unit: 's' },
+  ]
 }
 
 /** The page should load 200 kB and paint within 1.5 s; the rush should be over within 10 s. */
-export const measureRegistration = (): Promise<string> => withPlatform({ demoHost: HOST }, measure)
+export const measureRegistration = (): Promise<Figure[]> => withPlatform({ demoHost: HOST }, measure)

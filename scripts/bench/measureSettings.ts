@@ -1,6 +1,7 @@
 import { gzipSync } from 'node:zlib'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
+import type { Figure } from './figures'
 import { holdBackSpareScripts, openHome, PASSWORD, signIn } from './measureConsole'
 import { withPlatform } from './withPlatform'
 
@@ -55,12 +56,12 @@ async function loadScripts(
 }
 
 /** What each section loads on top of the console's home page. */
-async function measureSections(browser: Browser, origin: string): Promise<string[]> {
+async function measureSections(browser: Browser, origin: string): Promise<Figure[]> {
   const ofHome = await loadScripts(browser, origin, async (page) => {
     await openHome(page, origin)
     await page.waitForTimeout(FRAME_SETTLES_MS)
   })
-  const lines = ['Sections of the console, scripts beyond the home page (aim: 60 kB)']
+  const figures: Figure[] = []
   for (const { tab, text, email } of SECTIONS) {
     const open = async (page: Page) => {
       await page.goto(`${origin}/Dashboard?tab=${tab}`, { waitUntil: 'commit' })
@@ -70,12 +71,17 @@ async function measureSections(browser: Browser, origin: string): Promise<string
     const added = [...(await loadScripts(browser, origin, open, email))].filter(
       ([address]) => !ofHome.has(address),
     )
-    lines.push(`  ${tab}: ${Math.round(added.reduce((sum, [, size]) => sum + size, 0) / 1024)} kB`)
+    figures.push({
+      what: `section "${tab}": scripts beyond the home page`,
+      measured: Math.round(added.reduce((sum, [, size]) => sum + size, 0) / 1024),
+      aim: 60,
+      unit: 'kB',
+    })
   }
-  return lines
+  return figures
 }
 
-async function measureImport(browser: Browser, origin: string): Promise<string> {
+async function measureImport(browser: Browser, origin: string): Promise<Figure[]> {
   const page = await browser.newPage()
   await signIn(page, origin)
   await page.goto(`${origin}/Members`)
@@ -91,15 +97,23 @@ async function measureImport(browser: Browser, origin: string): Promise<string> 
   const importedMs = performance.now()
   await page.reload()
   await page.getByText(/^Page 1 of \d+$/).waitFor()
-  const seconds = (ms: number) => (ms / 1000).toFixed(1)
-  return `${MEMBER_COUNT} members: imported in ${seconds(importedMs - startMs)} s (aim: 10), listed in ${seconds(performance.now() - importedMs)} s`
+  const listedMs = performance.now()
+  return [
+    {
+      what: `${MEMBER_COUNT} members are imported`,
+      measured: (importedMs - startMs) / 1000,
+      aim: 10,
+      unit: 's',
+    },
+    { what: 'and listed by pages', measured: (listedMs - importedMs) / 1000, unit: 's' },
+  ]
 }
 
-export const measureSettings = (): Promise<string> =>
+export const measureSettings = (): Promise<Figure[]> =>
   withPlatform({ seed: 'checks', demoHost: { password: PASSWORD } }, async (origin) => {
     const browser = await chromium.launch(launchOptionsFor('light'))
     try {
-      return [...(await measureSections(browser, origin)), await measureImport(browser, origin)].join('\n')
+      return [...(await measureSections(browser, origin)), ...(await measureImport(browser, origin))]
     } finally {
       await browser.close()
     }

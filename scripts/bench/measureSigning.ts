@@ -1,29 +1,22 @@
-import { gzipSync } from 'node:zlib'
 import { chromium, type Page } from 'playwright-core'
 import { codeIn } from '../../e2e/support/outbox'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { sendTestContract, type TestSender } from '../../local-platform/contracts/testing/sendTestContract'
 import { callPlatform } from '../../local-platform/startTestPlatform'
+import type { Figure } from './figures'
+import { followScripts } from './followScripts'
 import { withPlatform } from './withPlatform'
 
 const HOST = { email: 'bench@example.com', password: crypto.randomUUID() }
+/** The page in view and a few on either side. */
+const NEAR_THE_VIEW = 7
 
 /** Opens a link as far as the code gate, and answers the kilobytes of script that this took, gzipped. */
 async function openGate(page: Page, link: string): Promise<number> {
-  const sizes: Promise<number>[] = []
-  page.on('response', (answer) => {
-    const isScript = answer.request().resourceType() === 'script' && answer.ok()
-    if (isScript)
-      sizes.push(
-        answer.body().then(
-          (body) => gzipSync(body).length,
-          () => 0,
-        ),
-      )
-  })
+  const loaded = followScripts(page)
   await page.goto(link)
   await page.getByRole('button', { name: 'Email me a code' }).waitFor()
-  return Math.round((await Promise.all(sizes)).reduce((sum, size) => sum + size, 0) / 1024)
+  return (await loaded()).kilobytes
 }
 
 /** Passes the code, and answers the milliseconds from that press to the first drawn page. */
@@ -40,7 +33,7 @@ async function openDocument(page: Page, origin: string): Promise<number> {
   return Math.round(performance.now() - pressedAt)
 }
 
-async function measureContract(sender: TestSender, pageCount: number): Promise<string> {
+async function measureContract(sender: TestSender, pageCount: number): Promise<Figure[]> {
   const { signers } = await sendTestContract(sender, { pageCount })
   const browser = await chromium.launch(launchOptionsFor('light'))
   try {
@@ -52,17 +45,21 @@ async function measureContract(sender: TestSender, pageCount: number): Promise<s
     await page.getByLabel(`PDF page ${middle}`, { exact: true }).locator('[data-painted]').waitFor()
     await page.waitForTimeout(1000)
     const drawn = await page.locator('canvas:not([width="0"])').count()
-    return `  ${String(pageCount).padStart(3)} pages: ${kilobytes} kB before the PDF engine, first page after ${firstPageMs} ms, ${drawn} pages drawn in the middle`
+    const document = `a contract of ${pageCount} pages`
+    return [
+      { what: `${document}: scripts before the PDF engine`, measured: kilobytes, aim: 200, unit: 'kB' },
+      { what: `${document}: first page shows`, measured: firstPageMs, aim: 1_500, unit: 'ms' },
+      { what: `${document}: drawn in its middle`, measured: drawn, aim: NEAR_THE_VIEW, unit: 'pages' },
+    ]
   } finally {
     await browser.close()
   }
 }
 
 /** Says what a signer's first visit loads, how soon the contract shows, and how many pages hold pixels. */
-export const measureSigning = (): Promise<string> =>
+export const measureSigning = (): Promise<Figure[]> =>
   withPlatform({ demoHost: HOST }, async (origin) => {
     const { token } = (await callPlatform(origin, 'POST', '/api/auth/login', { body: HOST })).body
     const sender = { origin, token }
-    const lines = [await measureContract(sender, 3), await measureContract(sender, 100)]
-    return ['Signing page (aims: 200 kB, 1,500 ms, only pages near the view)', ...lines].join('\n')
+    return [...(await measureContract(sender, 3)), ...(await measureContract(sender, 100))]
   })

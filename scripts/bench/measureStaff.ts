@@ -2,6 +2,7 @@ import { chromium } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { USERS } from '../../local-platform/accounts/users/users'
 import { startTestPlatform } from '../../local-platform/startTestPlatform'
+import { type Figure, medianOf } from './figures'
 import { openHome, PASSWORD, signIn } from './measureConsole'
 import { withPlatform } from './withPlatform'
 
@@ -18,7 +19,7 @@ const QUESTIONS = {
   'the dashboard': '/stats',
 }
 
-async function measureSearches(): Promise<string[]> {
+async function measureSearches(): Promise<Figure[]> {
   const platform = await startTestPlatform({ staffEmail: 'host@example.com' })
   try {
     const token = await platform.signIn()
@@ -36,7 +37,7 @@ async function measureSearches(): Promise<string[]> {
         })
       }
     })
-    const lines = [`${COUNT} users, median of ${ROUNDS} (a search within 100 ms)`]
+    const figures: Figure[] = []
     for (const [name, path] of Object.entries(QUESTIONS)) {
       const times: number[] = []
       for (let round = 0; round < ROUNDS; round += 1) {
@@ -45,16 +46,15 @@ async function measureSearches(): Promise<string[]> {
         if (status !== 200) throw new Error(`${path} answered ${status}.`)
         times.push(performance.now() - startedMs)
       }
-      const median = times.toSorted((one, other) => one - other)[Math.floor(ROUNDS / 2)] ?? 0
-      lines.push(`  ${name.padEnd(26)}${median.toFixed(0).padStart(5)} ms`)
+      figures.push({ what: `${COUNT} users: ${name}`, measured: medianOf(times), aim: 100, unit: 'ms' })
     }
-    return lines
+    return figures
   } finally {
     await platform.stop()
   }
 }
 
-async function countStaffScripts(origin: string): Promise<string> {
+async function countStaffScripts(origin: string): Promise<Figure[]> {
   const browser = await chromium.launch(launchOptionsFor('light'))
   try {
     const page = await browser.newPage()
@@ -65,17 +65,19 @@ async function countStaffScripts(origin: string): Promise<string> {
     await signIn(page, origin)
     await openHome(page, origin)
     const ofStaff = (await Promise.all(scripts)).filter((script) => script.includes(STAFF_MARK))
-    return `A customer's console loads ${scripts.length} scripts, ${ofStaff.length} of them the staff's (none)`
+    return [
+      { what: "the staff's code in a customer's console", measured: ofStaff.length, aim: 0, unit: 'files' },
+    ]
   } finally {
     await browser.close()
   }
 }
 
 /** How fast staff find a user among many, and whether customers pay for the staff console's weight. */
-export async function measureStaff(): Promise<string> {
+export async function measureStaff(): Promise<Figure[]> {
   const searches = await measureSearches()
   return [
     ...searches,
-    await withPlatform({ seed: 'checks', demoHost: { password: PASSWORD } }, countStaffScripts),
-  ].join('\n')
+    ...(await withPlatform({ seed: 'checks', demoHost: { password: PASSWORD } }, countStaffScripts)),
+  ]
 }

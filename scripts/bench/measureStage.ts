@@ -3,6 +3,7 @@ import { Crowd } from '../../e2e/support/crowd/Crowd'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { HOST } from '../../e2e/support/platform'
 import { callPlatform } from '../../local-platform/startTestPlatform'
+import type { Figure } from './figures'
 import { withPlatform } from './withPlatform'
 
 const TILES = 25
@@ -61,7 +62,7 @@ export async function traceTasks(
     .map(({ tdur = 0 }) => tdur / 1000)
 }
 
-async function measureFullStage(origin: string, browser: Browser, crowdBrowser: Browser): Promise<string> {
+async function measureFullStage(origin: string, browser: Browser, crowdBrowser: Browser): Promise<Figure[]> {
   const crowd = await Crowd.gather(await crowdBrowser.newPage({ permissions: ['camera'] }), origin)
   const login = await callPlatform(origin, 'POST', '/api/auth/login', { body: HOST })
   await crowd.seatHost(login.body.token)
@@ -83,11 +84,19 @@ async function measureFullStage(origin: string, browser: Browser, crowdBrowser: 
   })
   const perSecond = Math.round(tasks.reduce((total, ms) => total + ms, 0) / seconds)
   const longest = Math.round(Math.max(...tasks))
-  return `Stage: ${TILES} tiles, three of them speaking, take ${perSecond} ms of the main thread a second; the longest task takes ${longest} ms`
+  return [
+    {
+      what: `${TILES} tiles, three speaking: main thread`,
+      measured: perSecond,
+      aim: 100,
+      unit: 'ms a second',
+    },
+    { what: `${TILES} tiles, three speaking: longest task`, measured: longest, aim: 50, unit: 'ms' },
+  ]
 }
 
 /** Says what a full gallery costs the page that shows it. */
-export const measureStage = (): Promise<string> =>
+export const measureStage = (): Promise<Figure[]> =>
   withPlatform({ demoHost: { password: HOST.password } }, async (origin) => {
     const launch = () => chromium.launch(launchOptionsFor('light'))
     const [browser, crowdBrowser] = await Promise.all([launch(), launch()])

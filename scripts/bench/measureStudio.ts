@@ -1,6 +1,7 @@
-import { gzipSync } from 'node:zlib'
 import { chromium } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
+import type { Figure } from './figures'
+import { weighFiles } from './followScripts'
 import { withPlatform } from './withPlatform'
 
 /** The addresses of the scripts that a guest has loaded when the live Studio stands. */
@@ -21,12 +22,13 @@ export async function listFirstScripts(origin: string): Promise<string[]> {
   }
 }
 
-async function measure(origin: string): Promise<string> {
+async function measure(origin: string): Promise<Figure[]> {
   const scripts = await listFirstScripts(origin)
-  let bytes = 0
-  for (const address of scripts) bytes += gzipSync(await (await fetch(address)).arrayBuffer()).length
-  return `From a room link to the live Studio, with prejoin and media network: ${Math.round(bytes / 1024)} kB of script gzipped (350 or less before lazy parts), in ${scripts.length} files`
+  return [
+    { what: 'room link to live Studio: scripts', measured: await weighFiles(scripts), aim: 350, unit: 'kB' },
+    { what: 'room link to live Studio: their files', measured: scripts.length, unit: 'files' },
+  ]
 }
 
 /** Says what a guest has loaded when the live Studio stands. */
-export const measureStudio = (): Promise<string> => withPlatform({}, measure)
+export const measureStudio = (): Promise<Figure[]> => withPlatform({}, measure)

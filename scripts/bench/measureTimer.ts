@@ -3,10 +3,13 @@ import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { HOST } from '../../e2e/support/platform'
 import { TestPage } from '../../local-platform/live/TestPage'
 import { callPlatform, type TestPlatform } from '../../local-platform/startTestPlatform'
+import { type Figure, medianOf } from './figures'
 import { enter } from './measureStage'
 import { withPlatform } from './withPlatform'
 
 const SECONDS = 10
+/** Below this, people with two pages side by side see one change. */
+const UNSEEN_MS = 100
 /** How wrong the clock of each page's device is. */
 const CLOCK_ERRORS_MS = [0, 187_300, -42_600]
 
@@ -27,18 +30,25 @@ const watchTimer = (page: Page) =>
       SECONDS,
     )
 
-function describe(watched: Map<string, number>[]): string {
+function describe(watched: Map<string, number>[]): Figure[] {
   const spreads = [...(watched[0]?.keys() ?? [])]
     .map((shown) => watched.flatMap((page) => page.get(shown) ?? []))
     .filter((times) => times.length === watched.length)
-    .map((times) => Math.round(Math.max(...times) - Math.min(...times)))
-    .toSorted((one, other) => one - other)
-  if (spreads.length === 0) return 'Timer: the pages never showed the same second'
-  return `Timer: on ${watched.length} pages whose clocks are minutes apart, a second changes within ${spreads[spreads.length >> 1]} ms (at worst ${spreads.at(-1)} ms)`
+    .map((times) => Math.max(...times) - Math.min(...times))
+  const what = `a timer on ${watched.length} pages, apart when its second changes`
+  return [
+    { what, measured: medianOf(spreads), aim: UNSEEN_MS, unit: 'ms' },
+    {
+      what: `${what}, at worst`,
+      measured: spreads.length ? Math.max(...spreads) : NaN,
+      aim: UNSEEN_MS,
+      unit: 'ms',
+    },
+  ]
 }
 
 /** Says how closely the pages of a room agree on a running timer. */
-export const measureTimer = (): Promise<string> =>
+export const measureTimer = (): Promise<Figure[]> =>
   withPlatform({ demoHost: { password: HOST.password } }, async (origin) => {
     const call: TestPlatform['call'] = (...request) => callPlatform(origin, ...request)
     const { token } = (await call('POST', '/api/auth/login', { body: HOST })).body

@@ -1,6 +1,7 @@
-import { gzipSync } from 'node:zlib'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
+import type { Figure } from './figures'
+import { weighFiles } from './followScripts'
 import { withPlatform } from './withPlatform'
 
 const HOST = { email: 'host@example.com', password: 'a bench of attendees' }
@@ -22,10 +23,7 @@ async function weighScripts(page: Page, before?: string): Promise<number> {
         all.findIndex((name) => name.includes(before)),
       )
     : all
-  let bytes = 0
-  for (const address of new Set(loaded.filter((one) => one.endsWith('.js'))))
-    bytes += gzipSync(await (await fetch(address)).arrayBuffer()).length
-  return Math.round(bytes / 1024)
+  return weighFiles(loaded.filter((one) => one.endsWith('.js')))
 }
 
 async function join(page: Page, name: string) {
@@ -33,13 +31,13 @@ async function join(page: Page, name: string) {
   await page.getByRole('button', { name: 'Join', exact: true }).click()
 }
 
-async function weighWaitingRoom(browser: Browser, origin: string): Promise<string> {
+async function weighWaitingRoom(browser: Browser, origin: string): Promise<Figure> {
   const page = await browser.newPage()
   await page.goto(`${origin}/WaitingRoom?room=show#viewerName=Wanda`)
   await page.getByText('Please Wait').waitFor()
   const kilobytes = await weighScripts(page)
   await page.close()
-  return `Waiting room: ${kilobytes} kB of script gzipped (200 or less)`
+  return { what: 'waiting room: scripts of the first load', measured: kilobytes, aim: 200, unit: 'kB' }
 }
 
 async function startWebinar(browser: Browser, origin: string) {
@@ -55,14 +53,14 @@ async function startWebinar(browser: Browser, origin: string) {
   await page.getByRole('button', { name: 'Webinar is live' }).waitFor()
 }
 
-async function weighViewer(browser: Browser, origin: string): Promise<string> {
+async function weighViewer(browser: Browser, origin: string): Promise<Figure> {
   const page = await browser.newPage()
   await page.goto(`${origin}${VIEWER}#viewerSession=weigher&viewerName=Wim`, { waitUntil: 'commit' })
   await page.locator('[data-source=channel] video').waitFor()
   const kilobytes = await weighScripts(page, 'ChannelStage')
   await page.getByRole('button', { name: 'Leave' }).click()
   await page.close()
-  return `Viewer before lazy parts: ${kilobytes} kB (300 or less)`
+  return { what: 'Viewer before lazy parts: scripts', measured: kilobytes, aim: 300, unit: 'kB' }
 }
 
 async function timeFirstPicture(browser: Browser, origin: string, source: string): Promise<number> {
@@ -93,23 +91,25 @@ async function waitForStream(origin: string): Promise<void> {
   }
 }
 
-async function measure(origin: string): Promise<string> {
+async function measure(origin: string): Promise<Figure[]> {
   const browser = await chromium.launch(launchOptionsFor('light'))
   try {
-    const lines = [await weighWaitingRoom(browser, origin)]
+    const figures = [await weighWaitingRoom(browser, origin)]
     await startWebinar(browser, origin)
-    lines.push(await weighViewer(browser, origin))
+    figures.push(await weighViewer(browser, origin))
     const channelMs = await timeFirstPicture(browser, origin, 'channel')
     await waitForStream(origin)
     const streamMs = await timeFirstPicture(browser, origin, 'stream')
-    lines.push(
-      `From admission to the first picture: ${channelMs} ms on the channel (1,000), ${streamMs} ms on the stream (3,000)`,
-    )
-    return lines.join('\n')
+    return [
+      ...figures,
+      { what: 'admission to first picture, on the channel', measured: channelMs, aim: 1_000, unit: 'ms' },
+      { what: 'admission to first picture, on the stream', measured: streamMs, aim: 3_000, unit: 'ms' },
+    ]
   } finally {
     await browser.close()
   }
 }
 
 /** Says what an attendee loads, and how soon they see the session. */
-export const measureViewer = (): Promise<string> => withPlatform({ seed: 'checks', demoHost: HOST }, measure)
+export const measureViewer = (): Promise<Figure[]> =>
+  withPlatform({ seed: 'checks', demoHost: HOST }, measure)

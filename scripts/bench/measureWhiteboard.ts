@@ -5,6 +5,7 @@ import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { HOST } from '../../e2e/support/platform'
 import { TestPage } from '../../local-platform/live/TestPage'
 import { callPlatform } from '../../local-platform/startTestPlatform'
+import { type Figure, medianOf } from './figures'
 import { enter, traceTasks } from './measureStage'
 import { withPlatform } from './withPlatform'
 
@@ -77,10 +78,10 @@ async function measureDelay(drawer: Page, watcher: Page): Promise<number> {
     await drag(drawer, [share - 0.02, 0.12], [share + 0.02, 0.12], 1)
     delays.push((await seen) - Number(await drawer.locator('body').getAttribute('data-drawn-at')))
   }
-  return delays.toSorted((one, other) => one - other)[(TRIES - 1) / 2] ?? NaN
+  return medianOf(delays)
 }
 
-export const measureWhiteboard = (): Promise<string> =>
+export const measureWhiteboard = (): Promise<Figure[]> =>
   withPlatform({ seed: 'checks', demoHost: { password: HOST.password } }, async (origin) => {
     const closeHost = await openFullBoard(origin)
     const browser = await chromium.launch(launchOptionsFor('light'))
@@ -96,10 +97,11 @@ export const measureWhiteboard = (): Promise<string> =>
         }
         await drawer.waitForTimeout(2_000)
       })
-      return (
-        `Whiteboard of ${STROKES} strokes: a new one shows on another page after ${delay} ms (aim: 100); ` +
-        `longest task while drawing, erasing and removing ${Math.round(Math.max(...tasks))} ms (aim: 50)`
-      )
+      const board = `a board of ${STROKES} strokes`
+      return [
+        { what: `${board}: a new one is on another page`, measured: delay, aim: 100, unit: 'ms' },
+        { what: `${board}: longest task while drawing`, measured: Math.max(...tasks), aim: 50, unit: 'ms' },
+      ]
     } finally {
       await browser.close()
       closeHost()

@@ -16,7 +16,7 @@ function follow(page: TestPage) {
 }
 
 /** Says how soon all pages agree on the leader after a burst of rising bids. All of them share this process. */
-export async function measureAuction(): Promise<string> {
+export async function measureAuction() {
   const platform = await startTestPlatform()
   const host = new TestPage(platform, 'Hana', { token: await platform.signIn() })
   const bidders = Array.from({ length: BIDDERS }, (_, at) => new TestPage(platform, `Bidder ${at + 1}`))
@@ -42,11 +42,18 @@ export async function measureAuction(): Promise<string> {
     // Counted from when the last bid was due, so that a busy process cannot hide its delay.
     const lateMs = Math.max(...followers.map(({ atMs }) => atMs)) - firstMs - BURST_MS
     const accepted = answers.filter((answer) => answer.accepted).length
+    const burst = `${BIDS} bids in a second`
     return [
-      `Auction: ${BIDS} bids from ${BIDDERS} people in one second, ${accepted} of them accepted`,
-      `  leaders on the ${pages.length} pages: ${leaders}`,
-      `  on the last page ${Math.round(lateMs)} ms after the last bid (aim: 200)`,
-    ].join('\n')
+      { what: `${burst}: accepted`, measured: accepted, unit: 'bids' },
+      {
+        what: `${burst}: leaders on ${pages.length} pages`,
+        measured: leaders,
+        aim: 1,
+        isExact: true,
+        unit: 'leaders',
+      },
+      { what: `${burst}: on the last page after the last`, measured: lateMs, aim: 200, unit: 'ms' },
+    ]
   } finally {
     for (const page of pages) page.close()
     await platform.stop()

@@ -13,15 +13,13 @@ const people = (count: number, word: string) =>
   }))
 
 /** Sends the largest batch, of a usual template and of one with the most roles, and asks for each a second time. */
-export async function measureBatchSend(): Promise<string> {
+export async function measureBatchSend() {
   const platform = await startTestPlatform()
   try {
     const token = await platform.signIn()
     const post = async (path: string, body: object) =>
       (await platform.call('POST', `/api/contracts-v1${path}`, { token, body })).body
-    const lines = [
-      `A contract to ${CONTRACT_MAX_BATCH} signers and ${CONTRACT_MAX_OBSERVERS} observers (once, within 5 s):`,
-    ]
+    const figures: { what: string; measured: number; aim: number; isExact?: boolean; unit: string }[] = []
     for (const roleCount of [2, CONTRACT_MAX_ROLES]) {
       const roles = people(roleCount, 'role').map(({ name }) => ({ name, kind: 'signer' as const }))
       const { template } = await saveTestTemplate({ origin: platform.origin, token }, { roles })
@@ -39,11 +37,19 @@ export async function measureBatchSend(): Promise<string> {
       const tookMs = Math.round(performance.now() - startedAt)
       await post(`/email-drafts/${draftId}/send`, { draftRevision: 1 })
       const copies = platform.records.of(COPIES).count({ groupId: result.groupId })
-      lines.push(
-        `  ${roleCount} roles, all invited at once: ${tookMs} ms; ${copies} copies after asking twice`,
+      const batch = `a contract of ${roleCount} roles to ${CONTRACT_MAX_BATCH} signers`
+      figures.push(
+        { what: `${batch} is sent`, measured: tookMs / 1000, aim: 5, unit: 's' },
+        {
+          what: `${batch}: after asking twice`,
+          measured: copies,
+          aim: CONTRACT_MAX_BATCH,
+          isExact: true,
+          unit: 'copies',
+        },
       )
     }
-    return lines.join('\n')
+    return figures
   } finally {
     await platform.stop()
   }

@@ -5,7 +5,7 @@ const RECORDS = 20_000
 const RUNS = 31
 
 /** Says how long lists and look-ups take among the registrations of a busy account. */
-export async function measureStore(): Promise<string> {
+export async function measureStore() {
   const platform = await startTestPlatform()
   try {
     const token = await platform.signIn()
@@ -33,8 +33,11 @@ export async function measureStore(): Promise<string> {
       'a filtered page over HTTP': await medianMs(overHttp('webinar_id=event-1&sort=-created_date&limit=50')),
       'a page sorted by an undeclared field, over HTTP': await medianMs(overHttp('sort=name&limit=50')),
     }
-    const lines = Object.entries(times).map(([what, ms]) => `  ${what}: ${ms.toFixed(2)} ms`)
-    return [`Store: among ${RECORDS} records of one kind`, ...lines].join('\n')
+    return Object.entries(times).map(([what, measured]) => ({
+      what: `${RECORDS} records: ${what}`,
+      measured,
+      unit: 'ms',
+    }))
   } finally {
     await platform.stop()
   }

@@ -30,7 +30,7 @@ async function timeMessage(host: TestPage, attendees: TestPage[], id: string): P
 }
 
 /** Says how long a full house takes to sit down and to hear the host; all pages share one process, beside the platform's. */
-export async function measureAudience(): Promise<string> {
+export async function measureAudience() {
   const platform = await startKillablePlatform()
   const signIn = { body: { email: 'host@example.com', password: PASSWORD } }
   const { token } = (await platform.call('POST', '/api/auth/login', signIn)).body
@@ -57,9 +57,10 @@ export async function measureAudience(): Promise<string> {
       times.push(await timeMessage(host, attendees, `message-${count}`))
     const [, , middle = 0, , slowest = 0] = times.toSorted((one, other) => one - other).map(Math.round)
     return [
-      `${MOST_SEATS} attendees are seated after ${seatedMs} ms (10,000 or less)`,
-      `  a message reaches all of them in ${middle} ms, at the slowest in ${slowest} ms (250 or less)`,
-    ].join('\n')
+      { what: `${MOST_SEATS} attendees are seated`, measured: seatedMs / 1000, aim: 10, unit: 's' },
+      { what: 'a message reaches all of them', measured: middle, aim: 250, unit: 'ms' },
+      { what: 'the slowest message', measured: slowest, aim: 250, unit: 'ms' },
+    ]
   } finally {
     for (const page of [host, ...attendees]) page.close()
     await platform.stop()

@@ -16,7 +16,7 @@ const PATHS = [
 ]
 
 /** How long one person waits for their figures when the whole of a large ledger is theirs. */
-export async function measureLedger(): Promise<string> {
+export async function measureLedger() {
   const platform = await startTestPlatform()
   try {
     const { records } = platform
@@ -37,9 +37,8 @@ export async function measureLedger(): Promise<string> {
       }
     })
     const token = await platform.signIn()
-    const lines = [
-      `A ledger of ${records.of(LEDGER_ENTRIES).count()} entries (a summary within 100 ms), median:`,
-    ]
+    const ledger = `a ledger of ${records.of(LEDGER_ENTRIES).count()} entries`
+    const figures: { what: string; measured: number; aim: number; unit: string }[] = []
     for (const path of PATHS) {
       const times: number[] = []
       while (times.length < TRIES) {
@@ -48,9 +47,10 @@ export async function measureLedger(): Promise<string> {
         if (status !== 200) throw new Error(`${path} answered ${status}.`)
         times.push(performance.now() - startMs)
       }
-      lines.push(`  ${path.padEnd(34)}${times.toSorted((a, b) => a - b)[(TRIES - 1) / 2]?.toFixed(1)} ms`)
+      const measured = times.toSorted((a, b) => a - b)[(TRIES - 1) / 2] ?? NaN
+      figures.push({ what: `${ledger}: ${path}`, measured, aim: 100, unit: 'ms' })
     }
-    return lines.join('\n')
+    return figures
   } finally {
     await platform.stop()
   }
