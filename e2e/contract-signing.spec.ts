@@ -34,7 +34,10 @@ test('a client signs on a phone although an answer is lost, and takes the signed
   await ada.reads('Open your invitation email to come back')
 })
 
-test('a client reads a long contract and signs it by keyboard alone', async ({ person, platform }) => {
+test('on an agency’s plain domain, a client reads a long contract and signs it by keyboard alone', async ({
+  person,
+  platform,
+}) => {
   const sender = { origin: platform.origin, token: (await platform.signIn()).token }
   const { signers } = await sendTestContract(sender, { pageCount: 30 })
   const ada = await person('Ada')
@@ -42,8 +45,10 @@ test('a client reads a long contract and signs it by keyboard alone', async ({ p
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key)
   }
-  await ada.opensContract(signers[0])
+  const link = signers[0].link.replace(platform.origin, `http://brand.example.com:${platform.port}`)
+  await ada.opensContract({ ...signers[0], link })
   await expect(ada.button('Sign')).toBeVisible()
+  expect(await page.evaluate(() => isSecureContext)).toBe(false)
 
   const sheetOf = (number: number) => page.getByLabel(`Contract document, page ${number}`, { exact: true })
   await expect(sheetOf(30)).toHaveAttribute('width', '0')
