@@ -1,7 +1,7 @@
 import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { isNativeVoiceAvailable } from '@/lib/platform/nativeVoice'
 import { followRole } from '@/realtime/local-media/screen/client/followRole'
-import { ScreenShare } from '@/realtime/local-media/screen/client/ScreenShare'
+import { createScreenShare } from '@/realtime/local-media/screen/client/createScreenShare'
 import { resetStageAudio } from '@/realtime/playback/stageAudio'
 import { createEngine, toEngineInputs } from './core/createEngine'
 import type { Engine, EngineInputs } from './core/Engine'
@@ -20,7 +20,7 @@ import { createPlaybackActions } from './session/createPlaybackActions'
 import type { RealtimeSession } from './session/RealtimeSession'
 import type { RealtimeSessionOptions } from './session/RealtimeSessionOptions'
 import { showSession } from './session/showSession'
-import { startWatchdogs } from './watchdogs/startWatchdogs'
+import { followWithWatchdogs } from './watchdogs/followWithWatchdogs'
 import { createTranscript } from './transcript/createTranscript'
 
 /** The media engine of one live page. */
@@ -35,12 +35,12 @@ export interface SessionEngine {
 export function createSessionEngine(options: RealtimeSessionOptions): SessionEngine {
   const inputs = createLiveRecord(toEngineInputs(options))
   const engine = createEngine(inputs)
-  engine.share = new ScreenShare(engine)
+  engine.share = createScreenShare(engine)
   followRole(engine)
   installDevices(engine)
   const receiving = new Receiving(engine)
   engine.reconcileRemoteUsers = receiving.reconcileRemoteUsers
-  engine.events.clientBound.subscribe((binding) => startWatchdogs(engine, receiving, binding))
+  followWithWatchdogs(engine, receiving)
   const channel = createChannelModules(engine)
   const { joining, leaving } = channel
   followInitialWishes(engine)

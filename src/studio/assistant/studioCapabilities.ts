@@ -24,7 +24,7 @@ import { setMeetingLocked, setWaitingRoom } from '../session/admission/admission
 import { endMeetingForAll } from '../session/ending/endMeetingForAll'
 import { endWebinar } from '../session/ending/endWebinar'
 import { startStudioWebinar } from '../session/webinar/startWebinar'
-import { selectLayout } from '../stage/LayoutControl'
+import { selectLayout } from '../stage/selectLayout'
 import { ownViewOf, peopleLayout } from '../stage/shownLayout'
 import type { Studio } from '../state/Studio'
 

@@ -7,10 +7,10 @@ import {
   type ReactNode,
 } from 'react'
 import { Spinner } from '@/components/ui/Spinner'
-import { Tooltip, TooltipContent, TooltipTrigger } from '@/components/ui/Tooltip'
 import { cn } from '@/lib/look/classNames'
 import { showToast } from '@/lib/toasts/toast'
 import { CountBadge } from './CountBadge'
+import { tooltipOf } from './tooltipOf'
 
 interface ControlSurroundings {
   place: 'toolbar' | 'top-bar' | 'sheet'
@@ -79,15 +79,17 @@ export function StudioControl({
 }: StudioControlProps) {
   const { place, hidesCaptions = false, onUsed } = use(ControlPlace)
   const look = LOOKS[place]
+  const help = unavailableReason || tooltip
   const press = (event: MouseEvent<HTMLButtonElement>) => {
     if (unavailableReason) return void showToast({ title: unavailableReason })
     onClick?.(event)
     if (!props['aria-haspopup']) onUsed?.()
   }
-  const button = (
+  return (
     <button
       type="button"
       aria-label={label}
+      {...(place !== 'sheet' && tooltipOf(help, place === 'toolbar' ? 'top' : 'bottom'))}
       aria-busy={isBusy || undefined}
       aria-disabled={unavailableReason ? true : undefined}
       className={cn(
@@ -120,14 +122,5 @@ export function StudioControl({
         </span>
       )}
     </button>
-  )
-  if (place === 'sheet') return button
-  return (
-    <Tooltip>
-      <TooltipTrigger asChild>{button}</TooltipTrigger>
-      <TooltipContent side={place === 'toolbar' ? 'top' : 'bottom'} sideOffset={8}>
-        {unavailableReason || tooltip}
-      </TooltipContent>
-    </Tooltip>
   )
 }

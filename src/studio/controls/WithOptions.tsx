@@ -1,16 +1,15 @@
 import { ChevronUp } from 'lucide-react'
-import { use, useState, type ReactNode } from 'react'
-import { PartBoundary } from '@/components/parts/PartBoundary'
-import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
-import { Spinner } from '@/components/ui/Spinner'
+import { use, type ReactNode } from 'react'
 import { cn } from '@/lib/look/classNames'
+import { openedByPress } from './openedByPress'
+import type { OptionsPopoverProps } from './OptionsPopover'
 import { ControlPlace } from './StudioControl'
 
-interface WithOptionsProps {
+const Options = openedByPress<OptionsPopoverProps>('dialog', () => import('./OptionsPopover'))
+
+interface WithOptionsProps extends OptionsPopoverProps {
   /** Names the small button and what it opens. */
   label: string
-  /** May load lazily. */
-  renderOptions: (close: () => void) => ReactNode
   children: ReactNode
 }
 
@@ -19,37 +18,27 @@ const PILL =
 
 /** Gives a control a small neighbour that opens its options. */
 export function WithOptions({ label, renderOptions, children }: WithOptionsProps) {
-  const [isOpen, setIsOpen] = useState(false)
-  const { place, onUsed } = use(ControlPlace)
-  const isInSheet = place === 'sheet'
-  const close = () => {
-    setIsOpen(false)
-    onUsed?.()
-  }
+  const isInSheet = use(ControlPlace).place === 'sheet'
   return (
     <div className={cn('relative flex shrink-0', !isInSheet && PILL)}>
       {children}
-      <Popover open={isOpen} onOpenChange={setIsOpen}>
-        <PopoverTrigger
-          aria-label={label}
-          className={cn(
-            'focus-ring absolute grid h-11 w-7 place-items-center rounded-r-full pr-1 text-muted-foreground hover:text-foreground',
-            isInSheet ? 'top-3 left-[calc(50%+1.5rem)]' : 'top-0 right-0',
-          )}
-        >
-          <ChevronUp aria-hidden className="size-4" />
-        </PopoverTrigger>
-        <PopoverContent
-          side="top"
-          sideOffset={8}
-          aria-label={label}
-          className="max-h-(--radix-popover-content-available-height) w-80 overflow-y-auto p-1"
-        >
-          <PartBoundary id="control-options" pending={<Spinner className="mx-auto my-6" />}>
-            {renderOptions(close)}
-          </PartBoundary>
-        </PopoverContent>
-      </Popover>
+      <Options
+        label={label}
+        renderOptions={renderOptions}
+        renderTrigger={(props) => (
+          <button
+            type="button"
+            aria-label={label}
+            className={cn(
+              'focus-ring absolute grid h-11 w-7 place-items-center rounded-r-full pr-1 text-muted-foreground hover:text-foreground',
+              isInSheet ? 'top-3 left-[calc(50%+1.5rem)]' : 'top-0 right-0',
+            )}
+            {...props}
+          >
+            <ChevronUp aria-hidden className="size-4" />
+          </button>
+        )}
+      />
     </div>
   )
 }

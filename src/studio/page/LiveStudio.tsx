@@ -1,4 +1,3 @@
-import { TooltipProvider } from '@/components/ui/Tooltip'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { LAYERS, TOP_NOTICES } from '../places/notices'
@@ -48,7 +47,7 @@ export function LiveStudio() {
       </div>
     )
   return (
-    <TooltipProvider>
+    <>
       <div
         data-studio-layout={layout}
         data-studio-inside={(isInRoom && isInChannel) || undefined}
@@ -69,6 +68,6 @@ export function LiveStudio() {
       </div>
       <PlaceParts of={LAYERS} />
       <StudioModals />
-    </TooltipProvider>
+    </>
   )
 }

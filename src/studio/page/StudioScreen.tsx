@@ -1,14 +1,17 @@
+import { WifiOff } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { PartBoundary } from '@/components/parts/PartBoundary'
 import { LeavingSessionOverlay } from '@/entry/status-screens/LeavingSessionOverlay'
+import { StudioStatusScreen } from '@/entry/status-screens/StudioStatusScreen'
 import { TabWakeRejoinOverlay } from '@/entry/status-screens/TabWakeRejoinOverlay'
+import { text } from '@/lib/language/text'
+import { preloadablePage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { useHasLasted } from '@/lib/time/useHasLasted'
 import { releasePrejoinDevices } from '@/realtime/local-media/devices/prejoinHandOff'
+import { PendingScreen } from '../gate/screens/PendingScreen'
 import { captureHealthOf } from '../media/access/reportVisitReady'
-import { CaptureTroubleScreen } from '../screens/CaptureTroubleScreen'
-import { EndScreen } from '../screens/EndScreen'
-import { RefusalScreen } from '../screens/RefusalScreen'
-import { WaitingForHostScreen } from '../screens/WaitingForHostScreen'
+import { loadAhead } from '../places/loadAhead'
 import { LEAVE_NAVIGATION_TIMEOUT_MS } from '../session/leaving/leaveStudio'
 import { useStudio, useStudioRole } from '../state/useStudio'
 import { chooseScreen, type StudioScreenName } from './chooseScreen'
@@ -65,26 +68,37 @@ function WakingCover() {
   return isWaking ? <TabWakeRejoinOverlay loaderBrand={entry.get().loaderBrand} /> : null
 }
 
-const SCREENS = {
-  refusal: RefusalScreen,
-  'waiting-for-host': WaitingForHostScreen,
-  leaving: LeavingScreen,
-  'capture-trouble': CaptureTroubleScreen,
-  ended: EndScreen,
-  live: LiveStudio,
+const { Page: OtherScreen, preload } = preloadablePage(() => import('../screens/OtherScreen'))
+loadAhead(preload)
+
+function FailedScreen() {
+  return (
+    <StudioStatusScreen
+      icon={WifiOff}
+      title={text('Something went wrong. Please try again.')}
+      actionLabel={text('Try again')}
+      onAction={() => window.location.reload()}
+    />
+  )
 }
 
 /** The live Studio, or the one screen that says why it is not shown. */
 export function StudioScreen() {
   const name = useScreenName()
-  const Screen = SCREENS[name]
   useEffect(() => {
     if (name !== 'live') releasePrejoinDevices()
   }, [name])
+  if (name === 'leaving') return <LeavingScreen />
+  if (name !== 'live')
+    return (
+      <PartBoundary id="other-screen" pending={<PendingScreen awaits="room" />} failed={<FailedScreen />}>
+        <OtherScreen name={name} />
+      </PartBoundary>
+    )
   return (
     <>
-      <Screen />
-      {name === 'live' && <WakingCover />}
+      <LiveStudio />
+      <WakingCover />
     </>
   )
 }

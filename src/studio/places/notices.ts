@@ -5,14 +5,12 @@ import { SpokenAnnouncement } from '../announcements/SpokenAnnouncement'
 import { AiNoticeWhileAtWork, IslandAmongNotices } from '../assistant/OxaPlaces'
 import { RecordingAlerts } from '../broadcast/recording/screens/RecordingAlerts'
 import { RecordingStrip } from '../broadcast/recording/screens/RecordingStrip'
-import { ShareNotice } from '../media/share/ShareNotice'
-import { BlockedDeviceNotice } from '../notices/BlockedDeviceNotice'
-import { CaptureDeviceNotice } from '../notices/CaptureDeviceNotice'
 import { ConnectionNotice } from '../notices/ConnectionNotice'
-import { DarkCameraNotice } from '../notices/DarkCameraNotice'
 import { hasScenes } from '../production/panel/productionFeatures'
+import { afterJoining } from './afterJoining'
 import { forManagers, forPeople } from './audiences'
 import type { PlaceEntry } from './Place'
+import { hasBreakouts, hasElements } from './wanted'
 
 /** Cards in a centred column under the top bar; `StudioNotice` draws one. Never for the recorder. */
 export const TOP_NOTICES: readonly PlaceEntry[] = [
@@ -21,36 +19,37 @@ export const TOP_NOTICES: readonly PlaceEntry[] = [
   { id: 'recording-alerts', Part: RecordingAlerts, isShown: ({ isHost }) => !isHost },
   {
     id: 'recording-audio',
-    Part: lazyExtra(() => import('../broadcast/recording/screens/RecordingAudioNotice')),
+    Part: afterJoining(() => import('../broadcast/recording/screens/RecordingAudioNotice')),
     isShown: ({ isHost }) => isHost,
   },
-  { id: 'breakouts', Part: lazyExtra(() => import('../breakouts/BreakoutPill')) },
+  {
+    id: 'breakouts',
+    Part: afterJoining(() => import('../breakouts/BreakoutPill'), { unless: hasBreakouts }),
+  },
   { id: 'connection', Part: ConnectionNotice },
-  { id: 'blocked-device', Part: BlockedDeviceNotice },
-  { id: 'capture-device', Part: CaptureDeviceNotice },
-  { id: 'dark-camera', Part: DarkCameraNotice },
+  { id: 'devices', Part: afterJoining(() => import('../notices/DeviceNotices')) },
   {
     id: 'scene-preview',
-    Part: lazyExtra(() => import('../production/scenes/PreviewProgramBar')),
+    Part: afterJoining(() => import('../production/scenes/PreviewProgramBar')),
     isShown: hasScenes,
   },
-  { id: 'share', Part: ShareNotice },
+  { id: 'share', Part: afterJoining(() => import('../media/share/ShareNotice')) },
   {
     id: 'specialist',
-    Part: lazyExtra(() => import('../clinic/SpecialistRequestNotice')),
+    Part: afterJoining(() => import('../clinic/SpecialistRequestNotice')),
     isShown: ({ isVisitRoom }) => isVisitRoom,
   },
   {
     id: 'waiting-guests',
-    Part: lazyExtra(() => import('../panels/people/StudioWaitingPrompt')),
+    Part: afterJoining(() => import('../panels/people/StudioWaitingPrompt')),
     isShown: forManagers,
   },
   {
     id: 'urgent-query',
-    Part: lazyExtra(() => import('../urgent-queries/UrgentQueryNotice')),
+    Part: afterJoining(() => import('../urgent-queries/UrgentQueryNotice')),
     isShown: ({ isHost }) => isHost,
   },
-  { id: 'announcements', Part: lazyExtra(() => import('../announcements/SessionAnnouncementNotices')) },
+  { id: 'announcements', Part: afterJoining(() => import('../announcements/SessionAnnouncementNotices')) },
 ]
 
 /**
@@ -58,9 +57,10 @@ export const TOP_NOTICES: readonly PlaceEntry[] = [
  * breakout banners, selling pop-ups. Also for the recorder, unless `isShown` says otherwise.
  */
 export const LAYERS: readonly PlaceEntry[] = [
+  { id: 'tooltips', Part: afterJoining(() => import('../controls/ControlTooltips')), isShown: forPeople },
   {
     id: 'screen-picker',
-    Part: lazyExtra(() => import('@/realtime/local-media/screen/picker/DesktopScreenPicker')),
+    Part: afterJoining(() => import('@/realtime/local-media/screen/picker/DesktopScreenPicker')),
     isShown: hasDesktopScreenSharePicker,
   },
   {
@@ -70,9 +70,16 @@ export const LAYERS: readonly PlaceEntry[] = [
   },
   { id: 'ai-features', Part: AiNoticeWhileAtWork, isShown: forPeople },
   { id: 'spoken-announcement', Part: SpokenAnnouncement, isShown: forPeople },
-  { id: 'breakouts', Part: lazyExtra(() => import('../breakouts/BreakoutsLayer')), isShown: forPeople },
-  { id: 'question', Part: lazyExtra(() => import('../panels/questions/QuestionOnStage')) },
-  { id: 'purchases', Part: lazyExtra(() => import('../notices/PurchaseNotices')), isShown: forManagers },
+  {
+    id: 'breakouts',
+    Part: afterJoining(() => import('../breakouts/BreakoutsLayer'), { unless: hasBreakouts }),
+    isShown: forPeople,
+  },
+  {
+    id: 'question',
+    Part: afterJoining(() => import('../panels/questions/QuestionOnStage'), { unless: hasElements }),
+  },
+  { id: 'purchases', Part: afterJoining(() => import('../notices/PurchaseNotices')), isShown: forManagers },
   { id: 'post-purchase', Part: PostPurchaseLayer, isShown: forPeople },
-  { id: 'reactions', Part: lazyExtra(() => import('../reactions/ReactionLayers')) },
+  { id: 'reactions', Part: afterJoining(() => import('../reactions/ReactionLayers')) },
 ]

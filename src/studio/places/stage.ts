@@ -1,13 +1,13 @@
-import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { IslandOverStage, StudioOxaStage } from '../assistant/OxaPlaces'
 import { StreamHealthWhileLive } from '../broadcast/whileLive'
 import { CaptionsBarWhileOn, CaptionsPanelWhenNeeded } from '../captions/CaptionPlaces'
 import { LiveContractsWhenNeeded } from '../contracts/LiveContractsWhenNeeded'
 import { ElementsSidebar } from '../elements/ElementPlaces'
-import { FeaturedComment } from '../panels/chat/FeaturedComment'
 import { hasOverlays } from '../production/panel/productionFeatures'
+import { afterJoining } from './afterJoining'
 import { forManagers, forPeople, forSenders } from './audiences'
 import type { PlaceEntry } from './Place'
+import { hasElements, hasFeaturedComment } from './wanted'
 
 /**
  * What lies over the tiles inside the stage box, from back to front, also for the recorder: docks, live elements,
@@ -17,21 +17,31 @@ export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
   { id: 'assistant', Part: StudioOxaStage },
   {
     id: 'stream-overlays',
-    Part: lazyExtra(() => import('@/stage/overlays/stream/LiveOverlayCards')),
+    Part: afterJoining(() => import('@/stage/overlays/stream/LiveOverlayCards'), { unless: hasElements }),
     isShown: hasOverlays,
   },
-  { id: 'elements', Part: lazyExtra(() => import('../elements/ElementsOnStage')) },
+  {
+    id: 'elements',
+    Part: afterJoining(() => import('../elements/ElementsOnStage'), { unless: hasElements }),
+  },
   { id: 'contracts', Part: LiveContractsWhenNeeded, isShown: forPeople },
   { id: 'assistant-island', Part: IslandOverStage, isShown: forPeople },
-  { id: 'featured-comment', Part: FeaturedComment },
+  {
+    id: 'featured-comment',
+    Part: afterJoining(() => import('../panels/chat/FeaturedComment'), { unless: hasFeaturedComment }),
+  },
   { id: 'captions', Part: CaptionsPanelWhenNeeded },
   { id: 'stream-health', Part: StreamHealthWhileLive, isShown: forManagers },
-  { id: 'raised-hands', Part: lazyExtra(() => import('../hands/RaisedHandsPanel')), isShown: forManagers },
+  { id: 'raised-hands', Part: afterJoining(() => import('../hands/RaisedHandsPanel')), isShown: forManagers },
 ]
 
 /** What stands between the stage and the toolbar and takes room of its own: drawing tools, the caption bar. */
 export const BELOW_STAGE: readonly PlaceEntry[] = [
-  { id: 'pen-tools', Part: lazyExtra(() => import('../media/share/pointing/PenTools')), isShown: forSenders },
+  {
+    id: 'pen-tools',
+    Part: afterJoining(() => import('../media/share/pointing/PenTools')),
+    isShown: forSenders,
+  },
   { id: 'captions', Part: CaptionsBarWhileOn },
 ]
 

@@ -4,28 +4,34 @@ import { CaptionsControl } from '../captions/CaptionPlaces'
 import { ElementsControl } from '../elements/ElementPlaces'
 import { HandControl } from '../hands/HandControl'
 import { CameraButton, MicrophoneButton } from '../media/devices/DeviceButtons'
-import { ShareControl } from '../media/share/ShareControl'
+import { ShareControlBefore } from '../media/share/ShareControlBefore'
 import { ReactionsEffectsMenu } from '../reactions/ReactionsEffectsMenu'
 import { LayoutControl } from '../stage/LayoutControl'
 import { SettingsControl } from '../toolbar/SettingsControl'
 import { SpeakerControl } from '../top-bar/controls/DeviceControls'
+import { afterJoining } from './afterJoining'
 import { forManagers, forSenders } from './audiences'
 import type { ControlEntry } from './Place'
+import { hasElements } from './wanted'
 
 /** What a person does for themselves, under the stage: microphone, camera, share, reactions, hand, layout, settings. */
 export const TOOLBAR: readonly ControlEntry[] = [
   { id: 'microphone', Part: MicrophoneButton, isShown: forSenders, staysOnPhone: true },
   { id: 'camera', Part: CameraButton, isShown: forSenders, staysOnPhone: true },
-  { id: 'share', Part: ShareControl, isShown: forSenders },
+  {
+    id: 'share',
+    Part: afterJoining(() => import('../media/share/ShareControl'), { Before: ShareControlBefore }),
+    isShown: forSenders,
+  },
   {
     id: 'pointing',
-    Part: lazyExtra(() => import('../media/share/pointing/PointingControls')),
+    Part: afterJoining(() => import('../media/share/pointing/PointingControls')),
     isShown: forSenders,
   },
   { id: 'elements', Part: ElementsControl, isShown: forManagers },
   {
     id: 'store',
-    Part: lazyExtra(() => import('../elements/StoreControl')),
+    Part: afterJoining(() => import('../elements/StoreControl'), { unless: hasElements }),
     isShown: ({ controlsStage }) => !controlsStage,
   },
   { id: 'effects', Part: ReactionsEffectsMenu, staysOnPhone: true },

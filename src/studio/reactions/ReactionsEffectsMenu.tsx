@@ -1,23 +1,15 @@
 import { SmilePlus } from 'lucide-react'
-import { useState } from 'react'
-import { PartBoundary } from '@/components/parts/PartBoundary'
-import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import { useTranslation } from '@/lib/language/translate'
-import { preloadablePage } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
+import { openedByPress } from '../controls/openedByPress'
 import { StudioControl } from '../controls/StudioControl'
 import { useOwnStatus } from '../hands/ownStatus'
-import { useStudioLayoutKind } from '../page/studioLayout'
 
-const { Page: Panel, preload } = preloadablePage(() => import('./ReactionsEffectsPanel'))
-
-/** A load that fails here is tried again, and reported, when the panel opens. */
-const loadAhead = () => void preload().catch(() => {})
+const EffectsPopover = openedByPress('dialog', () => import('./EffectsPopover'))
 
 /** The toolbar's button for effects, focus mode, the hand and "be right back". */
 export function ReactionsEffectsMenu() {
   const t = useTranslation()
-  const [isOpen, setIsOpen] = useState(false)
   const { isHandRaised, isBRB } = useOwnStatus()
   const dot = (isHandRaised || isBRB) && (
     <span
@@ -28,26 +20,10 @@ export function ReactionsEffectsMenu() {
     />
   )
   return (
-    <Popover open={isOpen} onOpenChange={setIsOpen}>
-      <PopoverTrigger asChild onPointerEnter={loadAhead} onFocus={loadAhead}>
-        <StudioControl
-          icon={SmilePlus}
-          caption={t('Effects')}
-          tone={isOpen ? 'on' : 'plain'}
-          adornment={dot}
-        />
-      </PopoverTrigger>
-      <PopoverContent
-        side={useStudioLayoutKind() === 'sideways' ? 'left' : 'top'}
-        sideOffset={10}
-        aria-label={t('Effects')}
-        data-effects-dialog
-        className="w-90 rounded-2xl p-0"
-      >
-        <PartBoundary id="effects">
-          <Panel onClose={() => setIsOpen(false)} />
-        </PartBoundary>
-      </PopoverContent>
-    </Popover>
+    <EffectsPopover
+      renderTrigger={(props) => (
+        <StudioControl icon={SmilePlus} caption={t('Effects')} adornment={dot} {...props} />
+      )}
+    />
   )
 }

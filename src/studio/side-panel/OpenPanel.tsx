@@ -6,6 +6,7 @@ import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
+import { TooltipProvider } from '@/components/ui/Tooltip'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { CountBadge } from '../controls/CountBadge'
@@ -13,6 +14,7 @@ import { TOP_NOTICES } from '../places/notices'
 import type { PanelId } from '../places/Place'
 import { PlaceParts } from '../places/PlaceParts'
 import { useStudio } from '../state/useStudio'
+import { panelClasses } from './panelClasses'
 import { nameOfTab, type PanelTab } from './usePanelTabs'
 import { WaitingRoomWarning } from './WaitingRoomWarning'
 
@@ -124,7 +126,7 @@ function PanelTabBar({ tabs, chosen }: Omit<OpenPanelProps, 'isPhone'>) {
 const takeFocus = (panel: HTMLElement | null) => panel?.focus({ preventScroll: true })
 
 /** The side panel unfolded: the chosen tab's panel between its header and the row of tabs. */
-export function OpenPanel({ tabs, chosen, isPhone }: OpenPanelProps) {
+export default function OpenPanel({ tabs, chosen, isPhone }: OpenPanelProps) {
   const t = useTranslation()
   const { panels } = useStudio()
   const closeOnEscape = ({ key, defaultPrevented, target, currentTarget }: KeyboardEvent) => {
@@ -143,12 +145,7 @@ export function OpenPanel({ tabs, chosen, isPhone }: OpenPanelProps) {
         data-sidebar-root
         tabIndex={-1}
         aria-label={t(chosen.label)}
-        className={cn(
-          'flex min-h-0 flex-col bg-sidebar outline-none motion-safe:animate-fade-in',
-          isPhone
-            ? 'absolute inset-0 z-40 pt-(--studio-top-inset) pr-[env(safe-area-inset-right)] pl-[env(safe-area-inset-left)]'
-            : 'w-(--studio-panel-width) border-l [grid-area:panel]',
-        )}
+        className={cn('motion-safe:animate-fade-in', panelClasses(isPhone))}
       >
         <PanelHeader chosen={chosen} isPhone={isPhone} />
         {isPhone && (
@@ -171,7 +168,9 @@ export function OpenPanel({ tabs, chosen, isPhone }: OpenPanelProps) {
             pending={<LoaderScene variant="compact" className="m-auto" />}
             failed={<NoticePanel title={t('Something went wrong. Please try again.')} className="m-auto" />}
           >
-            <chosen.Part />
+            <TooltipProvider>
+              <chosen.Part />
+            </TooltipProvider>
           </PartBoundary>
         </TabsContent>
         <PanelTabBar tabs={tabs} chosen={chosen} />

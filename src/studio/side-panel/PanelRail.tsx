@@ -1,27 +1,23 @@
 import { PanelRightOpen } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { Button } from '@/components/ui/Button'
-import { Tooltip, TooltipContent, TooltipTrigger } from '@/components/ui/Tooltip'
 import { useTranslation } from '@/lib/language/translate'
 import { CountBadge } from '../controls/CountBadge'
+import { tooltipOf } from '../controls/tooltipOf'
 import { useStudio } from '../state/useStudio'
 import { nameOfTab, type PanelTab } from './usePanelTabs'
 import { WaitingRoomWarning } from './WaitingRoomWarning'
 
 function RailButton({ tooltip, ...props }: ComponentProps<'button'> & { tooltip: string }) {
   return (
-    <Tooltip>
-      <TooltipTrigger asChild>
-        <Button
-          variant="ghost"
-          size="icon"
-          aria-label={tooltip}
-          className="size-10 rounded-xl text-muted-foreground"
-          {...props}
-        />
-      </TooltipTrigger>
-      <TooltipContent side="left">{tooltip}</TooltipContent>
-    </Tooltip>
+    <Button
+      variant="ghost"
+      size="icon"
+      aria-label={tooltip}
+      className="size-10 rounded-xl text-muted-foreground"
+      {...tooltipOf(tooltip, 'left')}
+      {...props}
+    />
   )
 }
 

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { WaitingGuest } from '@protocol/room/waitingRoom'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
-import type { HostCommandResult } from '@/entry/waiting-room/host/sendHostCommand'
+import type { HostCommandResult } from '@/entry/waiting-room/host/HostCommandResult'
 import { WAITING_GUEST_PROMPT_LIMIT } from '@/entry/waiting-room/host/waitingList'
 import { text, useTranslation } from '@/lib/language/translate'
 

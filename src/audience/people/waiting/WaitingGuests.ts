@@ -1,4 +1,4 @@
-import type { HostCommandResult } from '@/entry/waiting-room/host/sendHostCommand'
+import type { HostCommandResult } from '@/entry/waiting-room/host/HostCommandResult'
 import { getWaitingEntryId, isWaitingGuestPending } from '@/entry/waiting-room/host/waitingList'
 import type { WaitingRoomHost } from '@/entry/waiting-room/host/WaitingRoomHost'
 import { text, translate } from '@/lib/language/translate'

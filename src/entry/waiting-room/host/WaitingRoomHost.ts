@@ -3,8 +3,8 @@ import { RoomStore } from '@/realtime/room/client/state/RoomStore'
 import { OWN_PAGE } from '../socket/WaitingRoomGateway'
 import { Arrivals, type WaitingRoomArrival } from './Arrivals'
 import { type HostPlace, type HostState, INITIAL_HOST_STATE } from './HostStay'
-import { type OpenHostStay, openHostStay } from './openHostStay'
-import { COMMAND_NOT_IN_TIME, type HostCommandResult, sendHostCommand } from './sendHostCommand'
+import { COMMAND_NOT_IN_TIME, type HostCommandResult } from './HostCommandResult'
+import type { OpenHostStay, openHostStay } from './openHostStay'
 import { getWaitingEntryId, isWaitingGuestPending } from './waitingList'
 
 const refuse = (message: string): HostCommandResult => ({ ok: false, message })
@@ -27,10 +27,10 @@ export class WaitingRoomHost {
     this.#isSoundOn = isOn
   }
 
-  /** Starts managing; gives back the function that ends it. */
-  enter(): () => void {
+  /** Starts managing; gives back the function that ends it. Only who manages loads `openHostStay`. */
+  enter(open: typeof openHostStay): () => void {
     const { store } = this
-    const stay = openHostStay({
+    const stay = open({
       place: this.#place,
       store,
       arrivals: this.#arrivals,
@@ -55,26 +55,24 @@ export class WaitingRoomHost {
   }
 
   readonly admitParticipant = (odId: string): Promise<HostCommandResult> =>
-    this.#decide(({ socket }) => sendHostCommand(socket, 'admit-participant', { ...this.#place, odId }))
+    this.#decide(({ send }) => send('admit-participant', { ...this.#place, odId }))
 
   /** Everybody, or those whom the host sees on the screen. */
   readonly admitAll = (odIds?: readonly string[]): Promise<HostCommandResult> =>
-    this.#decide(({ socket }) => {
+    this.#decide(({ send }) => {
       const meant = odIds ? { odIds: [...odIds] } : {}
-      return sendHostCommand(socket, 'admit-all-participants', { ...this.#place, ...meant })
+      return send('admit-all-participants', { ...this.#place, ...meant })
     })
 
   readonly denyParticipant = (odId: string, reason?: string): Promise<HostCommandResult> =>
-    this.#decide(({ socket }) =>
-      sendHostCommand(socket, 'deny-participant', { ...this.#place, odId, reason }),
-    )
+    this.#decide(({ send }) => send('deny-participant', { ...this.#place, odId, reason }))
 
   readonly denyAll = (): Promise<HostCommandResult> =>
-    this.#decide(async ({ socket }) => {
+    this.#decide(async ({ send }) => {
       const pending = this.store.get().waitingParticipants.filter(isWaitingGuestPending)
       const odIds = pending.map(getWaitingEntryId).filter(Boolean)
       if (odIds.length === 0) return refuse(text('No guests are waiting right now.'))
-      const deny = (odId: string) => sendHostCommand(socket, 'deny-participant', { ...this.#place, odId })
+      const deny = (odId: string) => send('deny-participant', { ...this.#place, odId })
       return summarizeDenials(await Promise.all(odIds.map(deny)))
     })
 
@@ -87,9 +85,7 @@ export class WaitingRoomHost {
     if (!message) return refuse(text('Message cannot be empty'))
     const { meetingId } = this.#place
     const command = { meetingId, odId, message, senderName }
-    return this.#stay
-      ? sendHostCommand(this.#stay.socket, 'send-message-to-waiting', command)
-      : COMMAND_NOT_IN_TIME
+    return this.#stay ? this.#stay.send('send-message-to-waiting', command) : COMMAND_NOT_IN_TIME
   }
 
   readonly triggerAutoAdmitRegistered = (): void =>

@@ -8,6 +8,7 @@ import { followHostMoves } from './followHostMoves'
 import { followManagerAccess } from './followManagerAccess'
 import { followWaitingList } from './followWaitingList'
 import type { HostStay } from './HostStay'
+import { sendHostCommand, type SendHostCommand } from './sendHostCommand'
 import { appendChat, mergeChats } from './waitingChats'
 
 interface Opening extends Pick<HostStay, 'place' | 'store'> {
@@ -18,6 +19,7 @@ interface Opening extends Pick<HostStay, 'place' | 'store'> {
 
 export interface OpenHostStay extends HostStay {
   readonly requestList: () => void
+  readonly send: SendHostCommand
   /** Comes back after the rate limiter cut the link. */
   readonly reconnect: () => void
   readonly leave: () => void
@@ -58,7 +60,8 @@ export function openHostStay({ place, store, arrivals, isSoundOn, gateway }: Ope
     socket.removeAllListeners()
     socket.disconnect()
   }
-  return { ...stay, requestList: list.request, reconnect: access.reconnect, leave }
+  const send: SendHostCommand = (event, payload) => sendHostCommand(socket, event, payload)
+  return { ...stay, send, requestList: list.request, reconnect: access.reconnect, leave }
 }
 
 function followGuestChats({ socket, store }: HostStay): void {

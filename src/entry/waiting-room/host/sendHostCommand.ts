@@ -1,5 +1,5 @@
 import type { WaitingRoomRequests } from '@protocol/room/waitingRoom'
-import { text, type TranslationValues } from '@/lib/language/translate'
+import { text } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { wait } from '@/lib/async/wait'
 import {
@@ -8,6 +8,7 @@ import {
   serverTimeAtPerfStamp,
 } from '@/realtime/room/socket/serverClock'
 import type { WaitingRoomSocket } from '../socket/createWaitingRoomSocket'
+import { COMMAND_NOT_IN_TIME, type HostCommandResult } from './HostCommandResult'
 
 /** A command is sent within this time of the press, or not at all. */
 const HOST_COMMAND_DEADLINE_MS = 12_000
@@ -15,25 +16,9 @@ const HOST_COMMAND_ACK_GRACE_MS = 2_000
 const HOST_COMMAND_RETRY_PAUSE_MS = 700
 const READY_CHECK_MS = 100
 
-export interface HostCommandResult {
-  ok?: boolean
-  code?: string
-  /** An English sentence; `messageVars` fills it. */
-  message?: string
-  messageVars?: TranslationValues
-  /** Nobody knows whether the room carried it out. */
-  uncertain?: boolean
-  count?: number
-}
-
 const OFFLINE = text('Waiting room connection is offline. Try again in a moment.')
 const DENIED = text('You do not have permission to manage the waiting room.')
 
-export const COMMAND_NOT_IN_TIME: HostCommandResult = {
-  ok: false,
-  code: 'not_in_time',
-  message: text("That didn't happen in time. Press again."),
-}
 const COMMAND_UNCONFIRMED: HostCommandResult = {
   ok: false,
   code: 'unconfirmed',
@@ -78,6 +63,11 @@ type CommandName =
   | 'admit-all-participants'
   | 'deny-participant'
   | 'send-message-to-waiting'
+/** Sends one command of a host over a link that is open already. */
+export type SendHostCommand = <Name extends CommandName>(
+  event: Name,
+  payload: CommandPayload<Name>,
+) => Promise<HostCommandResult>
 export type CommandPayload<Name extends CommandName> = Omit<WaitingRoomRequests[Name]['payload'], 'issuedAt'>
 
 interface Press {

@@ -1,6 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { useKeyed } from '../useKeyed'
 import type { HostPlace, HostState } from './HostStay'
+import { openHostStay } from './openHostStay'
 import { WaitingRoomHost } from './WaitingRoomHost'
 
 export interface WaitingRoomHostInputs extends HostPlace {
@@ -24,7 +25,7 @@ export function useWaitingRoomHost({
   const host = useKeyed(JSON.stringify(place), () => new WaitingRoomHost(place))
 
   useEffect(() => host.setArrivalSound(arrivalSoundEnabled), [host, arrivalSoundEnabled])
-  useEffect(() => (isOn ? host.enter() : undefined), [host, isOn])
+  useEffect(() => (isOn ? host.enter(openHostStay) : undefined), [host, isOn])
 
   const state = useSyncExternalStore(host.store.subscribe, host.store.get)
   return {

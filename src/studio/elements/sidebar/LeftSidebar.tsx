@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { Dialog, DialogTitle } from '@/components/ui/Dialog'
 import { HelpTip } from '@/components/ui/HelpTip'
 import { SideSheetContent } from '@/components/ui/SideSheet'
+import { TooltipProvider } from '@/components/ui/Tooltip'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
@@ -91,7 +92,7 @@ export default function LeftSidebar() {
         aria-label={t('Elements')}
         className="flex w-72 flex-col overflow-y-auto overscroll-contain border-r bg-sidebar xl:w-80"
       >
-        {sections}
+        <TooltipProvider>{sections}</TooltipProvider>
       </aside>
     )
   }

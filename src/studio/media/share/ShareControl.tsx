@@ -12,7 +12,7 @@ import { shareOf } from './StudioShare'
 const ShareMenu = lazyPage(() => import('./ShareMenu'))
 
 /** Starts and stops the screen share. Where that is not possible, a press says why. */
-export function ShareControl() {
+export default function ShareControl() {
   const t = useTranslation()
   const studio = useStudio()
   const share = shareOf(studio)

@@ -7,7 +7,7 @@ import { useStudio } from '../../state/useStudio'
 import { shareOf } from './StudioShare'
 
 /** Reminds the sharer of what the stage does not show: a share that is stuck, frozen, or only heard. */
-export function ShareNotice() {
+export default function ShareNotice() {
   const t = useTranslation()
   const studio = useStudio()
   const share = shareOf(studio)

@@ -18,7 +18,7 @@ function obey(studio: Studio, { type, value }: ChatCommand, isDesk: boolean): vo
 }
 
 /** Carries out chat commands while the session is live or recorded. Only the host's page does, so each acts once. */
-export function ChatCommands() {
+export default function ChatCommands() {
   const studio = useStudio()
   const isDesk = useStudioLayoutKind() === 'desk'
   const isOnAir = useLive(

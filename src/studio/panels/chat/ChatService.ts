@@ -10,6 +10,7 @@ import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
 import { watch } from '../../state/watch'
 import { chatOf, chatPreferencesOf } from './chatOf'
+import { chatTabStateOf } from './chatTab'
 
 function announce(studio: Studio, message: ChatMessage): void {
   const { people, composer } = chatOf(studio)
@@ -42,12 +43,13 @@ function followChat(studio: Studio, signal: AbortSignal): void {
     panels.clearDirectMessage()
   }
   watch(panels, ({ directMessage }) => directMessage, openPrivate, signal)
-  // Loaded ahead, so that the panel opens at once, also while the link is down.
-  void import('./StudioChatPanel').catch(() => null)
+  const countUnread = (unread: ReadonlyMap<string, number>) =>
+    chatTabStateOf(studio).patch({ unread: [...unread.values()].reduce((sum, count) => sum + count, 0) })
+  watch(chat.unread, (unread) => unread, countUnread, signal)
 }
 
 /** What the chat does while its panel is closed. Drafts outlive the page, as when somebody is sent to the waiting room. */
-export function ChatService(): null {
+export default function ChatService(): null {
   const studio = useStudio()
   const [kept, keep] = useChatComposerDraft<ChatDraft>(studio.entry.get().room.key)
   const restoreDrafts = useEffectEvent(() => chatOf(studio).composer.restore(kept))

@@ -11,7 +11,7 @@ import { chatOf } from './chatOf'
 export const commentHeightOf = studioPart(() => createLive(0))
 
 /** The featured message over the stage. Whoever runs the room dismisses it for everybody, the others for themselves. */
-export function FeaturedComment() {
+export default function FeaturedComment() {
   const studio = useStudio()
   const { canManage, isRecorder } = useStudioRole()
   const [dismissedAt, setDismissedAt] = useState<number | null>(null)

@@ -37,11 +37,3 @@ export const chatOf = studioPart((studio) => {
 export const chatPreferencesOf = studioPart(({ entry }) =>
   createChatNotificationPreferences(entry.get().user?.id ?? null),
 )
-
-/** The unread messages of all conversations, for the chat's tab. */
-export const chatTabStateOf = studioPart((studio) => {
-  const { unread } = chatOf(studio)
-  return deriveLive([unread], () => ({
-    unread: [...unread.get().values()].reduce((sum, count) => sum + count, 0),
-  }))
-})

@@ -3,10 +3,8 @@ import { isWaitingGuestPending } from '@/entry/waiting-room/host/waitingList'
 import { translate } from '@/lib/language/translate'
 import { createLiveRecord } from '@/lib/live/Live'
 import { showToast } from '@/lib/toasts/toast'
-import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
-import { watch } from '../../state/watch'
 
 type Switch = 'waitingRoomEnabled' | 'meetingLocked'
 
@@ -52,21 +50,4 @@ export function toggleWaitingRoom(studio: Studio): void {
   const hasGuests = studio.waitingRoom.store.get().waitingParticipants.some(isWaitingGuestPending)
   if (isOn && hasGuests) studio.panels.openDialog('waitingRoomOff')
   else void setWaitingRoom(studio, !isOn)
-}
-
-/** Keeps a manager connected to the waiting room, from the moment the room has taken them in. */
-export function followWaitingRoom({ waitingRoom, room }: Studio, signal: AbortSignal): void {
-  let hasEntered = false
-  const enter = (isInRoom: boolean) => {
-    if (!isInRoom || hasEntered) return
-    hasEntered = true
-    signal.addEventListener('abort', waitingRoom.enter())
-  }
-  watch(room, ({ isRoomJoinConfirmed }) => isRoomJoinConfirmed, enter, signal)
-  watch(
-    studioSettings,
-    ({ waitingRoomJoinSound }) => waitingRoomJoinSound,
-    (isOn) => waitingRoom.setArrivalSound(isOn),
-    signal,
-  )
 }

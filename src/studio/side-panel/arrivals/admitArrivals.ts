@@ -1,4 +1,4 @@
-import type { HostCommandResult } from '@/entry/waiting-room/host/sendHostCommand'
+import type { HostCommandResult } from '@/entry/waiting-room/host/HostCommandResult'
 import { text } from '@/lib/language/translate'
 
 const ALREADY_LEFT_CODES: ReadonlySet<unknown> = new Set(['guest_not_waiting', 'no_guests_waiting'])

@@ -1,5 +1,5 @@
 import type { WaitingRoomArrival } from '@/entry/waiting-room/host/Arrivals'
-import type { HostCommandResult } from '@/entry/waiting-room/host/sendHostCommand'
+import type { HostCommandResult } from '@/entry/waiting-room/host/HostCommandResult'
 import {
   getWaitingEntryId,
   isWaitingGuestPending,

@@ -1,0 +1,18 @@
+import { text, type TranslationValues } from '@/lib/language/translate'
+
+export interface HostCommandResult {
+  ok?: boolean
+  code?: string
+  /** An English sentence; `messageVars` fills it. */
+  message?: string
+  messageVars?: TranslationValues
+  /** Nobody knows whether the room carried it out. */
+  uncertain?: boolean
+  count?: number
+}
+
+export const COMMAND_NOT_IN_TIME: HostCommandResult = {
+  ok: false,
+  code: 'not_in_time',
+  message: text("That didn't happen in time. Press again."),
+}

@@ -1,0 +1,15 @@
+import { useEffect } from 'react'
+import { translate } from '@/lib/language/translate'
+import { forgetFailedPages } from '@/lib/lazy/lazyPage'
+import { showToast } from '@/lib/toasts/toast'
+
+/** Says that what was pressed did not open, and lets the next press try afresh. `onSaid` takes it off the page. */
+export function FailedToOpen({ onSaid }: { onSaid: () => void }) {
+  useEffect(() => {
+    showToast({ title: translate('Something went wrong. Please try again.'), variant: 'destructive' })
+    forgetFailedPages()
+    onSaid()
+    // oxlint-disable-next-line react-hooks/exhaustive-deps -- said once
+  }, [])
+  return null
+}

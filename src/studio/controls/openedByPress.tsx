@@ -1,0 +1,50 @@
+import { useState, type ComponentProps, type ComponentType, type ReactElement } from 'react'
+import { PartBoundary } from '@/components/parts/PartBoundary'
+import { preloadablePage } from '@/lib/lazy/lazyPage'
+import { loadAhead } from '../places/loadAhead'
+import { FailedToOpen } from './FailedToOpen'
+
+/** What a menu gets from the control that opens it. It is mounted by the first press, so it starts open. */
+export interface OpenedByPress {
+  /** The control, for the menu to take over. */
+  trigger: ReactElement
+}
+
+type TriggerProps = Pick<
+  ComponentProps<'button'>,
+  'onClick' | 'aria-haspopup' | 'aria-expanded' | 'aria-busy'
+>
+
+interface TriggerOfMenu {
+  renderTrigger: (props: TriggerProps) => ReactElement
+}
+
+/**
+ * A menu or popover that is loaded after the page, or by the first press if that comes sooner. Until then there is
+ * the control alone.
+ */
+export function openedByPress<Props extends object>(
+  popup: 'menu' | 'dialog',
+  importMenu: () => Promise<{ default: ComponentType<Props & OpenedByPress> }>,
+): ComponentType<Props & TriggerOfMenu> {
+  const { Page: Menu, preload } = preloadablePage(importMenu)
+  loadAhead(preload)
+  return function MenuByPress({ renderTrigger, ...props }: Props & TriggerOfMenu) {
+    const [isAsked, setAsked] = useState(false)
+    if (!isAsked)
+      return renderTrigger({
+        'aria-haspopup': popup,
+        'aria-expanded': false,
+        onClick: () => setAsked(true),
+      })
+    return (
+      <PartBoundary
+        id="control-menu"
+        pending={renderTrigger({ 'aria-haspopup': popup, 'aria-busy': true })}
+        failed={<FailedToOpen onSaid={() => setAsked(false)} />}
+      >
+        <Menu {...(props as unknown as Props)} trigger={renderTrigger({})} />
+      </PartBoundary>
+    )
+  }
+}

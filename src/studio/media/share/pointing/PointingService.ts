@@ -1,0 +1,4 @@
+import { service } from '../../../places/service'
+import { followPointing } from './followPointing'
+
+export default service(followPointing)

@@ -1,0 +1,92 @@
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '@/components/ui/DropdownMenu'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { isStageLayoutId } from '@/realtime/room/records/stage/sharedStageLayout'
+import { OWN_VIEW_LAYOUTS, SHARE_VIEW_LAYOUTS } from '@/realtime/settings/viewLayouts'
+import type { OpenedByPress } from '../controls/openedByPress'
+import { useStudio, useStudioRole } from '../state/useStudio'
+import { selectLayout, shareLayout } from './selectLayout'
+import { ownViewOf, peopleLayout, shownLayout } from './shownLayout'
+import { useLayoutFacts } from './useLayoutFacts'
+
+function LayoutChoices() {
+  const t = useTranslation()
+  const studio = useStudio()
+  const { controlsStage, isWebinarLike } = useStudioRole()
+  const facts = useLayoutFacts()
+  const shown = shownLayout(facts)
+  const forPeople = peopleLayout(facts)
+  if (facts.isShareActive)
+    return SHARE_VIEW_LAYOUTS.map(({ id, name }) => (
+      <DropdownMenuCheckboxItem
+        key={id}
+        checked={id === shown}
+        onSelect={() => ownViewOf(studio).patch({ shareLayout: id })}
+      >
+        {t(name)}
+      </DropdownMenuCheckboxItem>
+    ))
+  return (
+    <>
+      {OWN_VIEW_LAYOUTS.map(({ id, name }) => (
+        <DropdownMenuCheckboxItem
+          key={id}
+          checked={id === shown}
+          disabled={facts.hasScene}
+          onSelect={() => void selectLayout(studio, id)}
+        >
+          {t(name)}
+        </DropdownMenuCheckboxItem>
+      ))}
+      {controlsStage && !isWebinarLike && (
+        <>
+          <DropdownMenuSeparator />
+          <DropdownMenuCheckboxItem
+            checked={facts.shared.layoutId !== null}
+            onCheckedChange={(isOn) =>
+              void shareLayout(studio, isOn && isStageLayoutId(forPeople) ? forPeople : null)
+            }
+          >
+            {t('Show my layout to everyone')}
+          </DropdownMenuCheckboxItem>
+        </>
+      )}
+    </>
+  )
+}
+
+/** The menu of layouts and of who is shown. */
+export default function LayoutMenu({ trigger }: OpenedByPress) {
+  const t = useTranslation()
+  const view = ownViewOf(useStudio())
+  const { hideSelfView, hideNoVideoParticipants } = useLive(view)
+  return (
+    <DropdownMenu defaultOpen>
+      <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
+      <DropdownMenuContent side="top" sideOffset={8} className="min-w-60">
+        <DropdownMenuLabel inset>{t('Layout')}</DropdownMenuLabel>
+        <LayoutChoices />
+        <DropdownMenuSeparator />
+        <DropdownMenuCheckboxItem
+          checked={hideSelfView}
+          onCheckedChange={(isOn) => view.patch({ hideSelfView: isOn })}
+        >
+          {t('Hide self view')}
+        </DropdownMenuCheckboxItem>
+        <DropdownMenuCheckboxItem
+          checked={hideNoVideoParticipants}
+          onCheckedChange={(isOn) => view.patch({ hideNoVideoParticipants: isOn })}
+        >
+          {t('Hide people without video')}
+        </DropdownMenuCheckboxItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}

@@ -1,0 +1,70 @@
+import { CircleStop, LogOut, PhoneOff, UserRoundCog, UserRoundX } from 'lucide-react'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '@/components/ui/DropdownMenu'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { text, useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import type { OpenedByPress } from '../controls/openedByPress'
+import { askToEnd, isWebinarRunning } from '../session/ending/askToEnd'
+import { removeEveryoneExceptHost } from '../session/ending/removeEveryone'
+import { leaveOnPurpose } from '../session/leaving/leaveStudio'
+import type { Studio } from '../state/Studio'
+import { useStudio, useStudioRole } from '../state/useStudio'
+
+async function askToRemoveEveryone(studio: Studio): Promise<void> {
+  const isSure = await confirmDialog({
+    title: text('Remove everyone else?'),
+    description: text('Everyone but you is removed. The room stays open.'),
+    confirmLabel: text('Remove everyone'),
+    tone: 'danger',
+    icon: 'warning',
+  })
+  if (isSure) await removeEveryoneExceptHost(studio)
+}
+
+/** How those who run the room leave or end it. */
+export default function WaysOutMenu({ trigger }: OpenedByPress) {
+  const t = useTranslation()
+  const studio = useStudio()
+  const { isHost } = useStudioRole()
+  const hasWebinar = useLive(studio.room, isWebinarRunning)
+  return (
+    <DropdownMenu defaultOpen>
+      <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
+      <DropdownMenuContent side="top" sideOffset={8} className="min-w-60 **:[[role=menuitem]]:gap-2.5">
+        <DropdownMenuItem onSelect={() => void leaveOnPurpose(studio)}>
+          <LogOut aria-hidden />
+          {t('Leave Meeting')}
+        </DropdownMenuItem>
+        {isHost && (
+          <DropdownMenuItem onSelect={() => studio.panels.openDialog('hostTransfer')}>
+            <UserRoundCog aria-hidden />
+            {t('Leave and Assign Host')}
+          </DropdownMenuItem>
+        )}
+        <DropdownMenuSeparator />
+        {isHost && (
+          <DropdownMenuItem variant="destructive" onSelect={() => void askToRemoveEveryone(studio)}>
+            <UserRoundX aria-hidden />
+            {t('Remove Everyone Else')}
+          </DropdownMenuItem>
+        )}
+        {hasWebinar && (
+          <DropdownMenuItem variant="destructive" onSelect={() => askToEnd(studio, 'webinar')}>
+            <CircleStop aria-hidden />
+            {t('End Webinar')}
+          </DropdownMenuItem>
+        )}
+        <DropdownMenuItem variant="destructive" onSelect={() => askToEnd(studio, 'all')}>
+          <PhoneOff aria-hidden />
+          {t('End Meeting for All')}
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
