@@ -5,7 +5,7 @@
  *     npm run texts -- --add new.json   takes in `{ "English": ["Español", "Português"] }` and sorts the catalogs
  *     npm run texts -- --sort           puts each entry into its area's catalog, in order
  *     npm run texts -- --prune          the same, and drops the entries that nobody says any more
- *     npm run texts -- --check          fails when something is lacking
+ *     npm run texts -- --check          fails when there is anything to do, unused entries included
  */
 import { readdirSync, readFileSync } from 'node:fs'
 import { parseArgs } from 'node:util'
@@ -18,7 +18,7 @@ import {
   writeArea,
   type Entries,
 } from './texts/areaCatalogs'
-import { collectRefusals, collectSentences } from './texts/collectSentences'
+import { collectRefusals, collectSentences, collectUntranslated, parseSource } from './texts/collectSentences'
 
 /** What only builders see, the kit gallery and the controls for tests, stays English. */
 const UNTRANSLATED = /^src\/kit\/|\/controls\/controlRoutes|\/ground\/faults|\.test\./
@@ -33,8 +33,11 @@ function areaOf(file: string): string {
 }
 
 /** Each sentence, with the files that say it. */
-function collectSpeakers(): Map<string, string[]> {
-  const speakers = new Map<string, string[]>()
+const speakers = new Map<string, string[]>()
+/** Sentences that a screen shows without asking the translator, each with its file. */
+const untranslated: { file: string; sentence: string }[] = []
+
+function readSources(): void {
   for (const [root, collect] of [
     ['src', collectSentences],
     ['local-platform', collectRefusals],
@@ -43,15 +46,18 @@ function collectSpeakers(): Map<string, string[]> {
       .map((file) => `${root}/${file.replaceAll('\\', '/')}`)
       .filter((file) => /\.tsx?$/.test(file) && !UNTRANSLATED.test(file))
     for (const file of files) {
-      for (const sentence of collect(file, readFileSync(file, 'utf8'))) {
+      const program = parseSource(file, readFileSync(file, 'utf8'))
+      for (const sentence of collect(program)) {
         speakers.set(sentence, [...(speakers.get(sentence) ?? []), file])
+      }
+      if (root === 'src') {
+        untranslated.push(...collectUntranslated(program).map((sentence) => ({ file, sentence })))
       }
     }
   }
-  return speakers
 }
 
-const speakers = collectSpeakers()
+readSources()
 
 function homeOf(sentence: string): string | undefined {
   const areas = new Set(speakers.get(sentence)?.map(areaOf))
@@ -75,13 +81,17 @@ function sortCatalogs(added: Entries, dropsUnsaid: boolean): void {
 const placeholdersOf = (sentence: string): string =>
   [...new Set(sentence.match(/\{\w+\}/g))].toSorted().join(' ')
 
+/** Neither Spanish nor Portuguese has these words. */
+const ENGLISH_WORDS = /\b(and|are|for|from|is|of|the|this|to|with|you|your)\b/i
+
 function faultOf(sentence: string, translations: readonly string[] = []): string | null {
   if (LOCALES.some((_, column) => !translations[column])) return 'lacks'
+  if (translations.includes(sentence) && ENGLISH_WORDS.test(sentence)) return 'has plain English for'
   const isBroken = translations.some((one) => placeholdersOf(one) !== placeholdersOf(sentence))
   return isBroken ? 'has other placeholders in' : null
 }
 
-/** Prints what is to do in these folders, or everywhere, and answers how much that is. */
+/** Prints what is to do in these folders, or everywhere, and answers how much that is, unused entries included. */
 function report(folders: readonly string[]): number {
   const entries = readAllEntries()
   const isAsked = (file: string) => folders.length === 0 || folders.some((folder) => file.startsWith(folder))
@@ -92,6 +102,10 @@ function report(folders: readonly string[]): number {
     const title = `${homeOf(sentence)} ${fault}`
     if (fault) lists.set(title, [...(lists.get(title) ?? []), sentence])
   }
+  for (const { file, sentence } of untranslated.filter((one) => isAsked(one.file))) {
+    const title = `${file} asks no translator for`
+    lists.set(title, [...(lists.get(title) ?? []), sentence])
+  }
   for (const [title, sentences] of lists) {
     console.log(`${title} ${sentences.length}:\n${sentences.map((one) => JSON.stringify(one)).join('\n')}\n`)
   }
@@ -99,7 +113,7 @@ function report(folders: readonly string[]): number {
   const unsaid = folders.length === 0 ? [...entries.keys()].filter((one) => !speakers.has(one)).length : 0
   console.log(`${asked.length} sentences, ${toDo === 0 ? 'all translated' : `${toDo} to do`}.`)
   if (unsaid > 0) console.log(`Nobody says ${unsaid} of the entries any more: --prune drops them.`)
-  return toDo
+  return toDo + unsaid
 }
 
 const { values, positionals } = parseArgs({

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { collectRefusals, collectSentences } from './collectSentences'
+import { collectRefusals, collectSentences, collectUntranslated, parseSource } from './collectSentences'
 
 it.each([
   [
@@ -28,10 +28,24 @@ it.each([
   ],
   ['t(sentence); t(`Hello ${name}`); format("Not a sentence"); confirmDialog(question)', ''],
 ])('finds in %s: %s', (source, expected) => {
-  expect(collectSentences('screen.tsx', source).join(', ')).toBe(expected)
+  expect(collectSentences(parseSource('screen.tsx', source)).join(', ')).toBe(expected)
 })
 
 it('finds what the local platform refuses with', () => {
   const source = `throw new Refusal(409, 'Taken.', { code: 'TAKEN' }); badRequest('Which one?'); fields.text('name')`
-  expect(collectRefusals('routes.ts', source)).toEqual(['Taken.', 'Which one?'])
+  expect(collectRefusals(parseSource('routes.ts', source))).toEqual(['Taken.', 'Which one?'])
+})
+
+it('finds sentences of a screen that no translator sees', () => {
+  const source = `<>
+    <p title="Not seen by all">{t('Seen by the translator')}</p> <b>Halvo Studio</b>
+    <Empty message={isOld ? 'It has ended' : text} placeholder="name@example.com" id="one two" />
+    <main lang="en">The law wants these words</main> Two lines
+      of text
+  </>`
+  expect(collectUntranslated(parseSource('screen.tsx', source))).toEqual([
+    'Not seen by all',
+    'It has ended',
+    'Two lines of text',
+  ])
 })

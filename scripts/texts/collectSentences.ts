@@ -35,6 +35,10 @@ interface SyntaxNode {
   [field: string]: unknown
 }
 
+/** A source file as the collectors below take it. */
+export const parseSource = (fileName: string, source: string): SyntaxNode =>
+  parseSync(fileName, source).program as unknown as SyntaxNode
+
 const isNode = (value: unknown): value is SyntaxNode =>
   typeof value === 'object' && value !== null && typeof (value as SyntaxNode).type === 'string'
 
@@ -109,22 +113,56 @@ function sentencesOfRefusal(node: SyntaxNode): string[] {
   return index === undefined ? [] : textsOf(nodesIn(node.arguments)[index])
 }
 
-function collect(fileName: string, source: string, sentencesOf: (node: SyntaxNode) => string[]): string[] {
+function collect(
+  program: SyntaxNode,
+  sentencesOf: (node: SyntaxNode) => string[],
+  isPassedOver: (node: SyntaxNode) => boolean = () => false,
+): string[] {
   const found = new Set<string>()
   const visit = (node: SyntaxNode): void => {
+    if (isPassedOver(node)) return
     for (const sentence of sentencesOf(node)) {
       if (sentence && !sentence.includes(UNKNOWN)) found.add(sentence)
     }
     for (const value of Object.values(node)) nodesIn(value).forEach(visit)
   }
-  visit(parseSync(fileName, source).program as unknown as SyntaxNode)
+  visit(program)
   return [...found]
 }
 
+/** Properties whose texts people read or hear. */
+const SHOWN_PROPERTIES = new Set([
+  'alt',
+  'aria-label',
+  'description',
+  'label',
+  'message',
+  'placeholder',
+  'title',
+])
+/** Names, codes and samples hardly ever have two small words in a row. */
+const SENTENCE = /\b[a-z]{2,} [a-z]{2,}\b/
+
+function writtenTexts(node: SyntaxNode): string[] {
+  const isShown = node.type === 'JSXAttribute' && SHOWN_PROPERTIES.has(nameOf(node.name))
+  const texts = node.type === 'JSXText' ? [String(node.value)] : isShown ? textsOf(node.value) : []
+  return texts.map((one) => one.trim().replace(/\s+/g, ' ')).filter((one) => SENTENCE.test(one))
+}
+
+/** Whatever says `lang="en"` is English on purpose; some components translate their properties themselves. */
+function isEnglishOnPurpose(node: SyntaxNode): boolean {
+  if (node.type === 'JSXOpeningElement') return ASKING_NAMES.has(nameOf(node.name))
+  if (node.type !== 'JSXElement') return false
+  const { attributes } = node.openingElement as SyntaxNode
+  return nodesIn(attributes).some((one) => nameOf(one.name) === 'lang' && textsOf(one.value).includes('en'))
+}
+
+/** Sentences that a screen holds without asking the translator: they would stay English in every language. */
+export const collectUntranslated = (program: SyntaxNode): string[] =>
+  collect(program, writtenTexts, isEnglishOnPurpose)
+
 /** The English sentences that a source file of the page shows to people. */
-export const collectSentences = (fileName: string, source: string): string[] =>
-  collect(fileName, source, sentencesOfPage)
+export const collectSentences = (program: SyntaxNode): string[] => collect(program, sentencesOfPage)
 
 /** What a source file of the local platform says when it refuses: the page shows that too. */
-export const collectRefusals = (fileName: string, source: string): string[] =>
-  collect(fileName, source, sentencesOfRefusal)
+export const collectRefusals = (program: SyntaxNode): string[] => collect(program, sentencesOfRefusal)

@@ -28,11 +28,13 @@ export function SignedOutScreen() {
 /** In English only: it may show before any language is known. */
 export function SessionEndedScreen({ onSignIn }: { onSignIn: () => void }) {
   return (
-    <NoticeScreen title="Your session has ended.">
-      <Button size="lg" onClick={onSignIn}>
-        Back to sign in
-      </Button>
-    </NoticeScreen>
+    <div lang="en">
+      <NoticeScreen title="Your session has ended.">
+        <Button size="lg" onClick={onSignIn}>
+          Back to sign in
+        </Button>
+      </NoticeScreen>
+    </div>
   )
 }
 

@@ -69,6 +69,7 @@ function SignupForm({
   const hasWording = typeof consent === 'object'
   return (
     <form
+      lang="en"
       noValidate
       className="flex flex-col gap-4"
       onSubmit={(submission) => {
@@ -160,7 +161,7 @@ export function TextUpdatesSignupCard({ brandHeader }: { brandHeader?: ReactNode
     <div className="texts-card relative flex w-full max-w-md flex-col gap-6 rounded-3xl border bg-card/90 p-6 shadow-float sm:p-8">
       {brandHeader}
       {signup.status === 'done' ? (
-        <div role="status" className="flex flex-col items-center gap-4 text-center">
+        <div lang="en" role="status" className="flex flex-col items-center gap-4 text-center">
           <span className="texts-card relative grid size-20 place-items-center rounded-full bg-success/15 text-success">
             <SignupConfetti />
             <Check aria-hidden className="size-9" />

@@ -21,7 +21,7 @@ function Controls({ webhook: { id, url, enabled }, outbound }: RowProps) {
     <div className="flex shrink-0 items-center gap-1">
       <Switch
         className="mr-2"
-        aria-label={`${enabled ? 'Disable' : 'Enable'} webhook ${url}`}
+        aria-label={t(enabled ? 'Disable webhook {url}' : 'Enable webhook {url}', { url })}
         checked={enabled}
         disabled={disabled}
         onCheckedChange={(isOn) => outbound.update(id, { enabled: isOn })}
