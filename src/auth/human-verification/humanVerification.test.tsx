@@ -1,6 +1,7 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import { useEffect } from 'react'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { loadSanitizer } from '@/lib/safety/trustedTypes'
 import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'
 import { loadHumanVerificationConfig } from './humanVerificationConfig'
 import { HumanVerificationWidget } from './HumanVerificationWidget'
@@ -12,6 +13,8 @@ let renderings: CheckOptions[] = []
 const latest = () => renderings.at(-1)!
 const door: { check: HumanVerification | null } = { check: null }
 
+// The service's script waits for it, longer than these tests do.
+beforeAll(loadSanitizer)
 beforeEach(() => {
   renderings = []
   vi.stubGlobal('turnstile', {
