@@ -12,7 +12,8 @@ function installOnDebian() {
   const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   spawnSync('apt-get', ['update', '-q'], { stdio: 'ignore', env: environment })
   const install = (packages: string[], errors: 'inherit' | 'ignore') =>
-    spawnSync('apt-get', ['install', '-yq', ...packages], {
+    // Another script may be installing the same.
+    spawnSync('apt-get', ['install', '-yq', '-o', 'DPkg::Lock::Timeout=300', ...packages], {
       stdio: ['ignore', 'ignore', errors],
       env: environment,
     })
