@@ -29,7 +29,7 @@ const hostRecords = () =>
     .prepare('SELECT kind, id, body FROM records WHERE owner_id = ? OR id = ?')
     .all(hostId, hostId) as Row[]
 
-beforeAll(async () => {
+async function openPlatform() {
   platform = await startTestPlatform({ seed: 'checks' })
   database = new Database(join(platform.dataFolder, 'platform.db'))
   hostId = platform.records.of(USERS).find({ email: 'host@example.com' })!.id
@@ -46,11 +46,7 @@ beforeAll(async () => {
       .prepare('UPDATE records SET body = ? WHERE kind = ? AND id = ?')
       .run(JSON.stringify(record), kind, id)
   }
-})
-afterAll(async () => {
-  database.close()
-  await platform.stop()
-})
+}
 
 interface Attempt {
   path: string
@@ -149,25 +145,34 @@ async function findFaults(route: ListedRoute, samples: Row[], token: string): Pr
   return faults
 }
 
-it.each(['GET', 'POST', 'PUT', 'PATCH', 'DELETE'])(
-  'no %s route fails on junk, or shows or changes anything of another account',
-  { timeout: 300_000 },
-  async (wanted) => {
-    const { body } = await platform.call('GET', '/local/routes')
-    const routes = (body as ListedRoute[]).filter(
-      ({ method, url }) => /^\/api\/[^*]/.test(url) && method === wanted,
-    )
-    expect(routes).not.toEqual([])
-    const samples = [...new Map(hostRecords().map((row) => [row.kind, row])).values()]
-    const faults: string[] = []
-    let token = ''
-    for (const route of routes) {
-      // The route before may have signed the stranger out.
-      if ((await platform.call('GET', '/api/team/me', { token })).status === 401)
-        token = await platform.signIn(STRANGER)
-      const found = await findFaults(route, samples, token)
-      faults.push(...found.map((fault) => `${route.method} ${route.url} ${fault}`))
-    }
-    expect(faults, `\n${faults.join('\n')}\n`).toEqual([])
-  },
-)
+/** Defines a test for each method. The methods have files of their own, which run side by side. */
+export function attackRoutes(...methods: string[]) {
+  beforeAll(openPlatform)
+  afterAll(async () => {
+    database.close()
+    await platform.stop()
+  })
+
+  it.each(methods)(
+    'no %s route fails on junk, or shows or changes anything of another account',
+    { timeout: 300_000 },
+    async (wanted) => {
+      const { body } = await platform.call('GET', '/local/routes')
+      const routes = (body as ListedRoute[]).filter(
+        ({ method, url }) => /^\/api\/[^*]/.test(url) && method === wanted,
+      )
+      expect(routes).not.toEqual([])
+      const samples = [...new Map(hostRecords().map((row) => [row.kind, row])).values()]
+      const faults: string[] = []
+      let token = ''
+      for (const route of routes) {
+        // The route before may have signed the stranger out.
+        if ((await platform.call('GET', '/api/team/me', { token })).status === 401)
+          token = await platform.signIn(STRANGER)
+        const found = await findFaults(route, samples, token)
+        faults.push(...found.map((fault) => `${route.method} ${route.url} ${fault}`))
+      }
+      expect(faults, `\n${faults.join('\n')}\n`).toEqual([])
+    },
+  )
+}

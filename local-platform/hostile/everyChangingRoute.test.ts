@@ -1,0 +1,3 @@
+import { attackRoutes } from './attackRoutes'
+
+attackRoutes('PUT', 'PATCH', 'DELETE')
