@@ -1,5 +1,4 @@
 import type { AnyRecord } from '@protocol/fields'
-import { DAY_MS } from '@/lib/time/wallClock'
 import { statusFields, storeSession } from '../events/schedule/storeSession'
 import { type EventRecord, sessionsIn } from '../events/eventRecords'
 import { RUNS } from '../live/recap/runs'
@@ -8,8 +7,8 @@ import type { Platform } from '../platform'
 import { keepSession } from '../workspace/history/savedSessions'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 
-export const ZONE = 'Europe/London'
-const HOUR_MS = 3_600_000
+/** The school is where the platform runs, so that its evenings are evenings for whoever looks around. */
+export const ZONE = Intl.DateTimeFormat().resolvedOptions().timeZone
 const MINUTE_MS = 60_000
 
 export interface Meeting {
@@ -45,16 +44,16 @@ export class Story {
     return moment
   }
 
-  /** A whole hour some days from now. */
+  /** An hour of a day, some days from now. */
   atHour(daysAhead: number, hour: number): number {
-    const midnight = this.#nowMs - (this.#nowMs % DAY_MS)
-    return midnight + daysAhead * DAY_MS + hour * HOUR_MS
+    const day = new Date(this.#nowMs)
+    return day.setHours(24 * daysAhead + hour, 0, 0, 0)
   }
 
-  /** The next half hour that leaves time to look around first. */
-  get soon(): number {
-    const half = 30 * MINUTE_MS
-    return Math.ceil((this.#nowMs + 90 * MINUTE_MS) / half) * half
+  /** The hour of the weekly meeting: soon, and on a late evening the next morning. */
+  get nextMeetingHour(): number {
+    const hour = new Date(this.#nowMs).getHours() + 2
+    return hour < 8 ? 9 : hour > 19 ? 24 + 9 : hour
   }
 
   /** Puts a session on the schedule. */

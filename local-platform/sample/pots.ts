@@ -35,12 +35,11 @@ export function shelfPicture(
   board: string,
   pots: readonly (readonly [Pot, string, string])[],
 ) {
-  const step = 1600 / pots.length
   const row = pots.map(([pot, clay, glaze], index) =>
     drawPot(
       pot,
       { clay, glaze },
-      `translate(${Math.round(index * step + step / 2 - 130)} 386) scale(2.6)`,
+      `translate(${630 + 270 * (index - (pots.length - 1) / 2)} 306) scale(3.4)`,
       `pot${index}`,
     ),
   )

@@ -5,6 +5,7 @@ import tests from '../../playwright.config'
 /** `npm run pictures`: takes the pictures of the README from the sample workspace. */
 export default defineConfig<object, WorkerOptions>({
   ...tests,
+  projects: undefined,
   testDir: import.meta.dirname,
   testMatch: 'readmePictures.ts',
   workers: 1,

@@ -25,9 +25,24 @@ export interface SampleRole {
 
 interface Sheet extends MeasuredPage {
   heading: string
+  wording?: string
   media: [width: number, height: number]
   prepare?: (page: PDFPage) => void
 }
+
+const WORDING =
+  'The provider produces and hosts the live sessions that the client books, and delivers a recording of each within two ' +
+  'working days. The client pays the fees of the schedule within thirty days of each invoice. Either party may end this ' +
+  'agreement with thirty days of written notice. What one party learns of the other in the course of the work stays confidential.'
+
+const FEES =
+  'A live session of up to sixty minutes: 480. Each further half hour: 190. Preparation, a rehearsal and the recording are ' +
+  'included. Materials that are sent to the guests: 24 for each of them. A session that the client cancels less than three ' +
+  'days before its start is charged by half. All amounts are net of taxes.'
+
+const CLOSING =
+  'By signing, each party confirms that it has read this agreement with its schedule of fees, and that whoever signs may do so ' +
+  'in its name. The agreement holds from the day of the last signature.'
 
 const LETTER: Sheet = {
   heading: 'Terms',
@@ -42,6 +57,7 @@ const SHEETS: Sheet[] = [
   { ...LETTER, heading: 'Services agreement' },
   {
     heading: 'Schedule of fees',
+    wording: FEES,
     width: 792,
     height: 612,
     media: [612, 792],
@@ -50,6 +66,7 @@ const SHEETS: Sheet[] = [
   },
   {
     heading: 'Signatures',
+    wording: CLOSING,
     width: 540,
     height: 760,
     media: [595, 842],
@@ -57,11 +74,6 @@ const SHEETS: Sheet[] = [
     prepare: (page) => page.setCropBox(30, 50, 540, 760),
   },
 ]
-
-const WORDING =
-  'The provider produces and hosts the live sessions that the client books, and delivers a recording of each within two ' +
-  'working days. The client pays the fees of the schedule within thirty days of each invoice. Either party may end this ' +
-  'agreement with thirty days of written notice. What one party learns of the other in the course of the work stays confidential.'
 
 const idOf = ({ name }: SampleRole) => name.toLowerCase().replaceAll(' ', '-')
 
@@ -96,12 +108,13 @@ async function drawPdf(sheets: readonly Sheet[], fields: readonly ContractWireFi
   const document = await PDFDocument.create({ updateMetadata: false })
   const font = await document.embedFont(StandardFonts.Helvetica)
   const grey = rgb(0.55, 0.58, 0.63)
-  for (const [index, { heading, width, height, media, toFile, prepare }] of sheets.entries()) {
+  for (const [index, sheet] of sheets.entries()) {
+    const { heading, wording = WORDING, width, height, media, toFile, prepare } = sheet
     const page = document.addPage(media)
     prepare?.(page)
     page.pushOperators(concatTransformationMatrix(...toFile))
     page.drawText(heading, { x: width * 0.1, y: height - 80, size: 22, font })
-    page.drawText(WORDING, {
+    page.drawText(wording, {
       x: width * 0.1,
       y: height - 112,
       size: 10,

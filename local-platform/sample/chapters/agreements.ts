@@ -23,7 +23,7 @@ interface Agreement {
 const AGREEMENTS: readonly Agreement[] = [
   { name: 'Tamsin Cole', email: 'tamsin@harrowlane.example', sentDaysAgo: 46, signed: ['client', 'host'] },
   { name: 'Ravi Menon', email: 'ravi@saltings.example', sentDaysAgo: 23, expiresAfterDays: 14 },
-  { name: 'Jonah Feld', email: 'jonah@feld.example', sentDaysAgo: 6, signed: ['client'] },
+  { name: 'Jonah Feld', email: 'jonah@feld.example', sentDaysAgo: 8, signed: ['client'] },
   {
     name: 'Marcus Ode',
     email: 'marcus@brightwater.example',

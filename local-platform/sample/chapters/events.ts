@@ -13,7 +13,7 @@ import { addQuestion } from '../../workspace/history/seedHistory'
 import { NOT_SHARED, RECORDING_FOLDERS } from '../../workspace/recordings/recordingRecords'
 import { shelfPicture } from '../pots'
 import type { SceneName } from '../scenes'
-import type { Story } from '../Story'
+import { type Story, ZONE } from '../Story'
 import { capture, clip } from './meetings'
 import { COLORS } from './workspace'
 
@@ -95,7 +95,7 @@ const PAST: readonly PastWebinar[] = [
   {
     title: 'Feet first: trimming',
     description: 'The part that nobody sees and everybody feels.',
-    daysAgo: 4,
+    daysAgo: 1,
     registrants: 39,
     questions: ['How do I centre a bowl upside down?'],
   },
@@ -164,7 +164,7 @@ function fillWebinar(story: Story, event: EventRecord, page: EventRecord, count:
     }),
   )
   for (let index = 0; index < count; index += 1) {
-    story.goTo(((count - index) * 12) / count, 9 + (index % 9))
+    story.goTo(Math.ceil(((count - index) * 11) / count) + 1, 9 + (index % 9))
     const { token } = (index % 4 === 1 && links[index % links.length]) || {}
     if (token)
       countClick(platform, new Fields({ eventId: page.id, token, analyticsSessionId: `visit ${index}` }))
@@ -212,7 +212,7 @@ async function addComing(story: Story) {
       linkedMeetingId: event.id,
       dateTimeStart: new Date(startMs).toISOString(),
       durationMinutes: 60,
-      timezone: 'Europe/London',
+      timezone: ZONE,
       status: 'published',
       brandPrimaryColor: COLORS.clay,
       brandAccentColor: COLORS.honey,
@@ -266,13 +266,13 @@ async function addComing(story: Story) {
 /** Webinars that have been held, with their audience, and those to come. */
 export async function addEvents(story: Story) {
   const { platform, ownerId } = story
-  const weeks = 9 * 7 * 86_400_000
-  story.plan('Weekly planning', story.soon - weeks, {
+  const nineWeeks = 63
+  story.plan('Weekly planning', story.atHour(-nineWeeks, story.nextMeetingHour), {
     roomId: story.roomId('Team Table'),
     durationMinutes: 30,
     recurringEvent: true,
     frequency: 'weekly',
-    recurrenceEndDate: new Date(story.soon + weeks).toISOString().slice(0, 10),
+    recurrenceEndDate: new Date(story.atHour(nineWeeks, 12)).toISOString().slice(0, 10),
     description: 'What is in the kiln, what is on the shelf, and who is away.',
   })
   const folderId = platform.records

@@ -4,7 +4,7 @@ import { leadTemplateOf } from '@/elements/records/lead-form/leadCaptureTemplate
 import { PAYMENT_ACCOUNTS } from '../../commerce/account/paymentAccount'
 import { type Product, PRODUCTS } from '../../commerce/products/products'
 import { type OrderStory, playOrder } from '../../commerce/seedCommerce'
-import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { ELEMENT_FOLDERS, ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { LEADS } from '../../workspace/leads/leads'
 import { describeEngagement } from '../../workspace/leads/leadScore'
 import { type Pot, potPicture } from '../pots'
@@ -77,9 +77,9 @@ const SALES: readonly Sale[] = [
   [17, 0, 'Yara Sato'],
   [16, 3, 'Maya Weiss'],
   [11, 1, 'Rafael Brandt', { ends: 'failed' }],
-  [4, 0, 'Sofia Dahl'],
-  [4, 1, 'Keiko Costa'],
-  [3, 0, 'Odile Marsh', { refund: { amountMinor: 1000 } }],
+  [6, 0, 'Odile Marsh', { refund: { amountMinor: 1000 } }],
+  [1, 0, 'Sofia Dahl'],
+  [1, 1, 'Keiko Costa'],
   [1, 2, 'Devon Silva'],
   [0, 3, 'Chiara Gruber'],
 ]
@@ -90,8 +90,8 @@ const LEADS_LEFT = [
   { daysAgo: 31, name: 'Ravi Menon', company: 'Saltings Supper Club', minutes: 22, questions: 0 },
   { daysAgo: 17, name: 'Marcus Ode', company: 'Brightwater Hotel', minutes: 58, questions: 2 },
   { daysAgo: 17, name: 'Petra Lund', company: '', minutes: 12, questions: 0 },
-  { daysAgo: 4, name: 'Jonah Feld', company: 'Feld & Daughters', minutes: 36, questions: 1 },
-  { daysAgo: 4, name: 'Anouk Visser', company: 'The Quiet Spoon', minutes: 49, questions: 2 },
+  { daysAgo: 1, name: 'Jonah Feld', company: 'Feld & Daughters', minutes: 36, questions: 1 },
+  { daysAgo: 1, name: 'Anouk Visser', company: 'The Quiet Spoon', minutes: 49, questions: 2 },
 ]
 
 /** The shop with its orders, and the leads. */
@@ -100,6 +100,8 @@ export async function addSales(story: Story) {
   const { records } = platform
   story.goTo(60)
   records.of(PAYMENT_ACCOUNTS).create({ ownerId, status: 'connected', isViaOAuth: false })
+  const folder = { ownerId, name: 'Shop', color: COLORS.honey, order: 2 }
+  const folderId = records.of(ELEMENT_FOLDERS).create(folder).id
   const shop: { elementId: string; itemId: string }[] = []
   for (const { pot, glaze, ground, ...product } of POTS) {
     const image = await story.picture(product.name, potPicture(pot, { clay: '#d9b99b', glaze, ground }))
@@ -116,7 +118,7 @@ export async function addSales(story: Story) {
     })
     const element = records
       .of(ELEMENTS)
-      .create({ ownerId, type: 'checkout', name: product.name, data: { ...data } })
+      .create({ ownerId, folderId, type: 'checkout', name: product.name, data: { ...data } })
     shop.push({ elementId: element.id, itemId: line.id })
   }
   for (const [daysAgo, product, buyer, more] of SALES) {
@@ -128,6 +130,7 @@ export async function addSales(story: Story) {
   story.goTo(59)
   const form = records.of(ELEMENTS).create({
     ownerId,
+    folderId,
     type: 'lead_capture',
     name: 'Trade price list',
     data: { name: 'Trade price list', type: 'lead_magnet', formConfig: leadTemplateOf('lead_magnet') },

@@ -64,7 +64,7 @@ async function addBrand(story: Story) {
   const id = add({
     name: 'Thistlemoor Clay',
     description: 'Terracotta and glaze blue, for everything that the public sees.',
-    is_default: true,
+    is_global_default: true,
     logos,
     fonts: { heading: 'Fraunces', body: 'Inter', caption: 'Inter' },
     colors: {
@@ -154,7 +154,9 @@ async function fillLibrary(story: Story) {
     order: number,
     elements: readonly [string, string, object][],
   ) => {
-    const folderId = records.of(ELEMENT_FOLDERS).create({ ownerId, name, color, order }).id
+    const folderId = records
+      .of(ELEMENT_FOLDERS)
+      .create({ ownerId, name, color, order, isDefault: order === 0 }).id
     elements.forEach(([type, title, data], place) =>
       records.of(ELEMENTS).create({ ownerId, folderId, type, name: title, data: { ...data }, order: place }),
     )
