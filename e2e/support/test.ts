@@ -1,6 +1,6 @@
 import { test as base, type BrowserContext, type BrowserContextOptions } from '@playwright/test'
 
-import { equip, type Equipment, launchOptionsFor } from './people/equipment'
+import { contextOptionsFor, equip, type Equipment, launchOptionsFor } from './people/equipment'
 import { SCREENS, Visitor } from './people/Visitor'
 import { Platform, type PlatformOptions } from './platform'
 import { type Person, withVerbs } from './verbs/withVerbs'
@@ -36,8 +36,7 @@ export const test = base.extend<TestTools, WorkerOptions & { platform: Platform 
   expectedFaults: [[], { option: true }],
 
   launchOptions: [({ equipment }, provide) => provide(launchOptionsFor(equipment)), { scope: 'worker' }],
-  contextOptions: ({ equipment }, provide) =>
-    provide(equipment === 'full' ? {} : { reducedMotion: 'reduce' }),
+  contextOptions: ({ equipment }, provide) => provide(contextOptionsFor(equipment)),
   baseURL: ({ platform }, provide) => provide(platform.origin),
   platform: [
     async ({ platformOptions }, provide) => {

@@ -6,11 +6,12 @@ import tests from '../../playwright.config'
 export default defineConfig<object, WorkerOptions>({
   ...tests,
   projects: undefined,
-  testDir: import.meta.dirname,
+  testDir: '.',
   testMatch: 'readmePictures.ts',
   workers: 1,
   retries: 0,
   timeout: 180_000,
   reporter: 'list',
-  use: { ...tests.use, equipment: 'sized', platformOptions: { seed: 'sample' } },
+  expect: { timeout: 40_000 },
+  use: { ...tests.use, actionTimeout: 40_000, equipment: 'sized', platformOptions: { seed: 'sample' } },
 })

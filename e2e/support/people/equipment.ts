@@ -1,10 +1,11 @@
-import type { BrowserContext, LaunchOptions } from '@playwright/test'
+import type { BrowserContext, BrowserContextOptions, LaunchOptions } from '@playwright/test'
 import { findChromium, findHeadlessShell } from '../../../scripts/findChromium'
 import { writeCameraFile } from './cameraFile'
 
 /**
- * What people's browsers are made of. "light" costs a third of "full": no windows, a camera of 160 × 90, neither audio
- * processing nor motion. "sized" is the same with 320 × 180. "full" is for tests of devices, processing and motion.
+ * What people's browsers are made of. "light" costs a fraction of "full": no windows, a camera of 160 × 90, neither
+ * audio processing nor motion, and pages painted with a quarter of their pixels. "sized" paints them whole and has a
+ * camera of 320 × 180. "full" is for tests of devices, processing and motion.
  */
 export type Equipment = 'light' | 'sized' | 'full'
 
@@ -31,12 +32,32 @@ export function launchOptionsFor(equipment: Equipment): LaunchOptions {
   return { executablePath: findHeadlessShell(), args: [...SWITCHES, '--disable-gpu', camera] }
 }
 
+/** How contexts with this equipment are opened. Painting is done by the processor, and a click waits for two frames. */
+export function contextOptionsFor(equipment: Equipment): BrowserContextOptions {
+  if (equipment === 'full') return {}
+  return { reducedMotion: 'reduce', ...(equipment === 'light' && { deviceScaleFactor: 0.5 }) }
+}
+
 /** Gives a context its camera and microphone, and spares it what the equipment leaves out. */
 export async function equip(context: BrowserContext, equipment: Equipment): Promise<void> {
   await context.grantPermissions(['camera', 'microphone'])
   if (equipment === 'full') return
+  await context.addInitScript(drawAsOnUsualScreens)
+  if (equipment === 'light') await context.addInitScript(paintLess)
   await context.addInitScript(skipAnimations)
   await context.addInitScript(skipAudioProcessing)
+}
+
+/** Runs in the page. What it draws itself, ink and documents, keeps its pixels. */
+function drawAsOnUsualScreens() {
+  Object.defineProperty(window, 'devicePixelRatio', { value: 1, configurable: true, writable: true })
+}
+
+/** Runs in the page. Videos play on and keep their place; only the screen, at which nobody looks, is spared them. */
+function paintLess() {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync(`video { opacity: 0 !important; } * { backdrop-filter: none !important; }`)
+  document.adoptedStyleSheets.push(sheet)
 }
 
 /** Runs in the page. Animations still end, since dialogs wait for that. */
@@ -46,7 +67,7 @@ function skipAnimations() {
     animation-duration: 0s !important; animation-delay: 0s !important; animation-iteration-count: 1 !important;
     transition-duration: 0s !important; transition-delay: 0s !important;
   }`)
-  document.adoptedStyleSheets = [sheet]
+  document.adoptedStyleSheets.push(sheet)
 }
 
 /** Runs in the page. */
