@@ -42,7 +42,12 @@ export function AskOxaLauncher({ compact = false }: { compact?: boolean }) {
     >
       <OxaOrb size={22} />
       {label}
-      <kbd className="rounded border px-1.5 font-sans text-[11px] text-muted-foreground max-lg:hidden">E</kbd>
+      <kbd
+        aria-hidden
+        className="rounded border px-1.5 font-sans text-[11px] text-muted-foreground max-lg:hidden"
+      >
+        E
+      </kbd>
     </Button>
   )
 }

@@ -185,7 +185,7 @@ function DayCell({
         className={cn(
           'focus-ring grid size-9 place-items-center rounded-lg text-sm tabular-nums transition-colors hover:bg-accent pointer-coarse:size-11',
           'disabled:pointer-events-none disabled:opacity-35',
-          isOutside && 'text-muted-foreground/70',
+          isOutside && 'text-muted-foreground/85',
           isToday && 'font-semibold ring-1 ring-control ring-inset',
           isSelected && 'bg-primary text-primary-foreground ring-0 hover:bg-primary/85',
         )}

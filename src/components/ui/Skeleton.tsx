@@ -7,6 +7,7 @@ export function Skeleton({ className, ...props }: ComponentProps<'div'>) {
   return (
     <div
       aria-hidden
+      data-skeleton
       className={cn('h-4 rounded-md bg-foreground/8 motion-safe:animate-breathe', className)}
       {...props}
     />

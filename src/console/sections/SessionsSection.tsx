@@ -38,7 +38,7 @@ export default function SessionsSection() {
         <Button
           variant="ghost"
           className="ml-auto text-muted-foreground max-md:hidden"
-          aria-label={t('Open the recordings library')}
+          title={t('Open the recordings library')}
           onClick={() => setConsoleTab('recordings')}
         >
           <Film aria-hidden />

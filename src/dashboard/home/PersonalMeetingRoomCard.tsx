@@ -77,7 +77,7 @@ export function PersonalMeetingRoomCard({ currentUser }: { currentUser: User | n
       <Input
         readOnly
         value={link}
-        className="text-ellipsis"
+        className="text-ellipsis placeholder:text-xs placeholder:tracking-tight"
         aria-label={t('Reusable meeting room link')}
         placeholder={t('Press Generate link to create your reusable room link')}
         onFocus={({ target }) => target.select()}

@@ -20,6 +20,9 @@ import { useGlidingMarker } from '@/components/ui/useGlidingMarker'
 
 const RISE_STEP_MS = 24
 
+/** Where the window is low, the place that is open may lie under the edge. */
+const scrollIntoNavigation = (button: HTMLElement | null) => button?.scrollIntoView({ block: 'nearest' })
+
 interface Collapsible {
   isCollapsed: boolean
 }
@@ -37,12 +40,13 @@ function ConsoleNavButton({ item, isActive, isCollapsed, position, alertCount }:
   return (
     <Tip label={isCollapsed && t(item.label)} side="right">
       <button
+        ref={isActive ? scrollIntoNavigation : undefined}
         type="button"
         aria-current={isActive ? 'page' : undefined}
         data-active={isActive || undefined}
         style={{ animationDelay: `${position * RISE_STEP_MS}ms` }}
         className={cn(
-          'focus-ring relative flex h-9.5 w-full items-center gap-3 rounded-lg px-3 font-medium transition-colors motion-safe:animate-rise pointer-coarse:h-11',
+          'focus-ring relative flex h-9.5 w-full scroll-my-4 items-center gap-3 rounded-lg px-3 font-medium transition-colors motion-safe:animate-rise pointer-coarse:h-11',
           !isActive && 'text-muted-foreground hover:bg-foreground/4 hover:text-foreground',
           isCollapsed && 'justify-center',
         )}

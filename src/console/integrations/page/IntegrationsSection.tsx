@@ -1,3 +1,5 @@
+import { Plug } from 'lucide-react'
+import { PageHeader } from '@/components/ui/PageHeader'
 import { useTranslation } from '@/lib/language/translate'
 import { INTEGRATION_CATEGORIES } from './catalogue'
 
@@ -6,6 +8,13 @@ export default function IntegrationsSection() {
   const t = useTranslation()
   return (
     <div className="mx-auto grid w-full max-w-300 grid-cols-1 gap-x-3 gap-y-8 xl:grid-cols-2">
+      <div className="col-span-full -mb-2">
+        <PageHeader
+          icon={Plug}
+          title={t('Integrations')}
+          subtitle={t('Services that work with your sessions')}
+        />
+      </div>
       <h2 className="col-span-full -mb-2 flex items-center gap-2.5 text-xl font-semibold tracking-tight">
         <span aria-hidden className="size-2 rounded-full bg-success motion-safe:animate-pulse" />
         {t('Available Now')}

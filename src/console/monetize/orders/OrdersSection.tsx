@@ -5,6 +5,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
+import { PageHeader } from '@/components/ui/PageHeader'
 import { ChoiceSelect, SearchField } from '@/dashboard/registrants/listControls'
 import type { CommerceAnalytics } from '@/elements/records/selling/commerce'
 import { getIntlLocale } from '@/lib/language/activeLocale'
@@ -95,6 +96,11 @@ export default function OrdersSection() {
         }
   return (
     <div className="mx-auto flex w-full max-w-300 flex-col gap-6">
+      <PageHeader
+        icon={ShoppingCart}
+        title={t('Orders')}
+        subtitle={t('What people bought from you, with payments and refunds')}
+      />
       <Figures figures={figures} />
       <Filters list={list} />
       {hasFailed && <Alert>{t('Could not load your orders. Please refresh to try again.')}</Alert>}

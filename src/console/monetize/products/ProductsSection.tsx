@@ -7,6 +7,7 @@ import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
+import { PageHeader } from '@/components/ui/PageHeader'
 import { SearchField } from '@/dashboard/registrants/listControls'
 import type { CommerceProduct } from '@/elements/records/selling/commerce'
 import { CATALOGUE_KEY, useCatalogue } from '@/elements/selling/useCatalogue'
@@ -31,21 +32,21 @@ export default function ProductsSection() {
   )
   return (
     <div className="mx-auto flex w-full max-w-300 flex-col gap-6">
+      <PageHeader
+        icon={Package}
+        title={t('Products')}
+        badge={products && <Badge variant="secondary">{products.length}</Badge>}
+        subtitle={t('What you can sell in your sessions')}
+        actions={addButton(edited ? 'outline' : undefined)}
+      />
       <PaymentAccountCard />
-      <header className="flex flex-wrap items-center gap-3">
-        <h2 className="flex items-center gap-2 text-xl font-semibold max-sm:w-full sm:mr-auto">
-          {t('Products')}
-          {products && <Badge variant="secondary">{products.length}</Badge>}
-        </h2>
-        <SearchField
-          className="flex-1 sm:max-w-72"
-          aria-label={t('Search products...')}
-          placeholder={t('Search products...')}
-          value={search}
-          onChange={({ target }) => setSearch(target.value)}
-        />
-        {addButton(edited ? 'outline' : undefined)}
-      </header>
+      <SearchField
+        className="sm:max-w-96"
+        aria-label={t('Search products...')}
+        placeholder={t('Search products...')}
+        value={search}
+        onChange={({ target }) => setSearch(target.value)}
+      />
       {edited && (
         <ProductEditor
           key={edited === 'new' ? edited : edited._id}

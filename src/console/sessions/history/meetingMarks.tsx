@@ -46,7 +46,8 @@ function describePeople(session: MeetingHistorySession, t: Translate): Fact {
   const attendance = t('{registered} registered, {attended} attended', { registered, attended })
   if (count === 0) return { words: `${attended} ${ofRegistered}`, hint: attendance }
   return {
-    words: registered === count ? String(count) : `${count} ${ofRegistered}`,
+    // The host is a participant and no registrant, so participants may outnumber those who registered.
+    words: registered === count ? String(count) : `${Math.min(count, attended)} ${ofRegistered}`,
     hint: `${people} · ${attendance}`,
   }
 }
@@ -135,7 +136,7 @@ export function ParticipantAvatar({ name, place }: { name: string; place: number
       aria-hidden
       title={name}
       className="grid size-7 shrink-0 place-items-center rounded-full text-[10px] font-semibold text-white ring-2 ring-card"
-      style={{ background: `hsl(${(place * 67 + 200) % 360} 60% 45%)`, zIndex: MOST_AVATARS - place }}
+      style={{ background: `hsl(${(place * 67 + 200) % 360} 60% 31%)`, zIndex: MOST_AVATARS - place }}
     >
       {initialsOf(name)}
     </span>

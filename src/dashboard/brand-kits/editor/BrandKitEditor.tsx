@@ -82,7 +82,7 @@ function Workbench({ kit, setValue }: KitForm) {
           ))}
         </Tabs>
       </div>
-      <aside aria-label={t('Live Preview')} className={`${CARD} lg:sticky lg:top-24`}>
+      <aside data-own-colors aria-label={t('Live Preview')} className={`${CARD} lg:sticky lg:top-24`}>
         <h2 className="text-sm font-semibold">{t('Live Preview')}</h2>
         <Preview kit={payloadOf(kit)} identity={identity} onOverlayHover={setHoveredOverlay} />
       </aside>

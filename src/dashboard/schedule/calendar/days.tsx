@@ -82,7 +82,7 @@ const DayNumber = ({ day, isToday }: { day: CalendarDay; isToday: boolean }) => 
       'grid size-7 place-items-center rounded-full text-sm tabular-nums',
       isToday
         ? 'bg-primary font-semibold text-primary-foreground'
-        : !day.isInMonth && 'text-muted-foreground/70',
+        : !day.isInMonth && 'text-muted-foreground/85',
     )}
   >
     {day.date.getDate()}
@@ -139,7 +139,7 @@ export function DayCell({ day, isToday, onAdd, onDrop, ...actions }: DayCellProp
         </button>
       )}
       <DayNumber day={day} isToday={isToday} />
-      <div className={cn('relative flex flex-col gap-1', !day.isInMonth && 'opacity-65')}>
+      <div className={cn('relative flex flex-col gap-1', !day.isInMonth && 'opacity-85')}>
         <EntryList entries={day.entries.slice(0, MOST_SHOWN)} {...actions} />
         {hiddenCount > 0 && (
           <Popover>
