@@ -18,5 +18,10 @@ export default defineConfig<object, WorkerOptions>({
   retries: 0,
   timeout: 120_000,
   reporter: 'list',
-  use: { ...tests.use, actionTimeout: 15_000, equipment: 'sized', platformOptions: { seed: 'checks' } },
+  use: {
+    ...tests.use,
+    actionTimeout: 15_000,
+    equipment: 'sized',
+    platformOptions: { seed: 'checks', settings: { STUDIO_SIGNUP_DISABLED: '' } },
+  },
 })

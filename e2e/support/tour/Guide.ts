@@ -1,6 +1,7 @@
 import type { Locator } from '@playwright/test'
 import type { Visitor } from '../people/Visitor'
 import type { Finder } from './Finder'
+import { findBarriers } from './findBarriers'
 import { findEnglish, readTexts, translateStep } from './findEnglish'
 import { inspectLayout } from './inspectLayout'
 import type { Step, TourScreen } from './TourScreen'
@@ -38,8 +39,8 @@ export class Guide {
   async shows({ by, at, press = [] }: TourScreen): Promise<Guest> {
     const guest = await this.#guest(by)
     const { visitor, watch } = guest
-    if (at) await visitor.opens(typeof at === 'string' ? at : await at(this.#find))
-    else await closeDialogs(visitor)
+    await closeDialogs(visitor)
+    if (at) await goTo(visitor, typeof at === 'string' ? at : await at(this.#find))
     await watch.settles()
     for (const step of press) {
       await this.#takes(visitor, step)
@@ -55,21 +56,24 @@ export class Guide {
     await targets.filter({ visible: true }).first().click({ timeout: 5_000 })
   }
 
-  /** Buttons may say more than their name, such as a count. */
+  /** Some add a count to their name: "Attendees, 2 in the room". */
   #named(sentence: string): RegExp {
     const words = translateStep(sentence, this.#locale)
-    return new RegExp(`^${words.replace(/[.*+?^$()|[\]\\]/g, '\\$&').replace(/\{\w+\}/g, '.+')}`)
+    return new RegExp(
+      `^${words.replace(/[.*+?^$()|[\]\\]/g, '\\$&').replace(/\{\w+\}/g, '.+')}($|,|\\s*\\(?\\d)`,
+    )
   }
 
-  /** What is wrong with the screen that a person sees now. */
-  async inspects({ visitor: { page }, watch }: Guest, { refused }: TourScreen): Promise<string[]> {
-    const english =
-      this.#locale === 'en'
-        ? []
-        : findEnglish(await page.evaluate(readTexts), this.#locale, watch.answers).map(
-            (text) => `English: "${text}"`,
-          )
-    return [...(await watch.takeFaults(refused)), ...(await page.evaluate(inspectLayout)), ...english]
+  hearsFaults = ({ watch }: Guest, { refused }: TourScreen): Promise<string[]> => watch.takeFaults(refused)
+
+  findsBarriers = ({ visitor }: Guest): Promise<string[]> => findBarriers(visitor.page)
+
+  findsLayoutFaults = ({ visitor }: Guest): Promise<string[]> => visitor.page.evaluate(inspectLayout)
+
+  async findsEnglish({ visitor, watch }: Guest): Promise<string[]> {
+    if (this.#locale === 'en') return []
+    const texts = await visitor.page.evaluate(readTexts)
+    return findEnglish(texts, this.#locale, watch.answers).map((text) => `English: "${text}"`)
   }
 }
 
@@ -77,4 +81,15 @@ async function closeDialogs({ page }: Visitor) {
   const dialog: Locator = page.locator('[role=dialog], [role=alertdialog], [role=menu], dialog[open]')
   for (let tries = 0; tries < 3 && (await dialog.filter({ visible: true }).count()) > 0; tries += 1)
     await page.keyboard.press('Escape')
+}
+
+/** Within the console a page need not be loaded anew. */
+async function goTo({ page, platform }: Visitor, address: string) {
+  const next = new URL(address, platform.origin)
+  const isNear = page.url().startsWith(platform.origin) && new URL(page.url()).pathname === next.pathname
+  if (!isNear || !/^\/(Dashboard|agency)$/.test(next.pathname)) return page.goto(next.href)
+  await page.evaluate((path) => {
+    history.pushState(null, '', path)
+    window.dispatchEvent(new PopStateEvent('popstate', { state: null }))
+  }, next.pathname + next.search)
 }

@@ -47,7 +47,7 @@ export const CONSOLE_DIALOGS: readonly TourScreen[] = [
     name: 'new-element',
     by: 'host',
     at: '/Dashboard?tab=elements',
-    press: ['New element'],
+    press: ['Choose a type'],
   },
   {
     area: 'settings',

@@ -1,5 +1,6 @@
 /** Runs in the page: what makes it scroll sideways, what is cut off, and what sticks out. */
 export function inspectLayout(): string[] {
+  const sideways = new Set<string>()
   const problems = new Set<string>()
   const describe = (element: Element) => {
     const name = (element.getAttribute('aria-label') ?? element.textContent ?? '').trim().replace(/\s+/g, ' ')
@@ -20,8 +21,8 @@ export function inspectLayout(): string[] {
   }
 
   const root = document.scrollingElement ?? document.documentElement
-  if (root.scrollWidth > root.clientWidth + 1)
-    problems.add(`The page scrolls sideways by ${root.scrollWidth - root.clientWidth} px`)
+  const pageExcess = root.scrollWidth - root.clientWidth
+  if (pageExcess > 1) sideways.add(`The page scrolls sideways by ${pageExcess} px`)
 
   for (const element of document.body.querySelectorAll('*')) {
     if (!element.checkVisibility({ visibilityProperty: true, opacityProperty: true })) continue
@@ -30,20 +31,18 @@ export function inspectLayout(): string[] {
     const box = element.getBoundingClientRect()
     if (box.width < 2 || box.height < 2) continue
 
-    const scrollsDown = ['auto', 'scroll'].includes(style.overflowY) && box.height > window.innerHeight * 0.5
-    if (scrollsDown && element.scrollWidth > element.clientWidth + 1 && element !== root)
-      problems.add(
-        `Scrolls sideways by ${element.scrollWidth - element.clientWidth} px: ${describe(element)}`,
-      )
+    // A table may scroll sideways in a frame of its own; whatever scrolls down may not.
+    const scrollsDown =
+      ['auto', 'scroll'].includes(style.overflowY) &&
+      (element.matches('main') || element.scrollHeight > element.clientHeight + 1)
+    const excess = element.scrollWidth - element.clientWidth
+    if (scrollsDown && element !== root && excess > 1)
+      sideways.add(`Scrolls sideways by ${excess} px: ${describe(element)}`)
 
     const hasWords = [...element.childNodes].some((node) => node.nodeType === 3 && node.textContent?.trim())
     if (!hasWords) continue
     const isLabel = element.closest('button, a, [role=tab], h1, h2, h3, th, label, legend, dt') !== null
-    if (
-      clips(style) &&
-      element.scrollWidth > element.clientWidth + 1 &&
-      (isLabel || style.textOverflow !== 'ellipsis')
-    )
+    if (clips(style) && excess > 1 && (isLabel || style.textOverflow !== 'ellipsis'))
       problems.add(`Cut off: ${describe(element)}`)
     const frame = frameOf(element)
     const edge = frame?.box.right ?? screenWidth
@@ -56,5 +55,5 @@ export function inspectLayout(): string[] {
         `Sticks out by ${Math.round(box.right - Math.min(edge, screenWidth))} px: ${describe(element)}`,
       )
   }
-  return [...problems].slice(0, 12)
+  return [...sideways, ...problems].slice(0, 12)
 }

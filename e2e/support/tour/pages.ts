@@ -1,17 +1,11 @@
 import type { PageKey } from '../../../protocol/addressBook'
 import type { DOCUMENT_PAGES, OTHER_PAGES } from '../../../src/pages.config'
 import { sendTestContract } from '../../../local-platform/contracts/testing/sendTestContract'
-import type { Finder } from './Finder'
 import type { TourScreen } from './TourScreen'
 
 type AnyPage = PageKey | keyof typeof OTHER_PAGES | keyof typeof DOCUMENT_PAGES
 
-const eventPage = (title: string) => async (find: Finder) =>
-  `/EventLanding?id=${await find.idOf('event', 'title', title)}`
-const registerPage = (title: string) => async (find: Finder) =>
-  `/Register?webinar_id=${await find.sessionId(title)}`
-
-/** Each of the seven landing templates, as event page and as registration page. */
+/** The seven landing templates. Registration pages are drawn by the same ones. */
 const TEMPLATES = {
   standard: 'Designing calm software',
   saas: 'Onboarding that pays for itself',
@@ -21,12 +15,6 @@ const TEMPLATES = {
   evergreen: 'Your first live launch',
   editorial: 'The craft of speaking live',
 }
-const templates = (page: string, addressOf: typeof eventPage): TourScreen[] =>
-  Object.entries(TEMPLATES).map(([name, title]) => ({
-    area: 'public',
-    name: `${page}-${name}`,
-    at: addressOf(title),
-  }))
 
 /** Every page with an address of its own. A new page fails the type check until it has a line here. */
 export const PAGE_SCREENS: Record<AnyPage, readonly TourScreen[]> = {
@@ -87,7 +75,7 @@ export const PAGE_SCREENS: Record<AnyPage, readonly TourScreen[]> = {
     },
   ],
   Members: [{ area: 'settings', name: 'members', by: 'alma', at: '/Members' }],
-  AffiliateDashboard: [{ area: 'referrals', name: 'affiliate', by: 'petra', at: '/AffiliateDashboard' }],
+  AffiliateDashboard: [{ area: 'referrals', name: 'affiliate-page', by: 'petra', at: '/AffiliateDashboard' }],
   CoHostDashboard: [{ area: 'referrals', name: 'cohost', by: 'cole', at: '/CoHostDashboard' }],
   ConversionTracking: [{ area: 'referrals', name: 'conversion', at: '/ConversionTracking' }],
   AdminAffiliates: [{ area: 'staff', name: 'affiliates-page', by: 'stella', at: '/AdminAffiliates' }],
@@ -99,12 +87,12 @@ export const PAGE_SCREENS: Record<AnyPage, readonly TourScreen[]> = {
       by: 'stella',
       async at(find) {
         const { id } = (await find.platform.signIn()).user
-        const { visitId } = await find.send<{ visitId: string }>(
-          `/platform-admin/view-as/users/${String(id)}`,
+        const { data } = await find.send<{ data: { visitId: string } }>(
+          `/admin/platform/view-as/users/${String(id)}`,
           {},
           'stella',
         )
-        return `/Dashboard/view-as/${visitId}`
+        return `/Dashboard/view-as/${data.visitId}`
       },
     },
   ],
@@ -123,9 +111,17 @@ export const PAGE_SCREENS: Record<AnyPage, readonly TourScreen[]> = {
     },
   ],
 
-  EventLanding: templates('event', eventPage),
+  EventLanding: Object.entries(TEMPLATES).map(([name, title]) => ({
+    area: 'public',
+    name: `event-${name}`,
+    at: async (find) => `/EventLanding?id=${await find.idOf('event', 'title', title)}`,
+  })),
   Register: [
-    ...templates('register', registerPage),
+    {
+      area: 'public',
+      name: 'register',
+      at: async (find) => `/Register?webinar_id=${await find.sessionId(TEMPLATES.saas)}`,
+    },
     { area: 'public', name: 'register-gone', at: '/Register?webinar_id=nothing', refused: /nothing/ },
   ],
   TextUpdatesSignup: [{ area: 'public', name: 'text-updates', at: '/text-updates' }],

@@ -37,7 +37,12 @@ test('tour', async ({ person, platform }) => {
       const { page } = guest.visitor
       if (LOOK_THEME === 'light') await page.evaluate(() => document.documentElement.classList.remove('dark'))
       await page.screenshot({ path: picture })
-      problems.push(...(await guide.inspects(guest, screen)))
+      problems.push(
+        ...(await guide.hearsFaults(guest, screen)),
+        ...(await guide.findsLayoutFaults(guest)),
+        ...(await guide.findsBarriers(guest)),
+        ...(await guide.findsEnglish(guest)),
+      )
     } catch (error) {
       problems.push(`Not reached: ${String(error).split('\n', 2).join(' ')}`)
     }

@@ -4,14 +4,16 @@ const POLL_MS = 50
 const SETTLE_MS = 8_000
 
 /** Runs in the page: whether it has drawn what it was opened for, and no loader is left. */
-function isDrawn(): boolean {
+async function isDrawn(): Promise<boolean> {
+  // On a busy machine a page may not even have begun to draw what it was told to.
+  await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 1000 }))
   const isVisible = (element: Element) =>
     element.checkVisibility({ visibilityProperty: true, opacityProperty: true })
   return (
     document.readyState === 'complete' &&
     document.fonts.status === 'loaded' &&
     document.body.innerText.trim() !== '' &&
-    ![...document.querySelectorAll('.sl')].some(isVisible)
+    ![...document.querySelectorAll('.sl, [data-skeleton], [class*=animate-spin]')].some(isVisible)
   )
 }
 
