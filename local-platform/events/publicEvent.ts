@@ -9,6 +9,7 @@ import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import type { Platform } from '../platform'
 import { eventPagesIn, type EventRecord, readFirst, firstText, sessionsIn } from './eventRecords'
 import { within } from '../ground/storage/conditions'
+import { whiteLabelOf } from '../partners/agency/agencies'
 import { entityKind } from '../workspace/entities/entityRules'
 import { isShared } from '../workspace/recordings/recordingAccess'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
@@ -229,7 +230,8 @@ export function findPublicEvent(platform: Platform, id: string): PublicEvent | n
   if (!record || (!session && !isPublished(record))) return null
   const state = session ? stateOfSession(platform, session) : stateOfPage(platform, record)
   const more = session && { ...showRegistration(platform, session), ...showLandingPage(platform, session) }
-  const shown = { ...state, ...pick(record, PAGE_FIELDS), ...more, id }
+  const brand_name = whiteLabelOf(platform, record.ownerId ?? '')?.appName
+  const shown = { ...state, ...pick(record, PAGE_FIELDS), ...more, ...(brand_name && { brand_name }), id }
   return { state, webinar: { ...shown, meeting_link: liveViewerPath(shown) } }
 }
 

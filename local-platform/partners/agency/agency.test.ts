@@ -91,9 +91,11 @@ it('dresses the workspace, the rooms and the mails of its members, and nobody el
     await platform.call('POST', '/api/auth/recovery', { body: { email } })
     const invitees = [{ email: `guest-of-${email}` }]
     const plan = { title: 'Open day', scheduled_start: '2037-03-02T14:00:00.000Z', invitees }
-    await person('POST', '/entities/scheduled-meeting', plan)
+    const { id } = (await person('POST', '/entities/scheduled-meeting', plan)).body
+    const page = (await platform.call('GET', `/api/auth/webinar/${id}/public`)).body
     const mails: { to: string; text: string }[] = (await platform.call('GET', '/local/outbox')).body
     return {
+      page: page.webinar.brand_name,
       invitation: mails
         .find(({ to }) => to === invitees[0]?.email)
         ?.text.split('\n')
@@ -106,12 +108,14 @@ it('dresses the workspace, the rooms and the mails of its members, and nobody el
   expect(await seenBy('tomas@northlight.example.com')).toMatchObject({
     workspace: brand,
     room: brand,
+    page: brand.appName,
     invitation: 'Sent with Northlight Live.',
     mail: { fromName: brand.appName, text: expect.stringMatching(/brand\.example\.com:\d+\/ResetPassword/) },
   })
   expect(await seenBy('host@example.com')).toMatchObject({
     workspace: null,
     room: null,
+    page: undefined,
     invitation: 'Sent with Halvo Studio.',
     mail: { text: expect.stringContaining(`${platform.origin}/ResetPassword`) },
   })

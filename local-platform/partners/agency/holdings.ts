@@ -5,6 +5,7 @@ import {
   type AgencyUsageReport,
   FLAGGED_STORAGE_GB,
 } from '@protocol/partners/agency'
+import { text } from '@/lib/language/text'
 import { type User, USERS } from '../../accounts/users/users'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
@@ -108,6 +109,21 @@ export function showMembers(platform: Platform, agency: StoredAgency): AgencyMem
   return { members, counts: countMembers(members) }
 }
 
+const MONTHS = [
+  text('Jan'),
+  text('Feb'),
+  text('Mar'),
+  text('Apr'),
+  text('May'),
+  text('Jun'),
+  text('Jul'),
+  text('Aug'),
+  text('Sep'),
+  text('Oct'),
+  text('Nov'),
+  text('Dec'),
+]
+
 /** How much of today's storage was there at the end of each of the last months. */
 function storageHistory(recordings: readonly StoredRecording[], now: Date) {
   const monthStart = (back: number) => new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - back))
@@ -115,7 +131,7 @@ function storageHistory(recordings: readonly StoredRecording[], now: Date) {
     const back = MONTHS_OF_HISTORY - 1 - position
     const end = monthStart(back - 1).toISOString()
     return {
-      label: monthStart(back).toLocaleString('en-US', { month: 'short', timeZone: 'UTC' }),
+      label: MONTHS[monthStart(back).getUTCMonth()] ?? '',
       storageGb: storageOf(recordings.filter(({ startedAt }) => startedAt < end)),
     }
   })

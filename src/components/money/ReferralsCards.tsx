@@ -3,15 +3,22 @@ import { cn } from '@/lib/look/classNames'
 
 export interface ReferralsSectionCardProps {
   title?: string
+  /** Stands at the end of the title's line. */
+  action?: ReactNode
   className?: string
   children: ReactNode
 }
 
 /** A card of a money screen. It can be narrower than its content, so that a wide table scrolls inside it. */
-export function ReferralsSectionCard({ title, className, children }: ReferralsSectionCardProps) {
+export function ReferralsSectionCard({ title, action, className, children }: ReferralsSectionCardProps) {
   return (
     <section className={cn('flex min-w-0 flex-col gap-4 rounded-xl border bg-card p-4 sm:p-5', className)}>
-      {title && <h3 className="text-base font-semibold tracking-tight">{title}</h3>}
+      {title && (
+        <div className="flex items-center justify-between gap-3">
+          <h3 className="text-base font-semibold tracking-tight">{title}</h3>
+          {action}
+        </div>
+      )}
       {children}
     </section>
   )

@@ -6,9 +6,6 @@ type Instant = string | number | Date | null | undefined
 /** "$1,234.56", in every interface language. */
 export const formatCentsAsUsd = (cents?: number | null): string => formatInEnglish(cents ?? 0, 'USD')
 
-/** A fraction as whole percent. */
-export const formatPercent = (fraction: number): string => `${Math.round(fraction * 100)}%`
-
 /** "1,234.50", in every interface language. */
 export const formatRewardAmount = (units?: number | null): string =>
   (units ?? 0).toLocaleString('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 })

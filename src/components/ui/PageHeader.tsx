@@ -30,7 +30,7 @@ export function PageHeader({
   actions,
   badge,
   animatedAccent = false,
-  titleClassName = 'truncate text-2xl font-semibold',
+  titleClassName = 'line-clamp-2 text-2xl font-semibold sm:block sm:truncate',
   subtitleClassName = 'text-sm text-muted-foreground',
   subtitleOverflowClassName = 'line-clamp-2 sm:block sm:truncate',
   iconClassName = 'text-white',

@@ -1,5 +1,6 @@
 import { DoorOpen, Handshake, type LucideIcon, MousePointerClick, Percent, Target } from 'lucide-react'
 import { describeFailure } from '@/components/actions/useAction'
+import { WayBack } from '@/components/chrome/WayBack'
 import { Alert } from '@/components/ui/Alert'
 import { Card } from '@/components/ui/Card'
 import { PageHeader } from '@/components/ui/PageHeader'
@@ -42,54 +43,57 @@ export default function CoHostDashboard() {
   const { totalClicks, totalConversions } = figures
   const loaded = (value: string | number) => (isLoading ? '...' : value)
   return (
-    <main className="mx-auto flex max-w-page flex-col gap-6 px-4 pt-8 pb-24 sm:px-8">
-      <PageHeader
-        icon={Handshake}
-        title={t('Co-Host Dashboard')}
-        subtitle={t('Track your assigned rooms, smart links, and verified attribution totals.')}
-      />
-      {error && <Alert>{describeFailure(t, error, t('Failed to load co-host dashboard data.'))}</Alert>}
-      <div className="grid grid-cols-2 gap-3 lg:grid-cols-4 lg:gap-4">
-        <CoHostStatCard
-          title={t('Assigned Rooms')}
-          value={rooms.length}
-          icon={DoorOpen}
-          accent="text-primary"
+    <>
+      <WayBack label={t('Back to Dashboard')} />
+      <main className="mx-auto flex max-w-page flex-col gap-6 px-4 pt-8 pb-24 sm:px-8">
+        <PageHeader
+          icon={Handshake}
+          title={t('Co-Host Dashboard')}
+          subtitle={t('Track your assigned rooms, smart links, and verified attribution totals.')}
         />
-        <CoHostStatCard
-          title={t('Total Clicks')}
-          value={loaded(totalClicks)}
-          icon={MousePointerClick}
-          accent="text-sky-500"
-        />
-        <CoHostStatCard
-          title={t('Conversions')}
-          value={loaded(totalConversions)}
-          icon={Target}
-          accent="text-success"
-        />
-        <CoHostStatCard
-          title={t('Conversion Rate')}
-          value={loaded(`${conversionRate(totalConversions, totalClicks)}%`)}
-          icon={Percent}
-          accent="text-warning"
-        />
-      </div>
-      <Tabs defaultValue="overview">
-        <TabsList>
-          {TABS.map(({ id, label }) => (
-            <TabsTrigger key={id} value={id}>
-              {t(label)}
-            </TabsTrigger>
+        {error && <Alert>{describeFailure(t, error, t('Failed to load co-host dashboard data.'))}</Alert>}
+        <div className="grid grid-cols-2 gap-3 lg:grid-cols-4 lg:gap-4">
+          <CoHostStatCard
+            title={t('Assigned Rooms')}
+            value={rooms.length}
+            icon={DoorOpen}
+            accent="text-primary"
+          />
+          <CoHostStatCard
+            title={t('Total Clicks')}
+            value={loaded(totalClicks)}
+            icon={MousePointerClick}
+            accent="text-sky-500"
+          />
+          <CoHostStatCard
+            title={t('Conversions')}
+            value={loaded(totalConversions)}
+            icon={Target}
+            accent="text-success"
+          />
+          <CoHostStatCard
+            title={t('Conversion Rate')}
+            value={loaded(`${conversionRate(totalConversions, totalClicks)}%`)}
+            icon={Percent}
+            accent="text-warning"
+          />
+        </div>
+        <Tabs defaultValue="overview">
+          <TabsList>
+            {TABS.map(({ id, label }) => (
+              <TabsTrigger key={id} value={id}>
+                {t(label)}
+              </TabsTrigger>
+            ))}
+          </TabsList>
+          {TABS.map(({ id, Content }) => (
+            <TabsContent key={id} value={id} className="space-y-4">
+              <Content {...state} />
+            </TabsContent>
           ))}
-        </TabsList>
-        {TABS.map(({ id, Content }) => (
-          <TabsContent key={id} value={id} className="space-y-4">
-            <Content {...state} />
-          </TabsContent>
-        ))}
-      </Tabs>
-      {!isLoading && <CoHostAssistantChat coHostData={rooms[0]} {...figures} />}
-    </main>
+        </Tabs>
+        {!isLoading && <CoHostAssistantChat coHostData={rooms[0]} {...figures} />}
+      </main>
+    </>
   )
 }

@@ -61,14 +61,17 @@ function StaffMark({ staffRole }: { staffRole: string }) {
 }
 
 /** Payout runs and orders live in the section "Referrals & Rewards"; this is the staff's way there. */
-const PayoutsLink = () => (
-  <Button asChild variant="outline" size="sm" className="justify-between">
-    <Link to={`?tab=${REFERRALS_MANAGEMENT_TAB}`}>
-      {useTranslation()('Referrals and payouts')}
-      <ArrowUpRight aria-hidden />
-    </Link>
-  </Button>
-)
+function PayoutsLink() {
+  const t = useTranslation()
+  return (
+    <Button asChild variant="outline" size="sm" className="justify-between">
+      <Link to={`?tab=${REFERRALS_MANAGEMENT_TAB}`}>
+        {t('Referrals and payouts')}
+        <ArrowUpRight aria-hidden />
+      </Link>
+    </Button>
+  )
+}
 
 interface PlatformAdminLayoutProps {
   staffRole: string
@@ -85,7 +88,9 @@ export function PlatformAdminLayout({
   children,
 }: PlatformAdminLayoutProps) {
   const t = useTranslation()
-  const tabs = PLATFORM_ADMIN_TABS.filter((tab) => !tab.payoutFeature && canOpenPlatformTab(tab, staffRole))
+  // The payouts are opened by links alone; the list names them while they are shown.
+  const isListed = (tab: PlatformAdminTab) => !tab.payoutFeature || tab.id === activeTab
+  const tabs = PLATFORM_ADMIN_TABS.filter((tab) => isListed(tab) && canOpenPlatformTab(tab, staffRole))
   return (
     <div className="@container">
       <div className="grid grid-cols-1 items-start gap-6 @4xl:grid-cols-[13rem_minmax(0,1fr)]">

@@ -57,6 +57,8 @@ const columnsOf = (t: Translate): DataTableColumn<AgencyActivityEntry>[] => [
     key: 'action',
     label: t('Action'),
     kind: 'primary',
+    // It heads the card of a narrow table, where the time comes after it.
+    className: 'order-first',
     render: ({ actionLabel }) => <TwoLines first={t(actionLabel)} />,
   },
   {
@@ -146,15 +148,15 @@ export default function AgencyActivityLogPage({ overview: { account } }: AgencyP
         failed={{ message: t('Activity log could not be loaded.') }}
       />
       <AgencyMetrics>
-        <AgencyMetricCard label={t('All Activity')} value={counts?.total ?? 0} tone="purple" />
-        <AgencyMetricCard label={t('Member Actions')} value={counts?.member ?? 0} icon={Users} />
+        <AgencyMetricCard label={t('All Activity')} value={counts?.total ?? '—'} tone="purple" />
+        <AgencyMetricCard label={t('Member Actions')} value={counts?.member ?? '—'} icon={Users} />
         <AgencyMetricCard
           label={t('Billing Events')}
-          value={counts?.billing ?? 0}
+          value={counts?.billing ?? '—'}
           tone="green"
           icon={CreditCard}
         />
-        <AgencyMetricCard label={t('System Events')} value={counts?.system ?? 0} icon={Cog} />
+        <AgencyMetricCard label={t('System Events')} value={counts?.system ?? '—'} icon={Cog} />
       </AgencyMetrics>
       <AgencySection
         title={t('Recent Activity')}

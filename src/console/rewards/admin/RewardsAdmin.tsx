@@ -1,11 +1,9 @@
-import { ArrowLeft, Gift } from 'lucide-react'
-import { Link } from 'react-router'
+import { Gift } from 'lucide-react'
+import { WayBack } from '@/components/chrome/WayBack'
 import { Alert } from '@/components/ui/Alert'
-import { Button } from '@/components/ui/Button'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { text, useTranslation } from '@/lib/language/translate'
-import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { isViewerAdmin } from '@/lib/staffRoles'
 import { RewardsSettingsTab } from './RewardsSettingsTab'
@@ -39,7 +37,11 @@ function RewardsAdministration({ readOnly }: { readOnly: boolean }) {
       <Tabs defaultValue="settings">
         <TabsList className="max-md:grid max-md:grid-cols-2">
           {TABS.map(({ id, label }) => (
-            <TabsTrigger key={id} value={id} className="max-sm:px-1 max-sm:text-xs max-sm:whitespace-normal">
+            <TabsTrigger
+              key={id}
+              value={id}
+              className="max-sm:h-auto max-sm:min-h-7 max-sm:px-1 max-sm:py-1 max-sm:text-xs max-sm:whitespace-normal"
+            >
               {t(label)}
             </TabsTrigger>
           ))}
@@ -60,14 +62,7 @@ export default function RewardsAdmin() {
   const { user } = useAuth()
   return (
     <div className="min-h-dvh overflow-x-clip bg-background">
-      <nav className="border-b bg-sidebar px-2 py-2 sm:px-4">
-        <Button asChild variant="ghost" size="sm">
-          <Link to={createPageUrl('Dashboard')}>
-            <ArrowLeft aria-hidden />
-            {t('Back to Admin')}
-          </Link>
-        </Button>
-      </nav>
+      <WayBack label={t('Back to Admin')} />
       {Boolean(user?.isAdmin) && <RewardsAdministration readOnly={isViewerAdmin(user)} />}
     </div>
   )

@@ -121,13 +121,7 @@ function SyncButton() {
     { failed: t('Price sync failed') },
   )
   return (
-    <Button
-      variant="outline"
-      size="sm"
-      className="absolute top-3 right-4 sm:top-4 sm:right-5 pointer-coarse:top-1.5"
-      disabled={sync.isBusy}
-      onClick={() => void sync.run()}
-    >
+    <Button variant="outline" size="sm" disabled={sync.isBusy} onClick={() => void sync.run()}>
       <RefreshCw aria-hidden className={sync.isBusy ? 'motion-safe:animate-spin' : undefined} />
       {sync.isBusy ? t('Syncing...') : t('Sync now')}
     </Button>
@@ -153,8 +147,7 @@ export function RewardsSettingsTab({ readOnly }: { readOnly: boolean }) {
   const config = { ...STANDARD_REWARD_RULES, milestones: [], ...query.data }
   return (
     <div className="grid gap-3 lg:grid-flow-col lg:grid-cols-2 lg:grid-rows-[auto_auto_auto]">
-      <ReferralsSectionCard title={t('Digital Reward Value')} className="relative">
-        {!readOnly && <SyncButton />}
+      <ReferralsSectionCard title={t('Digital Reward Value')} action={!readOnly && <SyncButton />}>
         <SettingRows of={priceSettings(t, config)} />
       </ReferralsSectionCard>
       <ReferralsSectionCard title={t('Earning Rules')} className="lg:row-span-2">

@@ -1,9 +1,10 @@
-import { Play, Settings2, Users } from 'lucide-react'
-import { useNavigate } from 'react-router'
+import { Link2, Play, Settings2, Users } from 'lucide-react'
+import { Link, useNavigate } from 'react-router'
 import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { RowActions, TableRowAction } from '@/components/tables/TableRowAction'
 import { Badge } from '@/components/ui/Badge'
+import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { Switch } from '@/components/ui/Switch'
@@ -16,7 +17,13 @@ import { getRoomFigures } from '../my-rooms/describeRoom'
 import * as read from '../room'
 import { useRoomSwitch, type ListState, type RoomOperations } from '../roomsScreen'
 import { useRowsInReach } from '../useRowsInReach'
-import { canEditSharedRoom, canToggleRoom, getRoomAccessLabel, type RoomViewer } from './roomSharing'
+import {
+  canEditSharedRoom,
+  canToggleRoom,
+  getRoomAccessLabel,
+  isCoHostOf,
+  type RoomViewer,
+} from './roomSharing'
 
 const ASK_FOR_HELP = text('This room is turned off. Ask the person who shared it for help.')
 
@@ -124,9 +131,18 @@ export function SharedRoomsTable({ rooms, state, onRetry, isClinic, ...context }
     ? t('Patient visit rooms assigned through your clinic workspace')
     : t('Rooms shared with you as Admin or Co-host, and rooms you were invited to host or present in')
   const hasList = state === 'loaded' || state === 'stale'
+  const hasSmartLinks = !useIsReadOnly() && rooms.some((room) => isCoHostOf(room, context.viewer))
+  const smartLinks = hasSmartLinks && (
+    <Button asChild variant="outline">
+      <Link to="/CoHostDashboard">
+        <Link2 aria-hidden />
+        {t('My Smart Links')}
+      </Link>
+    </Button>
+  )
   return (
     <div className="flex flex-col gap-6">
-      <PageHeader icon={Users} title={title} subtitle={subtitle} />
+      <PageHeader icon={Users} title={title} subtitle={subtitle} actions={smartLinks} />
       {state === 'loading' && (
         <EmptyState
           title={t('Loading shared rooms…')}

@@ -31,6 +31,9 @@ const isHost = (room: Room, viewer: RoomViewer) =>
 const isPresenter = (room: Room, viewer: RoomViewer) =>
   isAmong(viewer, room.presenters, room.speakers, room.presentersInvites, room.speakersInvites)
 
+/** Whether the viewer co-hosts the room, and so has a smart link to hand out. */
+export const isCoHostOf = (room: Room, viewer: RoomViewer): boolean => isAmong(viewer, room.coHosts)
+
 /** Whether the viewer has a part in a room of somebody else's. */
 const isRoomMember = (room: Room, viewer: RoomViewer): boolean =>
   isAmong(viewer, room.coHosts, room.coHostInvites, room.co_host_invites) ||

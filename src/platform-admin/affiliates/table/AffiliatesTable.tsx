@@ -61,7 +61,7 @@ function columnsOf(
         <span className="font-medium">{displayNameOf(row)}</span>
       ),
     email: ({ userId }) => (
-      <p title={userId?.email} className="max-w-44 truncate text-muted-foreground">
+      <p title={userId?.email} className="max-w-44 truncate text-muted-foreground @min-[44rem]:max-w-36">
         {userId?.email}
       </p>
     ),
@@ -78,7 +78,7 @@ function columnsOf(
     ),
     level: (row) => <span className="text-muted-foreground capitalize">{levelOf(row)}</span>,
     slug: ({ shareSlug }) => (
-      <p title={shareSlug} className="max-w-32 truncate font-mono text-xs">
+      <p title={shareSlug} className="max-w-32 truncate font-mono text-xs @min-[44rem]:max-w-24">
         {shareSlug}
       </p>
     ),
@@ -102,8 +102,9 @@ function columnsOf(
     key,
     label: t(label),
     sortable: true,
+    kind: key === 'name' ? 'primary' : undefined,
     className:
-      'tabular-nums @min-[44rem]:pr-0 @min-[44rem]:pl-3 @min-[44rem]:whitespace-nowrap @min-[44rem]:last:pr-3',
+      'tabular-nums @min-[44rem]:min-w-0 @min-[44rem]:pr-0 @min-[44rem]:pl-2.5 @min-[44rem]:whitespace-normal @min-[44rem]:last:pr-2.5 @min-[68rem]:whitespace-nowrap',
     render: cells[key],
   }))
 }

@@ -14,6 +14,8 @@ export interface LandingEvent extends EventFields {
   /** The session that a registration is filed under. */
   registration_target_id?: string
   title?: string
+  /** The agency under whose name the event runs; empty for none. */
+  brand_name?: string
   date_time_start?: string
   open_access?: boolean
   require_passcode?: boolean
@@ -46,6 +48,7 @@ export function readWebinarFacts(webinar: EventFields) {
     timezone: normalizeTimeZone(webinar.timezone, 'UTC'),
     duration_minutes: webinar.duration_minutes,
     description: textOf(webinar.description),
+    brand_name: firstText(webinar, 'brand_name') || undefined,
     format: 'live',
     session_type: firstText(webinar, 'session_type', 'sessionType') || null,
     session_noun: firstText(webinar, 'session_noun') || null,

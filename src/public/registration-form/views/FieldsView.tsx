@@ -1,4 +1,6 @@
 import { Spinner } from '@/components/ui/Spinner'
+import { PRODUCT_NAME } from '@/lib/branding/productBrand'
+import { useBrandAppName } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { firstText } from '../../model/eventFields'
 import { readQuestions } from '../../model/page/registrationQuestions'
 import { type ShownForm, useShownForm } from '../formContext'
@@ -135,6 +137,12 @@ function Fields() {
   )
 }
 
+function PoweredBy() {
+  const { t, event } = useShownForm()
+  const name = useBrandAppName({ whiteLabel: { appName: event.brand_name } })
+  return name === PRODUCT_NAME ? t('Powered by Halvo') : t('Powered by {name}', { name })
+}
+
 /** The form itself, in all three looks. */
 export function FieldsView() {
   const form = useShownForm()
@@ -176,7 +184,7 @@ export function FieldsView() {
       {!eventState.is_cancelled && !eventState.is_draft && <VerifyLink />}
       {look !== 'card' && (
         <p className="text-center text-xs text-muted-foreground">
-          {look === 'embedded' ? t('Powered by Halvo') : t('No spam. Unsubscribe in one click.')}
+          {look === 'embedded' ? <PoweredBy /> : t('No spam. Unsubscribe in one click.')}
         </p>
       )}
     </form>
