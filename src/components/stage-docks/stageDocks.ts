@@ -8,15 +8,18 @@ export const STAGE_DOCKS = ['contract', 'leaderboard', 'audio'] as const
 /** "backdrop" is no panel: the stage offers it behind its tiles. */
 export type StageDock = (typeof STAGE_DOCKS)[number] | 'backdrop'
 
-type Offers = Readonly<Record<StageDock, readonly HTMLElement[]>>
-
-const docks = createLiveRecord<Offers>({ contract: [], leaderboard: [], audio: [], backdrop: [] })
+const docks = createLiveRecord<Record<StageDock, HTMLElement | null>>({
+  contract: null,
+  leaderboard: null,
+  audio: null,
+  backdrop: null,
+})
 
 function offerDock(key: StageDock) {
   let offered: HTMLElement | null = null
   return (element: HTMLElement | null) => {
-    const others = docks.get()[key].filter((one) => one !== offered)
-    docks.patch({ [key]: element ? [...others, element] : others })
+    // A newer offer of somebody else stays.
+    if (element || docks.get()[key] === offered) docks.patch({ [key]: element })
     offered = element
   }
 }
@@ -24,5 +27,5 @@ function offerDock(key: StageDock) {
 /** The `ref` of the element that a floating panel is to be drawn into. */
 export const useStageDockRef = (key: StageDock) => useMemo(() => offerDock(key), [key])
 
-/** The element that the stage offers for this panel, the newest if there are several; null while there is none. */
-export const useStageDockTarget = (key: StageDock) => useLive(docks, (all) => all[key].at(-1) ?? null)
+/** The element that the stage offers for this panel; null while there is none. */
+export const useStageDockTarget = (key: StageDock) => useLive(docks, (all) => all[key])

@@ -1,7 +1,7 @@
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useMemo, useState } from 'react'
 import type { SubscriptionBudget } from '@/realtime/engine/subscriptions/budget'
 import { SINGLE_TILE_MARK } from '../chrome'
-import { DEFAULT_TILE_ASPECT } from '../geometry/boxes'
+import { type Box, DEFAULT_TILE_ASPECT } from '../geometry/boxes'
 import { useElementSize } from '@/lib/look/useElementSize'
 import type { SceneCanvasItem } from '../rules/scenes/sceneCanvas'
 import type { StageParticipant } from '../tile/StageSurroundings'
@@ -30,6 +30,7 @@ interface ArrangedStageProps {
   sceneItems: readonly SceneCanvasItem[]
   /** The share, whiteboard, medium or panel that this kind of stage shows. */
   content: ReactNode
+  onContentPlaced?: (box: Box | null) => void
   budget: SubscriptionBudget
   pinnedId: string | null
   paneRatioResetToken: number
@@ -86,6 +87,13 @@ function useArrangement({
   }
 }
 
+/** Says where the content stands whenever that changes, and in the end that it is gone. */
+function useContentReport(box: Box | undefined, report: ArrangedStageProps['onContentPlaced']) {
+  const { x = 0, y = 0, width = 0, height = 0 } = box ?? {}
+  useLayoutEffect(() => report?.(width > 0 ? { x, y, width, height } : null), [report, x, y, width, height])
+  useLayoutEffect(() => () => report?.(null), [report])
+}
+
 /** Draws a resolved stage, and tells the media engine which pictures that takes. */
 export function ArrangedStage(props: ArrangedStageProps) {
   const { resolution, screen, pinnedId } = props
@@ -98,6 +106,7 @@ export function ArrangedStage(props: ArrangedStageProps) {
     neighbours: pages?.neighbours ?? [],
     warmMax: props.budget.WARM_VIDEO_MAX,
   }
+  useContentReport(content?.box, props.onContentPlaced)
   const canReport = size.width > 0 && !resolution.resolutionError
   useVisibleVideoReport(canReport ? listVisibleVideos(shown) : null, props.onVisibleVideoUidsChange)
 

@@ -4,6 +4,7 @@ import { useStageDockRef } from '@/components/stage-docks/stageDocks'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { getSubscriptionBudget, type SubscriptionBudget } from '@/realtime/engine/subscriptions/budget'
 import { useGoogleFonts } from '@/lib/look/webFonts'
+import type { Box } from '../geometry/boxes'
 import { readLiveBranding } from '../rules/branding/liveBranding'
 import { normalizeSceneCanvasItems } from '../rules/scenes/sceneCanvas'
 import { type HostIdentity, resolveHostTileInfo } from '../rules/tiles/hostTile'
@@ -49,8 +50,11 @@ export interface MainStageProps
   paneRatioResetToken?: number
   /** The open whiteboard. */
   whiteboardSurface?: ReactNode
-  /** A document that everybody reads. It gives way to the whiteboard, and phones lay it over their stage instead. */
-  documentSurface?: ReactNode
+  /**
+   * Given while a document lies over the stage. The tiles make room for it, and this hears where; null: nowhere, as on
+   * phones and beside a share or the whiteboard.
+   */
+  onDocumentPlaced?: (box: Box | null) => void
   /** What the layouts with a medium or a panel show. Without it they show the host alone. */
   mediaSurface?: ReactNode
   ctaPanel?: ReactNode
@@ -117,12 +121,15 @@ function useSurroundings(
   ])
 }
 
+/** Only its box counts. */
+const KEPT_PLACE = <></>
+
 function contentOf(
   { stageKind, config, shareParticipant }: StageResolution,
   props: MainStageProps,
 ): ReactNode {
   if (shareParticipant) return <ShareView {...props} share={shareParticipant} />
-  if (stageKind === 'WHITEBOARD') return props.whiteboardSurface ?? props.documentSurface
+  if (stageKind === 'WHITEBOARD') return props.whiteboardSurface ?? KEPT_PLACE
   if (stageKind === 'CTA_PANEL') return props.ctaPanel
   if (stageKind === 'COMMENT_PANEL') return props.commentPanel
   return config.media && stageKind !== 'SCENE' ? props.mediaSurface : null
@@ -150,9 +157,10 @@ export function MainStage({ children, ...props }: MainStageProps) {
     sceneItems,
     pinnedId,
     lastSpeakerId,
-    whiteboardActive: !!(props.whiteboardSurface ?? (!screen.isPhoneStage && props.documentSurface)),
+    whiteboardActive: !!(props.whiteboardSurface ?? (!screen.isPhoneStage && props.onDocumentPlaced)),
     isLivePhone: screen.isPhoneStage && !screen.isRecorderMode,
   })
+  const content = contentOf(resolution, props)
   const backdropRef = useStageDockRef('backdrop')
   const stageRef = useSceneEntrance(props.sceneId, props.sceneTransition)
   return (
@@ -172,7 +180,8 @@ export function MainStage({ children, ...props }: MainStageProps) {
           byArrival={byArrival}
           screen={screen}
           sceneItems={sceneItems}
-          content={contentOf(resolution, props)}
+          content={content}
+          onContentPlaced={content === KEPT_PLACE ? props.onDocumentPlaced : undefined}
           budget={props.subscriptionBudget ?? getSubscriptionBudget()}
           pinnedId={pinnedId}
           paneRatioResetToken={props.paneRatioResetToken ?? 0}

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { buildContractLiveSession, type ContractLiveSession } from '@/contracts/live/liveSession'
+import { framePlace, shownFrames } from '@/contracts/live/frame/framePlace'
 import { ParticipantLiveContracts } from '@/contracts/live/participant/ParticipantLiveContracts'
 import {
   contractShareSigners,
@@ -13,7 +14,6 @@ import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { useStudio, useStudioRole } from '../state/useStudio'
 import { ContractMarks } from './ContractMarks'
-import { useContractSurface } from './ContractSurface'
 import { liveContractsOf } from './liveContractsOf'
 
 const HostContracts = lazyPage(() => import('./HostContracts'))
@@ -33,6 +33,16 @@ function useSignedMarks() {
   }, [isJoined])
 }
 
+/** A shared contract lies beside the people on stage, who see each other and who has signed. */
+function usePlaceBesideTiles() {
+  const { stageInputs } = useStudio()
+  const isShown = useLive(shownFrames, (count) => count > 0)
+  useLayoutEffect(() => {
+    stageInputs.patch({ onDocumentPlaced: isShown ? framePlace.set : undefined })
+    return () => stageInputs.patch({ onDocumentPlaced: undefined })
+  }, [stageInputs, isShown])
+}
+
 function SessionContracts({ liveSession }: { liveSession: ContractLiveSession }) {
   const { roomId, sessionId } = liveSession
   const { canManage, isGuest } = useStudioRole()
@@ -41,7 +51,7 @@ function SessionContracts({ liveSession }: { liveSession: ContractLiveSession })
   const groupId = sharedGroupOf(share, sessionId)
   const [holdsTeamRole, setTeamRole] = useState(false)
   useSignedMarks()
-  useContractSurface()
+  usePlaceBesideTiles()
   return (
     <ContractMarks groupId={groupId}>
       <ParticipantLiveContracts {...{ roomId, sessionId, listSlot }} manager={canManage || holdsTeamRole} />

@@ -5,8 +5,9 @@ import { useStageDockTarget } from '@/components/stage-docks/stageDocks'
 import { Button } from '@/components/ui/Button'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import { shownFrames } from './shownFrames'
+import { framePlace, shownFrames } from './framePlace'
 import { ViewControls, type ViewControlsProps } from './ViewControls'
 
 const FRAME_CLASSES = [
@@ -101,13 +102,23 @@ export function ContractStageFrame({ ref, ...props }: ContractStageFrameProps) {
   const { onStop, stopping, banner, scrollLabel, notice, status, actions } = props
   const t = useTranslation()
   const dock = useStageDockTarget('contract')
+  const place = useLive(framePlace)
   useLayoutEffect(() => {
     shownFrames.update((count) => count + 1)
     return () => shownFrames.update((count) => count - 1)
   }, [])
   if (!dock) return null
   return createPortal(
-    <section ref={ref} aria-label={t('Live contract')} className={FRAME_CLASSES}>
+    <section
+      ref={ref}
+      aria-label={t('Live contract')}
+      className={FRAME_CLASSES}
+      style={
+        place
+          ? { inset: `${place.y}px auto auto ${place.x}px`, width: place.width, height: place.height }
+          : undefined
+      }
+    >
       <header className="flex flex-wrap items-center gap-x-4 gap-y-2 border-b px-4 py-2.5 @max-[640px]:px-3">
         <Heading {...props} />
         <div className="flex flex-wrap items-center gap-2 empty:hidden @max-[640px]:w-full @max-[640px]:*:grow">
