@@ -17,6 +17,10 @@ const { catalogFiles } = await load<typeof import('./scripts/texts/catalogFiles'
 const { fewerFiles } = await load<typeof import('./scripts/chunks/fewerFiles')>(
   './scripts/chunks/fewerFiles.ts',
 )
+const { filesOfPages } = await load<typeof import('./scripts/chunks/filesOfPages')>(
+  './scripts/chunks/filesOfPages.ts',
+)
+const { purePieces } = await load<typeof import('./scripts/purePieces')>('./scripts/purePieces.ts')
 const { onlyDrawnDiagrams } = await load<typeof import('./scripts/onlyDrawnDiagrams')>(
   './scripts/onlyDrawnDiagrams.ts',
 )
@@ -32,6 +36,7 @@ export default defineConfig({
     pdfEngineFiles(),
     catalogFiles(),
     onlyDrawnDiagrams(),
+    purePieces(),
     fewerFiles(),
   ],
   resolve: { tsconfigPaths: true },
@@ -57,10 +62,14 @@ function pageShell(): Plugin {
     },
     transformIndexHtml: {
       order: 'post',
-      async handler(html) {
+      async handler(html, { bundle }) {
         shell ??= load('./scripts/pageShell.ts')
         const { completePage } = await shell
-        return completePage(html, { HALVO_BUILD_ID: buildId, HALVO_BUILD_TIME: builtAt })
+        return completePage(
+          html,
+          { HALVO_BUILD_ID: buildId, HALVO_BUILD_TIME: builtAt },
+          bundle && filesOfPages(bundle),
+        )
       },
     },
   }

@@ -1,23 +1,32 @@
 import { build } from 'vite'
 import { withPageSettings, type BuildSettings } from '../protocol/buildSettings'
+import type { PageFiles } from './chunks/filesOfPages'
 import { renderLoaderSplash } from '../src/lib/loader/loaderSplash'
 import { LOADER_STYLE } from '../src/lib/loader/loaderStyle'
 
 const SCRIPT_PLACE = /<script data-boot="(\w+)"><\/script>/g
 const STYLE_PLACE = '<style data-studio-boot-splash></style>'
 const ROOT_PLACE = '<div id="root"></div>'
+const FILES_PLACE = '<script type="application/json" data-page-files></script>'
 
 /**
  * Completes the index page: the build's identity, the boot splash with its style, and the boot scripts.
  * `<script data-boot="name"></script>` becomes the bundled text of `src/boot/name.ts`, a classic script that runs
  * while the page is parsed, before the application.
  */
-export async function completePage(html: string, identity: BuildSettings): Promise<string> {
+export async function completePage(
+  html: string,
+  identity: BuildSettings,
+  pageFiles?: PageFiles,
+): Promise<string> {
   const names = [...html.matchAll(SCRIPT_PLACE)].map(([, name = '']) => name)
   const texts = await Promise.all(names.map(getBootScript))
   const page = html
     .replace(SCRIPT_PLACE, (_, name: string) => `<script>${texts[names.indexOf(name)]}</script>`)
     .replace(STYLE_PLACE, () => STYLE_PLACE.replace('><', () => `>${LOADER_STYLE}<`))
+    .replace(FILES_PLACE, () =>
+      pageFiles ? FILES_PLACE.replace('><', () => `>${JSON.stringify(pageFiles)}<`) : '',
+    )
     .replace(ROOT_PLACE, () => ROOT_PLACE.replace('><', () => `>${renderLoaderSplash()}<`))
   return withPageSettings(paintBeforeStyles(page), identity)
 }

@@ -9,11 +9,16 @@ import { RouteGate } from './gate/RouteGate'
 import { AppUsageTracker } from './listeners/AppUsageTracker'
 import { OwnerPageMark } from './listeners/OwnerPageMark'
 import { SessionSideEffects } from './listeners/SessionSideEffects'
-import { BuildUpdateNotifier } from './stale-build/BuildUpdateNotifier'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 
 /** Toasts and questions: nothing shows them before a page has something to say. */
 const Overlays = lazyExtra(() => import('./Overlays'), overlaysAreDue)
+
+/** A newer build is news for those who have had the page open for long. */
+const BuildUpdateNotifier = lazyExtra(
+  async () => ({ default: (await import('./stale-build/BuildUpdateNotifier')).BuildUpdateNotifier }),
+  overlaysAreDue,
+)
 
 const NativeDeepLinkListener = lazyExtra(() => import('./listeners/NativeDeepLinkListener'))
 
@@ -26,11 +31,13 @@ export function MainDocument() {
         <WhiteLabelBrandingProvider>
           <AppLocaleProvider>
             <AppUsageTracker />
-            <BuildUpdateNotifier />
             <OwnerPageMark />
             <RouteGate />
             <Suspense>
               <Overlays />
+            </Suspense>
+            <Suspense>
+              <BuildUpdateNotifier />
             </Suspense>
           </AppLocaleProvider>
         </WhiteLabelBrandingProvider>

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react'
 import { useLocation } from 'react-router'
 import { LegalNotice } from '@/components/branding/LegalNotice'
-import { AccountDeletionScreen } from '@/components/session/AccountDeletionScreen'
 import { useBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { useTranslation } from '@/lib/language/translate'
 import {
   clearAccountDeletionCompletedMark,
   isAccountDeletionCompletedMarked,
 } from '@/lib/session/accountDeletion'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 import { clearSignInNotice } from '@/lib/session/signInNotice'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { appParams } from '@/lib/settings/appParams'
@@ -19,6 +19,10 @@ import { readSignInContext, roleInviteSignUpLink, type SignInContext } from '../
 import { GuestJoinBox } from './GuestJoinBox'
 import { SignInForm } from './SignInForm'
 import { useSignIn } from './useSignIn'
+
+const AccountDeletionScreen = lazyPage(async () => ({
+  default: (await import('@/components/session/AccountDeletionScreen')).AccountDeletionScreen,
+}))
 
 function ReadyStatus() {
   const t = useTranslation()

@@ -1,13 +1,32 @@
 import { Check, Minus } from 'lucide-react'
-import { Checkbox as CheckboxKit } from 'radix-ui'
-import type { ComponentProps } from 'react'
+import { useState, type ComponentProps } from 'react'
 
 import { cn } from '@/lib/look/classNames'
 
+type Checked = boolean | 'indeterminate'
+
+interface CheckboxProps extends Omit<ComponentProps<'button'>, 'defaultChecked'> {
+  checked?: Checked
+  defaultChecked?: Checked
+  onCheckedChange?: (checked: boolean) => void
+  required?: boolean
+}
+
+const stateOf = (checked: Checked) =>
+  checked === 'indeterminate' ? checked : checked ? 'checked' : 'unchecked'
+
 /** A check box; `checked="indeterminate"` shows a dash. */
-export function Checkbox({ className, ...props }: ComponentProps<typeof CheckboxKit.Root>) {
+export function Checkbox(props: CheckboxProps) {
+  const { className, checked, defaultChecked = false, onCheckedChange, onClick, required, ...rest } = props
+  const [own, setOwn] = useState(defaultChecked)
+  const shown = checked ?? own
   return (
-    <CheckboxKit.Root
+    <button
+      type="button"
+      role="checkbox"
+      aria-checked={shown === 'indeterminate' ? 'mixed' : shown}
+      aria-required={required}
+      data-state={stateOf(shown)}
       className={cn(
         'focus-ring peer group relative size-4.5 shrink-0 rounded-[5px] border border-control transition-colors',
         'after:absolute after:-inset-3.5 hover:border-foreground aria-invalid:border-destructive',
@@ -16,12 +35,25 @@ export function Checkbox({ className, ...props }: ComponentProps<typeof Checkbox
         'disabled:cursor-not-allowed disabled:opacity-50',
         className,
       )}
-      {...props}
+      onClick={(event) => {
+        onClick?.(event)
+        if (event.defaultPrevented) return
+        setOwn(shown !== true)
+        onCheckedChange?.(shown !== true)
+      }}
+      // Space ticks a box; Enter belongs to the form around it.
+      onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
+      {...rest}
     >
-      <CheckboxKit.Indicator className="grid place-items-center">
-        <Check aria-hidden className="hidden size-3.5 stroke-3 group-data-[state=checked]:block" />
-        <Minus aria-hidden className="hidden size-3.5 stroke-3 group-data-[state=indeterminate]:block" />
-      </CheckboxKit.Indicator>
-    </CheckboxKit.Root>
+      {shown !== false && (
+        <span className="grid place-items-center">
+          {shown === true ? (
+            <Check aria-hidden className="size-3.5 stroke-3" />
+          ) : (
+            <Minus aria-hidden className="size-3.5 stroke-3" />
+          )}
+        </span>
+      )}
+    </button>
   )
 }

@@ -1,0 +1,39 @@
+import type { Rolldown } from 'vite'
+
+/** Pages that people open for the first time by a link, with nothing of ours in their browser. */
+const PAGES = {
+  login: '/src/auth/sign-in/LoginPage.tsx',
+  signup: '/src/auth/sign-up/SignUpPage.tsx',
+  register: '/src/public/register/RegisterPage.tsx',
+  eventlanding: '/src/public/event-landing/EventLandingPage.tsx',
+  waitingroom: '/src/attendee/waiting-room/WaitingRoomPage.tsx',
+  viewer: '/src/attendee/viewer/ViewerPage.tsx',
+  studio: '/src/studio/gate/StudioRouteGate.tsx',
+}
+
+export interface PageFiles {
+  files: string[]
+  /** For each page, which of the files it needs besides the application itself. */
+  pages: Record<string, number[]>
+}
+
+/** Says which files of a build the page of a link will ask for, so that they can load beside the application. */
+export function filesOfPages(bundle: Rolldown.OutputBundle): PageFiles {
+  const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
+  const files: string[] = []
+  const numberOf = (file: string) => (files.includes(file) ? files.indexOf(file) : files.push(file) - 1)
+  const neededBy = (starts: Rolldown.OutputChunk[]) => {
+    const needed = new Set(starts)
+    for (const { imports } of needed)
+      for (const chunk of chunks) if (imports.includes(chunk.fileName)) needed.add(chunk)
+    return needed
+  }
+  const application = neededBy(chunks.filter(({ isEntry }) => isEntry))
+  const pages = Object.entries(PAGES).map(([page, source]) => {
+    const needed = neededBy(chunks.filter(({ facadeModuleId }) => facadeModuleId?.endsWith(source)))
+    const own = [...needed].filter((chunk) => !application.has(chunk))
+    const styles = own.flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])])
+    return [page, [...own.map(({ fileName }) => fileName), ...styles].map(numberOf)] as const
+  })
+  return { files, pages: Object.fromEntries(pages) }
+}

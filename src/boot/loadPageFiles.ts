@@ -1,0 +1,26 @@
+import { isTakenSegment } from '@protocol/addressBook'
+
+interface PageFiles {
+  files: string[]
+  pages: Record<string, number[] | undefined>
+}
+
+/** The build's list; there is none while developing. */
+const list = document.querySelector('[data-page-files]')?.textContent
+const [segment = '', ...rest] = location.pathname.replace(/^\/|\/$/g, '').split('/')
+const isRoomLink = rest.length === 0 && segment !== '' && !isTakenSegment(segment)
+
+// The application finds out only once it runs which page it shows. By then, the page's files can be there.
+if (list && rest.length === 0) {
+  const { files, pages } = JSON.parse(list) as PageFiles
+  for (const number of pages[isRoomLink ? 'studio' : segment.toLowerCase()] ?? []) {
+    const file = files[number] ?? ''
+    const isStyle = file.endsWith('.css')
+    const link = document.createElement('link')
+    link.rel = isStyle ? 'preload' : 'modulepreload'
+    link.as = isStyle ? 'style' : 'script'
+    link.crossOrigin = ''
+    link.href = `/${file}`
+    document.head.append(link)
+  }
+}
