@@ -9,7 +9,7 @@ const MEASUREMENTS: Record<string, () => Promise<Figure[]>> = {
   media: async () => (await import('./bench/measureMedia')).measureMedia(),
   stage: async () => (await import('./bench/measureStage')).measureStage(),
   captions: async () => (await import('./bench/measureCaptions')).measureCaptions(),
-  assistant: async () => (await import('./bench/measureAssistantWeight')).measureAssistantWeight(),
+  modules: async () => (await import('./bench/measureModules')).measureModules(),
   chat: async () => (await import('./bench/measureChat')).measureChat(),
   content: async () => (await import('./bench/measureContent')).measureContent(),
   timer: async () => (await import('./bench/measureTimer')).measureTimer(),

@@ -13,7 +13,12 @@ export function followScripts(page: Page) {
   })
   return async () => {
     const scripts = await Promise.all(bodies.splice(0))
-    return { kilobytes: kilobytesOf(scripts), files: scripts.length }
+    return {
+      kilobytes: kilobytesOf(scripts),
+      files: scripts.length,
+      /** How many of them hold these words. */
+      countWith: (words: RegExp) => scripts.filter((script) => words.test(String(script))).length,
+    }
   }
 }
 

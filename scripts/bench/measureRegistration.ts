@@ -6,6 +6,8 @@ import { withPlatform } from './withPlatform'
 
 const PEOPLE = 1000
 const SEATS = 900
+/** Stands in the frame of every section. */
+const CONSOLE_MARK = /Admin navigation/
 const HOST = { email: 'bench@example.com', password: 'a long bench password 1!' }
 
 async function measure(origin: string): Promise<Figure[]> {
@@ -35,7 +37,7 @@ async function measure(origin: string): Promise<Figure[]> {
 
   const browser = await chromium.launch({ executablePath: needChromium() })
   const address = `${origin}/Register?webinar_id=${String(id)}`
-  const { kilobytes, files } = await measureScripts(browser, address)
+  const { kilobytes, files, countWith } = await measureScripts(browser, address)
   const [paintMs, formMs] = [
     await measureFirstPaint(browser, address),
     await measureFirstPaint(browser, address, 'input[type=email]'),
@@ -53,6 +55,12 @@ async function measure(origin: string): Promise<Figure[]> {
   return [
     { what: 'public event page: scripts of the first load', measured: kilobytes, aim: 200, unit: 'kB' },
     { what: 'public event page: their files', measured: files, unit: 'files' },
+    {
+      what: "public event page: the console's code",
+      measured: countWith(CONSOLE_MARK),
+      aim: 0,
+      unit: 'files',
+    },
     { what: 'public event page: first paint on a slow phone', measured: paintMs, aim: 1_500, unit: 'ms' },
     { what: 'public event page: its form on a slow phone', measured: formMs, unit: 'ms' },
     {

@@ -1,12 +1,14 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import type { Figure } from './figures'
-import { weighFiles } from './followScripts'
+import { followScripts, weighFiles } from './followScripts'
 import { withPlatform } from './withPlatform'
 
 const HOST = { email: 'host@example.com', password: 'a bench of attendees' }
 const VIEWER = '/Viewer?room=show&type=webinar'
 const CHANNEL_SEATS = 5
+/** Words that only the media SDK, the stream player and the PDF engine hold. */
+const HEAVY_CODE = /AgoraRTC|hlsMediaAttaching|GlobalWorkerOptions/
 
 async function post(url: string, body: object) {
   const headers = { 'Content-Type': 'application/json' }
@@ -14,15 +16,11 @@ async function post(url: string, body: object) {
   return (await answer.json()) as Record<string, unknown>
 }
 
-/** The scripts that a page has asked for, before the one of that name where one is named. */
-async function weighScripts(page: Page, before?: string): Promise<number> {
+/** The scripts that a page has asked for before the one of that name. */
+async function weighScripts(page: Page, before: string): Promise<number> {
   const all = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
-  const loaded = before
-    ? all.slice(
-        0,
-        all.findIndex((name) => name.includes(before)),
-      )
-    : all
+  const end = all.findIndex((name) => name.includes(before))
+  const loaded = all.slice(0, end)
   return weighFiles(loaded.filter((one) => one.endsWith('.js')))
 }
 
@@ -31,13 +29,22 @@ async function join(page: Page, name: string) {
   await page.getByRole('button', { name: 'Join', exact: true }).click()
 }
 
-async function weighWaitingRoom(browser: Browser, origin: string): Promise<Figure> {
+async function weighWaitingRoom(browser: Browser, origin: string): Promise<Figure[]> {
   const page = await browser.newPage()
+  const loaded = followScripts(page)
   await page.goto(`${origin}/WaitingRoom?room=show#viewerName=Wanda`)
   await page.getByText('Please Wait').waitFor()
-  const kilobytes = await weighScripts(page)
+  const { kilobytes, countWith } = await loaded()
   await page.close()
-  return { what: 'waiting room: scripts of the first load', measured: kilobytes, aim: 200, unit: 'kB' }
+  return [
+    { what: 'waiting room: scripts of the first load', measured: kilobytes, aim: 200, unit: 'kB' },
+    {
+      what: 'waiting room: media, stream or PDF code',
+      measured: countWith(HEAVY_CODE),
+      aim: 0,
+      unit: 'files',
+    },
+  ]
 }
 
 async function startWebinar(browser: Browser, origin: string) {
@@ -94,7 +101,7 @@ async function waitForStream(origin: string): Promise<void> {
 async function measure(origin: string): Promise<Figure[]> {
   const browser = await chromium.launch(launchOptionsFor('light'))
   try {
-    const figures = [await weighWaitingRoom(browser, origin)]
+    const figures = await weighWaitingRoom(browser, origin)
     await startWebinar(browser, origin)
     figures.push(await weighViewer(browser, origin))
     const channelMs = await timeFirstPicture(browser, origin, 'channel')
