@@ -60,6 +60,8 @@ function colorRules(colors: WhiteLabelBranding['colors']): string {
       ...(inkColor ? [`  ${inkVariable}: ${inkColor};`] : []),
     ]
   })
+  // Links and marks would keep the product's own purple.
+  if (parseBrandColor(colors?.primary)) brandLines.push('  --color-highlight: hsl(var(--primary));')
   const success = parseBrandColor(colors?.success)
   if (success) brandLines.push(`  --success: ${success};`)
   // The brand's own colours come last and win.

@@ -89,7 +89,7 @@ describe('WhiteLabelBrandingProvider', () => {
     expect(document.title).toBe('Acme Live')
     expect(icon()).toBe('/acme.ico')
     expect(brandStyle('colors')).toBe(
-      ':root {\n  --primary: 0 100% 50%;\n  --primary-foreground: 222 47% 11%;\n}',
+      ':root {\n  --primary: 0 100% 50%;\n  --primary-foreground: 222 47% 11%;\n  --color-highlight: hsl(var(--primary));\n}',
     )
     expect(brandStyle('font')).toContain('"Sora", Inter')
     expect(brandStyle('custom-css')).toBe('h1 { color: red }')

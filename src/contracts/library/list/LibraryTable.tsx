@@ -41,7 +41,7 @@ export function LibraryTable({ rows, actionsOf, run, onOpenDetails }: LibraryTab
       render: (row) => <RecipientsCell row={row} />,
     },
     { key: 'source', label: t('Source'), className: 'w-48', render: (row) => <SourceCell row={row} /> },
-    { key: 'status', label: t('Status'), className: 'w-40', render: (row) => <StatusCell row={row} /> },
+    { key: 'status', label: t('Status'), className: 'w-43', render: (row) => <StatusCell row={row} /> },
     {
       key: 'updated',
       label: t('Updated'),
