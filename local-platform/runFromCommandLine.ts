@@ -25,7 +25,7 @@ export async function runFromCommandLine(places: Places) {
   const platform = await startLocalPlatform({
     ...places,
     dataFolder,
-    port: readPort(env.PORT),
+    port: readPort(),
     controls: env.HALVO_LOCAL_CONTROLS === '1',
     demoHost: { email: env.HALVO_DEMO_EMAIL, password: env.HALVO_DEMO_PASSWORD },
     settings: readSettings(env.HALVO_SETTINGS),
@@ -68,7 +68,8 @@ const WORDS = `npm start -- takes these words:
   --staff EMAIL    makes that account a super admin of the platform
   --seed checks    records in odd states, for tests`
 
-function readPort(text: string | undefined): number {
+/** The port that the environment names. */
+export function readPort(text = process.env.PORT): number {
   const port = Number(text || 3000)
   if (Number.isInteger(port) && port >= 0 && port < 65_536) return port
   throw new StartProblem(`PORT must be a number below 65536, not "${text}".`)

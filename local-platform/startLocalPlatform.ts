@@ -144,6 +144,13 @@ const PORT_PROBLEMS: Readonly<Record<string, string>> = {
   EACCES: 'is kept for administrators. Start as one',
 }
 
+/** Fails with a sentence when the port is taken: better before a build than after it. */
+export async function needFreePort(port: number): Promise<void> {
+  const probe = createServer()
+  await listen(probe, port)
+  await new Promise((done) => probe.close(done))
+}
+
 function listen(server: Server, port: number): Promise<void> {
   return new Promise((resolveListening, reject) => {
     server.once('error', (error: NodeJS.ErrnoException) => {

@@ -1,6 +1,12 @@
-import { explainAndExit, runFromCommandLine } from '../local-platform/runFromCommandLine'
+import { explainAndExit, readPort, runFromCommandLine } from '../local-platform/runFromCommandLine'
+import { needFreePort } from '../local-platform/startLocalPlatform'
 import { ensureBuild } from './ensureBuild'
 import { dataFolder, distFolder } from './folders'
 
-ensureBuild(distFolder(), { hasDevPages: process.env.HALVO_DEV_PAGES === '1' })
-await runFromCommandLine({ distFolder: distFolder(), dataFolder: dataFolder() }).catch(explainAndExit)
+try {
+  await needFreePort(readPort())
+  ensureBuild(distFolder(), { hasDevPages: process.env.HALVO_DEV_PAGES === '1' })
+  await runFromCommandLine({ distFolder: distFolder(), dataFolder: dataFolder() })
+} catch (error) {
+  explainAndExit(error)
+}

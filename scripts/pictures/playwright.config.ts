@@ -10,7 +10,7 @@ export default defineConfig<object, WorkerOptions>({
   testMatch: 'readmePictures.ts',
   workers: 1,
   retries: 0,
-  timeout: 180_000,
+  timeout: 400_000,
   reporter: 'list',
   expect: { timeout: 40_000 },
   use: { ...tests.use, actionTimeout: 40_000, equipment: 'sized', platformOptions: { seed: 'sample' } },

@@ -62,7 +62,7 @@ test('home', async ({ person }) => {
 })
 
 test('studio', async ({ person }) => {
-  const names = ['June Ashby', 'Theo Marsh', 'Lucía Romero', 'Owen Pryce']
+  const names = ['June Ashby', 'Theo Marsh', 'Lucía Romero']
   const people: Person[] = []
   for (const name of names) {
     const one = await person(name, { signedIn: name === 'June Ashby' })
@@ -80,14 +80,14 @@ test('studio', async ({ person }) => {
 
 test('event', async ({ person, platform }) => {
   const { token } = await platform.signIn()
-  const pages = await platform.call<{ id: string; title: string }[]>(
+  const events = await platform.call<{ id: string; title: string }[]>(
     'GET',
-    '/api/entities/event',
+    '/api/entities/scheduled-meeting',
     undefined,
     token,
   )
   const visitor = await person('Greta')
-  await visitor.opens(`/EventLanding?id=${pages.find(({ title }) => title === 'Handles that hold')?.id}`)
+  await visitor.opens(`/Register?id=${events.find(({ title }) => title === 'Handles that hold')?.id}`)
   await visitor.reads('Handles that hold')
   await visitor.page.waitForLoadState('networkidle')
   await take(visitor, 'event')
@@ -95,7 +95,10 @@ test('event', async ({ person, platform }) => {
 
 test('contract', async ({ person, platform }) => {
   const sender = { origin: platform.origin, token: (await platform.signIn()).token }
-  const { signers } = await sendTestContract(sender, { name: 'Workshop for twelve' })
+  const { signers } = await sendTestContract(sender, {
+    name: 'Workshop for twelve',
+    send: { people: [{ name: 'Tamsin Cole', email: 'tamsin@harrowlane.example' }] },
+  })
   const tamsin = await person('Tamsin Cole')
   await tamsin.opensContract(signers[0])
   await tamsin.reads('Your turn to sign')
