@@ -111,7 +111,8 @@ function AccountViewShell({ visitId }: { visitId: string }) {
         <WarningStrip visit={visit} exit={exit} />
         {visit && content.at !== 'ended' && <ScreenRow activeId={screenId} onSwitch={switchTo} />}
         {/* The key starts each screen at its top. */}
-        <main key={screenId} className="relative min-h-0 flex-1 overflow-y-auto">
+        {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- only the keys can scroll it */}
+        <main key={screenId} tabIndex={0} className="focus-ring relative min-h-0 flex-1 overflow-y-auto">
           <div className="mx-auto max-w-page p-4 pb-12 md:p-6">
             {content.at === 'showing' ? (
               <ReadOnlyScope>

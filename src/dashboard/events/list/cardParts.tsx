@@ -100,7 +100,7 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
         />
       )}
       <div
-        className={cn('flex min-w-0 flex-1 basis-80 gap-4 sm:items-center', !isAhead(entry) && 'opacity-70')}
+        className={cn('flex min-w-0 flex-1 basis-80 gap-4 sm:items-center', !isAhead(entry) && 'opacity-85')}
       >
         <span
           aria-hidden
