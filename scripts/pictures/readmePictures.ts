@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
-import type { BrowserContext } from '@playwright/test'
+import { type BrowserContext, expect } from '@playwright/test'
 import { sendTestContract } from '../../local-platform/contracts/testing/sendTestContract'
 import { type Person, test } from '../../e2e/support/test'
 import { drawPerson, LOOKS } from './drawPerson'
@@ -36,7 +36,8 @@ async function fakeCamera(context: BrowserContext, name: string) {
 async function take({ page, context }: Person, name: string) {
   await page.evaluate(() => document.fonts.ready.then(() => {}))
   const png = (await page.screenshot()).toString('base64')
-  const packer = await context.newPage()
+  // Beside a live meeting its own browser context has no time for this.
+  const packer = await (context.browser() ?? context).newPage()
   const packed = await packer.evaluate(async (data) => {
     const picture = Object.assign(new Image(), { src: `data:image/png;base64,${data}` })
     await picture.decode()
@@ -67,7 +68,8 @@ test('studio', async ({ person }) => {
   for (const name of names) {
     const one = await person(name, { signedIn: name === 'June Ashby' })
     await fakeCamera(one.context, name)
-    await one.enters('open-studio')
+    await one.knocks('open-studio')
+    await expect(one.page.locator('[data-studio-inside]')).toBeVisible()
     people.push(one)
   }
   const [june] = people
