@@ -5,6 +5,7 @@ import { createScreenShare } from '@/realtime/local-media/screen/client/createSc
 import { resetStageAudio } from '@/realtime/playback/stageAudio'
 import { createEngine, toEngineInputs } from './core/createEngine'
 import type { Engine, EngineInputs } from './core/Engine'
+import { followClientsWith } from './core/followClientsWith'
 import { MainClient } from './core/MainClient'
 import { installDevices } from './devices/installDevices'
 import { installObservers } from './diagnostics/installObservers'
@@ -20,8 +21,7 @@ import { createPlaybackActions } from './session/createPlaybackActions'
 import type { RealtimeSession } from './session/RealtimeSession'
 import type { RealtimeSessionOptions } from './session/RealtimeSessionOptions'
 import { showSession } from './session/showSession'
-import { followWithWatchdogs } from './watchdogs/followWithWatchdogs'
-import { createTranscript } from './transcript/createTranscript'
+import { followTranscript } from './transcript/followTranscript'
 
 /** The media engine of one live page. */
 export interface SessionEngine {
@@ -40,7 +40,10 @@ export function createSessionEngine(options: RealtimeSessionOptions): SessionEng
   installDevices(engine)
   const receiving = new Receiving(engine)
   engine.reconcileRemoteUsers = receiving.reconcileRemoteUsers
-  followWithWatchdogs(engine, receiving)
+  followClientsWith(engine, async () => {
+    const { startWatchdogs } = await import('./watchdogs/startWatchdogs')
+    return (binding) => startWatchdogs(engine, receiving, binding)
+  })
   const channel = createChannelModules(engine)
   const { joining, leaving } = channel
   followInitialWishes(engine)
@@ -52,7 +55,7 @@ export function createSessionEngine(options: RealtimeSessionOptions): SessionEng
     ...actionsOfCurrent(() => engine.camera.actions),
     ...engine.share.actions,
     ...createPlaybackActions(engine),
-    ...createTranscript(engine),
+    ...followTranscript(engine),
     joinChannel: joining.joinChannel,
     rejoinFromTerminal: joining.rejoinFromTerminal,
     beginTeardown: leaving.beginTeardown,

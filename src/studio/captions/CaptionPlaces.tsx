@@ -32,15 +32,18 @@ export function CaptionsControl() {
   )
 }
 
-/** What runs in the background. Only listening for the agent is loaded with the page. */
+/** What runs in the background. Whoever is in the channel listens for the agent; the rest is loaded when it is used. */
 export function CaptionServices() {
+  const isJoined = useLive(useStudio().media, ({ joined }) => joined)
+  const [hasJoined, setHasJoined] = useState(false)
+  if (isJoined && !hasJoined) setHasJoined(true)
   const [isOn, isTranscribing] = useLive(captionsOf(useStudio()), (state) => [
     state.isOn,
     state.isTranscribing,
   ])
   return (
     <>
-      <Hearing />
+      <Suspense>{hasJoined && <Hearing />}</Suspense>
       <Suspense>{isOn && <Reading />}</Suspense>
       <Suspense>{isTranscribing && <Speaking />}</Suspense>
     </>

@@ -10,6 +10,7 @@ const Options = openedByPress<OptionsPopoverProps>('dialog', () => import('./Opt
 interface WithOptionsProps extends OptionsPopoverProps {
   /** Names the small button and what it opens. */
   label: string
+  disabled?: boolean
   children: ReactNode
 }
 
@@ -17,7 +18,7 @@ const PILL =
   'pr-5 before:absolute before:top-0 before:right-0 before:left-2 before:h-11 before:rounded-full before:bg-secondary/50'
 
 /** Gives a control a small neighbour that opens its options. */
-export function WithOptions({ label, renderOptions, children }: WithOptionsProps) {
+export function WithOptions({ label, renderOptions, disabled, children }: WithOptionsProps) {
   const isInSheet = use(ControlPlace).place === 'sheet'
   return (
     <div className={cn('relative flex shrink-0', !isInSheet && PILL)}>
@@ -29,6 +30,7 @@ export function WithOptions({ label, renderOptions, children }: WithOptionsProps
           <button
             type="button"
             aria-label={label}
+            disabled={disabled}
             className={cn(
               'focus-ring absolute grid h-11 w-7 place-items-center rounded-r-full pr-1 text-muted-foreground hover:text-foreground',
               isInSheet ? 'top-3 left-[calc(50%+1.5rem)]' : 'top-0 right-0',

@@ -1,4 +1,4 @@
-import { useState, type ComponentProps, type ComponentType, type ReactElement } from 'react'
+import { useState, type ComponentProps, type ComponentType, type ReactElement, type RefCallback } from 'react'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { preloadablePage } from '@/lib/lazy/lazyPage'
 import { loadAhead } from '../places/loadAhead'
@@ -8,6 +8,8 @@ import { FailedToOpen } from './FailedToOpen'
 export interface OpenedByPress {
   /** The control, for the menu to take over. */
   trigger: ReactElement
+  /** For a menu's content: keyboards land on its first entry. */
+  contentRef?: RefCallback<HTMLElement>
 }
 
 type TriggerProps = Pick<
@@ -18,6 +20,10 @@ type TriggerProps = Pick<
 interface TriggerOfMenu {
   renderTrigger: (props: TriggerProps) => ReactElement
 }
+
+/** The menu itself takes the focus first. */
+const focusFirstEntry = (menu: HTMLElement | null) =>
+  void setTimeout(() => menu?.querySelector<HTMLElement>('[role^=menuitem]')?.focus())
 
 /**
  * A menu or popover that is loaded after the page, or by the first press if that comes sooner. Until then there is
@@ -30,20 +36,24 @@ export function openedByPress<Props extends object>(
   const { Page: Menu, preload } = preloadablePage(importMenu)
   loadAhead(preload)
   return function MenuByPress({ renderTrigger, ...props }: Props & TriggerOfMenu) {
-    const [isAsked, setAsked] = useState(false)
-    if (!isAsked)
+    const [press, setPress] = useState<'key' | 'pointer' | null>(null)
+    if (!press)
       return renderTrigger({
         'aria-haspopup': popup,
         'aria-expanded': false,
-        onClick: () => setAsked(true),
+        onClick: ({ detail }) => setPress(detail === 0 ? 'key' : 'pointer'),
       })
     return (
       <PartBoundary
         id="control-menu"
         pending={renderTrigger({ 'aria-haspopup': popup, 'aria-busy': true })}
-        failed={<FailedToOpen onSaid={() => setAsked(false)} />}
+        failed={<FailedToOpen onSaid={() => setPress(null)} />}
       >
-        <Menu {...(props as unknown as Props)} trigger={renderTrigger({})} />
+        <Menu
+          {...(props as unknown as Props)}
+          trigger={renderTrigger({})}
+          contentRef={press === 'key' ? focusFirstEntry : undefined}
+        />
       </PartBoundary>
     )
   }

@@ -1,16 +1,13 @@
 import { ANDROID_VOLUME_HINT, isAndroidUserAgent } from '@/entry/prejoin/entryRules'
 import { translate } from '@/lib/language/translate'
 import { markLiveSession } from '@/lib/live/liveSession'
-import { holdMeetingWakeLock, releaseMeetingWakeLock } from '@/lib/platform/wakeLock'
 import { showToast } from '@/lib/toasts/toast'
 import type { Studio } from '../state/Studio'
 import { watch } from '../state/watch'
 
-/** Keeps releases, updates, a lapsed sign-in and a sleeping screen from taking the person out of the meeting. */
+/** Keeps releases, updates and a lapsed sign-in from taking the person out of the meeting. */
 export function keepPageLive(_: Studio, signal: AbortSignal): void {
   signal.addEventListener('abort', markLiveSession())
-  holdMeetingWakeLock()
-  signal.addEventListener('abort', releaseMeetingWakeLock)
 }
 
 /** Says once on Android where the volume went when the microphone opened. */

@@ -33,6 +33,7 @@ import { hasBreakouts, hasShare, hasWhiteboard } from './wanted'
 export const SERVICES: readonly PlaceEntry[] = [
   { id: 'live-page', Part: service(keepPageLive) },
   { id: 'runtime', Part: afterJoining(() => import('../runtime/RuntimeServices')) },
+  { id: 'screen-on', Part: afterJoining(() => import('../page/ScreenOnService')) },
   { id: 'load-ahead', Part: service(fetchAhead) },
   { id: 'media-access', Part: service(followMediaAccess) },
   { id: 'session-end', Part: service(followSessionEnd), isShown: forPeople },

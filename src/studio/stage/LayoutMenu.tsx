@@ -63,14 +63,14 @@ function LayoutChoices() {
 }
 
 /** The menu of layouts and of who is shown. */
-export default function LayoutMenu({ trigger }: OpenedByPress) {
+export default function LayoutMenu({ trigger, contentRef }: OpenedByPress) {
   const t = useTranslation()
   const view = ownViewOf(useStudio())
   const { hideSelfView, hideNoVideoParticipants } = useLive(view)
   return (
     <DropdownMenu defaultOpen>
       <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
-      <DropdownMenuContent side="top" sideOffset={8} className="min-w-60">
+      <DropdownMenuContent ref={contentRef} side="top" sideOffset={8} className="min-w-60">
         <DropdownMenuLabel inset>{t('Layout')}</DropdownMenuLabel>
         <LayoutChoices />
         <DropdownMenuSeparator />

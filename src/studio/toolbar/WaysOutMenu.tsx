@@ -28,7 +28,7 @@ async function askToRemoveEveryone(studio: Studio): Promise<void> {
 }
 
 /** How those who run the room leave or end it. */
-export default function WaysOutMenu({ trigger }: OpenedByPress) {
+export default function WaysOutMenu({ trigger, contentRef }: OpenedByPress) {
   const t = useTranslation()
   const studio = useStudio()
   const { isHost } = useStudioRole()
@@ -36,7 +36,12 @@ export default function WaysOutMenu({ trigger }: OpenedByPress) {
   return (
     <DropdownMenu defaultOpen>
       <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
-      <DropdownMenuContent side="top" sideOffset={8} className="min-w-60 **:[[role=menuitem]]:gap-2.5">
+      <DropdownMenuContent
+        ref={contentRef}
+        side="top"
+        sideOffset={8}
+        className="min-w-60 **:[[role=menuitem]]:gap-2.5"
+      >
         <DropdownMenuItem onSelect={() => void leaveOnPurpose(studio)}>
           <LogOut aria-hidden />
           {t('Leave Meeting')}

@@ -3,8 +3,7 @@ import { logger } from '@/lib/logging/logger'
 import type { CaptionDraft, CaptionMessage } from '@/realtime/speech/CaptionMessage'
 import { parseSttStreamMessage } from '@/realtime/speech/messages/parseSttStreamMessage'
 import { isMarkedFinal } from '@/realtime/speech/sentences/mergeSentence'
-import type { Engine } from '../core/Engine'
-import type { TranscriptActions } from '../session/RealtimeSession'
+import type { ClientBinding, Engine } from '../core/Engine'
 import { TRANSCRIPT_IDLE_FLUSH_MS } from '../timings'
 import { TranscriptAdmission } from './TranscriptAdmission'
 
@@ -14,27 +13,33 @@ function draftOf(caption: CaptionMessage): CaptionDraft {
   return { text, isFinal, detectedLanguage: language, speaker, speakerUid, sourceUid, seq: sentenceId }
 }
 
-/** Listens to the transcription agent: every caption goes to the page at once, every finished sentence to the transcript. */
-export function createTranscript({ inputs, events }: Pick<Engine, 'inputs' | 'events'>): TranscriptActions {
+/** Hears the transcription agent: every caption goes to the page at once, every finished sentence to the transcript. */
+export function createTranscript({ inputs }: Pick<Engine, 'inputs'>) {
   const admission = new TranscriptAdmission((caption, options) =>
     inputs.get().onTranscript?.(caption, options),
   )
-
-  events.clientBound.subscribe((binding) => {
-    binding.on('stream-message', (uid, payload) => {
-      if (!isServiceUid(uid) || isTranslationVoiceUid(uid)) return
-      const { participants, onCaptionDraft } = inputs.get()
-      const caption = parseSttStreamMessage(payload, uid, participants, binding.client.getNtpWallTimeInMs?.())
-      if (!caption) return
-      try {
-        onCaptionDraft?.(draftOf(caption))
-      } catch (error) {
-        logger.warn('[Agora] Caption draft handler threw:', error instanceof Error ? error.message : error)
-      }
-      admission.hear(caption)
-    })
-    binding.every(TRANSCRIPT_IDLE_FLUSH_MS, () => admission.flushIdle())
-    binding.onUnbind(() => void admission.flush())
-  })
-  return { flushPendingTranscript: (options) => admission.flush(options) }
+  return {
+    flush: admission.flush.bind(admission),
+    listen(binding: ClientBinding): void {
+      binding.on('stream-message', (uid, payload) => {
+        if (!isServiceUid(uid) || isTranslationVoiceUid(uid)) return
+        const { participants, onCaptionDraft } = inputs.get()
+        const caption = parseSttStreamMessage(
+          payload,
+          uid,
+          participants,
+          binding.client.getNtpWallTimeInMs?.(),
+        )
+        if (!caption) return
+        try {
+          onCaptionDraft?.(draftOf(caption))
+        } catch (error) {
+          logger.warn('[Agora] Caption draft handler threw:', error instanceof Error ? error.message : error)
+        }
+        admission.hear(caption)
+      })
+      binding.every(TRANSCRIPT_IDLE_FLUSH_MS, () => admission.flushIdle())
+      binding.onUnbind(() => void admission.flush())
+    },
+  }
 }

@@ -1,6 +1,5 @@
 import { rememberExitFeedbackName } from '@/entry/links/exit/exitFeedbackName'
 import { rememberMeetingJoin } from '@/entry/links/exit/rejoinMemory'
-import { releaseMeetingWakeLock } from '@/lib/platform/wakeLock'
 import { forgetAdmission, forgetPrejoin } from '../../gate/prejoinMemory'
 import { leaveStepsOf, type LeaveStage } from '../../state/leaveSteps'
 import type { Studio } from '../../state/Studio'
@@ -103,7 +102,6 @@ class Leave {
     const { room, requestedRoom, name, search } = this.#studio.entry.get()
     const rooms = [room.key, requestedRoom, room.documentId].filter(Boolean)
     if (leftOnPurpose) this.#studio.room.get().beginDeliberateLeave()
-    releaseMeetingWakeLock()
     rememberMeetingJoin({ ...roomLocationOf(this.#studio), credentialSearch: search, name })
     rememberExitFeedbackName(room.key, name)
     if (!movedScreens) forgetPrejoin({ returnsTo: endedByHost ? rooms : [] })
