@@ -5,8 +5,6 @@ import { defineConfig } from 'vitest/config'
 const PATIENCE_MS = 30_000
 const shared = {
   globals: false,
-  // A fresh process for each file would cost far more than its tests: what a file leaves behind is cleared instead.
-  isolate: false,
   restoreMocks: true,
   unstubGlobals: true,
   testTimeout: PATIENCE_MS,
@@ -26,6 +24,8 @@ export default defineConfig({
         test: {
           ...shared,
           name: 'rules',
+          // Plain functions and servers of their own need no fresh process for each file.
+          isolate: false,
           setupFiles: ['src/lib/testing/leaveNoTraces.ts'],
           environment: 'node',
           include: ['{src,protocol,local-platform,desktop,scripts}/**/*.test.ts'],
@@ -38,12 +38,7 @@ export default defineConfig({
           name: 'screens',
           environment: 'happy-dom',
           include: ['src/**/*.test.tsx'],
-          setupFiles: [
-            // The last one clears up first.
-            'src/lib/testing/clearPage.ts',
-            'src/lib/testing/leaveNoTraces.ts',
-            'src/components/ui/testLayout.ts',
-          ],
+          setupFiles: ['src/components/ui/testLayout.ts'],
         },
       },
     ],
