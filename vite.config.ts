@@ -45,6 +45,8 @@ export default defineConfig({
     outDir: process.env.HALVO_DIST ?? 'dist',
     emptyOutDir: true,
     target: 'es2022',
+    // A browser that cannot preload loads the same files a little later.
+    modulePreload: { polyfill: false },
     // The media vendor's code is one file of this size; it loads on the way into a room.
     chunkSizeWarningLimit: 1_600,
   },
