@@ -30,7 +30,7 @@ export function filesOfPages(bundle: Rolldown.OutputBundle): PageFiles {
   }
   const application = neededBy(chunks.filter(({ isEntry }) => isEntry))
   const pages = Object.entries(PAGES).map(([page, source]) => {
-    const needed = neededBy(chunks.filter(({ facadeModuleId }) => facadeModuleId?.endsWith(source)))
+    const needed = neededBy(chunks.filter(({ moduleIds }) => moduleIds.some((id) => id.endsWith(source))))
     const own = [...needed].filter((chunk) => !application.has(chunk))
     const styles = own.flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])])
     return [page, [...own.map(({ fileName }) => fileName), ...styles].map(numberOf)] as const
