@@ -1,5 +1,6 @@
 import { listOf, textOf } from '@protocol/fields'
 import { liveOf } from '../live/live'
+import type { PlatformEvent } from '../ground/events'
 import type { Platform } from '../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from './eventRecords'
 import { changeRegistration } from './registrations/decisions'
@@ -88,10 +89,14 @@ function followRoom(platform: Platform, ownerId: string, roomId: string) {
   })
 }
 
-function followPerson(platform: Platform, roomId: string, participantId: unknown, hasJoined: boolean) {
-  const seats = Object.entries(liveOf(platform).rooms.byId(roomId)?.state?.seats ?? {})
+function findRegistrationOf(platform: Platform, { roomId, participantId }: PlatformEvent['data']) {
+  const seats = Object.entries(liveOf(platform).rooms.byId(textOf(roomId))?.state?.seats ?? {})
   const [id] = seats.find(([, seat]) => seat.participantId === participantId) ?? []
-  const registration = id ? registrationsIn(platform).get(id) : null
+  return id ? registrationsIn(platform).get(id) : null
+}
+
+function followPerson(platform: Platform, data: PlatformEvent['data'], hasJoined: boolean) {
+  const registration = findRegistrationOf(platform, data)
   if (!registration) return
   if (!hasJoined) return noteAttendance(platform, registration, 'left', endStay(platform, registration))
   const { firstJoinedAt, rejoinCount = 0 } = registration
@@ -111,6 +116,11 @@ export function followRooms(platform: Platform) {
     followRoom(platform, ownerId, textOf(data.roomId)),
   )
   events.on(['participant.joined', 'participant.left'], ({ name, data }) =>
-    followPerson(platform, textOf(data.roomId), data.participantId, name === 'participant.joined'),
+    followPerson(platform, data, name === 'participant.joined'),
   )
+  events.on('participant.engaged', ({ data }) => {
+    const registration = findRegistrationOf(platform, data)
+    if (registration && !registration.tookPart)
+      registrationsIn(platform).update(registration.id, { tookPart: true })
+  })
 }

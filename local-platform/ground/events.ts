@@ -21,6 +21,8 @@ const EVENT_NAMES = [
   // Between families only; no webhook carries them.
   /** A host came with an event, or launched or ended its webinar. */
   'room.event-changed',
+  /** Somebody has written, voted or reacted for the first time since they came. */
+  'participant.engaged',
   /** A session is about to end: its state can still be read. */
   'room.ending',
   /** A payment page has ended in "paid", "failed" or "cancelled". */

@@ -1,6 +1,8 @@
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { toInstant } from '@/public/model/eventFields'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
+import { ORDERS } from '../../commerce/orders/orders'
+import { salesFigures } from '../../commerce/orders/salesFigures'
 import { RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
 import { ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
@@ -52,7 +54,21 @@ function countAttendance(platform: Platform, session: EventRecord, seated: reado
   }
 }
 
-/** The numbers of a webinar, counted from its records. Sales, bookings, devices and regions are not recorded. */
+/** What was sold in the session's room while it was held. */
+function countSales({ records }: Platform, session: EventRecord) {
+  const [startMs, endMs] = ['started_at', 'ended_at'].map((name) => toInstant(readFirst(session, name)))
+  const roomId = firstText(session, 'room_id')
+  if (!startMs || !roomId) return { total: 0, count: 0 }
+  const orders = records.of(ORDERS).list({ ownerId: session.ownerId, roomId })
+  const placed = orders.filter(({ createdAt }) => {
+    const placedMs = Date.parse(createdAt)
+    return placedMs >= startMs && placedMs <= (endMs ?? Infinity)
+  })
+  const { totalRevenue, totalPaidOrders } = salesFigures(placed)
+  return { total: totalRevenue, count: totalPaidOrders }
+}
+
+/** The numbers of a webinar, counted from its records. Bookings, devices and regions are not recorded. */
 export function countWebinarStats(platform: Platform, session: EventRecord) {
   const { records } = platform
   const { id, ownerId } = session
@@ -71,10 +87,14 @@ export function countWebinarStats(platform: Platform, session: EventRecord) {
   const questions = records.of(entityKind('webinar-question')).list({ ownerId, folderId: id })
   const answered = questions.filter(({ status }) => status === 'answered').length
   const engaged =
-    attendees.filter(({ askedQuestion }) => askedQuestion).length +
+    attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart).length +
     engagements.filter(({ chatMessages, reactionsGiven }) => chatMessages + reactionsGiven > 0).length
+  const sales = countSales(platform, session)
+  const leadCount = records
+    .of(entityKind('lead-capture'))
+    .count({ ownerId, anyOf: [{ webinarId: id }, { eventId: id }] })
   const replayViewers = seated.filter(
-    ({ status, type }) => status === 'replay_viewer' || type === 'replay',
+    ({ status, type, watchedReplay }) => watchedReplay || status === 'replay_viewer' || type === 'replay',
   ).length
   return {
     registration,
@@ -92,10 +112,9 @@ export function countWebinarStats(platform: Platform, session: EventRecord) {
     replayViews: replayViewers,
     questionsAnswered: answered,
     questionsPending: questions.length - answered,
-    leadCount: records
-      .of(entityKind('lead-capture'))
-      .count({ ownerId, anyOf: [{ webinarId: id }, { eventId: id }] }),
-    revenue: { available: false },
+    leadCount,
+    // A webinar that brought leads and sold nothing is shown with its leads.
+    revenue: { available: sales.count > 0 || leadCount === 0, ...sales },
     attendanceBreakdown: {
       attended: attendees.length,
       registered: notJoined,

@@ -59,6 +59,9 @@ export interface Registration extends Registrant {
   lastStatusReason?: string
   rejectionReason?: string
   askedQuestion?: boolean
+  /** Wrote, voted or reacted while they were there. */
+  tookPart?: boolean
+  watchedReplay?: boolean
   followUpCampaignIds?: string[]
   followUpSent?: boolean
   followUpSentAt?: string

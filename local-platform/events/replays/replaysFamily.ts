@@ -11,7 +11,12 @@ import { firstText, sessionsIn } from '../eventRecords'
 import { readRegistrationSettings } from '../eventSettings'
 import { findEventState } from '../publicEvent'
 import { register } from '../registrations/register'
-import { findRegistration, hasSeat, type StoredRegistration } from '../registrations/registration'
+import {
+  findRegistration,
+  hasSeat,
+  registrationsIn,
+  type StoredRegistration,
+} from '../registrations/registration'
 import { changeRegistration } from '../registrations/decisions'
 import { needEmail } from '../visitors/readRegistrant'
 import { findReplayFor } from './replayAccess'
@@ -40,6 +45,7 @@ function openReplay(platform: Platform, registration: StoredRegistration) {
   if (!recording) return { success: true }
   if (!attendedLive && !manualStatusOverride && status !== 'replay_viewer')
     changeRegistration(platform, registrationId, { status: 'replay_viewer' }, 'attendance')
+  registrationsIn(platform).update(registrationId, { watchedReplay: true })
   platform.events.announce('replay.viewed', ownerId ?? '', {
     recordingId: recording.id,
     webinarId,

@@ -30,6 +30,7 @@ function roomSettingsOf(session: AnyRecord): Omit<Room, 'roomPermalink'> {
     allowChat: settings.chat_enabled,
     allowReactions: settings.reactions_enabled,
     autoRecordWebinar: settings.auto_record,
+    defaultBrandKitId: settings.brand_kit_id,
     customBackgroundEnabled: settings.allow_custom_background && settings.custom_background_url !== '',
     meetingBackgroundType: 'image',
     meetingBackgroundImage: settings.custom_background_url,

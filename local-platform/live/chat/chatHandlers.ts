@@ -3,6 +3,7 @@ import { toggleChatReaction } from '@/realtime/room/records/chat/chatReactions'
 import type { ChatChangeAnswer } from '@protocol/room/events'
 import type { ChatMessage } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
+import { noteEngagement } from '../people/noteEngagement'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { mayAsGuest } from '../rooms/rights'
 import { roleOf, runsRoom } from '../rooms/roles'
@@ -53,6 +54,7 @@ export function acceptMessage(seat: Seat, sent: ChatMessage): KeptMessage {
   room.acceptedMessages.set(`${id} ${kept.id}`, kept.serverTs)
   keepMessage(room, state, kept)
   seat.live.messageAccepted.emit(seat, kept)
+  noteEngagement(seat)
   return kept
 }
 

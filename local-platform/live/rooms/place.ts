@@ -22,9 +22,10 @@ export interface Place extends PlaceRecord {
   socket: Socket | null
   /** Calls off the departure of somebody whose link was lost. */
   stay: (() => void) | null
+  hasTakenPart?: boolean
 }
 
 export function placeRecordOf(place: Place): PlaceRecord {
-  const { socket: _, stay: __, ...record } = place
+  const { socket: _, stay: __, hasTakenPart: ___, ...record } = place
   return record
 }

@@ -3,6 +3,7 @@ import { applyRole, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
 import { refreshMedia } from '../mediaRules'
+import { noteEngagement } from '../people/noteEngagement'
 import { tellSendingPermission } from '../people/tellSendingPermission'
 import { Denied } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
@@ -148,6 +149,7 @@ export const sessionHandlers: Handlers = {
     const { total, boosted } = state.reactionTotals
     state.reactionTotals = { total: total + 1, boosted: boosted + Number(isBoosted) }
     const { reactionTotals } = state
+    noteEngagement(seat)
     tellNeighbours(room, place, 'meeting-state:reaction-broadcast', {
       reaction,
       ...senderOf(seat),

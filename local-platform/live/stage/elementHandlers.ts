@@ -11,6 +11,7 @@ import type { StageElement } from '@protocol/room/records'
 import { auctionSlotsOf, ensureAuctionSession } from '../../commerce/auctions/auctionRuns'
 import { renewContract } from '../../contracts/element/storedContracts'
 import { recordPollVote } from '../../workspace/elements/pollResults'
+import { noteEngagement } from '../people/noteEngagement'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { runsRoom } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
@@ -166,6 +167,7 @@ export const elementHandlers: Handlers = {
       timestamp: seat.live.platform.clock.now(),
     }
     changeElementData(seat.room, on, element, { options, votes: [...votes, vote] })
+    noteEngagement(seat)
     recordPollVote(seat.live.platform, element, {
       ownerId: seat.room.ownerId,
       sessionId: seat.state.sessionId,

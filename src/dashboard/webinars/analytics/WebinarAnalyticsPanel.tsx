@@ -27,7 +27,7 @@ import {
 import { RegistrantsPanel } from '@/dashboard/registrants/RegistrantsPanel'
 import { useTranslation } from '@/lib/language/translate'
 import { AttendanceBreakdown, ConversionFunnel, RegistrationsBySource } from './breakdowns'
-import { AnalyticsStatCard, BarRow, Figures, grouped, ReportCard, StatsSection } from './figures'
+import { AnalyticsStatCard, BarRow, dollars, Figures, grouped, ReportCard, StatsSection } from './figures'
 import { CountText, RegistrationNumbersCard } from './WebinarSnapshot'
 import type { Share, WebinarStats } from './webinarStats'
 
@@ -90,13 +90,16 @@ export function WebinarAnalyticsPanel({
   )
 }
 
+/** The counter counts in whole numbers. */
+const dollarsOfCents = (cents: number) => dollars(cents / 100)
+
 function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStats }) {
   const t = useTranslation()
   const floors = useRegistrationCountFloors(webinarId, stats.registration)
   const { available, total = 0, count = 0 } = stats.revenue ?? {}
   const sales = count === 1 ? t('1 sale') : t('{count} sales', { count })
   const revenue = available
-    ? { value: total, prefix: '$', subtext: sales }
+    ? { value: Math.round(total * 100), format: dollarsOfCents, subtext: sales }
     : { value: 0, subtext: t('Not tracked yet') }
   const first = [
     { icon: Users, label: t('Registered'), value: floors?.registered.value ?? stats.totalCount ?? 0 },
@@ -140,7 +143,7 @@ function Totals({ stats }: { stats: WebinarStats }) {
         <ReportCard title={t('Revenue from Webinar Products')}>
           <Figures
             entries={[
-              [t('Total Revenue'), `$${grouped(total)}`],
+              [t('Total Revenue'), dollars(total)],
               [t('Sales'), grouped(count)],
               [t('Avg Order'), `$${grouped(count > 0 ? Math.round(total / count) : 0)}`],
             ]}

@@ -9,6 +9,10 @@ import { cn } from '@/lib/look/classNames'
 /** A number with the digit grouping of the interface's language. */
 export const grouped = (value = 0): string => value.toLocaleString(getIntlLocale())
 
+/** An amount in dollars; only a broken one shows its cents. */
+export const dollars = (value = 0): string =>
+  `$${value.toLocaleString(getIntlLocale(), { minimumFractionDigits: Number.isInteger(value) ? 0 : 2 })}`
+
 interface StatCardProps {
   icon: LucideIcon
   label: string
@@ -16,6 +20,7 @@ interface StatCardProps {
   value: number | undefined
   prefix?: string
   suffix?: string
+  format?: (value: number) => string
   subtext?: string
   index?: number
 }
@@ -27,6 +32,7 @@ export function AnalyticsStatCard({
   value,
   prefix,
   suffix,
+  format,
   subtext,
   index = 0,
 }: StatCardProps) {
@@ -41,7 +47,7 @@ export function AnalyticsStatCard({
       </p>
       <p className="mt-2 text-2xl font-semibold tracking-tight">
         {prefix}
-        {Number.isFinite(value) ? <AnimatedCounter value={value} /> : '—'}
+        {Number.isFinite(value) ? <AnimatedCounter value={value} format={format} /> : '—'}
         {suffix}
       </p>
       {subtext && <p className="text-xs text-muted-foreground">{subtext}</p>}

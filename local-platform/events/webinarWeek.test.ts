@@ -1,0 +1,63 @@
+import { expect, it } from 'vitest'
+import { ORDERS } from '../commerce/orders/orders'
+import { startLiveTest } from '../live/startLiveTest'
+
+const live = startLiveTest()
+const MINUTE_MS = 60_000
+
+it('counts who came, took part and bought in a webinar, whose room wears its brand', async () => {
+  const { platform } = live
+  const token = await platform.signIn()
+  const call = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token, body })).body
+  const kit = await call('POST', '/entities/brand-kit', { name: 'Lumen', colors: { primary: '#e11d48' } })
+  const plan = { title: 'Growing', session_type: 'webinar', status: 'scheduled', brand_kit_id: kit.id }
+  const startsAt = new Date(Date.now() + 10 * MINUTE_MS).toISOString()
+  const webinar = await call('POST', '/entities/scheduled-meeting', { ...plan, scheduled_start: startsAt })
+  const person = { email: 'gus@example.com', firstName: 'Gus', lastName: 'Vega' }
+  await call('POST', '/auth/pre-register', { meetingId: webinar.id, ...person })
+  const mails: { to: string; text: string }[] = (await platform.call('GET', '/local/outbox')).body
+  const link = mails.find(({ to }) => to === person.email)?.text ?? ''
+
+  const room: string = webinar.roomId
+  const hana = await live.host({ room, join: { scheduledMeetingId: webinar.id } }).enter()
+  expect((await hana.snapshot()).body.snapshot.brandKit).toMatchObject({ brandKitId: kit.id })
+  await live.moveClock(5 * MINUTE_MS)
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const asked = { viewerSessionId: 'secret', name: 'Gus', webinarId: webinar.id }
+  const registrationToken = /&r=(\S+)/.exec(link)?.[1]
+  const admit = `/api/webinar-viewer/${room}/admit`
+  const { body } = await platform.call('POST', admit, { body: { ...asked, registrationToken } })
+  const gus = await live.page('Gus', { room }).connect()
+  await gus.ask('meeting-state:viewer-join', { ...asked, admissionToken: body.admissionToken })
+  const poll = {
+    id: 'poll',
+    type: 'poll',
+    data: { question: 'Tea?', options: [{ text: 'Yes' }, { text: 'No' }] },
+  }
+  await hana.ask('meeting-state:element-add', { element: poll, stageScope: '' })
+  const vote = { meetingId: room, sessionId: asked.viewerSessionId, optionIndices: [0] }
+  expect(await call('POST', '/polls/poll/vote', vote)).toMatchObject({ success: true })
+
+  const sale = { currency: 'USD', totalMinor: 4990, subtotalMinor: 4990, refundedMinor: 0, lines: [] }
+  platform.records.of(ORDERS).create({
+    ...sale,
+    ownerId: webinar.ownerId,
+    roomId: room,
+    status: 'paid',
+    paymentStatus: 'paid',
+  } as never)
+  await live.moveClock(12 * MINUTE_MS)
+  await hana.ask('meeting-state:end')
+
+  expect(await call('POST', '/functions/analytics.getWebinarStats', { webinarId: webinar.id })).toMatchObject(
+    {
+      totalAttendees: 1,
+      engagementRate: 100,
+      revenue: { available: true, total: 49.9, count: 1 },
+    },
+  )
+  // The five minutes of preparation are no part of the show.
+  const { data } = await call('GET', '/rooms/get-saved-session?search=Growing')
+  expect(data).toMatchObject([{ duration: 7, attendedCount: 1, registrantCount: 1 }])
+})
