@@ -11,7 +11,7 @@ import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, standingOf } from '../rooms/roomRecords'
 import { findNextSession } from './findNextSession'
-import { listRunning, listSessionIds, RUNS, watchersOf } from './runs'
+import { listRunning, listSessionIds, type Run, RUNS, watchersOf } from './runs'
 
 /** What somebody said of a session on their way out. */
 interface Feedback {
@@ -37,6 +37,10 @@ function findEnded({ platform }: Live, room: LiveRoom, sessionId: string, starte
 }
 
 /** What the exit page asks: the numbers of a run, the room's next session, and a place for feedback. */
+/** Rounded as in the meeting history; 0 is "under a minute". */
+const minutesOf = ({ startedAt, endedAt }: Run) =>
+  endedAt - startedAt < 60_000 ? 0 : Math.round((endedAt - startedAt) / 60_000)
+
 export function recapRoutes(api: FastifyInstance, live: Live) {
   const { callers, clock, records, events } = live.platform
   const feedbackLimit = new TryLimit(clock.now, { allowed: 2_000, windowMs: 3_600_000 })
@@ -64,7 +68,7 @@ export function recapRoutes(api: FastifyInstance, live: Live) {
     const recap = {
       status: 'ready',
       liveSinceMs: run.startedAt,
-      durationMinutes: Math.floor((run.endedAt - run.startedAt) / 60_000),
+      durationMinutes: minutesOf(run),
       endedByYou: caller !== null && caller.user.id === run.endedByUserId,
     }
     return { recap: standingOf(caller, record) ? { ...recap, forHost: true, audience, chatMessages } : recap }

@@ -12,11 +12,13 @@ const MOST_PARTICIPANTS = 300
 function readRunning(platform: Platform, roomId: unknown) {
   const room = liveOf(platform).rooms.byId(textOf(roomId))
   if (!room?.state) return null
-  const { sessionId, sessionName, meetingStartedAt: startedAt, eventId } = room.state
+  const { sessionId, sessionName, eventId } = room.state
+  const { meetingStartedAt: startedAt, webinarLaunchedAt: launchedAt } = room.state
   return {
     key: { ownerId: room.ownerId, roomId: room.id, sessionId },
     facts: {
       startedAt,
+      launchedAt,
       eventId,
       lastSeenAt: platform.clock.now(),
       ...(sessionName && { name: sessionName }),
@@ -39,7 +41,8 @@ function followRecording(platform: Platform, recording: StoredRecording) {
   const { name, roomName, eventId, startedAt, stoppedAt = startedAt } = recording
   const known = findSavedSession(platform, recording)
   keepSession(platform, recording, {
-    lastSeenAt: Math.max(known?.lastSeenAt ?? 0, Date.parse(stoppedAt)),
+    // The recorder leaves last: a meeting that has ended grows no longer by it.
+    lastSeenAt: known?.hasEnded ? known.lastSeenAt : Math.max(known?.lastSeenAt ?? 0, Date.parse(stoppedAt)),
     ...(!known && {
       name,
       roomName,
@@ -67,7 +70,7 @@ export function followSessions(platform: Platform) {
 
   events.on('room.ending', ({ data }) => {
     const running = readRunning(platform, data.roomId)
-    if (running) keepSession(platform, running.key, { ...running.facts, isSaved: true })
+    if (running) keepSession(platform, running.key, { ...running.facts, isSaved: true, hasEnded: true })
   })
 
   events.on('record.updated', ({ data }) => {

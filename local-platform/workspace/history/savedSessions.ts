@@ -12,11 +12,15 @@ export interface SavedSession {
   /** The scheduled session that was held, if any. */
   eventId: string | null
   startedAt: number
+  /** When its webinar went on air: the time before is no part of its length. */
+  launchedAt?: number | null
   /** The last moment at which it is known to have run. */
   lastSeenAt: number
   participants: { name: string; email: string; uid: string }[]
   /** False until a host has left it or it has ended: it is not listed before. */
   isSaved: boolean
+  /** Its room has ended it, so nothing makes it longer. */
+  hasEnded?: boolean
   recordingIds: string[]
   hasReplay: boolean
   hasTranscript: boolean
@@ -74,11 +78,11 @@ export function keepSession(platform: Platform, key: SessionKey, changes: Partia
 }
 
 function deriveSearchFields(session: SavedSession): SearchFields {
-  const { name, roomName, sessionId, startedAt, lastSeenAt, participants } = session
+  const { name, roomName, sessionId, startedAt, launchedAt, lastSeenAt, participants } = session
   return {
     order: `${String(startedAt).padStart(15, '0')} ${sessionId}`,
     searchText: [name, roomName, ...participants.flatMap((one) => [one.name, one.email])].join('\n'),
-    minutes: Math.max(1, Math.round((lastSeenAt - startedAt) / 60_000)),
+    minutes: Math.max(1, Math.round((lastSeenAt - (launchedAt ?? startedAt)) / 60_000)),
   }
 }
 
