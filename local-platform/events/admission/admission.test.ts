@@ -88,6 +88,22 @@ describe('the door of a webinar', () => {
     expect((await lookUp('name=board-room', await live.platform.signIn())).authRequired).toBe(false)
   })
 
+  it("leads the audience on from a room's plain link, and nobody who has a part in the webinar", async () => {
+    const webinarId = eventOf('Product tour')
+    const lookUp = async (query = '', headers: Record<string, string> = {}, token?: string) =>
+      (await live.platform.call('GET', `/api/element/meeting-by-name?name=show${query}`, { headers, token }))
+        .body.forward
+    expect(await lookUp()).toBeUndefined()
+    const host = await launch(webinarId)
+    const webinar = { roomId: 'show', webinarId, onNow: true, title: 'Product tour' }
+    expect(await lookUp()).toEqual(webinar)
+    expect(await lookUp('', { 'x-halvo-admission': 'of-another-room' })).toEqual(webinar)
+    expect(await lookUp('', { 'x-halvo-admission': `of-another-room,${host.grant}` })).toBeUndefined()
+    expect(await lookUp('', {}, host.settings.token)).toBeUndefined()
+    expect(await lookUp('&r=speaker')).toBeUndefined()
+    expect(await lookUp(`&webinarId=${webinarId}`)).toBeUndefined()
+  })
+
   it("takes no token of an earlier session in place of the room's password", async () => {
     const host = await launch(null, 'secret')
     const { accessToken } = (

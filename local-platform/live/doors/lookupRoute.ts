@@ -1,13 +1,16 @@
 import { recordOf } from '@protocol/fields'
+import { canPresentRole } from '@protocol/roles'
 import type { FastifyInstance } from 'fastify'
 import { firstText, sessionsIn } from '../../events/eventRecords'
 import { badRequest } from '../../ground/refusal'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
 import { whiteLabelOf } from '../../partners/agency/agencies'
 import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
+import { roleOf } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'
-import { readGrant } from './admissionGrants'
+import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { grantIn } from './tokenRoutes'
 import { readField } from '../../ground/storage/spellings'
 
@@ -41,20 +44,46 @@ function findRoom({ platform, rooms }: Live, query: Fields) {
   return rooms.find(webinar ? firstText(webinar, 'room_id') : name)
 }
 
+/** Pages send a grant of each room that their tab has been in. */
+const readGrants = ({ platform }: Live, sent: string): AdmissionGrant[] =>
+  sent.split(',').flatMap((grant) => readGrant(platform, grant) ?? [])
+
+/** The webinar that has the room now, whose audience watches on a page of its own. */
+function findWebinarOn({ platform }: Live, { key, state }: LiveRoom) {
+  if (!state?.eventId || state.sessionType !== 'webinar' || state.webinarEndedAt !== null) return null
+  const title = firstText(sessionsIn(platform).get(state.eventId) ?? {}, 'title')
+  return { roomId: key, webinarId: state.eventId, onNow: state.webinarLaunchedAt !== null, title }
+}
+
+/** Whether somebody has a part of their own in the running session, given to them when they were in before. */
+function hasPart({ state }: LiveRoom, accountUserId: string | undefined): boolean {
+  if (!state || !accountUserId) return false
+  const ids = Object.keys(state.identities).filter((id) => state.identities[id] === accountUserId)
+  return ids.some((id) => canPresentRole(roleOf(state, id)))
+}
+
 /** Finds a room by the name in a link, and says what a page needs to know before anybody enters. */
 export function lookupRoute(api: FastifyInstance, live: Live) {
   api.get('/element/meeting-by-name', (request) => {
     const { platform } = live
-    const found = findRoom(live, queryOf(request))
+    const query = queryOf(request)
+    const found = findRoom(live, query)
     // Pages read 400, and only that, as "there is no such room".
     if (!found) throw badRequest('There is no room of that name.', { code: 'ROOM_NOT_FOUND' })
     const { record, room } = found
     const { key } = room
     const caller = platform.callers.find(request)
     const standing = standingOf(caller, acceptCoHostInvite(platform, caller, record))
-    const grant = readGrant(platform, grantIn(request))
-    const isOver = grant?.roomId === room.id && grant.sittingId !== room.sittingId
+    const grants = readGrants(live, grantIn(request)).filter(({ roomId }) => roomId === room.id)
+    const isInside = grants.some(({ sittingId }) => sittingId === room.sittingId)
+    const isOver = grants.length > 0 && !isInside
+    const authRequired = Boolean(record.privacyMode) && !caller
+    // A personal link, or one that names its webinar, says by itself where its owner belongs.
+    const isPlainLink = !query.text('webinarId') && !query.text('r')
+    const isOfAudience = isPlainLink && !standing && !isInside && !hasPart(room, caller?.user.id)
+    const forward = isOfAudience && !authRequired ? findWebinarOn(live, room) : null
     return {
+      ...(forward && { forward }),
       meeting: {
         ...pickFields(record, standing ? [...SHOWN_TO_VISITORS, ...SHOWN_TO_HOSTS] : SHOWN_TO_VISITORS),
         id: record.id,
@@ -72,7 +101,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         role: standing === 'owner' ? 'host' : standing === 'admin' ? 'cohost' : 'guest',
         // In a session that is muted for all, as by a preset, newcomers start muted too.
         ...(room.state?.hostControls.muteAll && { muteParticipantsOnEntry: true }),
-        authRequired: Boolean(record.privacyMode) && !caller,
+        authRequired,
         requirePassword: Boolean(record.requirePassword),
         waitingRoomEnabled: room.state?.hostControls.waitingRoomEnabled ?? Boolean(record.waitingRoomEnabled),
       },
