@@ -1,4 +1,4 @@
-import { createContext, use, useCallback, useState, type CSSProperties, type ReactNode } from 'react'
+import { createContext, use, useCallback, useState, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useElementSize } from '@/lib/look/useElementSize'
 import { STAGE_VARIABLES } from '@/stage/chrome'
@@ -20,10 +20,13 @@ export function ControlShelf({ level, children }: { level: number; children: Rea
     [measure],
   )
   const taken = `calc(${height}px + var(${STAGE_VARIABLES.canvasBottom}, 0px))`
-  const insets = { '--hv-control-shelf': taken, [STAGE_VARIABLES.bottom]: taken } as CSSProperties
+  const insets: Record<string, string> =
+    height > 0
+      ? { '--hv-control-shelf': taken, [STAGE_VARIABLES.bottom]: taken, '--hv-over-shelf': taken }
+      : { '--hv-over-shelf': `var(${STAGE_VARIABLES.bottom}, 0px)` }
   return (
     <ShelfContext value={shelf}>
-      <div className="contents" style={height > 0 ? insets : undefined}>
+      <div className="contents" style={insets}>
         {children}
       </div>
       <div

@@ -1,9 +1,10 @@
-import { memo, useEffect, useMemo, useState } from 'react'
+import { type CSSProperties, memo, useEffect, useMemo, useState } from 'react'
 import { OnceLoaded } from '@/components/parts/OnceLoaded'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { STAGE_DOCKS, useStageDockRef, type StageDock } from '@/components/stage-docks/stageDocks'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
+import { STAGE_VARIABLES } from '@/stage/chrome'
 import { listStageElementsWithPreview } from '../records/common/liveElementList'
 import { isDesignerElement } from '../records/designed/liveElementDesign'
 import { ControlShelf } from './ControlShelf'
@@ -25,6 +26,11 @@ const LEVELS: Record<ElementPlace | 'cards' | 'docks' | 'controls', number> = {
   controls: 48,
 }
 
+/** Lifts what stands at the stage's foot over the controls of a host's deck. */
+const OVER_DECK_BAR = {
+  [STAGE_VARIABLES.bottom]: `calc(max(var(--hv-over-shelf, 0px), var(${STAGE_VARIABLES.canvasBottom}, 0px)) + 5rem)`,
+} as CSSProperties
+
 interface ElementLayerProps {
   /** At most one of each kind. */
   elements: readonly ShownElement[]
@@ -36,13 +42,18 @@ const ClassicElement = memo(function ClassicElement({
   isStaged,
   isLeaving,
   stage,
-}: DrawnElement & { stage: ElementStage }) {
+  isOverDeckBar,
+}: DrawnElement & { stage: ElementStage; isOverDeckBar: boolean }) {
   const row = rendererOf(element.type)
   if (!row || row.views?.includes(stage.view) === false) return null
   const { takeOff } = stage.actions
   const hide = stage.view === 'attendee' ? () => dismissElement(element.id) : undefined
   return (
-    <div data-element-kind={element.type} className={BOX} style={{ zIndex: LEVELS[row.place] }}>
+    <div
+      data-element-kind={element.type}
+      className={BOX}
+      style={{ zIndex: LEVELS[row.place], ...(isOverDeckBar && row.place !== 'content' && OVER_DECK_BAR) }}
+    >
       <PartBoundary id={element.type}>
         <OnceLoaded>
           {' '}
@@ -101,6 +112,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const classic = useWithLeaving(
     elements.filter(({ element }) => !isDesignerElement(element) && !dismissed.includes(element.id)),
   )
+  const hasDeckBar = stage.view === 'host' && elements.some(({ element }) => element.type === 'presentation')
   return (
     <div data-element-layer="" className={BOX}>
       <ControlShelf level={LEVELS.controls}>
@@ -108,7 +120,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
         {classic
           .toSorted((one, other) => one.element.type.localeCompare(other.element.type))
           .map((shown) => (
-            <ClassicElement key={shown.element.id} {...shown} stage={stage} />
+            <ClassicElement key={shown.element.id} {...shown} stage={stage} isOverDeckBar={hasDeckBar} />
           ))}
         <DesignedElements elements={elements} stage={stage} />
         <div className="absolute inset-x-2 top-2 z-55 flex flex-col items-start gap-1.5">
