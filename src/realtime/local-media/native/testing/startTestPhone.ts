@@ -48,7 +48,13 @@ export async function startTestPhone({
   // The page decides once, as it loads, whether it is in the phone app.
   vi.resetModules()
   const { startTestSession } = await import('@/realtime/engine/testing/startTestSession')
-  await Promise.all([import('../NativeMedia'), import('@/realtime/engine/thermal/createPhoneCare')])
+  // What a session loads as it goes must not arrive after the modules of the next test have begun to load.
+  await Promise.all([
+    import('../NativeMedia'),
+    import('@/realtime/engine/thermal/createPhoneCare'),
+    import('@/realtime/engine/transcript/createTranscript'),
+    import('@/realtime/engine/watchdogs/startWatchdogs'),
+  ])
   const page = startTestSession({
     mode: 'live',
     nativeVoiceToken: async () => ({ token: 'voice', uid: 7 }),
