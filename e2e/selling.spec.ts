@@ -1,34 +1,9 @@
-import type { Page } from '@playwright/test'
 import type { Visitor } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
 test.beforeEach(({ platform }) => platform.reset())
 
 const DOWNLOAD = 'https://files.example.com/masterclass.zip'
-
-/** Presses a button that opens a payment page, and answers that page. */
-async function opensPaymentPage(buyer: Visitor, press: () => Promise<void>): Promise<Page> {
-  const [tab] = await Promise.all([buyer.context.waitForEvent('page'), press()])
-  await expect(tab.getByText('stand-in on this machine')).toBeVisible()
-  return tab
-}
-
-async function connectsStripeAndAddsProduct(host: Visitor) {
-  await host.opens('/Dashboard?tab=products')
-  await host.presses('Connect Stripe')
-  await host.presses(/Already have Stripe/)
-  await host.presses('Authorize on Stripe')
-  await host.presses('Allow')
-  await host.reads('Stripe is connected (Standard account via OAuth).')
-
-  await host.opens('/Dashboard?tab=products')
-  await host.button('Add Product').first().click()
-  await host.fills('Name *', 'Masterclass')
-  await host.fills('Price *', '49.90')
-  await host.fills('Download URL (digital)', DOWNLOAD)
-  await host.presses('Create Product')
-  await host.reads('Product created')
-}
 
 async function editsCheckout(host: Visitor) {
   await host.fills('New folder name...', 'Offers')
@@ -51,7 +26,8 @@ async function editsCheckout(host: Visitor) {
 test('a product goes from the catalogue to a guest, and half of its price goes back', async ({ person }) => {
   test.slow()
   const hana = await person('Hana', { signedIn: true })
-  await connectsStripeAndAddsProduct(hana)
+  await hana.connectsStripe()
+  await hana.addsProduct('Masterclass', '49.90', DOWNLOAD)
   await hana.hasElement({ type: 'checkout', name: 'Checkout draft', data: {} })
   await hana.enters()
   await hana.editsElement('Checkout draft')
@@ -76,14 +52,14 @@ test('a product goes from the catalogue to a guest, and half of its price goes b
 
   // A double press opens one page. Closing it pays nothing.
   const download = gus.page.getByRole('link', { name: '📥 Masterclass' })
-  const first = await opensPaymentPage(gus, () => gus.button('Pay $39.92').dblclick())
+  const first = await gus.opensPaymentPage(() => gus.button('Pay $39.92').dblclick())
   expect(gus.context.pages()).toHaveLength(2)
   await first.close()
   await gus.reads('The checkout tab was closed before you paid.')
   await gus.reads('Your order is pending until payment is confirmed.')
   await expect(download).toHaveCount(0)
 
-  const second = await opensPaymentPage(gus, () => gus.presses('Reopen secure checkout'))
+  const second = await gus.opensPaymentPage(() => gus.presses('Reopen secure checkout'))
   await second.getByRole('button', { name: 'Pay', exact: true }).click()
   await expect(second.getByText('Payment received')).toBeVisible()
   await gus.reads('Your order has been confirmed.')
@@ -125,11 +101,11 @@ test('a declined PayPal payment is tried again, and the actions follow the paid 
   await gus.enters()
   await gus.presses('Continue to payment')
   await gus.fills('Email *', 'gus@example.com')
-  const declined = await opensPaymentPage(gus, () => gus.presses('Pay $12.50'))
+  const declined = await gus.opensPaymentPage(() => gus.presses('Pay $12.50'))
   await declined.getByRole('button', { name: 'Let the payment fail' }).click()
   await gus.reads('Payment failed')
   await gus.presses('Try again')
-  const approval = await opensPaymentPage(gus, () => gus.presses('Pay $12.50'))
+  const approval = await gus.opensPaymentPage(() => gus.presses('Pay $12.50'))
 
   // The checkout leaves the stage while Gus is still paying.
   await hana.takesOffStage('Guide offer')

@@ -13,7 +13,8 @@ export const contractEditorVerbs = (visitor: Visitor) => ({
     await visitor.presses('Create folder')
     await expect(visitor.button('New folder')).toBeEnabled()
     await visitor.field('Contract PDF').setInputFiles(file)
-    await expect(visitor.button('Replace PDF')).toBeEnabled()
+    // The first PDF also loads and starts the code that reads it.
+    await expect(visitor.button('Replace PDF')).toBeEnabled({ timeout: 30_000 })
   },
 
   /** Clicks a point of a page, given in fractions of it. */

@@ -5,7 +5,9 @@ import { contractEditorVerbs } from './contractEditorVerbs'
 import { contractSigningVerbs } from './contractSigningVerbs'
 import { doorVerbs } from './doorVerbs'
 import { elementVerbs } from './elementVerbs'
+import { figureVerbs } from './figureVerbs'
 import { productionVerbs } from './productionVerbs'
+import { sellingVerbs } from './sellingVerbs'
 import { shareVerbs } from './shareVerbs'
 import { peopleVerbs } from './peopleVerbs'
 import { studioVerbs } from './studioVerbs'
@@ -21,9 +23,11 @@ export const withVerbs = (visitor: Visitor) =>
     ...contractSigningVerbs(visitor),
     ...doorVerbs(visitor),
     ...elementVerbs(visitor),
+    ...figureVerbs(visitor),
     ...productionVerbs(visitor),
     ...studioVerbs(visitor),
     ...peopleVerbs(visitor),
+    ...sellingVerbs(visitor),
     ...shareVerbs(visitor),
     ...viewerVerbs(visitor),
     ...whiteboardVerbs(visitor),
