@@ -157,6 +157,11 @@ export function RolesAndCategoriesDialog({ isOpen, onClose, labels }: RolesAndCa
             <TabsTrigger value="categories">{t('Categories')}</TabsTrigger>
           </TabsList>
           <TabsContent value="roles">
+            <p className="mb-3 text-sm text-muted-foreground">
+              {t(
+                'What people may do follows the system roles. Roles that you add are notes for yourself: they give nobody rights.',
+              )}
+            </p>
             <RolesTab roles={labels.roles} />
           </TabsContent>
           <TabsContent value="categories">

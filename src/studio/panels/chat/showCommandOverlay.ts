@@ -1,22 +1,27 @@
 import type { ChatCommand } from '@/audience/chat/commands/chatCommands'
+import type { LibraryElement } from '@/elements/records/common/elementRecord'
 import { stageElementsOf } from '../../elements/StageElements'
 import { libraryOf } from '../../elements/studioLibrary'
 import type { Studio } from '../../state/Studio'
 
 type Overlay = Extract<ChatCommand, { type: 'overlay' }>['value']
 
-const ELEMENT_KINDS: Record<Overlay, string> = {
-  price_tracker: 'crypto_ticker',
-  nft_showcase: 'nft_showcase',
-  leaderboard: 'leaderboard',
+/** Hosts keep an NFT as a product or a picture, and say what it is in the element's name. */
+const isNft = ({ type, name = '' }: LibraryElement) =>
+  ['product_showcase', 'image'].includes(type) && /\bNFTs?\b/i.test(name)
+
+const ASKED: Record<Overlay, (element: LibraryElement) => boolean> = {
+  price_tracker: ({ type }) => type === 'crypto_ticker',
+  nft_showcase: isNft,
+  leaderboard: ({ type }) => type === 'leaderboard',
 }
 
-/** Shows the library's first element of the kind that a chat command asks for. It never replaces one, nor a preview. */
+/** Shows the library's first element that a chat command asks for. It never replaces one of its kind, nor a preview. */
 export async function showCommandOverlay(studio: Studio, overlay: Overlay): Promise<void> {
-  const kind = ELEMENT_KINDS[overlay]
   const { store } = libraryOf(studio)
   await store.loaded()
   const stage = stageElementsOf(studio)
-  const element = store.get().elements.find(({ type }) => type === kind)
-  if (element && !stage.get().some((shown) => shown.element.type === kind)) stage.activateElement(element)
+  const element = store.get().elements.find(ASKED[overlay])
+  if (element && !stage.get().some((shown) => shown.element.type === element.type))
+    stage.activateElement(element)
 }

@@ -50,6 +50,13 @@ it("shows a chat command's element once", async () => {
   expect(room.get().activeElements).toBe(activeElements)
 })
 
+it('takes for the NFT showcase what its name calls an NFT', async () => {
+  const pictures = [element('1', 'image'), { ...element('2', 'image'), name: 'Founders NFT #7' }]
+  const { studio, room } = await createTestShow({ elements: pictures })
+  await showCommandOverlay(studio, 'nft_showcase')
+  expect(room.get().activeElements).toMatchObject([{ name: 'Founders NFT #7' }])
+})
+
 describe('the library', () => {
   it('lists what a pack has added before it failed, and says how many', async () => {
     const told = vi.spyOn(toast, 'error')
