@@ -6,7 +6,9 @@ import { needsRegistration, readSchedule, titleOf } from '../eventSettings'
 import { calendarFileOf } from '../mails/calendarFile'
 import { deliver, type Delivery } from '../mails/deliver'
 import { eventLetter } from '../mails/eventLetter'
-import type { Invitee } from './readSessionChanges'
+import { putOutOfRoom } from '../registrations/putOutOfRoom'
+import { inviteSpeaker, speakerLinkOf, speakersIn } from '../speakers/speakers'
+import { type Invitee, typeOf } from './readSessionChanges'
 import { linksOf } from './showSession'
 
 type Role = 'guest' | 'co-host' | 'presenter'
@@ -31,6 +33,22 @@ const changesCalendars = (before: EventRecord, after: EventRecord) =>
   hasNewTimes(before, after) ||
   ['title', 'description', 'room_id'].some((field) => firstText(before, field) !== firstText(after, field))
 
+/** Where an invitation leads. A webinar's presenters get a link of their own, for it alone brings them on stage. */
+function linkFor(platform: Platform, session: EventRecord, email: string, role: Role): string {
+  const links = linksOf(platform, session)
+  if (role === 'guest') return needsRegistration(session) ? links.registration : links.guest
+  if (role === 'co-host' || typeOf(session) !== 'webinar') return links.start
+  return speakerLinkOf(platform, session, inviteSpeaker(platform, session, { email }))
+}
+
+/** Their link ends with the invitation. */
+function withdrawSpeaker(platform: Platform, { id: webinarId }: EventRecord, email: string) {
+  const speaker = speakersIn(platform).find({ webinarId, email })
+  if (!speaker) return
+  speakersIn(platform).remove(speaker.id)
+  putOutOfRoom(platform, speaker)
+}
+
 function mailInvitation(
   platform: Platform,
   session: EventRecord,
@@ -39,9 +57,7 @@ function mailInvitation(
   news: News,
 ): Delivery {
   const [title, host] = [titleOf(session), firstText(session, 'host_name') || 'The host']
-  const links = linksOf(platform, session)
-  const asGuest = needsRegistration(session) ? links.registration : links.guest
-  const link = news === 'cancelled' ? undefined : role === 'guest' ? asGuest : links.start
+  const link = news === 'cancelled' ? undefined : linkFor(platform, session, to, role)
   const [subject, heading, line] = {
     invited: [
       'Invitation',
@@ -65,7 +81,9 @@ function mailInvitation(
     subject: `${subject}: ${title}`,
     heading,
     lines: [line ?? '', firstText(session, 'description')].filter(Boolean),
-    links: link ? [{ label: link === links.registration ? 'Register' : 'Join', address: link }] : [],
+    links: link
+      ? [{ label: role === 'guest' && needsRegistration(session) ? 'Register' : 'Join', address: link }]
+      : [],
     attachments: file ? [file] : [],
   })
   return deliver(platform, message)
@@ -92,6 +110,8 @@ export function sendInvitations(
   const deliveries = new Map<string, Delivery>()
   for (const [email, role] of new Map([...were, ...are])) {
     const news = newsFor(email)
+    if (were.get(email) === 'presenter' && are.get(email) !== 'presenter')
+      withdrawSpeaker(platform, after, email)
     if (news) deliveries.set(email, mailInvitation(platform, after, email, role, news))
   }
   if (deliveries.size === 0) return { session: after, inviteEmailResults: { queued: false } }

@@ -1,5 +1,6 @@
 import type { Family } from '../../platform'
 import { eventPageRoutes } from './eventPageRoutes'
+import { followCoHosts } from './followCoHosts'
 import { seedSchedule } from './seedSchedule'
 import { sessionRoutes } from './sessionRoutes'
 
@@ -8,6 +9,7 @@ export const scheduleFamily: Family = {
   routes(api, platform) {
     sessionRoutes(api, platform)
     eventPageRoutes(api, platform)
+    followCoHosts(platform)
   },
   seed(platform, { hostId, isForChecks }) {
     if (isForChecks) seedSchedule(platform, hostId)

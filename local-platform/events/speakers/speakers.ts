@@ -1,3 +1,4 @@
+import { USERS } from '../../accounts/users/users'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText } from '../eventRecords'
@@ -14,6 +15,20 @@ const SPEAKERS = recordKind<Speaker>('webinar-speaker', ['webinarId'])
 const PURPOSE = 'speaker'
 
 export const speakersIn = ({ records }: Pick<Platform, 'records'>) => records.of(SPEAKERS)
+
+/** The speaker of that address, who is new unless known. Without a name they go by their account's, or their address. */
+export function inviteSpeaker(
+  platform: Pick<Platform, 'records'>,
+  { id: webinarId, ownerId }: EventRecord,
+  { email, name }: { email: string; name?: string },
+): Stored<Speaker> {
+  const speakers = speakersIn(platform)
+  const ownName = () => platform.records.of(USERS).find({ email })?.name || email.replace(/@.*/, '')
+  return (
+    speakers.find({ webinarId, email }) ??
+    speakers.create({ ownerId, webinarId, email, name: name ?? ownName() })
+  )
+}
 
 /** The token stands where a registration's does, so pages carry it to the door in the same way. */
 export function speakerLinkOf(platform: Platform, session: EventRecord, { id }: Stored<Speaker>): string {

@@ -9,7 +9,7 @@ import type { Family, Platform } from '../../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { needManagedSession } from '../registrants/managedSession'
 import { putOutOfRoom } from '../registrations/putOutOfRoom'
-import { type Speaker, speakerLinkOf, speakersIn } from './speakers'
+import { inviteSpeaker, type Speaker, speakerLinkOf, speakersIn } from './speakers'
 
 type SpeakerRequest = FastifyRequest<{ Params: { webinarId: string; speakerId: string } }>
 
@@ -62,11 +62,9 @@ export const speakersFamily: Family = {
 
     api.post(PATH, (request: SpeakerRequest) => {
       const session = needWebinar(platform, request)
-      const { name, email } = readSpeaker(request)
-      const known = speakers.find({ webinarId: session.id, email })
-      const speaker =
-        known ?? speakers.create({ ownerId: session.ownerId, webinarId: session.id, name, email })
-      return { speaker: show(session, speaker), existed: known !== null }
+      const sent = readSpeaker(request)
+      const existed = speakers.find({ webinarId: session.id, email: sent.email }) !== null
+      return { speaker: show(session, inviteSpeaker(platform, session, sent)), existed }
     })
 
     api.delete(`${PATH}/:speakerId`, (request: SpeakerRequest) => {

@@ -53,6 +53,8 @@ export interface Room
   coHostIds?: string[]
   /** Addresses that become such co-hosts when their owner opens the room signed in. */
   coHostInvites?: string[]
+  /** Addresses of those who co-host a session in this room, for as long as that makes them run it. */
+  sessionCoHosts?: string[]
   /** The last change by a person; the record's own time also moves with each session. */
   editedAt?: string
   lastLaunchedAt?: string

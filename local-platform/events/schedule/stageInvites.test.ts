@@ -1,0 +1,72 @@
+import { beforeEach, expect, it } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+
+const test = startLiveTest()
+
+let hostToken: string
+
+beforeEach(async () => {
+  hostToken = await test.platform.signIn()
+})
+
+async function plan(fields: object) {
+  const { body } = await test.platform.call('POST', '/api/entities/scheduled-meeting', {
+    token: hostToken,
+    body: {
+      title: 'Winter school',
+      sessionType: 'webinar',
+      scheduledStart: new Date(Date.now() + 3_600_000).toISOString(),
+      requireRegistration: true,
+      ...fields,
+    },
+  })
+  const change = (changes: object) =>
+    test.platform.call('PUT', `/api/entities/scheduled-meeting/${body.id}`, {
+      token: hostToken,
+      body: changes,
+    })
+  return { id: body.id as string, room: body.roomId as string, change }
+}
+
+async function linkMailedTo(email: string): Promise<URL> {
+  const { body } = await test.platform.call('GET', '/local/outbox')
+  const mail = body.findLast(({ to }: { to: string }) => to === email)
+  return new URL(/https?:\/\/\S+\/Studio\?[^\s"<]+/.exec(mail.text)?.[0] ?? '')
+}
+
+it('lets an invited co-host start the webinar and run it, until the invitation is taken back', async () => {
+  const { id, room, change } = await plan({ coHostEmails: ['cole@example.com'] })
+  const token = await test.platform.signIn('cole@example.com')
+  const cole = await test.page('Cole', { room, token, join: { scheduledMeetingId: id } }).enter()
+  await cole.ask('meeting-state:session-update', { webinarStarted: true })
+  await change({ coHostEmails: [] })
+  await expect(cole.ask('meeting-state:session-update', { sessionName: 'Mine' })).resolves.toMatchObject({
+    ok: false,
+  })
+})
+
+it('lets co-hosts who may not start in once the host has opened the room, and only then', async () => {
+  const token = await test.platform.signIn('cole@example.com')
+  const { id, room } = await plan({ coHostEmails: ['cole@example.com'], allowCoHostsStart: false })
+  const cole = test.page('Cole', { room, token, join: { scheduledMeetingId: id } })
+  expect((await cole.askDoor()).status).toBe(403)
+  const hana = await test.host({ room, join: { scheduledMeetingId: id } }).enter()
+  await cole.enter()
+  expect(await cole.ask('meeting-state:session-update', { webinarStarted: true })).toMatchObject({ ok: true })
+  await hana.ask('meeting-state:end')
+  expect((await test.page('Cole', { room, token }).askDoor()).status).toBe(403)
+})
+
+it('mails presenters a link that brings them on stage, and ends it with the invitation', async () => {
+  const { id, room, change } = await plan({ presenterEmails: ['sam@example.com'] })
+  const link = await linkMailedTo('sam@example.com')
+  const door = { registrationDevice: 'device of Sam', registrationToken: link.searchParams.get('r') }
+  const hana = await test.host({ room, join: { scheduledMeetingId: id } }).enter()
+  const sam = await test.page('Sam', { room, door }).enter()
+  const assigned = { participantId: sam.participantId, role: 'presenter' }
+  expect(await hana.ask('meeting-state:role-assign', assigned)).toMatchObject({ unchanged: true })
+  await change({ presenterEmails: [] })
+  expect((await test.page('Sam', { room, door }).askDoor()).body.code).toBe(
+    'WEBINAR_REGISTRATION_NOT_APPROVED',
+  )
+})
