@@ -85,7 +85,7 @@ function passDoor(asking: Asking) {
   const { isAdmitted, spend } = findDecision(asking)
   const isKnown = !!standing || !!room.state?.admittedIds.includes(id)
   if (record.privacyMode && !accountUserId && !isKnown)
-    throw refusal(asking, 403, 'PRIVACY_AUTH_REQUIRED', 'Sign in required for this private room.')
+    throw refusal(asking, 403, 'PRIVACY_AUTH_REQUIRED', REFUSAL_TEXTS.PRIVACY_AUTH_REQUIRED)
   if (!isKnown && !opensWithPassword(live.platform, record, body.text('roomPasswordToken')))
     throw refusal(asking, 403, 'ROOM_PASSWORD_REQUIRED', REFUSAL_TEXTS.ROOM_PASSWORD_REQUIRED)
 

@@ -9,6 +9,8 @@ export interface Entrant {
   /** Was inside during this sitting, or was let in from the waiting room. */
   isAdmitted: boolean
   knowsPassword: boolean
+  /** Is signed out before a private room. */
+  lacksAccount?: boolean
   /** Came by a speaker's link, and so waits neither for the launch nor in the waiting room. */
   isSpeaker?: boolean
 }
@@ -25,6 +27,7 @@ export type EntryRefusal =
   | 'PARTICIPANT_BANNED'
   | 'PARTICIPANT_RECENTLY_REMOVED'
   | 'PARTICIPANT_ID_IN_USE'
+  | 'PRIVACY_AUTH_REQUIRED'
   | 'ROOM_PASSWORD_REQUIRED'
   | 'ROOM_NOT_STARTED'
   | 'MEETING_LOCKED'
@@ -37,6 +40,7 @@ export function entryRefusal(entrant: Entrant, door: Door): EntryRefusal | null 
   if (entrant.isBanned) return 'PARTICIPANT_BANNED'
   if (entrant.wasRemovedLately) return 'PARTICIPANT_RECENTLY_REMOVED'
   if (entrant.isManager) return null
+  if (entrant.lacksAccount && !entrant.isAdmitted) return 'PRIVACY_AUTH_REQUIRED'
   if (!door.isOpen) return entrant.knowsPassword ? 'ROOM_NOT_STARTED' : 'ROOM_PASSWORD_REQUIRED'
   if (entrant.isAdmitted) return null
   if (!entrant.knowsPassword) return 'ROOM_PASSWORD_REQUIRED'
@@ -51,6 +55,7 @@ export const REFUSAL_TEXTS: Record<EntryRefusal, string> = {
   PARTICIPANT_BANNED: 'The host has banned you from this room.',
   PARTICIPANT_RECENTLY_REMOVED: 'The host has removed you from this room. Try again in a few minutes.',
   PARTICIPANT_ID_IN_USE: 'You are already in this room on another page.',
+  PRIVACY_AUTH_REQUIRED: 'Sign in required for this private room.',
   ROOM_PASSWORD_REQUIRED: 'This room needs a password.',
   ROOM_NOT_STARTED: 'The host has not started this room yet.',
   MEETING_LOCKED: 'The host has locked this room.',

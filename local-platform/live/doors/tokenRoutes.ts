@@ -123,6 +123,7 @@ function admit(
       isAdmitted,
       isIdentityInUse: owner !== undefined && !held && !isTheirs,
       knowsPassword: opensWithPassword(platform, record, body.text('roomPasswordToken')),
+      lacksAccount: record.privacyMode && !caller,
     },
     describeDoor(room),
   )

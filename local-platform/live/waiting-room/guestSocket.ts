@@ -59,6 +59,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
       }),
       isIdentityInUse: false,
       knowsPassword: true,
+      lacksAccount: record.privacyMode && !caller,
     }
     answerJoin(live, socket, asking, entryRefusal(facts, describeDoor(room)), meetingId)
     live.peopleChanged.emit(room)

@@ -143,6 +143,11 @@ const REGISTRATION_STATE_KINDS: ReadonlyMap<string, RegistrationState> = new Map
       title: text('Please sign in again'),
       body: text('You were signed out. Sign in, then open your link again.'),
     },
+    'sign-in-first': {
+      Icon: KeyRound,
+      title: text('This room is private'),
+      body: text('Only people with an account get in. Sign in, then open your link again.'),
+    },
     'event-cancelled': {
       Icon: CalendarX,
       title: text('This webinar was cancelled'),

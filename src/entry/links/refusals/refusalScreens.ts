@@ -16,6 +16,7 @@ export type RefusalScreen =
   | 'room-closed'
   | 'registration-required'
   | 'sign-in-again'
+  | 'sign-in-first'
   | 'not-let-in'
 
 type Screens = ReadonlyMap<unknown, RefusalScreen>
@@ -47,6 +48,7 @@ const DOOR_SCREENS: Screens = new Map([
   ['ROOM_DELETED', 'room-closed'],
   ['WEBINAR_REGISTRATION_REQUIRED', 'registration-required'],
   ['ACCOUNT_SESSION_ENDED', 'sign-in-again'],
+  ['PRIVACY_AUTH_REQUIRED', 'sign-in-first'],
 ])
 
 /** The screen for a refused registration; null for a reason that is none. */
