@@ -1,10 +1,13 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { idText, textOf } from '@protocol/fields'
 import { quoteOf } from '@/elements/records/selling/cartPrice'
 import type { StartedOrder } from '@/elements/records/selling/commerce'
+import { text } from '@/lib/language/text'
 import { toMajorUnits } from '@/lib/minorUnits'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
-import { notFound } from '../../ground/refusal'
+import { TryLimit } from '../../ground/http/tryLimit'
+import { notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { takesCards } from '../account/paymentAccount'
 import { needOwnOrder, ORDERS, sessionOfOrder, showPublicOrder } from '../orders/orders'
@@ -14,11 +17,32 @@ import { capturePayment, PAYMENTS, paymentUrlOf, settlePayment } from '../paymen
 
 const PATH = '/commerce/public'
 
+/** Runs what a discount code is sent for. Who guesses codes must soon wait; a right one costs no try. */
+function guardCodes({ clock, events }: Platform) {
+  const limit = new TryLimit(clock.now, { allowed: 15, windowMs: 10 * 60_000 })
+  events.on('platform.reset', () => limit.clear())
+  return <Answer>(request: FastifyRequest, work: () => Answer): Answer => {
+    const { sent } = bodyOf(request)
+    if (!textOf(sent.discountCode).trim()) return work()
+    const key = `${request.ip} ${idText(sent.elementId)}`
+    const seconds = limit.waitSeconds(key)
+    if (seconds > 0)
+      throw tooManyTries(seconds, text('Too many wrong codes. Please wait a few minutes.'), 'TOO_MANY_CODES')
+    try {
+      return work()
+    } catch (error) {
+      if (error instanceof Refusal && error.details.code === 'DISCOUNT_REFUSED') limit.failed(key)
+      throw error
+    }
+  }
+}
+
 /** The checkout as buyers use it. They need no account: an order's session id stands for them. */
 export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, records } = platform
   const payments = records.of(PAYMENTS)
   const orders = records.of(ORDERS)
+  const withCode = guardCodes(platform)
 
   api.get(`${PATH}/payment-availability`, (request) => {
     const caller = callers.find(request)
@@ -27,12 +51,12 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post(`${PATH}/quote`, (request) => {
-    const { lines, priced } = readCart(platform, bodyOf(request).sent)
+    const { lines, priced } = withCode(request, () => readCart(platform, bodyOf(request).sent))
     return { success: true, data: quoteOf(lines, priced) }
   })
 
   const start = (road: Road) => (request: FastifyRequest) => {
-    const order = placeOrder(platform, road, bodyOf(request).sent)
+    const order = withCode(request, () => placeOrder(platform, road, bodyOf(request).sent))
     const session = sessionOfOrder(platform, order)
     const data: StartedOrder = {
       orderId: order.id,

@@ -13,6 +13,7 @@ import { checkRefunds, refundOrder, retryRefund } from '../orders/orderRefunds'
 import { type Order, ORDERS, showOrder } from '../orders/orders'
 import { markOrderPaid } from '../orders/payOrder'
 import { salesFigures } from '../orders/salesFigures'
+import { findShortage } from '../products/products'
 
 type OrderRequest = FastifyRequest<{ Params: { id: string } }>
 
@@ -24,7 +25,11 @@ function changeStatus(platform: Platform, order: Stored<Order>, wanted: string):
   if (wanted === 'check_refund') return checkRefunds(platform, order)
   if (wanted === 'paid') {
     if (order.paymentId) throw refuse(text('Only the payment service can confirm this payment.'))
-    return order.status === 'pending' ? markOrderPaid(platform, order) : order
+    if (order.status !== 'pending') return order
+    const short = findShortage(platform, order.lines)
+    if (short)
+      throw refuse(text('There is not enough left of a product in this order. Raise its stock first.'))
+    return markOrderPaid(platform, order)
   }
   if (wanted !== 'completed') throw badRequest('An order can be marked "paid" or "completed".')
   if (order.status !== 'paid' && order.status !== 'completed')
