@@ -37,7 +37,7 @@ export const integrationsFamily: Family = {
       return { success: true, ...answerModelRequest(prompt, body.sent.response_json_schema) }
     })
 
-    api.post('/integrations/send-email', upTo(MB), (request) => {
+    const sendEmail = (request: FastifyRequest) => {
       const body = bodyOf(request)
       if (body.text('orderId') && body.text('session')) sendLetterToBuyer(platform, body)
       else sendOwnEmail(platform, request)
@@ -49,6 +49,18 @@ export const integrationsFamily: Family = {
         })
       }
       return { success: true }
+    }
+
+    // Colleagues who send one campaign at the same time send the same keys, and nobody gets its mail twice.
+    api.post('/integrations/send-email', upTo(MB), async (request) => {
+      const accountId = callers.find(request)?.accountId
+      const key = bodyOf(request).text('requestKey')
+      if (!accountId || !key) return sendEmail(request)
+      const { body } = await platform.repeats.once(JSON.stringify(['email', accountId, key]), async () => ({
+        status: 200,
+        body: sendEmail(request),
+      }))
+      return body
     })
 
     api.post('/integrations/send-sms', (request) => {
