@@ -17,7 +17,7 @@ import { mayByRole, needOwnLinks, reachOf } from '../../workspace/entities/entit
 import { type EventRecord, eventPagesIn, firstText, readFirst, sessionsIn } from '../eventRecords'
 import { readSchedule, titleOf } from '../eventSettings'
 import { countRegistrations } from '../registrations/seats'
-import { announceSession } from './sessionRoutes'
+import { announceSession, deleteDraft } from './sessionRoutes'
 import { changeSession, type Planner, storeSession } from './storeSession'
 
 /** Of a rule without an end, this many events are made; of any rule no more than the most. */
@@ -188,6 +188,17 @@ export function eventPageRoutes(api: FastifyInstance, platform: Platform) {
     return storeEventPage(platform, { ownerId, createdBy: caller.user.id }, content)
   })
   api.put('/entities/event/:id', upTo(MB), (request: EntityRequest) => updateEventPage(platform, request))
+  // A published session stays: people hold its links, and the host cancels it where it is planned.
+  api.delete('/entities/event/:id', (request: EntityRequest) => {
+    const { record, ownerId } = needEntity(platform, request, 'remove', 'event')
+    const session = sessionsIn(platform).get(textOf(record.ownSessionId))
+    platform.records.together(() => {
+      eventPagesIn(platform).remove(record.id)
+      if (session?.status === 'draft') deleteDraft(platform, session)
+    })
+    platform.events.announce('record.deleted', ownerId, { kind: 'event', id: record.id })
+    return { success: true }
+  })
   api.post('/entities/recurring-event-rule', (request: EntityRequest, reply) => {
     void reply.code(201)
     return createRule(platform, request)

@@ -89,7 +89,8 @@ export function announceSession(
   return { ...showSession(platform, session), inviteEmailResults }
 }
 
-function deleteDraft(platform: Platform, session: EventRecord) {
+/** Deletes a session that was never published, with the room that was made for it. */
+export function deleteDraft(platform: Platform, session: EventRecord) {
   if (session.status !== 'draft') throw conflict('Only drafts can be deleted. Cancel the event instead.')
   const { records, events } = platform
   records.together(() => {

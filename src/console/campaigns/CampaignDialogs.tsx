@@ -109,18 +109,25 @@ function DialogBody({
       return <CampaignAttribution eventId={campaignIdOf(dialog.campaign)} />
     case 'delete':
       return (
-        <DialogFooter>
-          <Button variant="outline" onClick={close}>
-            {t('Cancel')}
-          </Button>
-          <Button
-            variant="destructive"
-            disabled={actions.remove.isBusy}
-            onClick={() => void actions.remove.run(dialog.campaign).then((isDone) => isDone && close())}
-          >
-            {t('Confirm Delete')}
-          </Button>
-        </DialogFooter>
+        <>
+          {dialog.campaign.linked_meeting_id && (
+            <p className="text-sm text-muted-foreground">
+              {t('Its session and everybody who registered stay under Sessions.')}
+            </p>
+          )}
+          <DialogFooter>
+            <Button variant="outline" onClick={close}>
+              {t('Cancel')}
+            </Button>
+            <Button
+              variant="destructive"
+              disabled={actions.remove.isBusy}
+              onClick={() => void actions.remove.run(dialog.campaign).then((isDone) => isDone && close())}
+            >
+              {t('Confirm Delete')}
+            </Button>
+          </DialogFooter>
+        </>
       )
   }
 }
