@@ -36,6 +36,7 @@ export interface Credit {
   subjectId: string
   /** In major units, less what was refunded. */
   saleAmount?: number
+  saleCurrency?: string
 }
 
 type Ground = Pick<Platform, 'records'>

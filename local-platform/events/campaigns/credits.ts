@@ -68,8 +68,16 @@ function creditPurchase(platform: Platform, orderId: string) {
   const first = registration && credits.find({ subjectId: registration.id })
   if (!first?.linkId) return
   const { eventId, linkId, track } = first
-  const sale = { conversionType: 'purchase', subjectId: orderId, saleAmount: keptAmountOf(order) } as const
-  credits.create({ ...sale, eventId, linkId, track, ownerId })
+  const sale = { saleAmount: keptAmountOf(order), saleCurrency: order.currency }
+  credits.create({
+    ...sale,
+    conversionType: 'purchase',
+    subjectId: orderId,
+    eventId,
+    linkId,
+    track,
+    ownerId,
+  })
 }
 
 /** Keeps the credits in step with registrations, payments and refunds. */

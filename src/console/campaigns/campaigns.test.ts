@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { parseCsv } from '@/lib/csv/readCsv'
 import { normalizeAttributionSettings } from '@/public/model/landing/attributionSettings'
 import { buildCampaignCopy, buildCampaignPayload, campaignToFormState } from './record/campaign'
-import { figuresOfLinks, leaderboardCsv, rankLinks } from './report/attributionFigures'
+import { figuresOfLinks, leaderboardCsv, rankLinks, revenueText } from './report/attributionFigures'
 import { buildShareLinkUrl, readMemberRows, type ShareLink } from './share-links/shareLinks'
 
 it('saves a campaign with its start, a known layout, and without the seats that were left', () => {
@@ -90,6 +90,22 @@ const link = (id: string, more: Partial<ShareLink> = {}): ShareLink => ({
 it('names the parent in the address of a second-tier link only', () => {
   expect(buildShareLinkUrl(link('a'))).toMatch(/\?id=e&ref=a$/)
   expect(buildShareLinkUrl(link('b', { parent_token: 'a' }))).toMatch(/\?id=e&ref=b&src=a$/)
+})
+
+it('never adds up amounts of several currencies', () => {
+  const sale = { conversion_type: 'purchase', sale_currency: 'EUR' } as const
+  const figures = figuresOfLinks(
+    [link('a'), link('b')],
+    [],
+    [
+      { ...sale, link_id: 'a', sale_amount: 20 },
+      { ...sale, link_id: 'b', sale_amount: 12 },
+      { ...sale, link_id: 'b', sale_amount: 9, sale_currency: 'USD' },
+    ],
+  )
+  const ranked = rankLinks(figures, 'revenue')
+  expect(ranked.map(({ revenue }) => revenueText(revenue))).toEqual(['€20.00', '€12.00 + $9.00'])
+  expect(leaderboardCsv(ranked)).toContain('"12.00 EUR + 9.00 USD"')
 })
 
 it('adds up a link by either of its ids, ranks ties in their order, and exports no formula', () => {

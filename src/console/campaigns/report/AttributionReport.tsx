@@ -25,6 +25,7 @@ import {
   attributionDataCsv,
   figuresOfLinks,
   type LinkClick,
+  roundRevenueText,
 } from './attributionFigures'
 import { AttributionTree, Leaderboard } from './reportViews'
 
@@ -73,7 +74,7 @@ function Figures({ links, clicks, credits }: Records) {
         <AttributionStatTile
           icon={DollarSign}
           label={t('Attr. Revenue')}
-          value={`$${Math.round(totals.revenue)}`}
+          value={roundRevenueText(totals.revenue)}
         />
       </dl>
       <TabsContent value="tree" className="mt-0">

@@ -1,4 +1,6 @@
 import { toCsv } from '@/lib/csv/toCsv'
+import { getIntlLocale } from '@/lib/language/activeLocale'
+import { formatMoneyByCurrency } from '@/lib/money'
 import type { ShareLink } from '../share-links/shareLinks'
 
 export interface LinkClick {
@@ -10,24 +12,54 @@ export interface Attribution extends LinkClick {
   conversion_type: 'registration' | 'purchase'
   track?: string
   sale_amount?: number
+  /** US dollars when missing. */
+  sale_currency?: string
 }
+
+/** Amounts by their currency; they cannot be added up. */
+type Sales = Readonly<Record<string, number>>
 
 export const RANKING_KEYS = ['revenue', 'conversions', 'registrations', 'clicks'] as const
 export type RankingKey = (typeof RANKING_KEYS)[number]
 
+interface Figures extends Record<Exclude<RankingKey, 'revenue'>, number> {
+  revenue: Sales
+}
+
 /** A link with what it brought. */
-export type LinkFigures = ShareLink & Record<RankingKey, number>
+export type LinkFigures = ShareLink & Figures
+
+function sumSales(credits: readonly Attribution[]): Sales {
+  const sales: Record<string, number> = {}
+  for (const { sale_amount = 0, sale_currency = 'USD' } of credits)
+    if (sale_amount) sales[sale_currency] = (sales[sale_currency] ?? 0) + sale_amount
+  return sales
+}
 
 /** What some clicks and credits add up to. */
-export const addUp = (
-  clicks: readonly LinkClick[],
-  credits: readonly Attribution[],
-): Record<RankingKey, number> => ({
+export const addUp = (clicks: readonly LinkClick[], credits: readonly Attribution[]): Figures => ({
   clicks: clicks.length,
   registrations: credits.filter(({ conversion_type }) => conversion_type === 'registration').length,
   conversions: credits.filter(({ conversion_type }) => conversion_type === 'purchase').length,
-  revenue: credits.reduce((sum, { sale_amount }) => sum + (sale_amount ?? 0), 0),
+  revenue: sumSales(credits),
 })
+
+const orZero = (revenue: Sales): Sales => (Object.keys(revenue).length > 0 ? revenue : { USD: 0 })
+
+/** "$49.50 + €12.00". */
+export const revenueText = (revenue: Sales): string => formatMoneyByCurrency(orZero(revenue))
+
+/** The same in whole units, where only the size matters. */
+export const roundRevenueText = (revenue: Sales): string =>
+  Object.entries(orZero(revenue))
+    .map(([currency, amount]) =>
+      amount.toLocaleString(getIntlLocale('en-US'), {
+        style: 'currency',
+        currency,
+        maximumFractionDigits: 0,
+      }),
+    )
+    .join(' + ')
 
 function groupByLink<Row extends LinkClick>(rows: readonly Row[]) {
   const groups = new Map<string, Row[]>()
@@ -51,9 +83,29 @@ export function figuresOfLinks(
   return links.map((link) => ({ ...link, ...addUp(clicksOf(link), creditsOf(link)) }))
 }
 
-/** The highest first; equal ones keep their order. */
-export const rankLinks = (links: readonly LinkFigures[], key: RankingKey) =>
-  links.toSorted((one, other) => other[key] - one[key]).map((link, index) => ({ ...link, rank: index + 1 }))
+/** The currency in which most links have sold. */
+function mainCurrencyOf(links: readonly LinkFigures[]): string {
+  const counts = new Map<string, number>()
+  for (const currency of links.flatMap(({ revenue }) => Object.keys(revenue)))
+    counts.set(currency, (counts.get(currency) ?? 0) + 1)
+  const [[currency] = ['USD']] = [...counts].toSorted(([, one], [, other]) => other - one)
+  return currency
+}
+
+/** The highest first; equal ones keep their order. Revenue is compared in the main currency. */
+export function rankLinks(links: readonly LinkFigures[], key: RankingKey) {
+  const currency = mainCurrencyOf(links)
+  const figureOf = (link: LinkFigures) => (key === 'revenue' ? (link.revenue[currency] ?? 0) : link[key])
+  return links
+    .toSorted((one, other) => figureOf(other) - figureOf(one))
+    .map((link, index) => ({ ...link, rank: index + 1 }))
+}
+
+/** A plain number for a spreadsheet, unless there are several currencies. */
+function revenueCell(revenue: Sales): string {
+  const sales = Object.entries(orZero(revenue)).map(([currency, amount]) => [amount.toFixed(2), currency])
+  return sales.map((sale) => (sales.length > 1 ? sale.join(' ') : sale[0])).join(' + ')
+}
 
 const holderCells = (link: ShareLink) => [link.holder_name, link.holder_email, link.track, link.holder_type]
 
@@ -66,7 +118,7 @@ export const leaderboardCsv = (ranked: ReturnType<typeof rankLinks>): string =>
       link.clicks,
       link.registrations,
       link.conversions,
-      link.revenue.toFixed(2),
+      revenueCell(link.revenue),
     ]),
   ])
 

@@ -16,6 +16,8 @@ import {
   RANKING_KEYS,
   type RankingKey,
   rankLinks,
+  revenueText,
+  roundRevenueText,
 } from './attributionFigures'
 
 type Links = { links: readonly LinkFigures[] }
@@ -52,7 +54,7 @@ function AttributionTreeNode({ link, links, isRoot }: Links & { link: LinkFigure
         <span className="ml-auto flex text-right tabular-nums">
           <span className="text-muted-foreground">{t('{count} reg', { count: link.registrations })}</span>
           <span className="min-w-24 font-medium">
-            {t('${value} attr.', { value: Math.round(link.revenue) })}
+            {t('{amount} attr.', { amount: roundRevenueText(link.revenue) })}
           </span>
         </span>
       </button>
@@ -100,7 +102,7 @@ export function Leaderboard({ links }: Links) {
     key,
     label,
     className: cn('tabular-nums', key === rankedBy && 'font-semibold'),
-    render: (link: LinkFigures) => (key === 'revenue' ? `$${link.revenue.toFixed(2)}` : link[key]),
+    render: (link: LinkFigures) => (key === 'revenue' ? revenueText(link.revenue) : link[key]),
   })
   const columns: DataTableColumn<(typeof ranked)[number]>[] = [
     { key: 'rank', label: '#', className: 'text-muted-foreground tabular-nums', render: (link) => link.rank },
