@@ -28,7 +28,10 @@ async function draftAndStore(
   { brandKit, ...request }: ShipRequest,
   folderId: string,
 ): Promise<boolean> {
-  const { generateWendroElement } = await import('../../wendro/generation/generateWendroElement')
+  const [{ generateWendroElement }, { lacksPrice }] = await Promise.all([
+    import('../../wendro/generation/generateWendroElement'),
+    import('../../wendro/lacksPrice'),
+  ])
   const { type, name, data } = await generateWendroElement({
     ...request,
     context: { brandKit, activeTypes: [] },
@@ -41,6 +44,8 @@ async function draftAndStore(
   const record = { type, name, folder_id: folderId, order: 0, data: { ...data, ...origin } }
   tab.lastShipped.set(await tab.library.elements.create(record, 'Create draft'))
   tab.note(`shipped ${getElementKindMeta(type).label} → "${name}" in ${tab.folderName(folderId)}`, 'ok')
+  if (type === 'checkout' && lacksPrice(data, request.prompt))
+    toast.warning(translate('Set a price before it goes on stage.'))
   return true
 }
 

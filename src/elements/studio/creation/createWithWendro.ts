@@ -6,8 +6,8 @@ import { showToast } from '@/lib/toasts/toast'
 import { isReported } from '../../editors/router/reportedErrors'
 import type { StoredBrandKit } from '../../editors/wizard/useBrandKits'
 import { promptElementLibrarySignIn } from '../../library/libraryFailures'
-import { readCheckout } from '../../records/selling/checkout'
 import { generateWendroElement } from '../../wendro/generation/generateWendroElement'
+import { lacksPrice } from '../../wendro/lacksPrice'
 import { isWendroInputError, wendroInputError, type WendroChoice } from '../../wendro/wendroRequest'
 import { revealElement, type ElementWorkspace } from '../ElementWorkspace'
 
@@ -35,11 +35,6 @@ function reportFailure(error: unknown): void {
     isWendroInputError(error) ? error.message : text('Please try again.'),
   )
 }
-
-/** Whether a checkout would give something away that the host never called free. */
-const lacksPrice = (data: unknown, prompt: string) =>
-  !/\b(?:free|gr[aá]tis|gratuit[oa])\b/i.test(prompt) &&
-  readCheckout(data).products.some(({ price }) => price <= 0)
 
 interface WendroOrder extends WendroChoice {
   prompt: string
