@@ -76,9 +76,6 @@ export function scheduledSessionEnd(session: SessionRecord): Date | null {
   return start ? new Date(+start + sessionDurationMs(session)) : firstDate(session, END_FIELDS)
 }
 
-/** Whether the entry is a room's running meeting rather than a scheduled record. */
-export const isMeetingSourcedSession = (session: SessionRecord): boolean => session.source === 'meeting'
-
 /** The path of the session's registration page; empty for a session without an id. */
 export function registrationPathOf(session: SessionRecord): string {
   const id = getScheduledSessionId(session)

@@ -60,31 +60,21 @@ function managementRole(entry: SessionRecord): string {
   return ROOM_MANAGEMENT_ROLE_MAP.get(wordOf(recordOf(entry.roomAccess).role)) ?? 'none'
 }
 
-/** As what the user may start the entry, or with `management` change it. One that names no role is of their own list. */
-function sessionStartRole(
-  entry: SessionRecord,
-  user: Viewer,
-  { management = false } = {},
-): 'owner' | 'admin' | '' {
+/** Whether somebody with this role runs the entry. One that names no role is of the user's own list. */
+function runsSession(entry: SessionRecord, user: Viewer, role: string): boolean {
   const userId = getUserId(user)
-  if (!userId) return ''
-  const role = (management && managementRole(entry)) || roomAccessRole(entry, user)
-  if (role === 'owner' || (!role && isSessionCreatedBy(entry, userId))) return 'owner'
-  if (role) return role === 'admin' || role === 'team_admin' ? 'admin' : ''
-  return entry.presenterOnly === true ? '' : 'admin'
+  if (!userId) return false
+  if (role) return ['owner', 'admin', 'team_admin'].includes(role)
+  return isSessionCreatedBy(entry, userId) || entry.presenterOnly !== true
 }
-
-/** Whether the session is the user's own. */
-export const isSessionOwner = (entry: SessionRecord, user: Viewer): boolean =>
-  sessionStartRole(entry, user) === 'owner'
 
 /** Whether the user starts the session by their role alone. */
 export const hasSessionStartRole = (entry: SessionRecord, user: Viewer): boolean =>
-  sessionStartRole(entry, user) !== ''
+  runsSession(entry, user, roomAccessRole(entry, user))
 
 /** Whether the user's role lets them change the entry. */
 export const hasSessionManagementRole = (entry: SessionRecord, user: Viewer): boolean =>
-  sessionStartRole(entry, user, { management: true }) !== ''
+  runsSession(entry, user, managementRole(entry) || roomAccessRole(entry, user))
 
 /** Whether the entry is a scheduled session that the user may change. */
 export const canManageSessionRoom = (entry: SessionRecord, user: Viewer): boolean =>

@@ -43,16 +43,6 @@ async function loadHostScheduledSessions(): Promise<SessionRecord[]> {
   )
 }
 
-/** The list of hosted webinars holds summaries: this fetches the rest of one. Null when it cannot be had. */
-export async function resolveHostedOnlySession(
-  session: SessionRecord,
-  fetchRecord: (id: string) => Promise<object | null | undefined>,
-): Promise<SessionRecord | null> {
-  if (!session.hostedOnly) return session
-  const record = await fetchRecord(getScheduledSessionId(session)).catch(() => null)
-  return record ? { ...session, ...record } : null
-}
-
 /** Everything that the host has scheduled, kept fresh. */
 export const useHostScheduledSessions = (options: Partial<UseQueryOptions<SessionRecord[]>> = {}) =>
   useQuery({

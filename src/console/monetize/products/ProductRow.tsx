@@ -4,11 +4,12 @@ import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { type CommerceProduct, productFormOf } from '@/elements/records/selling/commerce'
 import { commerceApi } from '@/elements/selling/commerceApi'
+import { PRODUCT_TYPE_OPTIONS } from '@/elements/selling/productLabels'
 import { ProductPicture } from '@/elements/selling/ProductPicture'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { currencySymbolOf } from '@/lib/money'
+import { formatMoney } from '@/lib/money'
 import { toast } from '@/lib/toasts/toast'
 
 const confirmDeletion = (t: Translate, name: string) =>
@@ -25,6 +26,8 @@ const confirmDeletion = (t: Translate, name: string) =>
     icon: 'product',
   })
 
+const PRICES_BY_INTERVAL = { monthly: text('{price} / month'), yearly: text('{price} / year') }
+
 interface ProductRowProps {
   product: CommerceProduct
   onEdit: () => void
@@ -35,7 +38,7 @@ interface ProductRowProps {
 export function ProductRow({ product, onEdit, onChanged }: ProductRowProps) {
   const t = useTranslation()
   const { name, image, type, price, compareAtPrice, currency, category, ...terms } = productFormOf(product)
-  const symbol = currencySymbolOf(currency)
+  const amount = formatMoney(price, currency)
   const sync = useAction(
     async () => {
       const { data } = await commerceApi.syncProductStripe(product._id)
@@ -58,7 +61,9 @@ export function ProductRow({ product, onEdit, onChanged }: ProductRowProps) {
       <div className="min-w-48 flex-1">
         <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
           <h3 className="line-clamp-2 font-semibold wrap-anywhere">{name}</h3>
-          <Badge variant="outline">{type}</Badge>
+          <Badge variant="outline">
+            {t(PRODUCT_TYPE_OPTIONS.find(({ value }) => value === type)?.label ?? type)}
+          </Badge>
           {!terms.isActive && <Badge variant="warning">{t('Inactive')}</Badge>}
           {product.stripePriceId && (
             <Badge variant="success">
@@ -67,9 +72,10 @@ export function ProductRow({ product, onEdit, onChanged }: ProductRowProps) {
           )}
         </div>
         <p className="mt-1 flex flex-wrap gap-x-2 text-sm text-muted-foreground tabular-nums">
-          <span className="font-medium text-foreground">{`${symbol}${price}`}</span>
-          {compareAtPrice && <s>{`${symbol}${compareAtPrice}`}</s>}
-          {terms.isRecurring && <span className="-ml-1.5">{`/${terms.recurringInterval}`}</span>}
+          <span className="font-medium text-foreground">
+            {terms.isRecurring ? t(PRICES_BY_INTERVAL[terms.recurringInterval], { price: amount }) : amount}
+          </span>
+          {compareAtPrice && <s>{formatMoney(compareAtPrice, currency)}</s>}
           {category && <span className="wrap-anywhere">{`· ${category}`}</span>}
         </p>
       </div>

@@ -38,9 +38,6 @@ export interface EventListEntry {
 const SESSION_LINKS = ['linked_meeting_id', 'linkedMeetingId', 'meeting_id', 'meetingId', 'room_id', 'roomId']
 const OTHER_LINKS = ['webinar_id', 'webinarId', 'scheduled_meeting_id', 'scheduledMeetingId']
 
-/** The session that an event page names; empty for none. */
-export const eventLinkedSessionId = (event: Fields): string => firstId(event, ...SESSION_LINKS)
-
 /** Whether an event page has neither a room nor a webinar behind it. */
 export const isUnlinkedEvent = (event: Fields): boolean =>
   ![...SESSION_LINKS, ...OTHER_LINKS].some((name) => event[name])

@@ -159,7 +159,7 @@ function Occurrences({ entry: { occurrences }, actions }: CardProps) {
 export function WebinarListCard({ entry, actions }: CardProps) {
   const t = useTranslation()
   const minutes = numberOf(entry.raw.duration_minutes)
-  const when = [...describeStart(t, entry.startTime), minutes > 0 && t('{minutes}m', { minutes })]
+  const when = [...describeStart(t, entry.startTime), minutes > 0 && describeLength(t, minutes)]
   return (
     <li>
       <ListCard entry={entry} type="webinar" when={when.filter(Boolean).join(' · ')}>

@@ -7,7 +7,7 @@ import {
 } from '@/dashboard/schedule/streaming/streamDestinations'
 import { layoutChoiceOf } from '@/dashboard/webinars/fields/LandingLayoutChooser'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
-import { isoToZonedLocal, normalizeZoneName, wallTimeToInstant } from '@/lib/time/wallClock'
+import { isoToZonedLocal, normalizeZoneName, toWallTime, wallTimeToInstant } from '@/lib/time/wallClock'
 
 export const DURATION_OPTIONS = [30, 60, 90, 120, 180]
 
@@ -78,7 +78,9 @@ export function eventToForm(event: AnyRecord): NewEventFormState {
   }
 }
 
-/** A new event: today in the zone of this device, at nine. */
+/** A new event: the next nine o'clock in the zone of this device. */
 export function newEventDefaults(now = Date.now(), timezone = getBrowserTimeZone()): NewEventFormState {
-  return { ...eventToForm({ timezone }), date: instantToZonedParts(now, timezone).date, start_time: '09:00' }
+  const untilMidnight = 15 * 3_600_000
+  const date = new Date(toWallTime(now, timezone) + untilMidnight).toISOString().slice(0, 10)
+  return { ...eventToForm({ timezone }), date, start_time: '09:00' }
 }

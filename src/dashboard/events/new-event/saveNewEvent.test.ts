@@ -9,8 +9,11 @@ afterEach(() => vi.unstubAllGlobals())
 const ID = 'e'.repeat(24)
 const ignore = () => {}
 
-it("proposes today in the form's zone", () => {
-  expect(newEventDefaults(Date.parse('2027-01-04T21:00:00Z'), 'Australia/Sydney').date).toBe('2027-01-05')
+it.each([
+  ['21:00', '2027-01-05'],
+  ['22:00', '2027-01-06'],
+])("proposes the next nine o'clock in the form's zone: at %s UTC that of %s", (time, date) => {
+  expect(newEventDefaults(Date.parse(`2027-01-04T${time}:00Z`), 'Australia/Sydney').date).toBe(date)
 })
 
 it.each([

@@ -107,5 +107,3 @@ export function createRegistrantRunner(client: QueryClient, webinarId: string) {
 
   return { webinarId, state, runRegistrantAction, refetch }
 }
-
-export type RegistrantRunner = ReturnType<typeof createRegistrantRunner>

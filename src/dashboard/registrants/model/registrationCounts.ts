@@ -1,4 +1,4 @@
-import { type QueryClient, queryOptions, useQueries, useQuery, useQueryClient } from '@tanstack/react-query'
+import { type QueryClient, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { getIntlLocale } from '@/lib/language/activeLocale'
@@ -34,8 +34,6 @@ export interface Count {
 
 /** The tooltip of a count that is a lower bound. */
 export const LOWER_BOUND_HINT = text("At least this many. We couldn't count everything just now.")
-
-const MOST_WATCHED = 20
 
 /** "1,204", or "1,204+" for a lower bound. */
 export const formatCount = ({ value, floor }: Count): string =>
@@ -74,36 +72,20 @@ function findVersionChange(seen: RegistrationCounts | undefined, next: Registrat
   return differs('attendance_version') ? 'attendance' : null
 }
 
-type Answers = readonly (readonly [webinarId: string, counts: RegistrationCounts | null | undefined])[]
-
-function useInvalidationByVersion(answers: Answers) {
-  const client = useQueryClient()
-  const seen = useRef(new Map<string, RegistrationCounts>())
-  // Runs after every render: comparing a few versions costs less than keeping the list of answers stable.
-  useEffect(() => {
-    for (const [webinarId, counts] of answers) {
-      if (counts?.version === undefined) continue
-      const before = seen.current.get(webinarId)
-      const change = findVersionChange(before, counts)
-      seen.current.set(webinarId, { ...before, ...counts })
-      if (change === 'registrations') invalidateWebinarRegistration(client, webinarId)
-      if (change === 'attendance') invalidate(client, webinarId, ATTENDANCE_QUERIES)
-    }
-  })
-}
-
 /** The latest counts of a webinar; its lists and numbers load again whenever their version moves. */
 export function useWebinarRegistrationCounts(webinarId: string, { enabled = true } = {}) {
+  const client = useQueryClient()
+  const seen = useRef(new Map<string, RegistrationCounts>())
   const { data } = useQuery({ ...registrationCountsQuery(webinarId), enabled: enabled && webinarId !== '' })
-  useInvalidationByVersion([[webinarId, data]])
+  useEffect(() => {
+    if (data?.version === undefined) return
+    const before = seen.current.get(webinarId)
+    const change = findVersionChange(before, data)
+    seen.current.set(webinarId, { ...before, ...data })
+    if (change === 'registrations') invalidateWebinarRegistration(client, webinarId)
+    if (change === 'attendance') invalidate(client, webinarId, ATTENDANCE_QUERIES)
+  }, [client, webinarId, data])
   return data ?? null
-}
-
-/** Keeps the views of several webinars in step with their registrations. */
-export function useRegistrationVersionWatch(webinarIds: readonly (string | number | null | undefined)[]) {
-  const ids = [...new Set(webinarIds.filter(Boolean).map(String))].slice(0, MOST_WATCHED)
-  const results = useQueries({ queries: ids.map(registrationCountsQuery) })
-  useInvalidationByVersion(ids.map((id, index) => [id, results[index]?.data]))
 }
 
 const lastFullCounts = createLive<Readonly<Record<string, RegistrationCounts>>>({})
