@@ -10,11 +10,11 @@ import {
   useState,
   type ReactNode,
 } from 'react'
+import { importSpare } from '../lazy/loadFailure'
 import { isCustomDomainHost } from '../links/isCustomDomainHost'
 import { logger } from '../logging/logger'
 import { useGoogleFonts } from '../look/webFonts'
 import { createStillWanted, type StillWanted } from '../async/stillWanted'
-import { applyBrandStyles, removeBrandStyles } from './brandStyles'
 import { customBrandName, PRODUCT_NAME } from './productBrand'
 import { readCachedBranding, resolveWhiteLabel, type WhiteLabelBranding } from './whiteLabel'
 
@@ -33,10 +33,17 @@ export interface BrandingContextValue extends BrandingState {
 
 const BrandingContext = createContext<BrandingContextValue | null>(null)
 
-function startingState(): BrandingState {
-  const branding = readCachedBranding()
-  return { branding, isResolving: !branding && isCustomDomainHost(), isConfirmedInactiveDomain: false }
-}
+/** What dresses the document in a brand: only pages on an agency's own domain load it. */
+let brandStyles: typeof import('./brandStyles') | undefined
+
+const loadBrandStyles = async () => (brandStyles ??= await importSpare(() => import('./brandStyles')))
+
+/** A remembered brand, too, is pending until the document wears it: our own colours must not flash before it. */
+const startingState = (): BrandingState => ({
+  branding: readCachedBranding(),
+  isResolving: isCustomDomainHost(),
+  isConfirmedInactiveDomain: false,
+})
 
 /** Finds the brand of a custom domain, dresses the document in it and offers it to every screen. */
 export function WhiteLabelBrandingProvider({ children }: { children: ReactNode }) {
@@ -48,10 +55,13 @@ export function WhiteLabelBrandingProvider({ children }: { children: ReactNode }
     if (!isCustomDomainHost()) return null
     const signal = refreshes.current?.begin() ?? AbortSignal.abort()
     try {
-      const branding = await resolveWhiteLabel({ force: true, timeoutMs })
+      const [branding, styles] = await Promise.all([
+        resolveWhiteLabel({ force: true, timeoutMs }),
+        loadBrandStyles(),
+      ])
       if (signal.aborted) return branding
-      removeBrandStyles()
-      applyBrandStyles(branding)
+      styles.removeBrandStyles()
+      styles.applyBrandStyles(branding)
       setState({ branding, isResolving: false, isConfirmedInactiveDomain: branding === null })
       return branding
     } catch (error) {
@@ -63,14 +73,22 @@ export function WhiteLabelBrandingProvider({ children }: { children: ReactNode }
   useEffect(() => {
     const mounted = createStillWanted()
     refreshes.current = mounted
-    applyBrandStyles(readCachedBranding())
+    const remembered = readCachedBranding()
+    const wearRemembered = async () => {
+      const styles = await loadBrandStyles()
+      if (refreshes.current !== mounted) return
+      styles.applyBrandStyles(remembered)
+      setState((current) => ({ ...current, isResolving: false }))
+    }
+    // Where it fails, the refresh fails alike and says so.
+    if (remembered) wearRemembered().catch(() => {})
     refreshWhiteLabel().catch((error: unknown) =>
       logger.warn('[Branding] The brand of this domain could not be asked for', error),
     )
     return () => {
       mounted.end()
       refreshes.current = null
-      removeBrandStyles()
+      brandStyles?.removeBrandStyles()
     }
   }, [refreshWhiteLabel])
 
