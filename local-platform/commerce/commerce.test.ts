@@ -157,6 +157,26 @@ describe('buying', () => {
     expect((await shop.asHost('GET', `/products/${shop.productId}`)).body.data.stockCount).toBe(1)
   })
 
+  it('marks an order paid only while its products last', async () => {
+    const shop = await openShop()
+    const stock = { ...shop.form, trackInventory: true, stockCount: 2 }
+    await shop.asHost('PUT', `/products/${shop.productId}`, stock)
+    const orders = [await shop.order('create-manual-order'), await shop.order('create-manual-order')]
+    const marks = []
+    for (const { orderId } of orders)
+      marks.push((await shop.asHost('PATCH', `/orders/${orderId}`, { status: 'paid' })).status)
+    expect(marks).toEqual([200, 409])
+  })
+
+  it('soon tires of wrong discount codes, and goes on selling without one', async () => {
+    const shop = await openShop()
+    const quote = async (discountCode: string) =>
+      (await shop.asBuyer('quote', { ...shop.cart, discountCode })).status
+    const guesses = []
+    for (let code = 0; code < 16; code += 1) guesses.push(await quote(`GUESS${code}`))
+    expect([guesses[0], guesses.at(-1), await quote('LIVE'), await quote('')]).toEqual([400, 429, 429, 200])
+  })
+
   it('keeps the revenue of each currency apart', async () => {
     const shop = await openShop()
     await shop.paidOrder()

@@ -69,3 +69,14 @@ it('counts the numbers of a past webinar from its registrations', async () => {
     retentionCurve: { unavailable: false },
   })
 })
+
+it('mails one person once when two colleagues send a campaign at the same time', async () => {
+  const body = { to: 'once@x.org', subject: 'Thanks', body: 'Hi', requestKey: 'follow-up:campaign:once' }
+  const tokens = [token, await platform.signIn('ada@example.com')]
+  const answers = await Promise.all(
+    tokens.map((each) => platform.call('POST', '/api/integrations/send-email', { token: each, body })),
+  )
+  expect(answers.map(({ status }) => status)).toEqual([200, 200])
+  const mails: { to: string }[] = (await platform.call('GET', '/local/outbox')).body
+  expect(mails.filter(({ to }) => to === 'once@x.org')).toHaveLength(1)
+})

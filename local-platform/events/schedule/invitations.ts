@@ -80,7 +80,13 @@ function mailInvitation(
     to,
     subject: `${subject}: ${title}`,
     heading,
-    lines: [line ?? '', firstText(session, 'description')].filter(Boolean),
+    lines: [
+      line ?? '',
+      role === 'co-host' && link
+        ? `Open your link while you are signed in as ${to}, and you can help to run it.`
+        : '',
+      firstText(session, 'description'),
+    ].filter(Boolean),
     links: link
       ? [{ label: role === 'guest' && needsRegistration(session) ? 'Register' : 'Join', address: link }]
       : [],

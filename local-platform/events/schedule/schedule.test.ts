@@ -183,6 +183,15 @@ describe('events with a page of their own', () => {
     })
   })
 
+  it('take a session along that was never published, and leave people one that was', async () => {
+    const leaves = async (status: string) => {
+      const { id, linkedMeetingId } = (await ask('POST', '/api/entities/event', { ...fields, status })).body
+      await ask('DELETE', `/api/entities/event/${id}`)
+      return (await ask('GET', `${SESSIONS}/${linkedMeetingId}`)).status === 200
+    }
+    expect([await leaves('draft'), await leaves('scheduled')]).toEqual([false, true])
+  })
+
   it('repeat at their time of day, and by one rule however often it is sent', async () => {
     const { id } = (await ask('POST', '/api/entities/event', fields)).body
     const rule = { template_event_id: id, frequency: 'weekly', days_of_week: [1, 4], max_occurrences: 4 }

@@ -44,6 +44,17 @@ it('asks for the password of a room, and takes no other', async () => {
   expect(await guest.askDoor({ roomPasswordToken: accessToken })).toMatchObject({ status: 200 })
 })
 
+it('lets nobody into a private room who is signed out, and everybody else as usual', async () => {
+  await test.host({ room: 'board-room' }).enter()
+  expect(await test.page('Gus', { room: 'board-room' }).askDoor()).toMatchObject(
+    refusal('PRIVACY_AUTH_REQUIRED'),
+  )
+  const token = await test.platform.signIn('other@example.com')
+  expect(await test.page('Other', { room: 'board-room', token }).askDoor()).not.toMatchObject(
+    refusal('PRIVACY_AUTH_REQUIRED'),
+  )
+})
+
 it('keeps newcomers out of a locked room, but not those who were inside', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
