@@ -46,7 +46,7 @@ it('follows its recordings: the words of all parts, their deletion, and that of 
   expect((await ask('GET', `${wordsPath(workshop)}/notes`)).body.availability).toBe('ready')
 
   await ask('DELETE', wordsPath(workshop))
-  expect((await ask('GET', `${wordsPath(workshop)}/notes`)).status).toBe(404)
+  expect((await ask('GET', `${wordsPath(workshop)}/notes`)).body).toEqual({ success: true, notes: null })
   expect((await ask('POST', `${wordsPath(workshop)}/generate-notes`)).body.reason).toBe('insufficient_speech')
   const { recordings } = (await ask('GET', `/rooms/get-saved-session-by-id/${workshop.sessionId}`)).body.data
   for (const { id } of recordings) await ask('DELETE', `/recording/${id}`)

@@ -60,9 +60,8 @@ export function sessionWordRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get(`${PATH}/notes`, (request: WordsRequest) => {
     const parts = needParts(platform, request)
-    if (!parts.some((part) => part.summaryStatus || isStillWritten(part)))
-      throw notFound('This meeting has no notes.')
-    return answerNotes(platform, parts)
+    const hasNotes = parts.some((part) => part.summaryStatus || isStillWritten(part))
+    return hasNotes ? answerNotes(platform, parts) : { success: true, notes: null }
   })
 
   api.post(`${PATH}/generate-notes`, (request: WordsRequest) => {

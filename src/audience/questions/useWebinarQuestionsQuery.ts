@@ -34,6 +34,7 @@ export function useReloadOnQaChange(folderId: string, isActive: boolean): void {
 export function useWebinarQuestionsQuery(folderId: string, { enabled = true } = {}) {
   const queries = useQueryClient()
   const startedAt = useMeetingState((room) => room.socketStartedAt)
+  const hasEnded = useMeetingState((room) => room.isMeetingEnded)
   const isActive = enabled && !!folderId && !!startedAt
   useReloadOnQaChange(folderId, isActive)
   useEffect(() => {
@@ -41,7 +42,8 @@ export function useWebinarQuestionsQuery(folderId: string, { enabled = true } = 
   }, [queries, folderId, isActive])
   return useQuery({
     queryKey: isActive ? [...questionsKeyOf(folderId), startedAt] : ['webinar-questions-off', folderId],
-    enabled: isActive,
+    // What was asked stays on screen; a session that is over answers nothing more.
+    enabled: isActive && !hasEnded,
     staleTime: 0,
     refetchInterval: QUESTIONS_RELOAD_MS,
     async queryFn({ signal }) {

@@ -85,16 +85,20 @@ export class ManagerPanel {
   }
 
   readonly prepareSend = (templateId: string | null, draftId: string | null = null) =>
-    this.state.patch({ receipt: null, work: { at: 'send', key: crypto.randomUUID(), templateId, draftId } })
+    this.state.patch({
+      receipt: null,
+      isDirty: false,
+      work: { at: 'send', key: crypto.randomUUID(), templateId, draftId },
+    })
 
   readonly backToLibrary = () => {
-    if (!this.state.get().isSending) this.state.patch({ work: LIBRARY })
+    if (!this.state.get().isSending) this.state.patch({ work: LIBRARY, isDirty: false })
   }
 
   /** Takes the receipt of a send or launch, unless its form is gone. Answers whether it did. */
   finish(work: Work, receipt: SendReceipt): boolean {
     if (work !== this.state.get().work) return false
-    this.state.patch({ work: LIBRARY, receipt, isSending: false })
+    this.state.patch({ work: LIBRARY, receipt, isSending: false, isDirty: false })
     return true
   }
 
@@ -113,7 +117,9 @@ export class ManagerPanel {
   async close(): Promise<void> {
     const { isSending, isDirty, work } = this.state.get()
     if (isSending) return
-    if ((isDirty || work.at === 'send') && !(await confirmDialog(CLOSE_QUESTION))) return
+    // The form of a send, unlike that of a launch, does not tell whether anything was changed.
+    const isSendForm = work.at === 'send' && work.templateId === null
+    if ((isDirty || isSendForm) && !(await confirmDialog(CLOSE_QUESTION))) return
     if (this.state.get().isSending) return
     this.state.patch({ isOpen: false, work: LIBRARY, receipt: null, editorRequest: null, isDirty: false })
   }

@@ -74,6 +74,7 @@ function SendForm({ work, ...props }: WorkAreaProps & { work: Extract<Work, { at
         adapters={account.manager}
         liveApi={liveApi}
         onBusy={(isSending) => panel.state.patch({ isSending })}
+        onChanged={() => panel.state.patch({ isDirty: true })}
         onClose={panel.backToLibrary}
         onSent={(launch) => panel.finish(work, launch.receipt) && props.onLaunched(launch)}
       />

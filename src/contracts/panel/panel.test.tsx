@@ -21,9 +21,10 @@ it('takes a launch before an edit, and ignores the receipt of a form that is gon
   expect(panel.state.get()).toMatchObject({ work: { templateId: OTHER }, receipt: null })
 })
 
-it('sends once and stays as it is meanwhile; afterwards it asks before it closes', async () => {
+it('sends once and stays as it is meanwhile; it asks before it closes what was changed, and only that', async () => {
   const panel = newPanel()
   panel.follow({ launchTemplateId: ONE })
+  panel.state.patch({ isDirty: true })
   let answer = () => {}
   const sending = panel.whileSending(() => new Promise<void>((resolve) => (answer = resolve)))
   await expect(panel.whileSending(vi.fn())).rejects.toMatchObject({ code: 'send_in_progress' })
@@ -36,6 +37,11 @@ it('sends once and stays as it is meanwhile; afterwards it asks before it closes
   await panel.close()
   expect(confirmDialog).toHaveBeenCalledOnce()
   expect(panel.state.get()).toMatchObject({ isOpen: true, work: { templateId: ONE } })
+
+  panel.prepareSend(OTHER)
+  await panel.close()
+  expect(confirmDialog).toHaveBeenCalledOnce()
+  expect(panel.state.get().isOpen).toBe(false)
 })
 
 it('asks again whether somebody is a team signer, after 1.5 s and then twice as long', async () => {

@@ -1,6 +1,6 @@
 import type { ContractSettings } from '@protocol/contracts/records'
 import type { ReactNode } from 'react'
-import { useTranslation } from '@/lib/language/translate'
+import { type Translate, useTranslation } from '@/lib/language/translate'
 import { ChoiceButtons } from '../../controls/ChoiceButtons'
 import { SwitchRow } from '../../controls/SwitchRow'
 import type { ContractDraft } from '../../core/document/contractDraft'
@@ -29,6 +29,15 @@ function Setting({ name, hint, children }: { name: string; hint: string; childre
   )
 }
 
+function describeSize({ document, fields, recipients }: ContractDraft, t: Translate): string {
+  const pageCount = document?.pages.length ?? 0
+  return [
+    pageCount === 1 ? t('1 page') : t('{count} pages', { count: pageCount }),
+    fields.length === 1 ? t('1 field') : t('{count} fields', { count: fields.length }),
+    recipients.length === 1 ? t('1 recipient') : t('{count} recipients', { count: recipients.length }),
+  ].join(' · ')
+}
+
 /** What applies each time the contract is used, and a summary of it. */
 export function ContractSettingsPanel(props: ContractSettingsPanelProps) {
   const { draft, onChange, editingCopy } = props
@@ -36,11 +45,6 @@ export function ContractSettingsPanel(props: ContractSettingsPanelProps) {
   const { settings } = draft
   const set = (patch: Partial<ContractSettings>) =>
     onChange((next) => ({ ...next, settings: { ...next.settings, ...patch } }))
-  const counts = {
-    pages: draft.document?.pages.length ?? 0,
-    fields: draft.fields.length,
-    recipients: draft.recipients.length,
-  }
   return (
     <EditorPanel
       title={t('Settings and Save')}
@@ -97,9 +101,7 @@ export function ContractSettingsPanel(props: ContractSettingsPanelProps) {
       )}
       <div className="rounded-xl bg-secondary p-3">
         <p className="font-medium wrap-anywhere">{draft.name || t('Untitled contract')}</p>
-        <p className="text-xs text-muted-foreground tabular-nums">
-          {t('{pages} pages · {fields} fields · {recipients} recipients', counts)}
-        </p>
+        <p className="text-xs text-muted-foreground tabular-nums">{describeSize(draft, t)}</p>
       </div>
     </EditorPanel>
   )

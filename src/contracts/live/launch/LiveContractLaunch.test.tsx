@@ -16,6 +16,7 @@ const TEMPLATE = {
 it('repeats an unanswered launch under its key, and takes a new key for other wishes', async () => {
   const launch = vi.fn<LiveContractsClient['launch']>(() => Promise.reject(new TypeError('Failed to fetch')))
   const adapters = { getTemplate: async () => TEMPLATE as never }
+  const onChanged = vi.fn()
   render(
     <LiveContractLaunch
       templateId="t"
@@ -23,11 +24,13 @@ it('repeats an unanswered launch under its key, and takes a new key for other wi
       onClose={vi.fn()}
       onSent={vi.fn()}
       onBusy={vi.fn()}
+      onChanged={onChanged}
     />,
   )
   const role = await screen.findByLabelText('Participant role')
   const button = screen.getByRole<HTMLButtonElement>('button', { name: 'Launch in session' })
   expect(button.disabled).toBe(true)
+  expect(onChanged).not.toHaveBeenCalled()
 
   for (const value of ['Tenant', 'Tenant', 'Guarantor']) {
     fireEvent.change(role, { target: { value } })
@@ -35,6 +38,8 @@ it('repeats an unanswered launch under its key, and takes a new key for other wi
     fireEvent.click(button)
     await screen.findByText(/Couldn't launch this contract/)
   }
+
+  expect(onChanged).toHaveBeenCalled()
 
   const [first, repeated, changed, ...others] = launch.mock.calls.map(([, { requestKey }]) => requestKey)
   expect([repeated, others]).toEqual([first, []])

@@ -30,6 +30,8 @@ export interface LiveContractLaunchProps {
   onClose: () => void
   onSent: (launch: LiveLaunch) => void
   onBusy: (isBusy: boolean) => void
+  /** Something was chosen that closing would lose. */
+  onChanged: () => void
 }
 
 const WEEK_MS = 7 * 24 * 3_600_000
@@ -40,7 +42,12 @@ const ACCESS_CHANGED = text(
 )
 const REFUSALS = new Map([
   ['too_many_live_recipients', text('A live contract can be sent to up to 50 participants at once.')],
-  ['no_live_recipients', text('Invite a participant into the studio, then launch your contract.')],
+  [
+    'no_live_recipients',
+    text(
+      'Invite a participant into the studio, then launch your contract. To people who only watch, send it by email from Contracts in your dashboard.',
+    ),
+  ],
   ['recipient_resolution_failed', ACCESS_CHANGED],
   ['not_authorized', ACCESS_CHANGED],
   // The client gives every 403 this code.
@@ -163,7 +170,10 @@ function useLaunch({ liveApi, onSent, onBusy }: LiveContractLaunchProps, templat
 function LaunchForm({ template, ...props }: LiveContractLaunchProps & { template: SavedContractTemplate }) {
   const t = useTranslation()
   const [wishes, setWishes] = useState(() => firstWishes(template))
-  const change = (changes: Partial<typeof wishes>) => setWishes({ ...wishes, ...changes })
+  const change = (changes: Partial<typeof wishes>) => {
+    setWishes({ ...wishes, ...changes })
+    props.onChanged()
+  }
   const { roleId, expiresAt, notifyHost, teamAssignments } = wishes
   const { isLaunching, error, launch } = useLaunch(props, template)
   const request = {
