@@ -90,13 +90,16 @@ describe('the door of a webinar', () => {
 
   it("leads the audience on from a room's plain link, and nobody who has a part in the webinar", async () => {
     const webinarId = eventOf('Product tour')
-    const lookUp = async (query = '', headers: Record<string, string> = {}, token?: string) =>
-      (await live.platform.call('GET', `/api/element/meeting-by-name?name=show${query}`, { headers, token }))
-        .body.forward
+    const lookUp = async (query = '', headers: Record<string, string> = {}, token?: string) => {
+      const path = `/api/element/meeting-by-name?name=show${query}`
+      const { door, forward } = (await live.platform.call('GET', path, { headers, token })).body
+      return door ?? forward
+    }
     expect(await lookUp()).toBeUndefined()
     const host = await launch(webinarId)
+    expect(await lookUp()).toBe(`/Register?webinar_id=${webinarId}`)
+    sessionsIn(live.platform).update(webinarId, { requireRegistration: false })
     const webinar = { roomId: 'show', webinarId, onNow: true, title: 'Product tour' }
-    expect(await lookUp()).toEqual(webinar)
     expect(await lookUp('', { 'x-halvo-admission': 'of-another-room' })).toEqual(webinar)
     expect(await lookUp('', { 'x-halvo-admission': `of-another-room,${host.grant}` })).toBeUndefined()
     expect(await lookUp('', {}, host.settings.token)).toBeUndefined()

@@ -2,6 +2,7 @@ import { recordOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import type { FastifyInstance } from 'fastify'
 import { firstText, sessionsIn } from '../../events/eventRecords'
+import { needsRegistration } from '../../events/eventSettings'
 import { badRequest } from '../../ground/refusal'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import type { Live } from '../live'
@@ -48,11 +49,14 @@ function findRoom({ platform, rooms }: Live, query: Fields) {
 const readGrants = ({ platform }: Live, sent: string): AdmissionGrant[] =>
   sent.split(',').flatMap((grant) => readGrant(platform, grant) ?? [])
 
-/** The webinar that has the room now, whose audience watches on a page of its own. */
-function findWebinarOn({ platform }: Live, { key, state }: LiveRoom) {
-  if (!state?.eventId || state.sessionType !== 'webinar' || state.webinarEndedAt !== null) return null
-  const title = firstText(sessionsIn(platform).get(state.eventId) ?? {}, 'title')
-  return { roomId: key, webinarId: state.eventId, onNow: state.webinarLaunchedAt !== null, title }
+/** Where the audience of the webinar that has the room now belongs: on a page of its own, or first at the registration. */
+function leadAudienceOn({ platform }: Live, { key, state }: LiveRoom) {
+  if (!state?.eventId || state.sessionType !== 'webinar' || state.webinarEndedAt !== null) return {}
+  const webinarId = state.eventId
+  const event = sessionsIn(platform).get(webinarId)
+  if (event && needsRegistration(event)) return { door: `/Register?webinar_id=${webinarId}` }
+  const onNow = state.webinarLaunchedAt !== null
+  return { forward: { roomId: key, webinarId, onNow, title: firstText(event ?? {}, 'title') } }
 }
 
 /** Whether somebody has a part of their own in the running session, given to them when they were in before. */
@@ -81,9 +85,8 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     // A personal link, or one that names its webinar, says by itself where its owner belongs.
     const isPlainLink = !query.text('webinarId') && !query.text('r')
     const isOfAudience = isPlainLink && !standing && !isInside && !hasPart(room, caller?.user.id)
-    const forward = isOfAudience && !authRequired ? findWebinarOn(live, room) : null
     return {
-      ...(forward && { forward }),
+      ...(isOfAudience && !authRequired && leadAudienceOn(live, room)),
       meeting: {
         ...pickFields(record, standing ? [...SHOWN_TO_VISITORS, ...SHOWN_TO_HOSTS] : SHOWN_TO_VISITORS),
         id: record.id,

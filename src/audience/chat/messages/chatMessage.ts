@@ -1,9 +1,4 @@
-import {
-  CHAT_LIST_LIMIT,
-  mergeChatMessage,
-  normalizeChatMessage,
-  type RoomChatMessage,
-} from '@/realtime/room/records/chat/chatMessages'
+import { CHAT_LIST_LIMIT, type RoomChatMessage } from '@/realtime/room/records/chat/chatMessages'
 import type { ChatMention } from '../mentions/mentions'
 
 /** The key of the room's own conversation. A private one is "dm:" and the other person's participant id. */
@@ -65,19 +60,3 @@ export const orderChatMessages = (messages: readonly ChatMessage[]): ChatMessage
   messages
     .toSorted((one, other) => timeOfMessage(one) - timeOfMessage(other) || one.id.localeCompare(other.id))
     .slice(-CHAT_LIST_LIMIT)
-
-/** The ordered list with these messages in it, each once. */
-export function mergeChatMessagesOrdered(
-  list: readonly ChatMessage[],
-  ...incoming: ChatMessage[]
-): ChatMessage[] {
-  const merged = [...list]
-  for (const message of incoming.map(normalizeChatMessage)) {
-    const at = merged.findIndex(
-      ({ id, clientMsgId }) => id === message.id || (!!clientMsgId && clientMsgId === message.clientMsgId),
-    )
-    if (at === -1) merged.push(message)
-    else merged[at] = mergeChatMessage(merged[at], message) as ChatMessage
-  }
-  return orderChatMessages(merged)
-}
