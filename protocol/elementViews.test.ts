@@ -22,9 +22,13 @@ it.each([
   ],
   [
     'lead_capture',
-    { downloadUrl: LINK, submitBehavior: { redirectDelay: 2, webhookUrl: 'https://hooks.example.com' } },
-    { downloadUrl: LINK, submitBehavior: { redirectDelay: 2 } },
+    {
+      formConfig: { headline: 'Guide', downloadUrl: LINK },
+      submitBehavior: { redirectDelay: 2, redirectUrl: LINK, webhookUrl: 'https://hooks.example.com' },
+    },
+    { formConfig: { headline: 'Guide' }, submitBehavior: { redirectDelay: 2 } },
   ],
+  ['spin_wheel', { rewards: [{ label: 'Mug', code: 'MUG' }] }, { rewards: [{ label: 'Mug' }] }],
   [
     'presentation',
     { notes: ['Smile'], slides: [{ url: LINK, notes: 'Smile' }] },

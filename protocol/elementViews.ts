@@ -18,7 +18,20 @@ const FOR_BUYERS = [
 /** By element type, what only those see who run the room. A dot leads into a block, or into each entry of a list. */
 const HIDDEN = new Map<string, readonly string[]>([
   ['checkout', ['discount_codes', ...FOR_BUYERS]],
-  ['lead_capture', ['webhook_url', 'submit_behavior.webhook_url', 'form_config.webhook_url']],
+  [
+    'lead_capture',
+    [
+      'webhook_url',
+      'submit_behavior.webhook_url',
+      'form_config.webhook_url',
+      // For those who have sent the form: they get both with its answer.
+      'download_url',
+      'form_config.download_url',
+      'submit_behavior.redirect_url',
+    ],
+  ],
+  // The room tells the winner's code with the result.
+  ['spin_wheel', ['segments.code', 'rewards.code', 'entries.code']],
   ['auction', ['reserve_price']],
   ['presentation', ['notes', 'speaker_notes', 'slides.notes', 'slides.speaker_notes']],
   ['poll', ['votes']],

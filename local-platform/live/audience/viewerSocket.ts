@@ -21,7 +21,6 @@ const OPEN_TO_VIEWERS = new Set<RoomRequestName>([
   'meeting-state:chat-message',
   'meeting-state:message-delete',
   'meeting-state:reaction',
-  'meeting-state:element-runtime',
   'meeting-state:web-overlay-token',
   'oxa:sync',
   'oxa:edit',

@@ -1,5 +1,4 @@
 import { listOf, recordOf } from '@protocol/fields'
-import { isDesignerElement } from '@/elements/records/designed/liveElementDesign'
 import {
   elementMatchesIdOrType,
   normalizeStageElement,
@@ -23,6 +22,7 @@ import { needPresenter, renewDeck } from './deckHandlers'
 import { needStage } from './needStage'
 import { renewElement, ROOM_SLOTS } from './renewElement'
 import { webPageToken } from './webPageHandlers'
+import { withWonCode } from './wonCode'
 
 const LARGEST_ELEMENT = 2_000_000
 const LARGEST_CHANGE = 500_000
@@ -143,7 +143,7 @@ export const elementHandlers: Handlers = {
     if (allowed.length === 0) return
     needManager(seat)
     if (element.type === 'presentation') needPresenter(seat, element)
-    changeElementData(seat.room, on, element, Object.fromEntries(allowed))
+    changeElementData(seat.room, on, element, withWonCode(element, Object.fromEntries(allowed)))
   },
 
   'meeting-state:stage-sync': (payload, seat) => {
@@ -207,11 +207,11 @@ function turnWheel(
 ) {
   if (element.type !== 'spin_wheel') throw notThere()
   needSize(plan, LARGEST_SPIN)
-  // Hosts turn it when they like. Others may turn a classic wheel, and say after which spin theirs comes.
-  if (!('baseSpinId' in plan) || isDesignerElement(element)) needManager(seat)
+  needManager(seat)
   const held = recordOf(element.data._spinState)
   const isStale = 'baseSpinId' in plan && (plan.baseSpinId ?? null) !== (held.spinId ?? null)
   if (!plan.spinId || plan.spinId === held.spinId || isStale) return
   const startedAt = seat.live.platform.clock.now()
-  changeElementData(seat.room, on, element, { _spinState: { ...plan, startedAt } })
+  const spin = { _spinState: { ...plan, startedAt } }
+  changeElementData(seat.room, on, element, withWonCode(element, spin))
 }

@@ -15,6 +15,7 @@ export const ROOM_SLOTS: readonly string[] = [
   '_presenterKey',
   '_notesVersion',
   '_webProxyToken',
+  '_wonCode',
 ]
 
 type Data = Record<string, unknown>

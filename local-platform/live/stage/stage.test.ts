@@ -75,34 +75,38 @@ it('counts a person’s click once, also after an edit, and tells guests nothing
   expect([showcase.data, cta.data]).toEqual([{ _clickStats: { book: 2, mug: 1 } }, { _clickCount: 2 }])
 })
 
-it('turns a wheel once for everybody, by the room’s clock', async () => {
+const turn = (page: TestPage, slots: object) =>
+  page.tell('meeting-state:element-runtime', { elementId: 'w', data: slots })
+
+it('lets only a host turn a wheel, once for everybody, by the room’s clock', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   await show(hana, { id: 'w', type: 'spin_wheel', data: {} })
-  const spin = (spinId: string) =>
-    gus.tell('meeting-state:element-runtime', {
-      elementId: 'w',
-      data: { _spinState: { spinId, baseSpinId: null, startedAt: 5 }, _clickCount: 99 },
-    })
-  for (const id of ['s1', 's1', 's2']) spin(id)
+  const spin = (page: TestPage, spinId: string) =>
+    turn(page, { _spinState: { spinId, baseSpinId: null, startedAt: 5 }, _clickCount: 99 })
+  spin(gus, 'by a guest')
+  expect(await gus.all('meeting-state:element-runtime-changed')).toEqual([])
+  for (const id of ['s1', 's1', 's2']) spin(hana, id)
   const changes = await gus.all('meeting-state:element-runtime-changed')
   expect(changes.map(({ data }) => data._spinState.spinId)).toEqual(['s1'])
   expect(changes[0].data._spinState.startedAt).toBeGreaterThan(5)
 })
 
-it('lets only a host spin a designed wheel', async () => {
+it('tells guests only the coupon that was won, and only once the host has announced it', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
-  await show(hana, { id: 'w', type: 'spin_wheel', data: { design: { v: 2 } } })
-  const spin = (page: TestPage, spinId: string) =>
-    page.tell('meeting-state:element-runtime', {
-      elementId: 'w',
-      data: { _spinState: { spinId, baseSpinId: null } },
-    })
-  spin(gus, 'by a guest')
-  expect(await gus.all('meeting-state:element-runtime-changed')).toEqual([])
-  spin(hana, 'by the host')
-  expect((await gus.next('meeting-state:element-runtime-changed')).data._spinState.spinId).toBe('by the host')
+  const rewards = ['MUG', 'HAT'].map((code) => ({ id: code, label: 'A prize', code }))
+  await show(hana, { id: 'w', type: 'spin_wheel', data: { rewards } })
+  const spin = { spinId: 's', baseSpinId: null, winnerId: 'HAT', winnerIndex: 1, targetRotation: 9 }
+  turn(hana, { _spinState: { ...spin, durationSeconds: 3, startedAt: 5 } })
+  const codeNow = async () => (await gus.ask('meeting-state:stage-sync', {})).elements[0].data._wonCode
+  await hana.ask('meeting-state:stage-sync', {})
+  expect(await codeNow()).toBe('')
+  turn(hana, { _approvedSpinId: 's' })
+  await hana.ask('meeting-state:stage-sync', {})
+  expect(await codeNow()).toBe('HAT')
+  const { elements } = await gus.ask('meeting-state:stage-sync', {})
+  expect(elements[0].data.rewards[0]).toEqual({ id: 'MUG', label: 'A prize' })
 })
 
 it('keeps the stars of a rating that is edited on stage', async () => {

@@ -41,29 +41,34 @@ it('stores one lead for each address, from people in the room, for the host alon
   }
 })
 
-it('holds a classic form to its own rules, and posts each lead once to a webhook that guests never get', async () => {
+it('holds a classic form to its own rules, and posts each lead once, and tells guests what is behind it only then', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const data = {
     type: 'sms_optin',
     formConfig: { fields: [{ name: 'mobile_number', type: 'phone', required: true }] },
     consent: { enabled: true, required: true },
-    submitBehavior: { webhookUrl: 'https://hooks.example.com/secret' },
+    submitBehavior: {
+      webhookUrl: 'https://hooks.example.com/secret',
+      redirectUrl: 'https://example.com/secret-replay',
+    },
   }
   await hana.ask('meeting-state:element-add', { element: { id: 'texts', type: 'lead_capture', data } })
   const signUp = async (number: string, consentGiven = true) => {
     const formData = { mobile_number: number, unasked: 'x' }
     const body = { leadCaptureId: 'texts', formData, consentGiven, admissionGrant: gus.grant }
-    return (await test.platform.call('POST', '/api/leads/submit', { body })).status
+    const { status, body: answer } = await test.platform.call('POST', '/api/leads/submit', { body })
+    return status === 200 ? answer.redirectUrl : status
   }
   const number = '(555) 123-4567'
   expect([await signUp('555-1234'), await signUp(number, false)]).toEqual([400, 400])
-  expect([await signUp(number), await signUp(number)]).toEqual([200, 200])
+  const replay = data.submitBehavior.redirectUrl
+  expect([await signUp(number), await signUp(number)]).toEqual([replay, replay])
 
   const leads = test.platform.records.of(LEADS).list({ leadCaptureId: 'texts' })
   expect(leads).toMatchObject([{ leadCaptureType: 'sms_optin', consentGiven: true, webhookSent: true }])
   expect(leads[0]?.formData).toEqual({ mobile_number: number })
   const { body: outbox } = await test.platform.call('GET', '/local/outbox')
   expect(JSON.stringify(outbox).match(/"channel":"webhook"/g)).toHaveLength(1)
-  expect(JSON.stringify(await gus.all('meeting-state:element-added'))).not.toContain('hooks.example.com')
+  expect(JSON.stringify(await gus.all('meeting-state:element-added'))).not.toContain('secret')
 })

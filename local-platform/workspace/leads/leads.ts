@@ -1,6 +1,7 @@
 import { cutText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { isDesignerElement } from '@/elements/records/designed/liveElementDesign'
 import { type LeadCapturePayload, readLeadCapture } from '@/elements/records/lead-form/leadCapture'
+import type { LeadReward } from '@/elements/records/lead-form/leadReward'
 import { askedFields, validateLeadForm } from '@/elements/records/lead-form/validateLeadForm'
 import { normalizeEmail } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
@@ -84,8 +85,15 @@ async function postLead(platform: Platform, lead: Stored<Lead>, address: string)
   if (leads.get(id)) leads.update(id, { webhookSent })
 }
 
-/** Stores a sign-up with a form that is on a stage of the room. One that comes again is answered with the first. */
-export function storeLead(platform: Platform, room: LiveRoom, signUp: SignUp): Stored<Lead> {
+/**
+ * Stores a sign-up with a form that is on a stage of the room. One that comes again is answered with the first.
+ * The answer says where the form leads, which its guests have not known until now.
+ */
+export function storeLead(
+  platform: Platform,
+  room: LiveRoom,
+  signUp: SignUp,
+): { lead: Stored<Lead>; reward: LeadReward } {
   const { records, events } = platform
   const { state } = room
   const form = Object.values(state?.stages ?? {})
@@ -94,6 +102,10 @@ export function storeLead(platform: Platform, room: LiveRoom, signUp: SignUp): S
   if (!state || !form) throw notFound('This form is no longer on stage.')
 
   const classic = isDesignerElement(form) ? null : readLeadCapture(form.data)
+  const reward = {
+    downloadUrl: classic?.formConfig.downloadUrl ?? '',
+    redirectUrl: classic?.submitBehavior.redirectUrl ?? '',
+  }
   const formData = classic ? needAnswersTo(classic, signUp) : readAnswers(signUp.answers)
   const emailField = classic?.formConfig.fields.find(({ type }) => type === 'email')?.name ?? 'email'
   const email = normalizeEmail(textOf(formData[emailField]))
@@ -103,7 +115,7 @@ export function storeLead(platform: Platform, room: LiveRoom, signUp: SignUp): S
   const leads = records.of(LEADS)
   const once = { leadCaptureId: form.id, sessionId: state.sessionId, signer: email || signUp.person.id }
   const known = leads.find(once)
-  if (known) return known
+  if (known) return { lead: known, reward }
   const webhookUrl = cutText(classic?.submitBehavior.webhookUrl.trim() ?? '', 2_000)
   const lead = leads.create({
     ...once,
@@ -122,5 +134,5 @@ export function storeLead(platform: Platform, room: LiveRoom, signUp: SignUp): S
   if (webhookUrl)
     postLead(platform, lead, webhookUrl).catch((error: unknown) => console.error('A webhook failed:', error))
   events.announce('lead.captured', room.ownerId, { leadId: lead.id })
-  return lead
+  return { lead, reward }
 }

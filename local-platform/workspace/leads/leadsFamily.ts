@@ -53,14 +53,14 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
     if (wait > 0) throw tooManyTries(wait, 'Too many sign-ups. Please wait a moment.', 'TOO_MANY_LEADS')
     limit.failed(sender)
     const body = bodyOf(request)
-    const { id } = storeLead(platform, room, {
+    const { lead, reward } = storeLead(platform, room, {
       elementId: body.text('leadCaptureId') || body.text('elementId'),
       person,
       answers: body.all.formData ?? body.all.fields ?? { email: body.text('email') },
       consentGiven: body.flag('consentGiven'),
     })
-    // The id alone: whoever types another person's address must not get that person's answers.
-    return { success: true, id }
+    // Not the lead itself: whoever types another person's address must not get that person's answers.
+    return { success: true, id: lead.id, ...reward }
   }
 
   api.post('/leads/submit', OPEN_TO_VISITORS, (request) => {

@@ -2,6 +2,7 @@ import type { AnyRecord } from '@protocol/fields'
 import type { AuctionRequests, AuctionStanding } from '@protocol/room/auctions'
 import type { StageElement } from '@protocol/room/records'
 import type { RoomActions } from '@/realtime/room/client/actions/RoomActions'
+import type { LeadReward } from '../records/lead-form/leadReward'
 
 /** Who looks at a stage: somebody who operates it, somebody who attends, the recorder, or the user of a preview. */
 export type StageView = 'host' | 'attendee' | 'recorder' | 'preview'
@@ -50,7 +51,7 @@ export interface ElementStageActions {
   /** The names of all who attend and do not run the room. */
   listAudience?: () => string[]
   /** Sends a filled lead form; rejects when it was not stored. */
-  submitLead?: (element: StageElement, fields: AnyRecord, consentGiven?: boolean) => Promise<void>
+  submitLead?: (element: StageElement, fields: AnyRecord, consentGiven?: boolean) => Promise<LeadReward>
   bid?: RoomActions['emitAuctionBid']
   auction?: AuctionLink
   bindOrder?: RoomActions['bindCheckoutOrder']

@@ -2,6 +2,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
+import { readLeadReward } from '../records/lead-form/leadReward'
 import type { AuctionLink, ElementStageActions } from './ElementStage'
 
 /** A notice may have been missed while the link was down. */
@@ -29,12 +30,8 @@ export function roomStageActions(room: MeetingStateValue): ElementStageActions {
     spin: ({ id }, plan) => room.emitSpinWheelSpin(id, plan),
     async submitLead({ id }, formData, consentGiven) {
       const admissionGrant = getLiveAdmissionGrant(room.meetingId ?? '')
-      await apiClient.entities.LeadSubmission.create({
-        leadCaptureId: id,
-        formData,
-        consentGiven,
-        admissionGrant,
-      })
+      const sent = { leadCaptureId: id, formData, consentGiven, admissionGrant }
+      return readLeadReward(await apiClient.entities.LeadSubmission.create(sent))
     },
     bid: room.emitAuctionBid,
     auction: auctionLink(room),

@@ -1,5 +1,6 @@
 import type { StageElement } from '@protocol/room/records'
 import type { ElementStageActions } from '@/elements/layer/ElementStage'
+import { readLeadReward } from '@/elements/records/lead-form/leadReward'
 import { RequestError, requestJson } from '@/lib/api/requestJson'
 import { viewerFields } from '../../identity/viewerCredentials'
 import type { Attendee } from '../../join/Visit'
@@ -50,11 +51,8 @@ export function viewerElementActions(attendee: Attendee, socket: ViewerSocket): 
     clickProduct({ id }, productId) {
       if (productId) reportClick('product-click', { elementId: id, productId })
     },
-    async submitLead({ id }, fields, consentGiven) {
-      await post('lead-submit', { elementId: id, email: fields.email, fields, consentGiven })
-    },
-    spin: ({ id }, plan) =>
-      socket.emit('meeting-state:element-runtime', { meetingId, elementId: id, data: { _spinState: plan } }),
+    submitLead: async ({ id }, fields, consentGiven) =>
+      readLeadReward(await post('lead-submit', { elementId: id, email: fields.email, fields, consentGiven })),
     bindOrder(orderId) {
       if (orderId) socket.emit('checkout:bind-order', { orderId })
     },

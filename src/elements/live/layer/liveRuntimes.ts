@@ -17,7 +17,7 @@ export interface LiveElementActions {
   onProductClick?: (model: LiveElementModel, productId: string) => void
   /** A rejection takes the vote back, unless its `code` is "ALREADY_VOTED". */
   onVote?: (model: LiveElementModel, optionIndex: number) => Promise<void> | void
-  onLeadSubmit?: (model: LiveElementModel, address: string) => Promise<void> | void
+  onLeadSubmit?: (model: LiveElementModel, address: string) => Promise<unknown> | void
   onSpin?: (model: LiveElementModel, plan: SpinPlan) => void
 }
 

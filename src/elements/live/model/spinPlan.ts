@@ -34,12 +34,6 @@ export function readSpin(stored: unknown): SpinPlan | null {
 
 const withinTurn = (degrees: number) => ((degrees % 360) + 360) % 360
 
-/** Pages on a plain http address have no `randomUUID`. */
-const newSpinId = () =>
-  typeof crypto.randomUUID === 'function'
-    ? crypto.randomUUID()
-    : `${Date.now()}-${Math.random().toString(36).slice(2)}`
-
 /** Draws a winner and plans the turn from where the previous spin left the disc. */
 export function createSpinPlan(
   previous: SpinPlan | null | undefined,
@@ -51,7 +45,7 @@ export function createSpinPlan(
   const startRotation = withinTurn(previous?.targetRotation ?? 0)
   const pointer = (winnerIndex + 0.5 + (random() - 0.5) * LANDING_SHARE) * (360 / segmentCount)
   return {
-    spinId: newSpinId(),
+    spinId: crypto.randomUUID(),
     winnerIndex,
     startRotation,
     targetRotation: startRotation + FULL_TURNS * 360 + withinTurn(-pointer - startRotation),

@@ -47,6 +47,7 @@ export const ELEMENT_RUNTIME_SLOTS = [
   '_clickedBy',
   '_spinState',
   '_approvedSpinId',
+  '_wonCode',
   '_webProxyToken',
 ] as const
 
@@ -112,10 +113,6 @@ function folderFieldsOf(element: unknown): unknown[] {
   const data = recordOf(record.data)
   return [record.folder_id, record.folderId, data.folder_id, data.folderId]
 }
-
-/** The first folder field that is present, be it empty. */
-export const elementFolderIdOf = (element: unknown): unknown =>
-  folderFieldsOf(element).find((id) => id !== undefined && id !== null) ?? null
 
 /** The folder that an element is filed in, wherever the record names it. */
 export const elementFolderIdOrNull = (element: unknown): string | null =>

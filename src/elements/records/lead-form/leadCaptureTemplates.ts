@@ -92,8 +92,6 @@ export const LEAD_CAPTURE_FORM_TEMPLATES = {
   },
 } satisfies Record<string, LeadFormConfig>
 
-export type LeadCaptureType = keyof typeof LEAD_CAPTURE_FORM_TEMPLATES
-
 const TEMPLATES = new Map<string, LeadFormConfig>(Object.entries(LEAD_CAPTURE_FORM_TEMPLATES))
 
 /** The template of a type; the custom form's for a type that has none. */

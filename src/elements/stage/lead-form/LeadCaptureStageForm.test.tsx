@@ -2,6 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { dismissedElements } from '../../layer/dismissals'
 import { loadLeadCaptureRecord } from '../../records/lead-form/leadCapture'
+import type { LeadReward } from '../../records/lead-form/leadReward'
 import LeadCaptureStageForm from './LeadCaptureStageForm'
 
 const opened = vi.hoisted(() => vi.fn(() => true))
@@ -16,7 +17,9 @@ afterEach(() => vi.useRealTimers())
 
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
 
-function fillAndSend(submitBehavior: object, submitLead: () => Promise<void>) {
+const REWARD: LeadReward = { downloadUrl: '', redirectUrl: 'example.com/next' }
+
+function fillAndSend(submitBehavior: object, submitLead: () => Promise<LeadReward>) {
   const element = { id: 'form', type: 'lead_capture', data: { ...loadLeadCaptureRecord({ submitBehavior }) } }
   const stage = { view: 'attendee', isPlaybackAuthority: false, actions: { submitLead } } as const
   const shown = render(<LeadCaptureStageForm element={element} isStaged={false} stage={stage} />)
@@ -26,7 +29,7 @@ function fillAndSend(submitBehavior: object, submitLead: () => Promise<void>) {
 }
 
 it('redirects after its delay, and closes half a second later', async () => {
-  fillAndSend({ redirectUrl: 'example.com/next', redirectDelay: 1, closeFormOnSubmit: true }, async () => {})
+  fillAndSend({ redirectDelay: 1, closeFormOnSubmit: true }, async () => REWARD)
   await pass(0)
   screen.getByText('Redirecting in 1 second...')
   await pass(1_000)
@@ -36,8 +39,8 @@ it('redirects after its delay, and closes half a second later', async () => {
 })
 
 it('does nothing more when it was closed while its request ran', async () => {
-  const slowly = () => new Promise<void>((done) => setTimeout(done, 100))
-  fillAndSend({ redirectUrl: 'example.com', downloadTrigger: true }, slowly).unmount()
+  const slowly = () => new Promise<LeadReward>((done) => setTimeout(() => done(REWARD), 100))
+  fillAndSend({ downloadTrigger: true }, slowly).unmount()
   await pass(5_000)
   expect(opened).not.toHaveBeenCalled()
 })

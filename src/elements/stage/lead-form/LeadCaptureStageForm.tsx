@@ -11,6 +11,7 @@ import { dismissElement } from '../../layer/dismissals'
 import type { ElementRendererProps } from '../../layer/ElementStage'
 import { StageInsets } from '../../layer/StageInsets'
 import { type LeadCapturePayload, readLeadCapture } from '../../records/lead-form/leadCapture'
+import type { LeadReward } from '../../records/lead-form/leadReward'
 import { panelTheme } from '../panelTheme'
 import { LeadForm } from './LeadForm'
 import { LeadThanks } from './LeadThanks'
@@ -29,19 +30,19 @@ function themeOf({ branding, display }: LeadCapturePayload) {
 export default function LeadCaptureStageForm({ element, isStaged, stage, onClose }: ElementRendererProps) {
   const t = useTranslation()
   const form = useMemo(() => readLeadCapture(element.data), [element.data])
-  const [isSent, setSent] = useState(false)
+  const [reward, setReward] = useState<LeadReward | null>(null)
   const { submitLead } = stage.actions
   const send =
     submitLead && !isStaged
       ? (answers: AnyRecord, consentGiven: boolean) => submitLead(element, answers, consentGiven)
       : undefined
 
-  function thank() {
-    setSent(true)
-    if (form.submitBehavior.downloadTrigger) openLinkInNewWindow(safeLink(form.formConfig.downloadUrl))
+  function thank(earned: LeadReward) {
+    setReward(earned)
+    if (form.submitBehavior.downloadTrigger) openLinkInNewWindow(safeLink(earned.downloadUrl))
   }
   // Only the cross of a host takes the form from the room: a stray click or a timer must not.
-  const hide = () => (stage.view === 'attendee' ? dismissElement(element.id) : setSent(false))
+  const hide = () => (stage.view === 'attendee' ? dismissElement(element.id) : setReward(null))
 
   const theme = themeOf(form)
   const [picture, logo] = [safeLink(form.branding.imageUrl), safeLink(form.branding.logoUrl)]
@@ -87,8 +88,8 @@ export default function LeadCaptureStageForm({ element, isStaged, stage, onClose
             )}
             <div className="p-6 max-sm:p-5">
               {logo && <img src={logo} alt="" className="mx-auto mb-4 h-9 max-w-40 object-contain" />}
-              {isSent ? (
-                <LeadThanks form={form} onClose={hide} />
+              {reward ? (
+                <LeadThanks form={form} reward={reward} onClose={hide} />
               ) : (
                 <LeadForm form={form} send={send} onSent={thank} />
               )}

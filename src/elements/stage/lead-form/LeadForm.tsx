@@ -12,15 +12,16 @@ import { logger } from '@/lib/logging/logger'
 import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
 import type { LeadCapturePayload } from '../../records/lead-form/leadCapture'
+import type { LeadReward } from '../../records/lead-form/leadReward'
 import { askedFields, type LeadFormErrors, validateLeadForm } from '../../records/lead-form/validateLeadForm'
 import { heightOf, LeadCaptureFieldInput, Tick } from './LeadCaptureFieldInput'
 
 interface LeadFormProps {
   form: LeadCapturePayload
   /** Stores the answers. Missing in a preview, which only checks them. */
-  send?: (answers: AnyRecord, consentGiven: boolean) => Promise<void>
+  send?: (answers: AnyRecord, consentGiven: boolean) => Promise<LeadReward>
   /** Not called when the form was closed while its request ran. */
-  onSent: () => void
+  onSent: (reward: LeadReward) => void
 }
 
 const NO_ERRORS: LeadFormErrors = { fields: new Map() }
@@ -54,23 +55,22 @@ export function LeadForm({ form, send, onSent }: LeadFormProps) {
     setErrors((held) => ({ ...held, fields: new Map([...held.fields].filter(([other]) => other !== name)) }))
   }
 
-  /** Answers whether the answers are stored. */
-  async function submitLeadForm(element: HTMLFormElement): Promise<boolean> {
+  /** Nothing when the answers are not stored. */
+  async function submitLeadForm(element: HTMLFormElement): Promise<LeadReward | null> {
     const formData = Object.fromEntries(answers)
     const found = validateLeadForm(form, formData, consentGiven)
     flushSync(() => setErrors(found ?? NO_ERRORS))
     element.querySelector<HTMLElement>('[aria-invalid=true]')?.focus()
-    if (found || !send) return false
+    if (found || !send) return null
     try {
-      await send(formData, consentGiven)
-      return true
+      return await send(formData, consentGiven)
     } catch (error) {
       logger.error('Lead submission failed:', error)
       setErrors({ ...NO_ERRORS, submit: text('Submission failed. Please try again.') })
-      return false
+      return null
     }
   }
-  const { run, isBusy } = useAction(submitLeadForm, { onDone: (isStored) => isStored && onSent() })
+  const { run, isBusy } = useAction(submitLeadForm, { onDone: (reward) => reward && onSent(reward) })
 
   const Icon = type === 'lead_magnet' ? Download : type === 'calendar_booking' ? CalendarDays : null
   return (

@@ -7,6 +7,7 @@ import { logger } from '@/lib/logging/logger'
 import { openLinkInNewWindow } from '@/lib/platform/openLinks'
 import { safeLink } from '@/lib/safety/safeLink'
 import type { LeadCapturePayload } from '../../records/lead-form/leadCapture'
+import type { LeadReward } from '../../records/lead-form/leadReward'
 import { sanitizeRedirectUrl } from '../../selling/sanitizeRedirectUrl'
 
 const CLOSE_AFTER_MS = 2_000
@@ -14,11 +15,18 @@ const CLOSE_AFTER_REDIRECT_MS = 500
 
 const NEW_TAB = { target: '_blank', rel: 'noopener noreferrer' }
 
+interface LeadThanksProps {
+  form: LeadCapturePayload
+  reward: LeadReward
+  onClose: () => void
+}
+
 /** Thanks for a sent form, and does what the host has asked for after it. Its timers end with it. */
-export function LeadThanks({ form, onClose }: { form: LeadCapturePayload; onClose: () => void }) {
+export function LeadThanks({ form, reward, onClose }: LeadThanksProps) {
   const t = useTranslation()
   const { type, formConfig, submitBehavior } = form
-  const { redirectUrl, closeFormOnSubmit } = submitBehavior
+  const { closeFormOnSubmit } = submitBehavior
+  const { downloadUrl, redirectUrl } = reward
   const [isRedirectBlocked, setRedirectBlocked] = useState(false)
   const allowed = sanitizeRedirectUrl(redirectUrl)
   const redirect = allowed && parseUrl(allowed, location.href)?.href
@@ -40,7 +48,7 @@ export function LeadThanks({ form, onClose }: { form: LeadCapturePayload; onClos
     return () => clearTimeout(timer)
   }, [closeFormOnSubmit, isRedirectBlocked, redirect, count])
 
-  const download = type === 'lead_magnet' && safeLink(formConfig.downloadUrl)
+  const download = type === 'lead_magnet' && safeLink(downloadUrl)
   const booking = type === 'calendar_booking' && safeLink(formConfig.calendarUrl)
   const onward = download || booking
   return (

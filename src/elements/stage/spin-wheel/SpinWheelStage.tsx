@@ -56,7 +56,7 @@ function useCelebration({ isAnnounced, wheel, segments, discRef }: Wheel) {
   }, [isAnnounced])
 }
 
-function Outcome({ winner, isSpinning, isAnnounced, wheel, message }: Wheel & { message: string }) {
+function Outcome({ winner, isSpinning, isAnnounced, wheel, code, message }: Wheel & { message: string }) {
   const t = useTranslation()
   if (!winner)
     return (
@@ -71,7 +71,7 @@ function Outcome({ winner, isSpinning, isAnnounced, wheel, message }: Wheel & { 
       {isAnnounced && wheel.outcomeMode === 'rewards' && winner.description && (
         <p className="spin-wheel-subtitle">{winner.description}</p>
       )}
-      {isAnnounced && wheel.display.showWinnerCode && winner.code && <code>{winner.code}</code>}
+      {isAnnounced && code && <code>{code}</code>}
     </div>
   )
 }

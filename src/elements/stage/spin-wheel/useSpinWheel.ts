@@ -1,4 +1,5 @@
 import { useMemo, useRef, useState } from 'react'
+import { textOf } from '@protocol/fields'
 import { logger } from '@/lib/logging/logger'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
 import type { ElementRendererProps } from '../../layer/ElementStage'
@@ -68,6 +69,8 @@ export function useSpinWheel({ element, isStaged, stage }: ElementRendererProps)
     wheel,
     segments,
     isAnnounced,
+    /** Guests' pages hold no codes: the room tells them the winner's. */
+    code: wheel.display.showWinnerCode ? shown.winner?.code || textOf(element.data._wonCode) : '',
     spin: operates && segments.length >= 2 ? startSpin : undefined,
     approve: operates && shown.winner && !isAnnounced ? approve : undefined,
   }
