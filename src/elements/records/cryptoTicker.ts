@@ -78,7 +78,6 @@ export function tickerCoinDisplay(id: string, answer: { name?: unknown; symbol?:
 }
 
 const cryptoTickerSymbol = (id: string): string => tickerCoinDisplay(id).symbol
-export const cryptoTickerName = (id: string): string => tickerCoinDisplay(id).name
 
 /** Whole seconds from 10 to 300; 30 for anything that is no positive number. */
 export function clampTickerRefreshSeconds(value: unknown): number {

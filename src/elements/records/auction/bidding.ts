@@ -41,8 +41,6 @@ export const AUCTION_ROLES = [
   { id: 'observer', name: text('Observer'), description: text('Can only watch'), color: '#94a3b8' },
 ] as const
 
-export type AuctionRole = (typeof AUCTION_ROLES)[number]
-
 export const USUAL_BIDDER_TERMS: BidderTerms = {
   status: 'active',
   role_id: 'bidder',

@@ -1,4 +1,4 @@
-import { numberOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import type { AnyRecord } from '@protocol/fields'
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import { firstFilled } from './brandKitStyling'
 import { fileAddressOf } from './elementRecord'
@@ -14,24 +14,6 @@ export const SOUND_EFFECT_PLAYBACK_DEFAULTS = {
   fade_in: 0,
   fade_out: 0,
 } as const
-
-/** The data of a sound effect element that plays a built-in sound. */
-export function toSoundEffectPresetElement(preset: AnyRecord = {}): AnyRecord {
-  const address = firstFilled(preset.url, preset.file_url, preset.fileUrl, preset.src)
-  const duration = numberOf(preset.duration)
-  return {
-    preset_id: textOf(preset.id),
-    name: textOf(preset.name) || 'Sound Effect',
-    description: textOf(preset.description),
-    src_type: textOf(preset.src_type) || 'preset',
-    file_url: address,
-    url: address,
-    duration,
-    category: 'sound_effect',
-    sound_type: 'trigger',
-    playback: { ...SOUND_EFFECT_PLAYBACK_DEFAULTS, end_at: duration || null, ...recordOf(preset.playback) },
-  }
-}
 
 /** What an asset says that it is, in lower case. */
 export const assetKindText = ({ type, file_type, fileType, mime_type, mimeType }: AnyRecord): string =>

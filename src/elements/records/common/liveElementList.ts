@@ -2,7 +2,7 @@ import { recordOf, type AnyRecord } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { LIVE_ELEMENT_KEYS } from '../designed/liveElementCatalog'
 import { getLiveElementDesign, isDesignerElement } from '../designed/liveElementDesign'
-import { elementRecordIdOrNull, sameElementRecord, type LibraryElement } from './elementRecord'
+import { sameElementRecord } from './elementRecord'
 
 interface StageElements {
   /** What a page has on its stage, by kind. */
@@ -45,13 +45,4 @@ export function withSharedDesignStartedAt(
   const shared = sharedElements.find((element) => sameElementRecord(element, { id }))
   const startedAt = getLiveElementDesign(shared)?.startedAt
   return startedAt === undefined ? data : withDesignStartedAt(data, startedAt)
-}
-
-/** A stored element as the flat payload that editors hand back; null for a draft. */
-export function elementLibraryPayload(
-  element: LibraryElement,
-  folderId: string | null = null,
-): AnyRecord | null {
-  if (!elementRecordIdOrNull(element) || !element.data) return null
-  return { ...element.data, name: element.name, folder_id: folderId }
 }

@@ -37,9 +37,6 @@ export interface PresentationDraft {
   transition: string
 }
 
-/** The data of a presentation element. */
-export type PresentationPayload = PresentationDraft & { slide_count: number }
-
 export const isConvertibleType = (type: string) => CONVERTIBLE_TYPES.includes(type)
 
 /** The file type that a MIME type, an extension or a file name stands for; empty when it is none of a deck's. */

@@ -10,7 +10,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { useTranslation } from '@/lib/language/translate'
 import { ELEMENT_PACK_CATEGORIES } from '../elementTables'
 import { useElementWorkspace } from '../ElementWorkspace'
-import { isPackFound, packColorOf, type OverlayPack } from './overlayPacks'
+import { isPackFound, localizePack, packColorOf, type OverlayPack } from './overlayPacks'
 import { useMarketplace } from './useMarketplace'
 
 const GRID = 'grid grid-cols-1 gap-3 md:grid-cols-2'
@@ -83,8 +83,9 @@ function Shelves({ isFound }: { isFound: (pack: OverlayPack) => boolean }) {
   const { packs, templates, installedIds, install, uninstall } = useMarketplace(
     useElementWorkspace().library.store,
   )
-  const installed = packs.data?.filter(({ id }) => installedIds.includes(id)) ?? []
-  const offered = packs.data?.filter((pack) => !installed.includes(pack) && isFound(pack)) ?? []
+  const listed = packs.data?.map((pack) => localizePack(pack, t)) ?? []
+  const installed = listed.filter(({ id }) => installedIds.includes(id))
+  const offered = listed.filter((pack) => !installed.includes(pack) && isFound(pack))
   const isReady = templates.isSuccess && !templates.isFetching
   const card = (pack: OverlayPack, button: ReactNode) => (
     <PackCard

@@ -1,6 +1,8 @@
 import type { AnyRecord } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
 import { authApi } from '@/lib/api/authApi'
+import { translate, type Translate } from '@/lib/language/translate'
+import { localizeDesignedContent } from '../../records/designed/localizeDesignedContent'
 
 /** A set of element templates that the platform offers. */
 export interface OverlayPack {
@@ -24,6 +26,13 @@ export interface OverlayTemplate {
 }
 
 const HIDDEN_OVERLAY_PACK_ID = '6944329e1ef8660a2ea29c46'
+
+/** A pack as its host reads it. Those of the platform are in the catalogs; any other keeps its own words. */
+export const localizePack = (pack: OverlayPack, t: Translate): OverlayPack => ({
+  ...pack,
+  name: pack.name && t(pack.name),
+  description: pack.description && t(pack.description),
+})
 
 export const packColorOf = (pack: OverlayPack): string => pack.theme_colors?.primary || '#6E3FF3'
 
@@ -49,7 +58,7 @@ export async function markPackInstalled(packId: string, isInstalled: boolean) {
   return authApi.updateMe({ installed_overlay_packs: after })
 }
 
-/** Copies a pack into a room as one new folder; answers the new profile. What a failure leaves stays there. */
+/** Copies a pack into a room as one new folder, in the host's language; answers the new profile. What a failure leaves stays there. */
 export async function installOverlayPack(
   pack: OverlayPack,
   roomId: string | undefined,
@@ -63,9 +72,17 @@ export async function installOverlayPack(
     is_global: false,
   })
   for (const [order, template] of templates.filter(({ pack_id }) => pack_id === pack.id).entries()) {
-    const { id, overlay_type: type, name, description, icon_emoji, default_config: config = {} } = template
+    const { id, overlay_type: type, name = '', description, icon_emoji, default_config = {} } = template
+    const config = localizeDesignedContent(default_config, translate)
     const data = { template_id: id, description, icon_emoji, config, styling: {} }
-    await Element.create({ room_id: roomId, folder_id: folder.id, type, name, order, data })
+    await Element.create({
+      room_id: roomId,
+      folder_id: folder.id,
+      type,
+      name: translate(name),
+      order,
+      data,
+    })
   }
   return markPackInstalled(pack.id, true)
 }

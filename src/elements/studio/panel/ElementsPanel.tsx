@@ -1,11 +1,22 @@
-import { FolderPlus, Images, Package, Plus, Shapes, WifiOff, type LucideIcon } from 'lucide-react'
+import {
+  FolderPlus,
+  Images,
+  Package,
+  Plus,
+  Shapes,
+  SquareArrowOutUpRight,
+  WifiOff,
+  type LucideIcon,
+} from 'lucide-react'
 import { useEffect, useRef, type ReactNode } from 'react'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@/components/ui/Tooltip'
 import { useTranslation } from '@/lib/language/translate'
+import { STUDIO_ELEMENTS_LIBRARY_PATH } from '@/lib/links/studioUrl'
 import { useLive } from '@/lib/live/useLive'
+import { openLinkInNewWindow } from '@/lib/platform/openLinks'
 import { sameElementRecord } from '../../records/common/elementRecord'
 import { useElementWorkspace } from '../ElementWorkspace'
 import { BackgroundParticles, ClickRippleLayer } from './decorations'
@@ -59,6 +70,13 @@ function PanelHeader({ children }: { children?: ReactNode }) {
       />
       <PanelTool icon={Images} label={t('Asset Library')} onClick={open('assets')} />
       <PanelTool icon={Package} label={t('Marketplace')} onClick={open('marketplace')} />
+      {library.store.source.access === 'editor' && (
+        <PanelTool
+          icon={SquareArrowOutUpRight}
+          label={t('Open the library in the console')}
+          onClick={() => openLinkInNewWindow(STUDIO_ELEMENTS_LIBRARY_PATH)}
+        />
+      )}
       {children}
     </div>
   )

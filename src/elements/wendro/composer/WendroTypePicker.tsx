@@ -2,7 +2,12 @@ import { Sparkles } from 'lucide-react'
 import type { Ref } from 'react'
 import { Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from '@/components/ui/Tooltip'
 import { getElementIconCssVars, type ElementKind } from '@/lib/elements/elementKinds'
-import { WENDRO_GROUPED_CATALOG, type WendroCatalogEntry } from '@/lib/elements/wendroCatalog'
+import {
+  WENDRO_GROUP_INFO,
+  WENDRO_GROUPED_CATALOG,
+  WENDRO_INTENT_COLORS,
+  type WendroCatalogEntry,
+} from '@/lib/elements/wendroCatalog'
 import { useTranslation } from '@/lib/language/translate'
 
 const TILE_ALPHAS = { backgroundAlpha: 0.1, borderAlpha: 0.3, shadowAlpha: 0.1 }
@@ -65,7 +70,15 @@ export function WendroTypePicker({
       <div ref={ref} className="grid gap-x-3 gap-y-4 @2xl:auto-cols-fr @2xl:grid-flow-col">
         {groups.map(({ group, items }) => (
           <section key={group} aria-label={t(group)}>
-            <h3 className="mb-2 px-0.5 text-xs font-medium text-muted-foreground">{t(group)}</h3>
+            <header
+              className="mb-2 border-t-2 px-0.5 pt-2 text-xs text-muted-foreground"
+              style={{ borderColor: WENDRO_INTENT_COLORS[WENDRO_GROUP_INFO[group].intent].border }}
+            >
+              <h3 className="font-medium text-foreground">
+                <span aria-hidden>{WENDRO_GROUP_INFO[group].emoji}</span> {t(group)}
+              </h3>
+              <p>{t(WENDRO_GROUP_INFO[group].blurb)}</p>
+            </header>
             <div className="grid grid-cols-2 gap-1.5 @2xl:grid-cols-1">
               {items.map((entry) => (
                 <TypeCard key={entry.type} entry={entry} {...actions} />

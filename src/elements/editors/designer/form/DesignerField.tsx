@@ -1,5 +1,5 @@
 import { Plus, X } from 'lucide-react'
-import { useId, useState } from 'react'
+import { useId, useState, type ComponentProps } from 'react'
 import { listOf, numberOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
@@ -21,10 +21,18 @@ interface ControlProps<Spec = DesignerFieldSpec> {
   onChange: (value: unknown) => void
 }
 
+/** Why no more can be typed; nothing while there is room. */
+function useLimitNote(longest: number | undefined, ...texts: unknown[]): string | undefined {
+  const t = useTranslation()
+  const isFull = longest && texts.some((typed) => textOf(typed).length >= longest)
+  return isFull ? t('That is as long as it can be: {count} characters.', { count: longest }) : undefined
+}
+
 function DesignerListField({ field, value, error, onChange }: ControlProps<ListFieldSpec>) {
   const t = useTranslation()
   const errorId = useId()
   const items = listOf(value).map(recordOf)
+  const limitNote = useLimitNote(field.itemMax, ...items.map((item) => item[field.item]))
   const [addedPlace, setAddedPlace] = useState(-1)
   const add = () => {
     setAddedPlace(items.length)
@@ -62,6 +70,11 @@ function DesignerListField({ field, value, error, onChange }: ControlProps<ListF
           <Plus aria-hidden />
           {t(field.add)}
         </Button>
+      )}
+      {limitNote && (
+        <p role="status" className="text-xs text-muted-foreground">
+          {limitNote}
+        </p>
       )}
       {error && <FieldErrorText id={errorId}>{error}</FieldErrorText>}
     </fieldset>
@@ -122,15 +135,16 @@ function AutoHideField({ field, value, onChange }: ControlProps) {
   )
 }
 
-function inputLimits(field: DesignerFieldSpec) {
-  if (field.kind === 'number')
-    return { type: 'number', min: field.min, max: field.max, step: field.step } as const
+function inputLimits(field: DesignerFieldSpec): ComponentProps<'input'> {
+  if (field.kind === 'number') return { type: 'number', min: field.min, max: field.max, step: field.step }
   if (field.kind === undefined) return { maxLength: field.max }
-  return { type: 'url', inputMode: 'url', maxLength: 2048 } as const
+  return { type: 'url', inputMode: 'url', maxLength: 2048 }
 }
 
 function TypedField({ field, value, error, onChange }: ControlProps) {
   const t = useTranslation()
+  const limits = inputLimits(field)
+  const limitNote = useLimitNote(limits.maxLength, value)
   const label = (
     <span>
       {t(field.label)}
@@ -138,11 +152,11 @@ function TypedField({ field, value, error, onChange }: ControlProps) {
     </span>
   )
   return (
-    <Field label={label} help={field.help && t(field.help)} error={error}>
+    <Field label={label} help={limitNote ?? (field.help && t(field.help))} error={error}>
       {(attributes) => (
         <Input
           {...attributes}
-          {...inputLimits(field)}
+          {...limits}
           placeholder={field.placeholder && t(field.placeholder)}
           value={typeof value === 'number' ? value : textOf(value)}
           onChange={({ target }) => onChange(target.value)}

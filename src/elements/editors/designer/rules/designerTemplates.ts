@@ -1,4 +1,4 @@
-import { isRecord, type AnyRecord } from '@protocol/fields'
+import type { AnyRecord } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import type { Translate } from '@/lib/language/translate'
 import {
@@ -7,6 +7,7 @@ import {
   type LiveMotion,
   type LivePreset,
 } from '../../../records/designed/liveElementCatalog'
+import { localizeDesignedContent } from '../../../records/designed/localizeDesignedContent'
 import type { DraftDesign } from './designerDraft'
 
 export interface DesignerTemplate {
@@ -112,31 +113,10 @@ export const DESIGNER_TEMPLATES: readonly DesignerTemplate[] = [
 export const designerTemplatesFor = (type?: LiveElementType): DesignerTemplate[] =>
   DESIGNER_TEMPLATES.filter((template) => !type || template.type === type)
 
-const DESIGNER_TRANSLATED_KEYS = [
-  'kicker',
-  'headline',
-  'tagline',
-  'buttonText',
-  'question',
-  'label',
-  'endLabel',
-  'successMessage',
-]
-const TRANSLATED_ITEM_KEYS = ['text', 'label', 'name', 'shortDescription', 'ctaText']
-
-function translated(fields: AnyRecord, keys: readonly string[], t: Translate): AnyRecord {
-  const entries = Object.entries(fields).map(([key, value]) => {
-    if (Array.isArray(value))
-      return [key, value.filter(isRecord).map((item) => translated(item, TRANSLATED_ITEM_KEYS, t))]
-    return [key, value && typeof value === 'string' && keys.includes(key) ? t(value) : value]
-  })
-  return Object.fromEntries(entries) as AnyRecord
-}
-
 /** A copy of a template in the host's language. */
 export const localizeDesignerTemplate = (template: DesignerTemplate, t: Translate): DesignerTemplate => ({
   ...template,
   name: t(template.name),
   design: { ...template.design },
-  content: translated(template.content, DESIGNER_TRANSLATED_KEYS, t),
+  content: localizeDesignedContent(template.content, t),
 })
