@@ -18,13 +18,19 @@ test('tour', async ({ person, platform }) => {
   test.setTimeout(20 * 60_000)
   const folder = join(scratchFolder('tour'), `${LOOK_LANG}-${LOOK_SIZE}-${LOOK_THEME}`)
   mkdirSync(folder, { recursive: true })
-  const guide = new Guide(new Finder(platform), LOOK_LANG, (by) =>
-    person(by ?? 'visitor', {
+  const guide = new Guide(new Finder(platform), LOOK_LANG, async (by) => {
+    const visitor = await person(by ?? 'visitor', {
       signedIn: by && `${by}@example.com`,
       phone: LOOK_SIZE === 'phone',
       locale: LOOK_LANG === 'en' ? 'en-US' : LOOK_LANG,
-    }),
-  )
+    })
+    // A workspace has a language of its own, which its owner chooses.
+    if (by) {
+      const change = platform.call('PUT', '/api/team/account', { locale: LOOK_LANG }, visitor.token)
+      await change.catch(() => undefined)
+    }
+    return visitor
+  })
 
   const report: string[] = []
   for (const screen of SCREENS) {
