@@ -99,7 +99,10 @@ it('renews tokens of a person and their screen share, and of nobody else', async
     test.platform.call('POST', '/api/agora/rtc-token/renew', {
       body: { channelName: 'demo', uid, admissionGrant: gus.grant },
     })
-  expect((await renew(gus.uid)).body).toMatchObject({ mediaChannel: 'demo', token: expect.any(String) })
+  const renewed = (await renew(gus.uid)).body
+  expect(renewed).toMatchObject({ mediaChannel: 'demo', token: expect.any(String) })
+  const secondsLeft = renewed.expiresAt - Date.now() / 1000
+  expect(Math.abs(secondsLeft - 3600)).toBeLessThan(60)
   expect((await renew(screenShareUidFor(gus.uid))).status).toBe(200)
   expect((await renew(hana.uid)).body).toMatchObject({ code: 'ADMISSION_GRANT_REQUIRED' })
   await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestScreenShare: false } })

@@ -26,7 +26,7 @@ type Ground = Pick<Platform, 'seals' | 'clock' | 'faults'>
 const PURPOSE = 'media-token'
 const LIFETIME_MS = 60 * 60_000
 
-/** The key to one seat in one channel, for an hour unless the wish says otherwise. */
+/** The key to one seat in one channel, for an hour unless the wish says otherwise. Pages read its end in seconds. */
 export function issueMediaToken(
   { seals, clock, faults }: Ground,
   { channel, uid, role, lifeMs = LIFETIME_MS }: TokenWish,
@@ -41,7 +41,11 @@ export function issueMediaToken(
     issuedAt: clock.now(),
     expiresAt: clock.now() + lifetimeMs,
   }
-  return { token: seals.seal(PURPOSE, content), appId: content.appId, expiresAt: content.expiresAt }
+  return {
+    token: seals.seal(PURPOSE, content),
+    appId: content.appId,
+    expiresAt: Math.floor(content.expiresAt / 1000),
+  }
 }
 
 /** What the token says, also when it has run out; null when it is not from here. */

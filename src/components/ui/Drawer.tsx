@@ -10,7 +10,6 @@ import { useOverlayTap } from './useOverlayTap'
 
 export const Drawer = DrawerKit.Root
 export const DrawerTrigger = DrawerKit.Trigger
-export const DrawerClose = DrawerKit.Close
 
 function DrawerOverlay({
   className,

@@ -12,7 +12,6 @@ import { useFloatingContainer } from './FloatingLayer'
 export const SELECT_EMPTY_VALUE = '__empty__'
 
 export const Select = SelectKit.Root
-export const SelectGroup = SelectKit.Group
 export const SelectValue = SelectKit.Value
 
 export interface SelectTriggerProps extends ComponentProps<typeof SelectKit.Trigger> {
@@ -100,14 +99,5 @@ export function SelectItem({ value, disabled, className, children, ...props }: S
         <Check aria-hidden className="size-4 text-highlight" />
       </SelectKit.ItemIndicator>
     </SelectKit.Item>
-  )
-}
-
-export function SelectLabel({ className, ...props }: ComponentProps<typeof SelectKit.Label>) {
-  return (
-    <SelectKit.Label
-      className={cn('px-2.5 py-1.5 text-xs font-medium text-muted-foreground', className)}
-      {...props}
-    />
   )
 }
