@@ -1,5 +1,5 @@
+import { type ReactNode, useEffect } from 'react'
 import { Navigate } from 'react-router'
-import type { ReactNode } from 'react'
 import { useWebinarViewerStatus } from '@/entry/event-gate/useWebinarViewerStatus'
 import { getRejoinName } from '@/entry/links/exit/rejoinMemory'
 import {
@@ -7,7 +7,10 @@ import {
   useRegistrationLinkRefusal,
 } from '@/entry/links/registration/useRegistrationLink'
 import { PreJoinScreen } from '@/entry/prejoin/PreJoinScreen'
+import { translate } from '@/lib/language/translate'
+import { takeWebinarOnNow } from '@/lib/rooms/roomLookup'
 import { API_BASE_URL } from '@/lib/settings/appParams'
+import { toast } from '@/lib/toasts/toast'
 import type { ViewerAddress } from '../identity/viewerAddress'
 import { webinarEndedUrl } from '../join/exitAddresses'
 import { RefusalCard } from './RefusalCard'
@@ -25,6 +28,12 @@ export interface AttendeePrejoinProps {
   preload?: () => Promise<unknown>
 }
 
+/** Tells whoever came by a room's plain link why they are here. */
+function tellWebinarOnNow() {
+  const title = takeWebinarOnNow()
+  if (title) toast.info(translate('“{title}” is on in this room now.', { title }))
+}
+
 /** Asks an attendee for their name, unless their link or the webinar's end makes that pointless. */
 export default function AttendeePrejoin(props: AttendeePrejoinProps) {
   const { address, roomId, webinarId, isWebinar, title } = props
@@ -32,6 +41,7 @@ export default function AttendeePrejoin(props: AttendeePrejoinProps) {
   const { refusal, registrationEmailsEnabled } = useRegistrationLinkRefusal(link)
   const registeredName = useRegistrationLinkName(link)
   const { status } = useWebinarViewerStatus({ apiBase: API_BASE_URL, roomId, webinarId, enabled: isWebinar })
+  useEffect(tellWebinarOnNow, [])
 
   if (status === 'ended')
     return (

@@ -91,7 +91,7 @@ function Speed({ core, rates }: OfCore & { rates: readonly number[] }) {
     <Select value={String(chosen)} disabled={isOff} onValueChange={(rate) => core.setRate(Number(rate))}>
       <SelectTrigger
         aria-label={t('Playback speed')}
-        className="w-auto gap-1 border-0 bg-transparent px-2 text-xs shadow-none hover:bg-accent"
+        className="w-auto gap-0.5 border-0 bg-transparent px-1 text-xs shadow-none hover:bg-accent @lg:gap-1 @lg:px-2"
       >
         <SelectValue />
       </SelectTrigger>

@@ -68,7 +68,7 @@ function PanelHeader({ chosen, isPhone }: Omit<OpenPanelProps, 'tabs'>) {
 }
 
 const TAB_CLASSES = [
-  'relative h-14 min-w-14 grow flex-col gap-1 rounded-none px-2 text-xs pointer-coarse:h-14',
+  'relative h-14 min-w-14 grow flex-col gap-1 rounded-none px-1 text-xs pointer-coarse:h-14',
   'data-[state=active]:bg-transparent data-[state=active]:text-primary data-[state=active]:shadow-none dark:data-[state=active]:bg-transparent',
   'after:absolute after:bottom-0 after:h-0.5 after:w-8 after:rounded-full data-[state=active]:after:bg-primary',
 ].join(' ')

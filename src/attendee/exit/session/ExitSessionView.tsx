@@ -109,8 +109,10 @@ function HostYourOwn({ isHidden }: { isHidden: boolean }) {
   return (
     <Button asChild variant="ghost" size="lg" wrap className={cn(isHidden && 'invisible')}>
       <Link to={createPageUrl('Studio')}>
-        {t('Host Your Own Halvo Event')}
-        <ArrowRight aria-hidden />
+        <span className="text-balance">
+          {t('Host Your Own Halvo Event')}{' '}
+          <ArrowRight aria-hidden className="ml-1 inline align-text-bottom" />
+        </span>
       </Link>
     </Button>
   )
