@@ -10,12 +10,13 @@ import { reloadWithCacheBust } from '@/lib/lazy/reloadPage'
 import { watchForBuilds } from './watchForBuilds'
 
 const NOTICE_ID = 'halvo-new-build'
-const loadToasts = () => import('@/lib/toasts/toast')
+/** The bare view: the notice stays out of the lanes and the check for repeats. */
+const loadToasts = () => import('sonner')
 
 async function showNotice({ onLater }: { onLater: () => void }): Promise<void> {
   logger.info('[BuildUpdateNotifier] shown')
-  const { rawToast } = await loadToasts()
-  rawToast.info(translate('A new version is ready'), {
+  const { toast } = await loadToasts()
+  toast.info(translate('A new version is ready'), {
     id: NOTICE_ID,
     duration: Infinity,
     action: { label: translate('Reload'), onClick: () => reloadWithCacheBust() },
@@ -26,8 +27,8 @@ async function showNotice({ onLater }: { onLater: () => void }): Promise<void> {
 
 async function hideNotice(): Promise<void> {
   logger.info('[BuildUpdateNotifier] hidden')
-  const { rawToast } = await loadToasts()
-  rawToast.dismiss(NOTICE_ID)
+  const { toast } = await loadToasts()
+  toast.dismiss(NOTICE_ID)
 }
 
 const makeNotice = () =>

@@ -1,9 +1,9 @@
 import { useEffect, type CSSProperties } from 'react'
-import { Toaster as SonnerToaster, useSonner, type ToasterProps as SonnerProps } from 'sonner'
+import { toast, Toaster as SonnerToaster, useSonner, type ToasterProps as SonnerProps } from 'sonner'
 import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { useToastPlacement, type ToastLane, type ToastPlacement } from '@/lib/toasts/toastPlacement'
-import { ANSWER_TOASTER_ID } from '@/lib/toasts/toastStore'
+import { ANSWER_TOASTER_ID, showToastsWith } from '@/lib/toasts/toastStore'
 import './toaster.css'
 
 export type ToasterProps = Omit<SonnerProps, 'id' | 'toastOptions'>
@@ -58,6 +58,7 @@ export function Toaster({
 }: ToasterProps) {
   const t = useTranslation()
   const placement = useToastPlacement()
+  useEffect(() => showToastsWith(toast), [])
   useTouchableAboveDialogs()
   const { toasts } = useSonner()
   const shared: SonnerProps = {

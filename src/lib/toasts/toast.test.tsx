@@ -1,7 +1,7 @@
 import { toast as sonner, type ExternalToast, type ToastT } from 'sonner'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { setToastPlacement, showToast, toast, type ToastPlacement } from './toast'
-import { toastStore } from './toastStore'
+import { showToastsWith, toastStore } from './toastStore'
 
 interface Shown extends ExternalToast {
   message: unknown
@@ -25,6 +25,7 @@ beforeEach(() => {
     else view.delete(String(id))
     return id ?? ''
   })
+  showToastsWith(sonner)
 })
 
 afterEach(async () => {
@@ -46,6 +47,25 @@ const room = (notesFloor: number): ToastPlacement => ({
   width: 300,
   answers: { edge: 0, floor: 100, compact: false },
   notes: { edge: 100, floor: notesFloor, compact: false },
+})
+
+it('calls for what draws toasts, and keeps for it what was said before', async () => {
+  vi.resetModules()
+  const [fresh, store, { overlaysAreDue }] = await Promise.all([
+    import('./toast'),
+    import('./toastStore'),
+    import('../dialogs/overlays'),
+  ])
+  const called = vi.fn()
+  void overlaysAreDue.then(called)
+  const taken = fresh.toast('Taken back')
+  fresh.toast.error('Not saved')
+  await settle()
+  expect(called).toHaveBeenCalled()
+  fresh.toast.dismiss(taken)
+  store.showToastsWith(sonner)
+  await settle()
+  expect(messages()).toEqual(['Not saved'])
 })
 
 it('shows the same notice once, until two seconds after it appeared', async () => {

@@ -1,5 +1,4 @@
 import { isValidElement, type ReactNode } from 'react'
-import { toast as view } from 'sonner'
 import { noticeText } from './noticeText'
 import { toastStore, type ToastId, type ToastOptions as StoreOptions, type ToastType } from './toastStore'
 
@@ -37,8 +36,6 @@ export interface Toast extends ShowNotice {
   /** Stays until it is replaced (same `id`) or dismissed. */
   loading: ShowNotice
   message: ShowNotice
-  promise: typeof view.promise
-  custom: typeof view.custom
   dismiss: (id?: ToastId) => ToastId | undefined
 }
 
@@ -84,10 +81,5 @@ export const toast: Toast = Object.assign(show(), {
   error: show('error'),
   loading: show('loading'),
   message: show(),
-  promise: toastStore.promise,
-  custom: toastStore.custom,
   dismiss: toastStore.dismiss,
 })
-
-/** The bare view: each call shows, without lanes and without a check for repeats. */
-export const rawToast = view

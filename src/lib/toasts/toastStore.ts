@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { toast as sonner, type ExternalToast, type ToastT } from 'sonner'
+import type { ExternalToast, toast as sonner, ToastT } from 'sonner'
 import { callForOverlays } from '../dialogs/overlays'
 import {
   getToastPlacement,
@@ -8,8 +8,10 @@ import {
   type ToastPlacement,
 } from './toastPlacement'
 
-// A page that brings this file means to show toasts.
-callForOverlays()
+type ToastView = typeof sonner
+
+/** What draws the toasts. It is no part of a page's first load: until it is there, the store keeps them. */
+let view: ToastView | undefined
 
 export type ToastId = string | number
 export type ToastType = 'success' | 'info' | 'warning' | 'error' | 'loading'
@@ -87,12 +89,16 @@ function scheduleLayout(): void {
 }
 
 function layOut(): void {
+  if (!view) {
+    if (entries.size > 0) callForOverlays()
+    return
+  }
   const placement = getToastPlacement()
   let isAnswerShown = false
   for (const entry of entries.values()) {
     const lane = chooseLane(entry, placement, isAnswerShown)
     isAnswerShown ||= lane === 'answers'
-    showIn(entry, lane)
+    showIn(view, entry, lane)
   }
 }
 
@@ -103,13 +109,13 @@ function chooseLane(entry: ToastEntry, placement: ToastPlacement | undefined, is
   return !isAnswerShown && hasLaneRoom(placement.answers) ? 'answers' : 'held'
 }
 
-function showIn(entry: ToastEntry, lane: Lane): void {
+function showIn(shownBy: ToastView, entry: ToastEntry, lane: Lane): void {
   if (entry.lane === lane && !entry.isFresh) return
   const now = Date.now()
   const wasShown = entry.shownAt > 0
   const usedMs = entry.isFresh ? 0 : entry.usedMs + (wasShown ? now - entry.shownAt : 0)
   try {
-    handToView(entry, lane, usedMs)
+    handToView(shownBy, entry, lane, usedMs)
   } catch (error) {
     takeBack(entry)
     throw error
@@ -125,7 +131,7 @@ function showIn(entry: ToastEntry, lane: Lane): void {
   })
 }
 
-function handToView(entry: ToastEntry, lane: Lane, usedMs: number): void {
+function handToView(shownBy: ToastView, entry: ToastEntry, lane: Lane, usedMs: number): void {
   const { id, data, revision } = entry
   const wholeMs = data.duration || DEFAULT_DURATION_MS
   const isWaiting = data.type === 'loading'
@@ -134,7 +140,7 @@ function handToView(entry: ToastEntry, lane: Lane, usedMs: number): void {
     removeEntry(id)
     entry.data[callback]?.(shown)
   }
-  const show = data.type ? sonner[data.type] : sonner.message
+  const show = data.type ? shownBy[data.type] : shownBy.message
   show(entry.message, {
     ...NOTHING_LEFT_OVER,
     ...data,
@@ -201,8 +207,8 @@ const describeUnseen = (entry: ToastEntry): ToastT =>
 
 function dismissOne(id: ToastId): ToastId {
   const entry = removeEntry(id)
-  if (!entry || entry.shownAt > 0) return sonner.dismiss(id)
-  if (entry.lane) sonner.dismiss(id)
+  if (!entry || entry.shownAt > 0) return view?.dismiss(id) ?? id
+  if (entry.lane) view?.dismiss(id)
   entry.data.onDismiss?.(describeUnseen(entry))
   return id
 }
@@ -210,7 +216,7 @@ function dismissOne(id: ToastId): ToastId {
 function dismissAll(): ToastId | undefined {
   const unseen = [...entries.values()].filter((entry) => entry.shownAt === 0)
   entries.clear()
-  const answer = sonner.dismiss()
+  const answer = view?.dismiss()
   for (const entry of unseen) {
     try {
       entry.data.onDismiss?.(describeUnseen(entry))
@@ -263,6 +269,12 @@ const putAs =
 
 subscribeToastPlacement(scheduleLayout)
 
+/** Called by what draws the toasts, once it does: those that came before it are shown now. */
+export function showToastsWith(drawnBy: ToastView): void {
+  view = drawnBy
+  scheduleLayout()
+}
+
 /** All toasts of the page: one set of ids, replacement in place, and lanes that keep clear of a live room's controls. */
 export const toastStore = Object.assign(put, {
   message: put,
@@ -271,8 +283,6 @@ export const toastStore = Object.assign(put, {
   warning: putAs('warning'),
   error: putAs('error'),
   loading: putAs('loading'),
-  promise: sonner.promise,
-  custom: sonner.custom,
   dismiss: (id?: ToastId): ToastId | undefined => (id === undefined ? dismissAll() : dismissOne(id)),
   has: (id: ToastId): boolean => entries.has(id),
   hasDuplicate,
