@@ -42,6 +42,10 @@ export interface HostControls {
   muteAttendees?: boolean
   camerasOff?: boolean
   transcriptionOff?: boolean
+  /** Only those who run the room have the list of people. */
+  peopleListHidden?: boolean
+  /** How many people fit into the room; without it, any number. */
+  maxParticipants?: number
   /** The versions grow with each such mute within a session. */
   muteAllVersion?: number
   muteAttendeesVersion?: number

@@ -8,6 +8,7 @@ import { findEventState } from '../publicEvent'
 import { personalLinkOf } from '../registrations/personalLinks'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { mailRegistrant } from './registrantMails'
+import { type ReminderOutcome, reportReminders } from './reportReminders'
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
@@ -46,6 +47,7 @@ function remind(platform: Platform, session: EventRecord) {
   const [kind, leadMs, isOn] = isLastHour
     ? (['hourBefore', HOUR_MS, settings.remindsHourBefore] as const)
     : (['dayBefore', DAY_MS, settings.remindsDayBefore] as const)
+  const outcomes: ReminderOutcome[] = []
   // Whoever registered after the reminder was due has just had the confirmation.
   for (const registration of claimRecipients(
     platform,
@@ -53,11 +55,12 @@ function remind(platform: Platform, session: EventRecord) {
     `${kind}:${start}`,
     start - leadMs - MINUTE_MS,
   )) {
-    if (isOn) mailRegistrant(platform, registration, kind)
+    if (isOn) outcomes.push([registration, mailRegistrant(platform, registration, kind)])
     if (!isLastHour || !registration.smsConsent) continue
     const text = `“${titleOf(session)}” starts within the hour: ${personalLinkOf(platform, registration)} Reply STOP to opt out.`
     platform.outbox.send({ channel: 'sms', to: registration.smsConsent.phone, text })
   }
+  reportReminders(platform, session, outcomes)
 }
 
 function announceReplay(platform: Platform, session: EventRecord) {

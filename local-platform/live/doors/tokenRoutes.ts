@@ -117,9 +117,10 @@ function admit(
   const isTheirs = owner !== null && owner !== undefined && owner === accountUserId
   const { isAdmitted, spend } = findAdmission(room, participantId, proofsIn(body.all, accountUserId))
   const registrationId = standing ? null : readRegistration(live, room, isAdmitted, body)
+  const entrant = describeEntrant(live, room, { participantId, accountUserId, standing, registrationId })
   const refusal = entryRefusal(
     {
-      ...describeEntrant(live, room, { participantId, accountUserId, standing, registrationId }),
+      ...entrant,
       isAdmitted,
       isIdentityInUse: owner !== undefined && !held && !isTheirs,
       knowsPassword: opensWithPassword(platform, record, body.text('roomPasswordToken')),
@@ -128,6 +129,9 @@ function admit(
     describeDoor(room),
   )
   if (refusal) throw doorRefusal(refusal, REFUSAL_TEXTS[refusal])
+  const isExpected = entrant.isManager || entrant.isSpeaker || isAdmitted || entrant.isAdmitted
+  if (!isExpected && room.places.size >= (room.state?.hostControls.maxParticipants ?? Infinity))
+    throw doorRefusal('capacity-reached', 'This session is full.')
   if (registrationId) needSeat(live, room, { registrationId, participantId }, body)
   if (registrationId && live.isSpeaker(registrationId)) bringOnStage(room, participantId)
   spend()

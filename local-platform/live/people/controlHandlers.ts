@@ -1,4 +1,4 @@
-import { type AnyRecord, numberOrNull, recordOf } from '@protocol/fields'
+import { type AnyRecord, numberOf, numberOrNull, recordOf } from '@protocol/fields'
 import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
 import { assistantOf } from '../assistant/RoomAssistant'
@@ -14,6 +14,7 @@ const CONTROLS = [
   'muteAttendees',
   'camerasOff',
   'transcriptionOff',
+  'peopleListHidden',
 ] as const
 const OF_WAITING_ROOM: readonly string[] = ['waitingRoomEnabled', 'autoAdmitRegistered', 'meetingLocked']
 
@@ -24,11 +25,14 @@ function changesIn({ state }: Seat, controls: unknown): HostControlChanges {
     ...recordOf(controls),
     ...(state.hostControls.transcriptionOff && { transcriptionOff: true }),
   } as AnyRecord
-  return Object.fromEntries(
-    CONTROLS.filter(
-      (name) => typeof sent[name] === 'boolean' && sent[name] !== (state.hostControls[name] ?? false),
-    ).map((name) => [name, sent[name]]),
+  const switched = CONTROLS.filter(
+    (name) => typeof sent[name] === 'boolean' && sent[name] !== (state.hostControls[name] ?? false),
   )
+  const places = Math.floor(numberOf(sent.maxParticipants))
+  return {
+    ...Object.fromEntries(switched.map((name) => [name, sent[name]])),
+    ...(places > 0 && places !== state.hostControls.maxParticipants && { maxParticipants: places }),
+  }
 }
 
 /** Applies controls, marks the new copy as the newest, and tells everybody. */

@@ -153,6 +153,10 @@ describe('a payout', () => {
       { status: 'completed' },
       { status: 'rejected' },
     ])
+    const news = await orla.get('/entities/notification?sort=createdAt')
+    expect(
+      news.map(({ type }: { type: string }) => type).filter((type: string) => type.startsWith('withdrawal')),
+    ).toEqual(['withdrawal_pending', 'withdrawal_rejected', 'withdrawal_pending', 'withdrawal_completed'])
     expect((await orla.summary()).rewards).toMatchObject({ available: 0, requestedOrPaid: 250 })
     expect(
       live.platform.records

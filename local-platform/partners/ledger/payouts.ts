@@ -1,3 +1,5 @@
+import { text } from '@/lib/language/text'
+import { formatInEnglish } from '@/lib/minorUnits'
 import type {
   PayoutMethod,
   PayoutProgram,
@@ -8,6 +10,7 @@ import type {
 import { Refusal } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
+import { notify } from '../../workspace/notifications/notificationsFamily'
 import { CUSTOMER_PAYMENTS, type CustomerPayment } from './customerPayments'
 import { book, type Books, toUnits } from './ledger'
 import { runFor } from './payoutCalendar'
@@ -70,6 +73,21 @@ function noteSharedDestination(books: Books, { ownerId, destination }: StoredPay
     )
 }
 
+const NEWS = {
+  pending: ['withdrawal_pending', text('Your payout request is in')],
+  completed: ['withdrawal_completed', text('Your payout was sent')],
+  rejected: ['withdrawal_rejected', text('Your payout request was declined')],
+  failed: ['withdrawal_rejected', text('Your payout could not be sent')],
+} as const
+
+/** Tells the payee behind their bell. */
+function tellPayee(books: Books, { ownerId, status, valueCents, rejectionReason }: StoredPayout) {
+  if (!ownerId || !(status in NEWS)) return
+  const [type, title] = NEWS[status as keyof typeof NEWS]
+  const message = [formatInEnglish(valueCents, 'USD'), rejectionReason].filter(Boolean).join(' · ')
+  notify(books, ownerId, { type, title, message, actionUrl: '/Dashboard?tab=referrals-rewards' })
+}
+
 /** Reserves an amount for the next run. A person has one open request for each programme. */
 export function requestPayout(
   books: Books,
@@ -101,6 +119,7 @@ export function requestPayout(
     const payments = records.of(CUSTOMER_PAYMENTS)
     const covered = program === 'referral' ? payments.list({ ownerId: userId, state: 'Available' }) : []
     for (const { id } of covered) payments.update(id, { state: 'Requested', payoutId: payout.id })
+    tellPayee(books, payout)
     return payout
   })
 }
@@ -140,9 +159,11 @@ function close(books: Books, id: string, outcome: Partial<Payout>): StoredPayout
       if (!isPaid && payment.refundedAt) takeBackRefunded(books, payment)
     }
     const now = clock.isoNow()
-    return records
+    const closed = records
       .of(PAYOUTS)
       .update(id, { ...outcome, processedAt: now, ...(isPaid && { completedAt: now }) })
+    tellPayee(books, closed)
+    return closed
   })
 }
 

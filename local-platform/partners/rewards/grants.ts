@@ -7,6 +7,7 @@ import {
   STANDARD_REWARD_RULES,
   type StudioRewardsWeek,
 } from '@protocol/partners/rewards'
+import { text } from '@/lib/language/text'
 import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { notify } from '../../workspace/notifications/notificationsFamily'
@@ -38,6 +39,8 @@ export const REWARD_RULES: RewardRules = {
     ...milestones('host', 'events_hosted', { 25: 2.5, 50: 5 }),
   ],
 }
+
+const REWARDS_PATH = '/Dashboard?tab=referrals-rewards'
 
 type Tally = Partial<Record<GrantReason, number>>
 
@@ -140,6 +143,11 @@ export function grantMilestones(books: Books, userId: string) {
   if (!reached) return
   saveAchievements(books, userId, { milestones: [...achievementsOf(books, userId).milestones, reached.id] })
   grant(books, userId, 'milestone', reached.bonus, { note: reached.id })
+  notify(books, userId, {
+    type: 'milestone_reached',
+    title: text('Milestone reached: your bonus has been added'),
+    actionUrl: REWARDS_PATH,
+  })
   grantMilestones(books, userId)
 }
 
@@ -158,8 +166,12 @@ function countTowardsBadges(books: Books, userId: string, activity: RewardActivi
   const won = level > 0 ? [{ badgeId: `${activity}_${level}`, earnedAt: books.clock.isoNow() }] : []
   saveAchievements(books, userId, { counts: { ...counts, [activity]: count }, badges: [...badges, ...won] })
   if (level > 0) {
-    const title = `New badge: ${BADGE_NAMES[activity][level - 1]}`
-    notify(books, userId, { type: 'badge_earned', title, actionUrl: '/Dashboard?tab=referrals-rewards' })
+    notify(books, userId, {
+      type: 'badge_earned',
+      title: text('New badge'),
+      message: BADGE_NAMES[activity][level - 1],
+      actionUrl: REWARDS_PATH,
+    })
   }
 }
 

@@ -35,7 +35,7 @@ const SEEDED: readonly Notification[] = [
   { type: 'weekly_summary', title: 'Your week in Studio', message: '9 sessions with 74 people.', read: true },
   {
     type: 'event_reminder',
-    title: 'Reminders sent',
+    title: 'Event reminders',
     actionUrl: '/Dashboard?tab=schedule',
     metadata: {
       reminderTitle: 'Studio basics',

@@ -71,7 +71,7 @@ export function describeAccess({ user, account, membership }: AccessFacts) {
     clinicTeamMember: currentMember !== null && (isClinic || clinicRole !== null),
     isPlatformAdmin: sectionFacts.isPlatformAdmin,
     isSuperAdmin: isSuperAdmin(user),
-    isAgencyUser: isSuperAdmin(user) || Boolean(user?.whitelabel_enabled ?? user?.whitelabelEnabled),
+    isAgencyUser: Boolean(user?.whitelabel_enabled ?? user?.whitelabelEnabled),
     tabAccessUnresolved: isUnresolved,
     /** True while unresolved too: the launch then asks to wait instead of doing nothing. */
     canLaunch: isUnresolved || currentRole !== null,

@@ -66,7 +66,7 @@ test.each([
   [
     'staff without a role',
     accessOf(null, { isAdmin: true, adminRole: 'Super Admin' }),
-    'affiliate agency settings system rewards',
+    'affiliate settings system rewards',
   ],
 ])('the sidebar of %s', (_who, access, items) => {
   expect(access.tabAccessUnresolved).toBe(false)

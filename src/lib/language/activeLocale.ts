@@ -37,13 +37,18 @@ export function speakDuringFirstRender(locale: InterfaceLocale): void {
   queueMicrotask(() => (firstRenderLocale = undefined))
 }
 
+/** The English that this device prefers: a Briton's dates begin with the day, a Brazilian's stay English. */
+const englishOfDevice = (): string =>
+  (typeof navigator === 'undefined' ? [] : (navigator.languages ?? [])).find((tag) => /^en\b/i.test(tag)) ??
+  'en'
+
 /**
  * The tag for the platform's date and number formatting. English has no tag of its own: the caller's fallback holds,
- * or the browser's habits when there is none.
+ * or the device's kind of English when there is none.
  */
-export function getIntlLocale(): string | undefined
+export function getIntlLocale(): string
 export function getIntlLocale<Fallback>(fallback: Fallback): string | Fallback
 export function getIntlLocale(fallback?: unknown): unknown {
   const locale = getUiLocale()
-  return locale === 'en' ? fallback : locale
+  return locale === 'en' ? (fallback ?? englishOfDevice()) : locale
 }

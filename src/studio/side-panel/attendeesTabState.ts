@@ -9,10 +9,11 @@ export const attendeesTabStateOf = studioPart((studio) => {
   const {
     media,
     room,
+    role,
     waitingRoom: { store },
   } = studio
   const viewers = webinarViewersOf(studio)
-  return deriveLive([media, room, store, viewers], () => {
+  return deriveLive([media, room, role, store, viewers], () => {
     const inChannel = media
       .get()
       .participants.filter(isPersonParticipant)
@@ -21,6 +22,7 @@ export const attendeesTabStateOf = studioPart((studio) => {
     return {
       headCount: new Set([...inChannel, ...inRoom]).size + viewers.get().length,
       unread: store.get().waitingParticipants.filter(isWaitingGuestPending).length,
+      isHidden: room.get().hostControls.peopleListHidden === true && !role.get().canManage,
     }
   })
 })

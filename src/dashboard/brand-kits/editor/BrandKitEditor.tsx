@@ -4,6 +4,7 @@ import { ArrowLeft, Frame, Image, Layers, Palette, Type } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
 import { useAction } from '@/components/actions/useAction'
+import { useAskBeforeBack } from '@/components/forms/useAskBeforeBack'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Skeleton } from '@/components/ui/Skeleton'
@@ -113,15 +114,18 @@ function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
     },
   )
 
-  async function leave() {
-    const question = {
+  const mayDiscard = () =>
+    confirmDialog({
       title: t('Leave without saving?'),
       description: t('Your changes to this brand kit will be lost.'),
       confirmLabel: t('Discard changes'),
       cancelLabel: t('Keep editing'),
-      tone: 'warning' as const,
-    }
-    if (!isUnsaved || (await confirmDialog(question))) await navigate(BRAND_KITS_PATH)
+      tone: 'warning',
+    })
+  useAskBeforeBack(isUnsaved, mayDiscard)
+
+  async function leave() {
+    if (!isUnsaved || (await mayDiscard())) await navigate(BRAND_KITS_PATH)
   }
 
   const status = save.isBusy ? t('Saving...') : isUnsaved ? t('Unsaved changes') : id && t('Saved')

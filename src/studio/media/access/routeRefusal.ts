@@ -76,6 +76,8 @@ function routeByCode(
       if (!isFirstEntry) return { to: 'another-attempt' }
       return { to: 'wait', shown: { at: 'refused', refusal: { code, message } }, ms: ROOM_RECHECK_MS }
     }
+    case 'capacity-reached':
+      return isFirstEntry ? { to: 'exit', reason: 'full' } : { to: 'another-attempt' }
     case 'ROOM_DELETED':
       if (isFirstEntry) return { to: 'deleted' }
       return { to: 'screen', refusal: { message: err || text('This media room is no longer available.') } }

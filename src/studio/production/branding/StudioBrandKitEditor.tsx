@@ -130,6 +130,7 @@ function LogoSection(props: BrandingProps) {
   return (
     <>
       <PictureField
+        goesOnUnseen
         label={t('Logo')}
         value={branding.logoUrl}
         onChange={(logoUrl) => onChange({ logoUrl, showLogo: logoUrl !== '' })}

@@ -6,7 +6,13 @@ import { createTestStudio } from '../../testing/createTestStudio'
 import { applyStartingPreset } from './applyStartingPreset'
 
 const PRESETS = [
-  { id: 'own', layout: 'focus', permissions: { chat_permissions: 'hosts_only' } },
+  {
+    id: 'own',
+    layout: 'focus',
+    core_features: { live_captions: false },
+    permissions: { chat_permissions: 'hosts_only', who_can_see_participants: 'host_only' },
+    advanced_settings: { max_participants: 4 },
+  },
   {
     id: 'launched',
     layout: 'speaker_filmstrip',
@@ -32,8 +38,12 @@ function start(search: string, layoutVersion = 0) {
 }
 
 it.each([
-  ['', 'focus', { allowGuestChat: false }],
-  ['?template=launched', 'speaker_top', { waitingRoomEnabled: true, muteAll: true }],
+  [
+    '',
+    'focus',
+    { allowGuestChat: false, peopleListHidden: true, transcriptionOff: true, maxParticipants: 4 },
+  ],
+  ['?template=launched', 'speaker_top', { waitingRoomEnabled: true, muteAll: true, maxParticipants: 100 }],
 ])('sets a new session up by its preset (address "%s")', async (search, layout, controls) => {
   const { emitStageLayout, emitHostControlsUpdate } = start(search)
   await vi.waitFor(() => expect(emitStageLayout.mock.calls).toEqual([[layout]]))

@@ -37,6 +37,10 @@ function hostControlsOf({
     ...((!has.screen_share || isLimited(permissions.who_can_share)) && { allowGuestScreenShare: false }),
     ...(isLimited(permissions.who_can_unmute) && { muteAttendees: true }),
     ...(advanced_settings.mute_on_entry && { muteAll: true }),
+    ...(isLimited(permissions.who_can_see_participants) && { peopleListHidden: true }),
+    // Captions live on the transcription: it ends only where neither is wanted.
+    ...(!has.transcription && !has.live_captions && { transcriptionOff: true }),
+    maxParticipants: advanced_settings.max_participants,
   }
 }
 
@@ -54,7 +58,7 @@ async function applyPreset(studio: Studio, signal: AbortSignal): Promise<void> {
   const controls = hostControlsOf(preset)
   const answers = await Promise.all([
     room.emitStageLayout(sharedLayoutOf(preset)),
-    ...(Object.keys(controls).length > 0 ? [room.emitHostControlsUpdate(controls)] : []),
+    room.emitHostControlsUpdate(controls),
   ])
   const refusal = answers.find(({ ok, superseded }) => !ok && !superseded)
   if (refusal) throw new Error(refusal.error)

@@ -42,7 +42,14 @@ export function PresetSettings({ draft, change, capacityField }: PresetSettingsP
           ))}
         </div>
       </PresetEditorSection>
-      <PresetEditorSection id="preset-features" icon={ToggleRight} title={t('Features')}>
+      <PresetEditorSection
+        id="preset-features"
+        icon={ToggleRight}
+        title={t('Features')}
+        blurb={t(
+          'A session starts this way. Breakout rooms, polls, Q&A and background blur stay at hand in every session; here they show what the preset is for.',
+        )}
+      >
         <div className={SWITCHES}>
           {CORE_FEATURES.map((key) => (
             <PresetFeatureToggle
@@ -55,7 +62,12 @@ export function PresetSettings({ draft, change, capacityField }: PresetSettingsP
           ))}
         </div>
       </PresetEditorSection>
-      <PresetEditorSection id="preset-commerce" icon={ShoppingBag} title={t('Commerce')}>
+      <PresetEditorSection
+        id="preset-commerce"
+        icon={ShoppingBag}
+        title={t('Commerce')}
+        blurb={t('Shows what you plan to sell with. Every selling tool stays at hand in the Studio.')}
+      >
         <div className={SWITCHES}>
           {COMMERCE_FEATURES.map((key) => (
             <PresetFeatureToggle

@@ -25,16 +25,26 @@ interface PictureFieldProps {
   placeholder?: string
   value: string
   onChange: (address: string) => void
+  /** For a field whose `onChange` still counts after it has gone. */
+  goesOnUnseen?: boolean
 }
 
 /** A small picture such as a logo, uploaded or named by its address. */
-export function PictureField({ label, help, placeholder = 'https://', value, onChange }: PictureFieldProps) {
+export function PictureField({
+  label,
+  help,
+  placeholder = 'https://',
+  value,
+  onChange,
+  goesOnUnseen,
+}: PictureFieldProps) {
   const t = useTranslation()
   const [error, setError] = useState<RawErrorMessage>(null)
   const upload = useFileUpload({
     rules: PICTURE_RULES,
     onUploaded: ({ url }) => onChange(url),
     onError: setError,
+    goesOnUnseen,
   })
   const chooser = useFileChooser(upload, ([file]) => void upload.upload(file))
   return (

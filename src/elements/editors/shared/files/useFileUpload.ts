@@ -41,6 +41,8 @@ interface FileUploadOptions {
   onUploaded: (picked: PickedFile, file: File) => void | Promise<void>
   /** Called with null when an upload starts. */
   onError: (message: RawErrorMessage) => void
+  /** The upload goes on when its caller goes, and still says what came of it. */
+  goesOnUnseen?: boolean
 }
 
 /** Checks and uploads one file at a time. Call it in the editor itself: the upload ends when its caller goes. */
@@ -51,7 +53,12 @@ export function useFileUpload(options: FileUploadOptions) {
   useLayoutEffect(() => {
     latest.current = options
   })
-  useEffect(() => () => running.current?.abort(), [])
+  useEffect(
+    () => () => {
+      if (!latest.current.goesOnUnseen) running.current?.abort()
+    },
+    [],
+  )
 
   async function upload(file: File | undefined): Promise<void> {
     if (!file || running.current) return

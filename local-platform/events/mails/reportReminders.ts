@@ -1,0 +1,43 @@
+import { USERS } from '../../accounts/users/users'
+import { text } from '@/lib/language/text'
+import type { Platform } from '../../platform'
+import { notify } from '../../workspace/notifications/notificationsFamily'
+import type { EventRecord } from '../eventRecords'
+import { titleOf } from '../eventSettings'
+import type { StoredRegistration } from '../registrations/registration'
+import type { Delivery } from './deliver'
+
+/** What became of one person's reminder; null for somebody without an address. */
+export type ReminderOutcome = [registration: StoredRegistration, delivery: Delivery | null]
+
+/** Tells the host behind their bell how many reminders of an event went out, and who got none. */
+export function reportReminders(
+  platform: Platform,
+  session: EventRecord,
+  outcomes: readonly ReminderOutcome[],
+) {
+  const ownerId = session.ownerId ?? ''
+  const counts = { sent: 0, captured: 0, retrying: 0, failed: 0 }
+  for (const [, delivery] of outcomes) if (delivery) counts[delivery] += 1
+  const isAbout = Object.values(counts).some((count) => count > 0)
+  if (!isAbout || !platform.records.of(USERS).get(ownerId)) return
+  notify(platform, ownerId, {
+    type: 'event_reminder',
+    title: text('Event reminders'),
+    actionUrl: `/Dashboard?tab=schedule&manage=${session.id}`,
+    metadata: {
+      reminderTitle: titleOf(session),
+      accepted: counts.sent,
+      captured: counts.captured,
+      pending: counts.retrying,
+      failed: counts.failed,
+      reminderFailures: outcomes
+        .filter(([, delivery]) => delivery === 'failed')
+        .map(([{ firstName, lastName, email }]) => ({
+          name: [firstName, lastName].filter(Boolean).join(' '),
+          email,
+          reason: text('The email could not be delivered.'),
+        })),
+    },
+  })
+}
