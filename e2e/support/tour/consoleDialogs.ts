@@ -76,7 +76,7 @@ export const CONSOLE_DIALOGS: readonly TourScreen[] = [
     name: 'refund',
     by: 'host',
     at: '/Dashboard?tab=orders',
-    press: ['#{number}', 'Refund'],
+    press: ['#1011 {name}', 'Refund'],
   },
   { area: 'monetize', name: 'lead', by: 'host', at: '/Dashboard?tab=leads', press: ['{name}@{host}'] },
   {

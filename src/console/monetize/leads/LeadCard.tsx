@@ -5,7 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { getUiLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { formatMoment } from '@/lib/time/formatMoment'
 import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
 import { describeDelivery, type Lead, type OriginOf, scoreBandOf } from './lead'
 
@@ -104,7 +104,7 @@ function LeadDetails({ lead, originOf, retry }: LeadDetailsProps) {
         )}
         {crm && (
           <Badge variant="success" className="sm:ml-auto">
-            {t('Synced to CRM')} {formatInUiLocale(crm.syncedAt, 'MMM d, h:mm a')}
+            {t('Synced to CRM')} {formatMoment(crm.syncedAt)}
           </Badge>
         )}
       </footer>

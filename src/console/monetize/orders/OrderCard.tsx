@@ -38,8 +38,8 @@ export function OrderCard({ order, onToggle, children }: OrderCardProps) {
       >
         <Icon aria-hidden className={cn('size-5 shrink-0', ink)} />
         <span className="grid min-w-0 flex-1 items-center gap-x-4 gap-y-0.5 md:grid-cols-[15rem_1fr_12rem]">
-          <span className="flex min-w-0 items-center gap-2">
-            <span className="truncate font-semibold tabular-nums">{`#${order.orderNumber || order._id}`}</span>
+          <span className="flex min-w-0 flex-wrap items-center gap-x-2 gap-y-0.5">
+            <span className="font-semibold wrap-anywhere tabular-nums">{`#${order.orderNumber || order._id}`}</span>
             <Badge variant={badge.tone}>{t(badge.label)}</Badge>
           </span>
           <span className="truncate">{order.customerName || order.customerEmail}</span>

@@ -4,6 +4,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
+import { PAYMENT_KINDS } from '@/elements/selling/paymentKinds'
 import { PriceSummary } from '@/elements/selling/PriceSummary'
 import { ProductPicture } from '@/elements/selling/ProductPicture'
 import { getIntlLocale } from '@/lib/language/activeLocale'
@@ -37,7 +38,9 @@ function Payment({ order }: { order: CommerceOrder }) {
   return (
     <Group title={t('Payment')}>
       <p className="flex gap-1.5">
-        <Badge variant="outline">{paymentMethod}</Badge>
+        {paymentMethod && (
+          <Badge variant="outline">{t(PAYMENT_KINDS.get(paymentMethod)?.name ?? paymentMethod)}</Badge>
+        )}
         <Badge variant={tone}>{t(label)}</Badge>
       </p>
       <div className="text-xs text-muted-foreground">

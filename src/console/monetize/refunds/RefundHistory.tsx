@@ -1,11 +1,10 @@
 import { CircleCheck, CircleX, Clock, type LucideIcon, Mail, MailWarning } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { CommerceOrder, OrderRefund } from '@/elements/records/selling/commerce'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatMinorAmount } from '@/lib/money'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatMoment } from '@/lib/time/formatMoment'
 import { describeRefunded, isPayPalPartial, orderMoneySummary } from './refundRules'
 
 const PENDING = { icon: Clock, ink: 'text-warning', label: text('Pending') }
@@ -13,8 +12,6 @@ const STATES = new Map<string, { icon: LucideIcon; ink: string; label: string }>
   ['succeeded', { icon: CircleCheck, ink: 'text-success', label: text('Refunded') }],
   ['failed', { icon: CircleX, ink: 'text-destructive', label: text('Failed') }],
 ])
-
-const TIME = { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
 
 function mailStateOf({ buyerEmail, status, provider }: OrderRefund, { customerEmail }: CommerceOrder) {
   if (buyerEmail === 'sent') return { icon: Mail, label: text('Buyer emailed') }
@@ -78,9 +75,7 @@ export function RefundHistory({ order }: { order: CommerceOrder }) {
                 </span>
               )}
               {refund.provider === 'manual' && <span>{t('Recorded by you')}</span>}
-              {refund.createdAt && (
-                <time>{dateFormatOf(getIntlLocale('en-US'), TIME).format(new Date(refund.createdAt))}</time>
-              )}
+              {refund.createdAt && <time>{formatMoment(refund.createdAt)}</time>}
             </Line>
           )
         })}

@@ -6,7 +6,7 @@ import { STATUS_LOOKS, statusLabel, withoutContext } from '@/dashboard/registran
 import { StatusBadge } from '@/dashboard/registrants/StatusBadge'
 import { apiClient } from '@/lib/api/apiClient'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { formatMoment } from '@/lib/time/formatMoment'
 import { type Attendee, UNNAMED_ATTENDEE } from './attendee'
 import { manualStatusPatch } from './attendeeList'
 
@@ -61,8 +61,8 @@ const columnsOf = (t: Translate): DataTableColumn<Attendee>[] => [
   },
   {
     key: 'registered',
-    label: t('Registered'),
-    render: ({ registeredAt }) => formatInUiLocale(registeredAt, 'MMM d, h:mm a') || '-',
+    label: t('Registered{#when}'),
+    render: ({ registeredAt }) => formatMoment(registeredAt) || '-',
   },
   {
     key: 'type',

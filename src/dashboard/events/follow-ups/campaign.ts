@@ -54,7 +54,14 @@ interface Audience {
 /** The segments that a campaign can go to. */
 export const AUDIENCES: ReadonlyMap<string, Audience> = new Map<string, Audience>([
   ['all', { label: text('All registrants'), shortLabel: text('Total'), holds: () => true }],
-  ['attended', { label: text('Attended'), shortLabel: text('Attended'), holds: (one) => one.hasAttended }],
+  [
+    'attended',
+    {
+      label: text('Attended{#people}'),
+      shortLabel: text('Attended{#people}'),
+      holds: (one) => one.hasAttended,
+    },
+  ],
   ['no_show', { label: text('No-shows'), shortLabel: text('No-Show'), holds: (one) => one.isNoShow }],
   [
     'replay_viewer',

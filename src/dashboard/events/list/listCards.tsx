@@ -6,7 +6,7 @@ import { Button } from '@/components/ui/Button'
 import { isLiveStreamType, scheduledSessionType } from '@/dashboard/sessions/sessionRecord'
 import { textField } from '@/lib/api/answers'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { formatDateInTimeZone } from '@/lib/time/zoneFormats'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { CardIconButton, ListCard } from './cardParts'
@@ -14,15 +14,14 @@ import { type EventListEntry, isUnlinkedEvent } from './eventList'
 import type { EventListActions } from './useEventListActions'
 
 const DATE = { month: 'short', day: 'numeric', year: 'numeric' } as const
-const TIME = { hour: 'numeric', minute: '2-digit', hour12: true } as const
+const TIME = { hour: 'numeric', minute: '2-digit' } as const
 
 /** Date and time in a zone; on this device's clock without a usable one. */
 function describeStart(t: Translate, start: number | null, zone = ''): string[] {
   if (start === null) return [t('No date set')]
-  return [
-    formatDateInTimeZone(start, zone, DATE) || formatInUiLocale(start, 'MMM d, yyyy'),
-    formatDateInTimeZone(start, zone, TIME) || formatInUiLocale(start, 'h:mm a'),
-  ]
+  const format = (options: Intl.DateTimeFormatOptions) =>
+    formatDateInTimeZone(start, zone, options) || formatDateInTimeZone(start, getBrowserTimeZone(), options)
+  return [format(DATE), format(TIME)]
 }
 
 function describeLength(t: Translate, total: number): string {

@@ -13,7 +13,7 @@ const FILTERS = [
   ['all', text('All')],
   ['pending_approval', text('Needs approval')],
   ['waitlisted', text('Waitlisted')],
-  ['in', text('Registered')],
+  ['in', text('Registered{#people}')],
   ['turned_away', text('Turned away')],
 ] as const
 

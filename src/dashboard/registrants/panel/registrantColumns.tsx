@@ -2,7 +2,7 @@ import { Mail } from 'lucide-react'
 import type { DataTableColumn } from '@/components/tables/DataTable'
 import { Checkbox } from '@/components/ui/Checkbox'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { formatMoment } from '@/lib/time/formatMoment'
 import {
   displayNameOf,
   emailKeyOf,
@@ -137,11 +137,11 @@ export function registrantColumns(t: Translate, panel: Panel, shown: readonly Re
     },
     {
       key: 'registeredAt',
-      label: t('Registered'),
+      label: t('Registered{#when}'),
       sortable: true,
       sortLabels: { asc: t('Oldest first'), desc: t('Newest first') },
       className: 'whitespace-nowrap text-muted-foreground tabular-nums',
-      render: (one) => formatInUiLocale(one.registeredAt, 'MMM d, p') || '-',
+      render: (one) => formatMoment(one.registeredAt) || '-',
     },
   ]
   if (readOnly) return facts

@@ -82,7 +82,7 @@ const DayNumber = ({ day, isToday }: { day: CalendarDay; isToday: boolean }) => 
       'grid size-7 place-items-center rounded-full text-sm tabular-nums',
       isToday
         ? 'bg-primary font-semibold text-primary-foreground'
-        : !day.isInMonth && 'text-muted-foreground/85',
+        : !day.isInMonth && 'text-muted-foreground/90',
     )}
   >
     {day.date.getDate()}

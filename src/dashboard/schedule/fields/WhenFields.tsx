@@ -70,6 +70,7 @@ export function WhenFields({ value, onChange, form, presets = PRESET_DURATIONS }
           <TimePicker
             id={id}
             aria-label={t('Start time')}
+            className="min-w-0"
             value={value.time}
             onChange={(time) => set({ time })}
           />

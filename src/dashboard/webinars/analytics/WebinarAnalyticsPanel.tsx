@@ -102,8 +102,12 @@ function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStat
     ? { value: Math.round(total * 100), format: dollarsOfCents, subtext: sales }
     : { value: 0, subtext: t('Not tracked yet') }
   const first = [
-    { icon: Users, label: t('Registered'), value: floors?.registered.value ?? stats.totalCount ?? 0 },
-    { icon: UserCheck, label: t('Attended'), value: stats.totalAttendees ?? 0 },
+    {
+      icon: Users,
+      label: t('Registered{#people}'),
+      value: floors?.registered.value ?? stats.totalCount ?? 0,
+    },
+    { icon: UserCheck, label: t('Attended{#people}'), value: stats.totalAttendees ?? 0 },
     { icon: Percent, label: t('Show Rate'), value: stats.showRate ?? 0, suffix: '%' },
     { icon: Clock, label: t('Avg Watch'), value: stats.avgWatchMin ?? 0, suffix: 'm' },
     { icon: Activity, label: t('Engagement'), value: stats.engagementRate ?? 0, suffix: '%' },

@@ -55,8 +55,8 @@ export function WebinarSnapshot({
   const percent = seats ? Math.min(100, percentOf(seats.taken, seats.limit)) : 0
   const { revenue, leadCount = 0 } = stats
   const figures = [
-    [t('Registered'), <CountText key="count" count={registered} />],
-    [t('Attended'), grouped(stats.totalAttendees)],
+    [t('Registered{#people}'), <CountText key="count" count={registered} />],
+    [t('Attended{#people}'), grouped(stats.totalAttendees)],
     [t('Show Rate'), `${stats.showRate ?? 0}%`],
     !revenue?.available && leadCount > 0
       ? ([t('Leads'), grouped(leadCount)] as const)

@@ -9,7 +9,7 @@ import { type Funnel, percentOf, type WebinarStats } from './webinarStats'
 
 const STAGES = [
   ['pageVisitors', text('Page visitors')],
-  ['registered', text('Registered')],
+  ['registered', text('Registered{#people}')],
   ['attendedLive', text('Attended live')],
   ['replayViewers', text('Watched replay')],
   ['bookedMeeting', text('Booked meeting')],
@@ -58,7 +58,7 @@ export function ConversionFunnel({ funnel = {} }: { funnel?: Funnel }) {
 }
 
 const GROUPS = [
-  ['attended', text('Attended'), 'bg-success'],
+  ['attended', text('Attended{#people}'), 'bg-success'],
   ['registered', text('Registered (no join)'), 'bg-highlight'],
   ['pending_approval', text('Needs approval'), 'bg-warning'],
   ['no_show', text('No-show'), 'bg-muted-foreground'],

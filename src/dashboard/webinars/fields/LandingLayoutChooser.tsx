@@ -74,7 +74,7 @@ export function LandingLayoutChooser({ value, onChange }: { value: string; onCha
                 <rect key={`${x} ${y}`} {...{ x, y, width, height, fill }} rx={1.5} />
               ))}
             </svg>
-            <span className="block truncate px-1 pt-1.5 pb-0.5 text-xs font-medium">{t(name)}</span>
+            <span className="block px-1 pt-1.5 pb-0.5 text-xs font-medium">{t(name)}</span>
           </label>
         ))}
       </div>
