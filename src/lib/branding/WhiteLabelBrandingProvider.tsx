@@ -2,9 +2,10 @@ import { choiceOf } from '@protocol/fields'
 import { AGENCY_FONTS } from '@protocol/partners/agency'
 import {
   createContext,
+  use,
   useCallback,
   useContext,
-  useEffect,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -33,20 +34,27 @@ export interface BrandingContextValue extends BrandingState {
 
 const BrandingContext = createContext<BrandingContextValue | null>(null)
 
-/** What dresses the document in a brand: only pages on an agency's own domain load it. */
 let brandStyles: typeof import('./brandStyles') | undefined
+let loading: Promise<void> | undefined
 
-const loadBrandStyles = async () => (brandStyles ??= await importSpare(() => import('./brandStyles')))
+/** Brings what dresses the document in a brand: only an agency's own domain needs it. Without it, the page keeps our look. */
+const loadBrandStyles = (): Promise<void> =>
+  (loading ??= importSpare(() => import('./brandStyles')).then(
+    (module) => {
+      brandStyles = module
+    },
+    (error: unknown) => logger.warn('[Branding] The look of this domain could not be loaded', error),
+  ))
 
-/** A remembered brand, too, is pending until the document wears it: our own colours must not flash before it. */
-const startingState = (): BrandingState => ({
-  branding: readCachedBranding(),
-  isResolving: isCustomDomainHost(),
-  isConfirmedInactiveDomain: false,
-})
+function startingState(): BrandingState {
+  const branding = readCachedBranding()
+  return { branding, isResolving: !branding && isCustomDomainHost(), isConfirmedInactiveDomain: false }
+}
 
 /** Finds the brand of a custom domain, dresses the document in it and offers it to every screen. */
 export function WhiteLabelBrandingProvider({ children }: { children: ReactNode }) {
+  // Our own colours must not flash before a remembered brand: the splash stands until its look is there.
+  if (!brandStyles && readCachedBranding()) use(loadBrandStyles())
   const [state, setState] = useState(startingState)
   /** Null while nothing is mounted that an answer could be applied to. */
   const refreshes = useRef<StillWanted | null>(null)
@@ -55,13 +63,10 @@ export function WhiteLabelBrandingProvider({ children }: { children: ReactNode }
     if (!isCustomDomainHost()) return null
     const signal = refreshes.current?.begin() ?? AbortSignal.abort()
     try {
-      const [branding, styles] = await Promise.all([
-        resolveWhiteLabel({ force: true, timeoutMs }),
-        loadBrandStyles(),
-      ])
+      const [branding] = await Promise.all([resolveWhiteLabel({ force: true, timeoutMs }), loadBrandStyles()])
       if (signal.aborted) return branding
-      styles.removeBrandStyles()
-      styles.applyBrandStyles(branding)
+      brandStyles?.removeBrandStyles()
+      brandStyles?.applyBrandStyles(branding)
       setState({ branding, isResolving: false, isConfirmedInactiveDomain: branding === null })
       return branding
     } catch (error) {
@@ -70,18 +75,10 @@ export function WhiteLabelBrandingProvider({ children }: { children: ReactNode }
     }
   }, [])
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     const mounted = createStillWanted()
     refreshes.current = mounted
-    const remembered = readCachedBranding()
-    const wearRemembered = async () => {
-      const styles = await loadBrandStyles()
-      if (refreshes.current !== mounted) return
-      styles.applyBrandStyles(remembered)
-      setState((current) => ({ ...current, isResolving: false }))
-    }
-    // Where it fails, the refresh fails alike and says so.
-    if (remembered) wearRemembered().catch(() => {})
+    brandStyles?.applyBrandStyles(readCachedBranding())
     refreshWhiteLabel().catch((error: unknown) =>
       logger.warn('[Branding] The brand of this domain could not be asked for', error),
     )

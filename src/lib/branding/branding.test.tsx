@@ -113,11 +113,12 @@ describe('WhiteLabelBrandingProvider', () => {
     expect(document.documentElement.classList.contains('dark')).toBe(true)
   })
 
-  it('shows the remembered brand at once and keeps it when the server fails', async () => {
+  it('wears the remembered brand from the first picture on and keeps it when the server fails', async () => {
     sessionStorage.setItem(CACHE_KEY, JSON.stringify(ACME))
     answers.mockImplementation(() => Promise.resolve(new Response('', { status: 503 })))
-    renderBranded()
-    expect(screen.getByText('Acme Live')).toBeTruthy()
+    await act(async () => renderBranded())
+    await screen.findByText('Acme Live')
+    expect(document.title).toBe('Acme Live')
     await waitFor(() => expect(answers).toHaveBeenCalledTimes(2))
     await act(async () => {})
     expect(document.title).toBe('Acme Live')
