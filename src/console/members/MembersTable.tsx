@@ -79,15 +79,21 @@ export function MembersTable({
       kind: 'select',
       label: t('Select'),
       header: (
-        <Checkbox
-          aria-label={t('Select all')}
-          checked={isAllSelected || (selected.length > 0 && 'indeterminate')}
-          onCheckedChange={() => setTicked(isAllSelected ? [] : ids)}
-        />
+        <div className="flex items-center gap-3">
+          <Checkbox
+            aria-label={t('Select all')}
+            checked={isAllSelected || (selected.length > 0 && 'indeterminate')}
+            onCheckedChange={() => setTicked(isAllSelected ? [] : ids)}
+          />
+          <span aria-hidden className="font-normal text-muted-foreground @min-[44rem]:hidden">
+            {t('Select all')}
+          </span>
+        </div>
       ),
       render: ({ id, name }) => (
         <Checkbox
           aria-label={t('Select {name}', { name })}
+          className="block"
           checked={selected.includes(id)}
           onCheckedChange={(checked) =>
             setTicked(checked ? [...selected, id] : selected.filter((other) => other !== id))

@@ -21,17 +21,6 @@ export const ROOM_TYPE_DESCRIPTIONS: Readonly<Record<RoomType, string>> = {
   training: INTERACTIVE,
 }
 
-/** The types in which everybody joins with camera and microphone. */
-export const INTERACTIVE_ROOM_TYPES: readonly RoomType[] = [
-  'meeting',
-  'podcast',
-  'workshop',
-  'sales_room',
-  'interview',
-  'conference',
-  'training',
-]
-
 const WITH_LOBBY = { waiting_room_enabled: true, allow_recording: true }
 const OPEN = { waiting_room_enabled: false, allow_recording: true }
 

@@ -10,10 +10,6 @@ const SOURCE_NAMES = ['meeting', 'eventFolder']
 /** The id of a room of either kind; empty when it has none. */
 export const getUnifiedRoomId = (room: Room): string => firstText(room, 'id', '_id', 'roomId', 'room_id')
 
-/** The same for rows that a screen has given an id of their own. */
-export const getNormalizedRoomId = (room: Room, fallback = ''): string =>
-  firstText(room, 'normalizedId', 'id', '_id', 'roomId') || fallback
-
 /** The type of a room or session as a key; empty when it names none. */
 export const getSessionTypeKey = (room: Room): string =>
   normalizeSessionTypeKey(firstText(room, 'session_type', 'sessionType', 'room_type', 'roomType', 'type'))

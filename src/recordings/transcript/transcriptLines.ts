@@ -110,11 +110,6 @@ export function readTranscriptAnswer(answer: unknown): TranscriptResult {
   }
 }
 
-export const resolveTranscriptRecordingId = (
-  id: string | null | undefined,
-  recording: AnyRecording,
-): string | null => id || recordingIdOf(recording) || null
-
 const NOTHING: readonly never[] = []
 
 /** A list of lines or messages, unless it belongs to another recording than the one that was asked for. */

@@ -51,7 +51,7 @@ export function ConsoleHeader() {
   // Its room is kept free, so that the content does not jump when it appears.
   if (tabAccessUnresolved) return <div className="h-16.25 shrink-0" />
   return (
-    <header className="grid h-16.25 shrink-0 grid-cols-[minmax(8rem,1fr)_minmax(2.5rem,28.75rem)_minmax(max-content,1fr)] items-center gap-4 border-b bg-background/50 px-6 lg:px-8">
+    <header className="grid h-16.25 shrink-0 grid-cols-[minmax(8rem,1fr)_minmax(2.5rem,28.75rem)_minmax(max-content,1fr)] items-center xl:grid-cols-[minmax(max-content,1fr)_minmax(2.5rem,28.75rem)_minmax(max-content,1fr)] gap-4 border-b bg-background/50 px-6 lg:px-8">
       <div className="min-w-0">
         <Eyebrow className="truncate">{t(eyebrow)}</Eyebrow>
         <h1 className="truncate text-xl leading-6 font-semibold">{t(title)}</h1>

@@ -26,7 +26,7 @@ export default function IntegrationsSection() {
         >
           <header className="col-span-full flex flex-wrap items-center gap-x-2">
             <Icon aria-hidden className="size-4 text-muted-foreground" />
-            <h3 className="font-semibold">{name}</h3>
+            <h3 className="font-semibold">{t(name)}</h3>
             <p className="text-sm text-muted-foreground max-sm:w-full sm:ml-1">{t(description)}</p>
           </header>
           {cards}

@@ -122,7 +122,6 @@ const StripeDialog = lazyPage<ConnectionDialogProps<StripeConnectStatus>>(async 
 })
 
 interface Category {
-  /** Shown as it is, in every language. */
   name: string
   description: string
   icon: LucideIcon
@@ -149,7 +148,7 @@ export const INTEGRATION_CATEGORIES: readonly Category[] = [
     ),
   },
   {
-    name: 'Calendar',
+    name: text('Calendar'),
     description: text('Calendar and scheduling'),
     icon: CalendarDays,
     cards: (
@@ -166,7 +165,7 @@ export const INTEGRATION_CATEGORIES: readonly Category[] = [
     ),
   },
   {
-    name: 'Automation',
+    name: text('Automation'),
     description: text('Workflow automation and no-code connectors'),
     icon: Workflow,
     cards: (
@@ -209,13 +208,13 @@ export const INTEGRATION_CATEGORIES: readonly Category[] = [
     ),
   },
   {
-    name: 'Live Streaming',
+    name: text('Live Streaming'),
     description: text('Send your show to YouTube, socials, and any RTMP destination'),
     icon: Radio,
     cards: <StreamDestinationCards />,
   },
   {
-    name: 'Payments',
+    name: text('Payments'),
     description: text('Payment processing and checkout'),
     icon: CreditCard,
     cards: (
