@@ -1,5 +1,3 @@
-import type { CSSProperties } from 'react'
-
 /** The CSS variables by which a page tells the stage and its overlays what to keep clear of. */
 export const STAGE_VARIABLES = {
   /** The height of controls drawn over the stage's top edge. Set by the page. */
@@ -12,10 +10,6 @@ export const STAGE_VARIABLES = {
   /** The height of the caption strip under the stage. Set by the Studio. */
   canvasBottom: '--studio-canvas-bottom-inset',
 } as const
-
-/** The style of a stage box that has controls drawn over its top or bottom edge; the values are CSS lengths. */
-export const stageInsets = ({ top = '0px', bottom = '0px' }: { top?: string; bottom?: string }) =>
-  ({ [STAGE_VARIABLES.top]: top, [STAGE_VARIABLES.bottom]: bottom }) as CSSProperties
 
 /** Spread on the box that holds the stage and everything laid over it. */
 export const STAGE_CANVAS_MARK = { 'data-testid': 'studio-stage-canvas' } as const

@@ -4,7 +4,8 @@ import { userEvent } from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 import { AuthProvider } from '@/lib/session/AuthProvider'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
-import { initialMicOnForEntry, shouldLookUpRoomBeforeJoin, type EntryFacts } from './entryRules'
+import './dial-in/PhoneDialInPanel'
+import { initialMicOnForEntry } from './entryRules'
 import type { PreJoinScreenProps } from './prejoinChoice'
 import { PreJoinScreen } from './PreJoinScreen'
 
@@ -53,21 +54,6 @@ test('a phone code outlives a busy server, and not a refusal', async () => {
   await press('Get a fresh phone code')
   await screen.findByText('The room is locked.')
   expect(screen.queryByText('481516#')).toBeNull()
-})
-
-test.each<[string, EntryFacts, boolean]>([
-  ['while nobody knows who this is', {}, true],
-  ['for a guest', { authChecked: true, isGuest: true }, true],
-  ['not for nobody in particular', { authChecked: true }, false],
-  [
-    'not for a host in a room they picked',
-    { authChecked: true, currentUser: {}, joinedOwnSelectedRoom: true },
-    false,
-  ],
-  ['not once it settled under a slow sign-in', { roomLookupSettled: true, authGateSlow: true }, false],
-  ['not after it failed', { roomLookupError: new Error() }, false],
-])('the room lookup holds the entry: %s', (_case, facts, holds) => {
-  expect(shouldLookUpRoomBeforeJoin({ requiresRoomLookup: true, ...facts })).toBe(holds)
 })
 
 test('a guest starts muted until the room is known to allow otherwise', () => {

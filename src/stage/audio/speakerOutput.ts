@@ -15,12 +15,6 @@ export function onOutputsChange(listener: () => void, signal: AbortSignal) {
   navigator.mediaDevices?.addEventListener('devicechange', listener, { signal })
 }
 
-/** Whether the sound leaves the phone, to a headset or a car; without a known route, whether the loudspeaker is off. */
-export const isExternalAudioOutput = (
-  speakerOn: boolean,
-  route?: { outputs?: readonly { portType?: string }[] } | null,
-) => !speakerOn || !!route?.outputs?.some(({ portType }) => portType !== 'Speaker' && portType !== 'Receiver')
-
 function wordsOf(error: unknown): string {
   const { name, code, message } = recordOf(error)
   return [name, code, message].map(textOf).join(' ')

@@ -95,9 +95,6 @@ export function registrantDisplayName(registrant: Registrant | null | undefined)
 export const useRegistrationLinkName = (params: RegistrationLinkParams): string =>
   registrantDisplayName(useRegistrationLinkQuery(params).data?.registrant)
 
-export const useRegistrationLinkMeeting = (params: RegistrationLinkParams): RegistrationLinkMeeting | null =>
-  useRegistrationLinkQuery({ ...params, refetchOnWindowFocus: false }).data?.meeting ?? null
-
 /** Which screen a registration's answer calls for; empty when it lets its owner in. */
 export function registrationLinkRefusal(reply: RegistrationLinkReply | null | undefined): RefusalScreen | '' {
   if (reply?.code === 'WEBINAR_CANCELLED') return 'event-cancelled'

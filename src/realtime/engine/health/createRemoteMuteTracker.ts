@@ -85,5 +85,3 @@ export function createRemoteMuteTracker(options: RemoteMuteTrackerOptions = {}) 
     },
   }
 }
-
-export type RemoteMuteTracker = ReturnType<typeof createRemoteMuteTracker>

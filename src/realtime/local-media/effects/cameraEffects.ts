@@ -171,9 +171,6 @@ export async function applyCameraEffects(
   return effectsOf(track).request({ choice, beauty, retry })
 }
 
-/** Whether the capture is switched off to hide the room. Nobody else may switch it on then. */
-export const isCameraDark = (track: LocalVideoTrack): boolean => cameras.get(track)?.isDark ?? false
-
 /** Switches a dark camera on again, for a preview that nobody else sees. */
 export const restoreCameraVisibility = (track: LocalVideoTrack): void => cameras.get(track)?.show()
 

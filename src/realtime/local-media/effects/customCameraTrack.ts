@@ -5,7 +5,6 @@ import { closeCameraEffects } from './cameraEffects'
 type TrackMaker = Pick<MediaEngine, 'createCustomVideoTrack'>
 
 const wrappers = new WeakMap<MediaStreamTrack, { engine: TrackMaker; track: LocalVideoTrack }>()
-const cameraTracks = new WeakSet<object>()
 
 /** The media network's track over a camera's capture: one for each, so that effects outlive the preview. */
 export function getCustomCameraTrack(engine: TrackMaker, capture: MediaStreamTrack): LocalVideoTrack {
@@ -15,15 +14,11 @@ export function getCustomCameraTrack(engine: TrackMaker, capture: MediaStreamTra
   if (known) closeCameraEffects(known.track)
   const track = engine.createCustomVideoTrack({ mediaStreamTrack: capture })
   wrappers.set(capture, { engine, track })
-  cameraTracks.add(track)
   return track
 }
 
 export const peekCustomCameraTrack = (capture: MediaStreamTrack): LocalVideoTrack | null =>
   wrappers.get(capture)?.track ?? null
-
-/** Tells a wrapped camera from a wrapped screen. */
-export const isCustomCameraTrack = (track: object): boolean => cameraTracks.has(track)
 
 /** Lets go of a camera, with its effects and its wrapper. */
 export function disposeCustomCameraTrack(capture: MediaStreamTrack): void {

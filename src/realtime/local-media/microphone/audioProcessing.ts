@@ -79,20 +79,6 @@ export function resolveAudioTrackConfig(
   return { ...audioConfig, preferAIDenoiser, encoderConfig: ENCODINGS[profile] ?? ENCODINGS.voice }
 }
 
-export const echoCancellationChanged = (
-  before: AudioProcessingSettings,
-  next: AudioProcessingSettings,
-): boolean => (before.echoCancellation !== false) !== (next.echoCancellation !== false)
-
-/** Whether the browser's processing differs, which it only takes when a microphone is opened. */
-export function audioProcessingNeedsRefresh(
-  before: AudioProcessingSettings,
-  next: AudioProcessingSettings,
-): boolean {
-  const [was, is] = [before, next].map((settings) => resolveAudioProcessingConfig(settings, {}).audioConfig)
-  return isRaw(before) !== isRaw(next) || JSON.stringify(was) !== JSON.stringify(is)
-}
-
 /** Null for a named profile. */
 export const declaredSampleRate = (encoding: AudioEncoding | undefined): number | null =>
   (typeof encoding === 'object' ? encoding.sampleRate : null) ?? null

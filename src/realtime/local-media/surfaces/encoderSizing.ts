@@ -1,7 +1,5 @@
 import type { EncoderConfiguration } from '@/realtime/media/tracks'
 
-export const FULL_HD_LONG_EDGE = 1920
-
 const BITRATES = {
   fullHd: { bitrateMin: 2_080, bitrateMax: 4_780 },
   hd: { bitrateMin: 1_200, bitrateMax: 3_000 },
@@ -36,15 +34,4 @@ export function computeEncoderConfig(wish: EncoderWish): EncoderConfiguration {
   const scale = (wish.sizeToSource ? Math.min(maxLongEdge, longEdge) : maxLongEdge) / longEdge
   const size = { width: Math.round(width * scale), height: Math.round(height * scale) }
   return { ...size, frameRate, ...bitratesFor(size.width * size.height) }
-}
-
-/** Scales a size up until its longer side is `longEdge`; never down. */
-export function upscaleToLongEdge<Size extends { width?: number; height?: number }>(
-  size: Size,
-  longEdge: number,
-): Size {
-  const { width = 0, height = 0 } = size
-  const scale = longEdge / Math.max(width, height)
-  if (!(width > 0 && height > 0 && scale > 1)) return size
-  return { ...size, width: Math.round(width * scale), height: Math.round(height * scale) }
 }

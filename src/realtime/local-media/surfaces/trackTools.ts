@@ -55,10 +55,6 @@ export function isTrackLive(track: LocalTrack | null | undefined): boolean {
   return capture !== null && capture.readyState !== 'ended'
 }
 
-/** Whether the capture was released under the track. */
-export const hasDetachedMediaStreamTrack = (track: MaybeTrack): boolean =>
-  !!track && getSdkMediaStreamTrack(track) === null
-
 export function isTrackPlayable(track: MaybeTrack): boolean {
   const output = getSdkMediaStreamTrack(track)
   return !!track && 'play' in track && output !== null && output.readyState !== 'ended'

@@ -15,12 +15,6 @@ export interface PlaybackIntent {
 /** So long a press holds against states that were sent before it. */
 const PLAYBACK_INTENT_HOLD_MS = 1_500
 
-export const DISCRETE_SEEK_TOLERANCE_SECONDS = 0.5
-
-export function readIsPlaying(state: PlaybackState | null | undefined): boolean | undefined {
-  return typeof state?.isPlaying === 'boolean' ? state.isPlaying : undefined
-}
-
 export function isDiscreteSeek(state: PlaybackState | null | undefined): boolean {
   return state?.seek === true
 }
@@ -49,14 +43,6 @@ interface PlaybackRole {
   isBroadcastAuthority?: boolean
   isHost?: boolean
   canControlPlayback?: boolean
-}
-
-/** Only follows: neither plays for all nor may press play. */
-export function isPassivePlaybackFollower({
-  isBroadcastAuthority = false,
-  canControlPlayback = false,
-}: PlaybackRole): boolean {
-  return !isBroadcastAuthority && !canControlPlayback
 }
 
 /** May steer the copy that plays for all. */

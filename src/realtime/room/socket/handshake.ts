@@ -12,8 +12,6 @@ const CREDENTIAL_ERRORS: Readonly<Record<string, { isTerminal: boolean }>> = {
   SOCKET_ADMISSION_USER_MISMATCH: { isTerminal: false },
 }
 
-export const SOCKET_CREDENTIAL_ERROR_CODES: readonly string[] = Object.keys(CREDENTIAL_ERRORS)
-
 /** "transport": the socket client tries again by itself. The others need somebody who does. */
 export type SocketHandshakeErrorKind = 'transport' | 'credential' | 'retryable'
 

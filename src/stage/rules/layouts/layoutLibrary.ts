@@ -347,14 +347,3 @@ export const STAGE_LAYOUTS: readonly StageLayout[] = [
     ctaProminent: true,
   },
 ]
-
-/** The library's layout of that id. Rooms also know layouts that the library does not list. */
-export const getStageLayout = (id: string | null | undefined) =>
-  STAGE_LAYOUTS.find((layout) => layout.id === id)
-
-/** What a phone shows in place of a layout that does not fit it. */
-export const PHONE_LAYOUT_FALLBACKS: Record<LayoutCategory, { default: string; screenShare: string }> = {
-  meeting: { default: 'gallery', screenShare: 'screen_filmstrip' },
-  webinar: { default: 'stage_host', screenShare: 'content_host_pip' },
-  live: { default: 'live_host', screenShare: 'content_host_pip' },
-}

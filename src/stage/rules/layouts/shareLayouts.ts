@@ -1,5 +1,3 @@
-import { text } from '@/lib/language/text'
-
 type LayoutId = string | null | undefined
 
 /** The layouts that are made for a shared screen. */
@@ -15,10 +13,6 @@ const SHARE_LAYOUT_IDS: readonly string[] = [
 export const DEFAULT_SHARE_LAYOUT = 'screen_thumbnails'
 
 export const isShareLayout = (layoutId: LayoutId) => SHARE_LAYOUT_IDS.includes(layoutId ?? '')
-
-/** The line under a share layout in a menu, not yet translated. */
-export const describeLayoutForShare = (layout: { description: string }, shareActive: boolean) =>
-  shareActive ? layout.description : text('Applies when someone shares their screen')
 
 export interface ShareLayoutState {
   selectedLayout: string

@@ -24,14 +24,5 @@ export function isOtherWebinarLaunch(
   return !!ended && !!current && ended !== current
 }
 
-/** Names one seat in one room; empty without a room. A confirmed join holds only for its own key. */
-export function confirmedJoinKey(
-  meetingId: string | null | undefined,
-  participantId: string | null | undefined,
-  agoraUid: string | number | null | undefined,
-): string {
-  return meetingId ? [meetingId, participantId ?? '', agoraUid ?? ''].join('|') : ''
-}
-
 /** A promotion within this time after the host's invitation to speak is its answer. */
 export const PRESENTER_INVITE_WINDOW_MS = 30_000
