@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import { listVirtualBackgrounds } from '@/lib/api/integrations/virtualBackgrounds'
 import type { BackgroundChoice } from './backgroundChoice'
 import { normalizeBackgroundItem } from './backgroundRecords'
 
@@ -12,6 +11,9 @@ export interface BackgroundLibrary {
 
 const LOADING: BackgroundLibrary = { status: 'loading', items: [] }
 const EMPTY: BackgroundLibrary = { status: 'loaded', items: [] }
+
+const listVirtualBackgrounds = async (roomId: string) =>
+  (await import('@/lib/api/integrations/virtualBackgrounds')).listVirtualBackgrounds({ roomId })
 
 /** The pictures of a room; none without a room id. An answer that comes too late still replaces the failure. */
 export function useBackgroundLibrary(scope: string, roomId: string) {
@@ -27,7 +29,7 @@ export function useBackgroundLibrary(scope: string, roomId: string) {
         setKnown((before) => ({ ...(before.scope === scope ? before : LOADING), scope, ...outcome }))
     }
     const timer = setTimeout(settle, BACKGROUND_LIBRARY_TIMEOUT_MS, { status: 'failed' })
-    listVirtualBackgrounds({ roomId }).then(
+    listVirtualBackgrounds(roomId).then(
       (records) =>
         settle({ status: 'loaded', items: records.flatMap((item) => normalizeBackgroundItem(item) ?? []) }),
       () => settle({ status: 'failed' }),

@@ -1,6 +1,5 @@
-import { Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { Suspense, useEffect, useEffectEvent, useState, type ReactElement } from 'react'
 import { useLocation, useNavigate, useParams } from 'react-router'
-import { RoomPasswordGate } from '@/audience/password/RoomPasswordGate'
 import { EventJoinLifecycleGate } from '@/entry/event-gate/EventJoinLifecycleGate'
 import { useEndedWebinarId } from '@/entry/event-gate/endedWebinar'
 import { isGuestEntry } from '@/entry/prejoin/entryRules'
@@ -10,7 +9,6 @@ import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
 import type { User } from '@/lib/session/user'
 import { describeEntry } from './describeEntry'
-import { ClosedGateScreen, LinkChoiceScreen } from './screens/ClosedGateScreen'
 import { PendingScreen } from './screens/PendingScreen'
 import { StreamSetupStep } from './screens/StreamSetupStep'
 import { StudioPrejoin } from './screens/StudioPrejoin'
@@ -21,6 +19,12 @@ const importStudioPage = () => import('../StudioPage')
 const { Page: StudioPage, preload: preloadStudioPage } = preloadablePage(importStudioPage, {
   pageEntry: true,
 })
+const importScreens = () => import('./screens/ClosedGateScreen')
+const ClosedGateScreen = lazyPage(async () => ({ default: (await importScreens()).ClosedGateScreen }))
+const LinkChoiceScreen = lazyPage(async () => ({ default: (await importScreens()).LinkChoiceScreen }))
+const RoomPasswordGate = lazyPage(async () => ({
+  default: (await import('@/audience/password/RoomPasswordGate')).RoomPasswordGate,
+}))
 const StudioWaitingRoom = lazyPage(() => import('./screens/StudioWaitingRoom'), { pageEntry: true })
 
 /** Moves on in place of this page, so that Back does not lead into the room again. */
@@ -55,30 +59,33 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
   useEffect(() => void (detour && takeDetour(detour)), [detour])
 
   const pending = <PendingScreen awaits="room" {...brand} />
+  const whenLoaded = (screen: ReactElement) => <Suspense fallback={pending}>{screen}</Suspense>
   if (detour) return pending
   switch (step.at) {
     case 'pending':
       return <PendingScreen awaits={user && address.asksAsHost ? 'host-access' : 'room'} />
     case 'closed': {
       const onWaitForNext = entry.registrationToken ? undefined : steps.waitForNext
-      return (
+      return whenLoaded(
         <ClosedGateScreen
           state={step.state}
           webinarId={entry.webinarId}
           onWaitForNext={onWaitForNext}
           {...brand}
-        />
+        />,
       )
     }
     case 'choice':
-      return <LinkChoiceScreen choices={lookup?.to === 'choice' ? lookup.choices : []} onPick={steps.pick} />
+      return whenLoaded(
+        <LinkChoiceScreen choices={lookup?.to === 'choice' ? lookup.choices : []} onPick={steps.pick} />,
+      )
     case 'password':
-      return (
+      return whenLoaded(
         <RoomPasswordGate
           roomName={entry.room.key}
           brandName={brand.brandName}
           onVerified={steps.passPassword}
-        />
+        />,
       )
     case 'prejoin':
       return (
@@ -87,24 +94,20 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
         </StreamSetupStep>
       )
     case 'waiting-room':
-      return (
-        <Suspense fallback={pending}>
-          <StudioWaitingRoom
-            entry={entry}
-            sessionTitle={way.registration?.meeting?.title}
-            onAdmitted={steps.admit}
-          />
-        </Suspense>
+      return whenLoaded(
+        <StudioWaitingRoom
+          entry={entry}
+          sessionTitle={way.registration?.meeting?.title}
+          onAdmitted={steps.admit}
+        />,
       )
     case 'live':
-      return (
-        <Suspense fallback={pending}>
-          <StudioPage
-            key={`${entry.participantId}:${entry.mediaUid}`}
-            entry={entry}
-            gate={{ ...steps, navigate }}
-          />
-        </Suspense>
+      return whenLoaded(
+        <StudioPage
+          key={`${entry.participantId}:${entry.mediaUid}`}
+          entry={entry}
+          gate={{ ...steps, navigate }}
+        />,
       )
   }
 }

@@ -6,13 +6,15 @@ import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
-import { lazyPage } from '@/lib/lazy/lazyPage'
+import { lazyExtra, lazyPage } from '@/lib/lazy/lazyPage'
 import { hasCoarsePointer } from '@/lib/look/mediaQueries'
-import { PhoneDialInPanel } from '../dial-in/PhoneDialInPanel'
 import { PREJOIN_NAME_MAX_LENGTH, type PreJoinScreenProps } from '../prejoinChoice'
 import type { DeviceChoice, JoinFormState } from '../useJoinForm'
 
 const OwnRoomField = lazyPage(() => import('../rooms/OwnRoomField'))
+const PhoneDialInPanel = lazyExtra(async () => ({
+  default: (await import('../dial-in/PhoneDialInPanel')).PhoneDialInPanel,
+}))
 
 interface JoinFormProps {
   screen: PreJoinScreenProps
@@ -89,7 +91,9 @@ export function JoinForm({ screen, form, handOver, children }: JoinFormProps) {
         {!isJoining && <ArrowRight />}
       </Button>
       {children}
-      <PhoneDialInPanel {...{ channelName, name, sessionType, registrationToken, webinarId }} />
+      <Suspense>
+        <PhoneDialInPanel {...{ channelName, name, sessionType, registrationToken, webinarId }} />
+      </Suspense>
     </form>
   )
 }
