@@ -1,6 +1,12 @@
 import { vi } from 'vitest'
 import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
 import type { RealtimeSessionOptions } from '@/realtime/engine/session/RealtimeSessionOptions'
+// Every phone loads the session anew. The first time takes long on a busy machine, and here it is no test's time.
+import '@/realtime/engine/testing/startTestSession'
+import '@/realtime/engine/thermal/createPhoneCare'
+import '@/realtime/engine/transcript/createTranscript'
+import '@/realtime/engine/watchdogs/startWatchdogs'
+import '../NativeMedia'
 import type { NativeEvents } from '../bridge/nativeEvents'
 
 type Args = Record<string, unknown>
