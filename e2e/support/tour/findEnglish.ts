@@ -2,7 +2,7 @@ import { LOCALES, readAllEntries } from '../../../scripts/texts/areaCatalogs'
 
 /** Words that neither Spanish nor Portuguese has. */
 const ENGLISH =
-  /\b(the|your|you|and|with|from|this|that|are|is|not|have|will|of|to|yet|all|when|what|who|their|they|it|be|by|or|an|at|up)\b/i
+  /(?<!\p{L})(the|your|you|and|with|from|this|that|are|is|not|have|will|of|to|yet|all|when|what|who|their|they|it|be|by|or|an|at|up)(?!\p{L})/iu
 
 const entries = readAllEntries()
 

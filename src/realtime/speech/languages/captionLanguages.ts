@@ -1,3 +1,5 @@
+import { text } from '@/lib/language/text'
+
 /** A language as menus show it. */
 export interface LanguageEntry {
   /** Lower case; what is stored and compared. */
@@ -103,7 +105,7 @@ export const SPEECH_LANGUAGES = CAPTION_LANGUAGES.filter((language) => language.
 export const DEFAULT_CAPTION_LANGUAGE = 'en'
 
 /** Stands for the speaker's own language. It is a source of translations, never a target. */
-export const AUTO_DETECT_LANGUAGE: LanguageEntry = { id: 'auto', label: 'Auto-detect', flag: '🌐' }
+export const AUTO_DETECT_LANGUAGE: LanguageEntry = { id: 'auto', label: text('Auto-detect'), flag: '🌐' }
 
 /** Codes of other parties that are not the start of one of our ids. */
 const CAPTION_LANGUAGE_ALIASES: ReadonlyMap<string, string> = new Map([
@@ -141,7 +143,3 @@ export function matchCaptionLanguage(
 /** Whether this id asks for the spoken language to be detected. */
 export const isAutoDetectLanguage = (language: string | null | undefined): boolean =>
   language === AUTO_DETECT_LANGUAGE.id || language === 'multi'
-
-/** Flag and name, as pickers show a language. */
-export const formatLanguageLabel = (entry: LanguageEntry | null | undefined): string =>
-  entry ? `${entry.flag} ${entry.label}` : ''

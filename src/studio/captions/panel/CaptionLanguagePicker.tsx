@@ -5,10 +5,10 @@ import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from '@
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { formatLanguageLabel, languageNameOf } from '@/realtime/settings/languageDisplayName'
 import {
   CAPTION_LANGUAGES,
   findCaptionLanguage,
-  formatLanguageLabel,
   type LanguageEntry,
 } from '@/realtime/speech/languages/captionLanguages'
 
@@ -21,6 +21,9 @@ interface PickerProps {
   showLanguageIcon?: boolean
   className?: string
 }
+
+/** What finds a language: its name here and in English, and its code. */
+const wordsOf = (language: LanguageEntry) => `${languageNameOf(language)} ${language.label} ${language.id}`
 
 const matchLanguage = (words: string, search: string) =>
   Number(words.toLowerCase().includes(search.trim().toLowerCase()))
@@ -63,16 +66,16 @@ export function CaptionLanguagePicker({
         <Command
           label={t('Search languages')}
           filter={matchLanguage}
-          defaultValue={`${chosen?.label} ${value}`}
+          defaultValue={chosen && wordsOf(chosen)}
         >
           <CommandInput placeholder={t('Search languages')} />
           <CommandList className="max-h-56 p-1">
             <CommandEmpty>{t('No languages found')}</CommandEmpty>
-            {languages.map(({ id, label, flag }) => (
-              <CommandItem key={id} value={`${label} ${id}`} onSelect={() => choose(id)}>
-                <span aria-hidden>{flag}</span>
-                <span className="flex-1">{label}</span>
-                {id === value && <Check aria-hidden className="text-highlight" />}
+            {languages.map((language) => (
+              <CommandItem key={language.id} value={wordsOf(language)} onSelect={() => choose(language.id)}>
+                <span aria-hidden>{language.flag}</span>
+                <span className="flex-1">{languageNameOf(language)}</span>
+                {language.id === value && <Check aria-hidden className="text-highlight" />}
               </CommandItem>
             ))}
           </CommandList>

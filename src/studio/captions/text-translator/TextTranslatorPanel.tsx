@@ -9,10 +9,10 @@ import { Spinner } from '@/components/ui/Spinner'
 import { Textarea } from '@/components/ui/Textarea'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
+import { formatLanguageLabel } from '@/realtime/settings/languageDisplayName'
 import {
   AUTO_DETECT_LANGUAGE,
   CAPTION_LANGUAGES,
-  formatLanguageLabel,
   type LanguageEntry,
 } from '@/realtime/speech/languages/captionLanguages'
 import type { DialogProps } from '../../places/Place'
