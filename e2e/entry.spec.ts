@@ -104,6 +104,9 @@ test('a personal link is one seat, which moves to the device that its owner want
   await sid.presses(/^Join/)
   await sid.follows('Register for this webinar')
   await sid.page.waitForURL(`**/Register?webinar_id=${eventId}`)
+  // The room's own link, which hosts hand to their audience, leads there too.
+  await sid.opens('/Studio?roomId=show&guest=true')
+  await sid.page.waitForURL(`**/Register?webinar_id=${eventId}`)
 })
 
 test('an attendee gives the password once, and waits until the host lets them in', async ({ person }) => {
