@@ -33,7 +33,7 @@ describe('the route gate', () => {
     ['/myroom', refusal('mfa_required'), 'page'],
     ['/Dashboard', refusal('profile_unavailable'), 'profile-unavailable'],
     ['/', { isBrandPending: true }, 'loading'],
-    ['/Dashboard', { ...SIGNED_IN, isBrandPending: true }, 'page'],
+    ['/Login', { isBrandPending: true }, 'loading'],
   ])('on %s with %o shows %s', (pathname, facts, expected) => {
     expect(viewOn(pathname, facts)).toBe(expected)
   })

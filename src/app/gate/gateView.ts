@@ -47,7 +47,8 @@ export function decideGateView(facts: GateFacts): GateView {
   }
   const deletion = !isLoadingAuth && isAuthenticated ? deletionOf(facts) : null
   if (deletion) return deletion
-  if (route.isRootPath && facts.isBrandPending) return { show: 'loading' }
+  // A customer's visitors must not see our name and colours first, and the root's page depends on whose site it is.
+  if (facts.isBrandPending) return { show: 'loading' }
   if (route.isPublicPage) return { show: 'page' }
   if (isLoadingAuth) return { show: 'loading' }
   if (authError?.type === 'mfa_required') return { show: 'mfa-enrollment' }
