@@ -139,7 +139,7 @@ function InviteBadge({ lookup }: { lookup: InviteLookup | null }) {
     )
   }
   return (
-    <Badge variant="success" className="order-first">
+    <Badge variant="success" className="order-first mb-1">
       <UserPlus aria-hidden />
       {lookup.status === 'accepted' ? t('Already accepted') : t('Invite ready')}
     </Badge>
