@@ -6,6 +6,7 @@ import { type TeamMember, TEAM_MEMBERS, USERS } from '../../accounts/users/users
 import { settleBody } from '../../ground/storage/spellings'
 import { WORKSPACES } from '../../workspace/account/workspaces'
 import { ASSETS } from '../../workspace/elements/assetRoutes'
+import { designed } from '../../workspace/elements/designed'
 import { ELEMENT_FOLDERS, ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { addClientMember, setMemberStatus } from '../../workspace/members/clientMembers'
@@ -144,10 +145,6 @@ function addPeople(story: Story) {
 async function fillLibrary(story: Story) {
   const { ownerId, platform } = story
   const { records } = platform
-  const designed = (preset: string, zone: string, content: object) => ({
-    ...content,
-    design: { v: 2, preset, motion: 'lively', zone },
-  })
   const addFolder = (
     name: string,
     color: string,

@@ -4,14 +4,11 @@ import { createDefaultSpinWheel, withWheelUseCase } from '@/elements/records/whe
 import type { Platform, Seed } from '../../platform'
 import { drawPicture } from '../../services/integrations/drawPicture'
 import { ASSETS } from './assetRoutes'
+import { designed } from './designed'
 import { ELEMENT_FOLDERS, ELEMENTS, SHARED_LIBRARIES } from './libraryRecords'
 
 type Sample = readonly [type: string, name: string, data: AnyRecord]
 
-const designed = (preset: string, zone: string, content: AnyRecord) => ({
-  ...content,
-  design: { v: 2, preset, motion: 'lively', zone },
-})
 const options = (...texts: string[]) => texts.map((text) => ({ text }))
 
 const SHOW: readonly Sample[] = [

@@ -7,6 +7,7 @@ import { cn } from '@/lib/look/classNames'
 import { STAGE_VARIABLES } from '@/stage/chrome'
 import { listStageElementsWithPreview } from '../records/common/liveElementList'
 import { isDesignerElement } from '../records/designed/liveElementDesign'
+import { footUnder, footUnderCards, sideOf } from './arrangeClassic'
 import { ControlShelf } from './ControlShelf'
 import { dismissedElements, dismissElement, forgetDismissalsExcept } from './dismissals'
 import { DESIGNED_LAYER, rendererOf, type ElementPlace } from './elementRenderers'
@@ -26,10 +27,17 @@ const LEVELS: Record<ElementPlace | 'cards' | 'docks' | 'controls', number> = {
   controls: 48,
 }
 
-/** Lifts what stands at the stage's foot over the controls of a host's deck. */
-const OVER_DECK_BAR = {
-  [STAGE_VARIABLES.bottom]: `calc(max(var(--hv-over-shelf, 0px), var(${STAGE_VARIABLES.canvasBottom}, 0px)) + 5rem)`,
-} as CSSProperties
+/** Lifts an element over what lies along the stage's foot: the controls of a host's deck, a band of prices. */
+const liftedBy = (rem: number) =>
+  ({
+    [STAGE_VARIABLES.bottom]: `calc(max(var(--hv-over-shelf, 0px), var(${STAGE_VARIABLES.canvasBottom}, 0px)) + ${rem}rem)`,
+  }) as CSSProperties
+
+const SIDES = {
+  left: 'lg:right-[58%] max-lg:portrait:top-[54%]',
+  right: 'lg:left-[42%] max-lg:portrait:bottom-[46%]',
+  above: 'max-lg:portrait:bottom-[46%]',
+}
 
 interface ElementLayerProps {
   /** At most one of each kind. */
@@ -42,8 +50,9 @@ const ClassicElement = memo(function ClassicElement({
   isStaged,
   isLeaving,
   stage,
-  isOverDeckBar,
-}: DrawnElement & { stage: ElementStage; isOverDeckBar: boolean }) {
+  foot,
+  side,
+}: DrawnElement & { stage: ElementStage; foot: number; side?: keyof typeof SIDES }) {
   const row = rendererOf(element.type)
   if (!row || row.views?.includes(stage.view) === false) return null
   const { takeOff } = stage.actions
@@ -51,8 +60,8 @@ const ClassicElement = memo(function ClassicElement({
   return (
     <div
       data-element-kind={element.type}
-      className={BOX}
-      style={{ zIndex: LEVELS[row.place], ...(isOverDeckBar && row.place !== 'content' && OVER_DECK_BAR) }}
+      className={cn(BOX, side && SIDES[side])}
+      style={{ zIndex: LEVELS[row.place], ...(foot > 0 && row.place !== 'content' && liftedBy(foot)) }}
     >
       <PartBoundary id={element.type}>
         <OnceLoaded>
@@ -80,10 +89,12 @@ function DesignedElements({ elements, stage }: ElementLayerProps) {
   const [wasNeeded, setNeeded] = useState(false)
   if (!wasNeeded && entries.length > 0) setNeeded(true)
   if (!wasNeeded) return null
-  const hasDeckBar =
-    stage.view !== 'recorder' && elements.some(({ element }) => element.type === 'presentation')
+  const foot = footUnderCards(
+    elements.map(({ element }) => element),
+    stage.view,
+  )
   return (
-    <div className={cn(BOX, hasDeckBar && '[--hve-deck-bar:4rem]')} style={{ zIndex: LEVELS.cards }}>
+    <div className={BOX} style={{ zIndex: LEVELS.cards, '--hve-foot-bars': `${foot}rem` } as CSSProperties}>
       <PartBoundary id="live-cards">
         <OnceLoaded>
           {' '}
@@ -112,15 +123,21 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const classic = useWithLeaving(
     elements.filter(({ element }) => !isDesignerElement(element) && !dismissed.includes(element.id)),
   )
-  const hasDeckBar = stage.view === 'host' && elements.some(({ element }) => element.type === 'presentation')
+  const shown = classic.filter(({ isLeaving }) => !isLeaving).map(({ element }) => element)
   return (
     <div data-element-layer="" className={BOX}>
       <ControlShelf level={LEVELS.controls}>
         {/* A change of order would reload frames and players, so the page keeps one of its own. */}
         {classic
           .toSorted((one, other) => one.element.type.localeCompare(other.element.type))
-          .map((shown) => (
-            <ClassicElement key={shown.element.id} {...shown} stage={stage} isOverDeckBar={hasDeckBar} />
+          .map((drawn) => (
+            <ClassicElement
+              key={drawn.element.id}
+              {...drawn}
+              stage={stage}
+              foot={footUnder(drawn.element.type, shown, stage.view)}
+              side={sideOf(drawn.element.type, shown)}
+            />
           ))}
         <DesignedElements elements={elements} stage={stage} />
         <div className="absolute inset-x-2 top-2 z-55 flex flex-col items-start gap-1.5">

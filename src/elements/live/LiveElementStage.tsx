@@ -13,11 +13,12 @@ import {
   useVisibleLiveItems,
   type LiveElementEntry,
 } from './layer/useLiveItems'
-import { usePhoneFit } from './layer/usePhoneFit'
+import { useFittedCards, useIsNarrow } from './layer/phoneFit'
 import type { LiveItem } from './model/liveElementModel'
 import { resolveLiveFont } from './model/liveFonts'
 import './styles/liveElements.css'
 
+const MOST_OVER_A_PHONE_TILE = 2
 const LIVE_ZONE_ORDER: readonly LiveZone[] = ['corner', 'right', 'center', 'lower']
 
 export interface LiveElementStageProps {
@@ -45,8 +46,11 @@ interface LayerProps extends LiveElementStageProps {
 function CardLayer({ visible, leaving, view = 'attendee', runtimes, onExited, ...props }: LayerProps) {
   const [root, setRoot] = useState<HTMLElement | null>(null)
   const fxRef = useRef<HTMLDivElement>(null)
-  const frame = useVisibleVideoTilesBounds(root, { selector: props.frameSelector, scope: props.frameScope })
-  const narrow = usePhoneFit(root, frame)
+  const tiles = useVisibleVideoTilesBounds(root, { selector: props.frameSelector, scope: props.frameScope })
+  const narrow = useIsNarrow(root)
+  // Over one tile of a phone, many cards would be too small to read.
+  const frame = narrow && visible.length > MOST_OVER_A_PHONE_TILE ? null : tiles
+  useFittedCards(root, frame)
   const all = [...visible, ...leaving]
   const inZone = (items: readonly LiveItem[], zone: LiveZone) =>
     items.filter(({ model }) => model.design.zone === zone)

@@ -1,5 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { designed } from '../designed'
 
 type PackTemplate = readonly [type: string, name: string, config: AnyRecord]
 
@@ -12,10 +13,6 @@ export interface Pack {
   templates: readonly PackTemplate[]
 }
 
-const designed = (preset: string, zone: string, content: AnyRecord) => ({
-  ...content,
-  design: { v: 2, preset, motion: 'lively', zone },
-})
 const point = (name: string, headline: string, tagline: string): PackTemplate => [
   'talking_point',
   name,

@@ -77,7 +77,7 @@ export function WendroTypePicker({
               <h3 className="font-medium text-foreground">
                 <span aria-hidden>{WENDRO_GROUP_INFO[group].emoji}</span> {t(group)}
               </h3>
-              <p>{t(WENDRO_GROUP_INFO[group].blurb)}</p>
+              <p className="@2xl:min-h-8">{t(WENDRO_GROUP_INFO[group].blurb)}</p>
             </header>
             <div className="grid grid-cols-2 gap-1.5 @2xl:grid-cols-1">
               {items.map((entry) => (

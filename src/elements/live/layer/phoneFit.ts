@@ -19,23 +19,28 @@ function fitCards(root: HTMLElement, safeArea: HTMLElement, overlay: HTMLElement
   else overlay.style.setProperty('--hve-phone-scale', String(fit))
 }
 
-/** Keeps the cards inside a narrow stage, and says whether the stage is one; null until it has been measured. */
-export function usePhoneFit(root: HTMLElement | null, frame: object | null): boolean | null {
+/** Calls back before the next paint, and whenever one of the boxes changes its size. */
+function watchSizes(boxes: readonly (Element | null)[], measure: () => void): () => void {
+  measure()
+  const observer = new ResizeObserver(measure)
+  for (const box of boxes) if (box) observer.observe(box, { box: 'border-box' })
+  return () => observer.disconnect()
+}
+
+/** Whether the stage is a narrow one; null until it has been measured. */
+export function useIsNarrow(root: HTMLElement | null): boolean | null {
   const [narrow, setNarrow] = useState<boolean | null>(null)
+  useLayoutEffect(() => (root ? watchSizes([root], () => setNarrow(isNarrow(root))) : undefined), [root])
+  return narrow
+}
+
+/** Keeps the cards inside a narrow stage. */
+export function useFittedCards(root: HTMLElement | null, frame: object | null): void {
   useLayoutEffect(() => {
     const safeArea = root?.querySelector<HTMLElement>('.hve-safe-area')
     const overlay = root?.querySelector<HTMLElement>('.hve-overlay')
     if (!root || !safeArea || !overlay) return undefined
-    const measure = () => {
-      setNarrow(isNarrow(root))
-      fitCards(root, safeArea, overlay, frame ? 4 : 6)
-    }
-    measure()
-    const observer = new ResizeObserver(measure)
-    for (const box of [root, root.parentElement, safeArea, overlay]) {
-      if (box) observer.observe(box, { box: 'border-box' })
-    }
-    return () => observer.disconnect()
+    const boxes = [root, root.parentElement, safeArea, overlay]
+    return watchSizes(boxes, () => fitCards(root, safeArea, overlay, frame ? 4 : 7))
   }, [root, frame])
-  return narrow
 }
