@@ -26,17 +26,13 @@ const FULL_SCREEN_PAGES = new Set([
 
 /** Pages that people reach from elsewhere and that have no way back of their own. */
 const PAGES_WITH_BACK_BAR = new Set([
-  'AdminRecording',
   'EventLanding',
   'MeetingNotes',
-  'Members',
-  'NewEvent',
   'PostEventReplay',
   'Register',
   'Replay',
   'SharedClip',
   'SharedPresentation',
-  'UserEvents',
   'WebinarLanding',
   'WebinarPublicLanding',
 ])
