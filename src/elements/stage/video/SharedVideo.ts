@@ -47,9 +47,6 @@ interface VideoView extends Playback {
   sound: 'shared' | 'own' | 'refused'
 }
 
-const newPlaybackActionId = (): string =>
-  crypto.randomUUID?.() ?? `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 10)}`
-
 /** How a video begins in a room that has not played it yet. */
 export function openingPlayback(video: VideoPayload): Playback {
   const { autoplay, start_at, volume, audio_mode } = video.playback
@@ -239,7 +236,7 @@ export class SharedVideo {
   #press({ seek = false, ...change }: Partial<Playback> & { seek?: boolean }): void {
     if (!this.#inputs.isBroadcastAuthority && !canDrivePlaybackSync(this.#inputs)) return
     if (change.isPlaying !== undefined) this.#intent = { intent: change.isPlaying, at: Date.now() }
-    this.#publish({ ...change, ...(seek && { seek }), playbackActionId: newPlaybackActionId() })
+    this.#publish({ ...change, ...(seek && { seek }), playbackActionId: crypto.randomUUID() })
     this.#apply({ hasJumped: seek })
   }
 
@@ -256,7 +253,7 @@ export class SharedVideo {
     if (!isBroadcastAuthority) return
     const currentTime = Math.min(this.#position(), video.playback.end_at ?? Infinity)
     this.#intent = { intent: false, at: Date.now() }
-    this.#publish({ isPlaying: false, currentTime, seek: true, playbackActionId: newPlaybackActionId() })
+    this.#publish({ isPlaying: false, currentTime, seek: true, playbackActionId: crypto.randomUUID() })
     onVideoEnd?.()
   }
 

@@ -87,10 +87,7 @@ function createPortChannel() {
 }
 
 function newDocumentToken(): string {
-  const token =
-    typeof crypto.randomUUID === 'function'
-      ? crypto.randomUUID()
-      : `doc-${Date.now()}-${Math.random().toString(36).slice(2, 10).padEnd(8, '0')}`
+  const token = crypto.randomUUID()
   window.__halvoKeepAwakeToken = token
   return token
 }
