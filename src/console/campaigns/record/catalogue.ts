@@ -91,7 +91,7 @@ export const CAMPAIGN_TYPE_PRESETS: readonly CampaignTypePreset[] = [
   {
     ...preset('product_launch', 'centered_big_promise', text('Save my seat')),
     name: text('Product Launch'),
-    badge: text('Launch'),
+    badge: text('Launch{#event}'),
     description: text('Build anticipation for one big reveal.'),
   },
   {

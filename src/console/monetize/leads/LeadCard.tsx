@@ -66,7 +66,7 @@ function LeadDetails({ lead, originOf, retry }: LeadDetailsProps) {
   const { form, session } = originOf(lead)
   const figures = engagement && [
     [t('Score'), Math.round(lead.score)],
-    [t('Time'), `${Math.floor(engagement.seconds / 60)}m`],
+    [t('Time{#spent}'), `${Math.floor(engagement.seconds / 60)}m`],
     [t('Reactions'), engagement.reactions ?? '—'],
     [t('Questions'), engagement.questions],
   ]

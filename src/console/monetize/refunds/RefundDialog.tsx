@@ -49,11 +49,11 @@ function Figures({ plan }: { plan: RefundPlan }) {
   ] as const
   return (
     <div className="rounded-xl border bg-muted/40 p-4">
-      <dl className="grid grid-cols-3 gap-3">
+      <dl className="grid gap-1 sm:grid-cols-3 sm:gap-3">
         {figures.map(([label, minor]) => (
-          <div key={label} className="flex flex-col justify-between">
+          <div key={label} className="flex justify-between gap-3 max-sm:items-baseline sm:flex-col sm:gap-0">
             <dt className="text-xs text-muted-foreground">{label}</dt>
-            <dd className="text-lg font-semibold tabular-nums wrap-anywhere">
+            <dd className="font-semibold tabular-nums wrap-anywhere sm:text-lg">
               {formatMinorAmount(minor, currency)}
             </dd>
           </div>
