@@ -8,6 +8,7 @@ import {
   type StudioRewardsWeek,
 } from '@protocol/partners/rewards'
 import { text } from '@/lib/language/text'
+import { REWARD_MILESTONE_LABELS } from '@/lib/rewards/milestoneLabels'
 import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { notify } from '../../workspace/notifications/notificationsFamily'
@@ -146,6 +147,7 @@ export function grantMilestones(books: Books, userId: string) {
   notify(books, userId, {
     type: 'milestone_reached',
     title: text('Milestone reached: your bonus has been added'),
+    message: REWARD_MILESTONE_LABELS.get(reached.id),
     actionUrl: REWARDS_PATH,
   })
   grantMilestones(books, userId)

@@ -4,7 +4,6 @@ import { matureCommissions } from '../../partners/ledger/customerPayments'
 import { affiliateOf, AFFILIATES } from '../../partners/referrals/affiliates'
 import { recordPayment, refer } from '../../partners/referrals/commissions'
 import { CLICKS } from '../../partners/referrals/programmeRoutes'
-import { notify } from '../../workspace/notifications/notificationsFamily'
 import { storeTicket, SUPPORT_TICKETS } from '../../workspace/support/tickets'
 import type { Story } from '../Story'
 
@@ -56,12 +55,6 @@ export function addAccountMatters(story: Story) {
     category: 'feature',
     subject: 'A second camera above the wheel',
     description: 'We film our hands from above. Can the overhead camera be the large picture while I speak?',
-  })
-  notify(platform, ownerId, {
-    type: 'milestone_reached',
-    title: 'Handles that hold is filling up',
-    message: 'Forty people have registered.',
-    actionUrl: '/Dashboard?tab=schedule',
   })
   clock.moveTo(aheadMs)
   matureCommissions(platform)

@@ -52,7 +52,7 @@ export function formatReminderNotificationText(
   t: Translate,
 ): string {
   const event = textOf(report.reminderTitle)
-  if (!event) return message
+  if (!event) return message && t(message)
   const counted = (field: string, one: string, several: string) => {
     const count = numberOf(report[field])
     return count > 0 && (count === 1 ? one : several.replace('{count}', String(count)))

@@ -1,3 +1,4 @@
+import { getIntlLocale } from '@/lib/language/activeLocale'
 import { dateFormatOf } from './dateFormatOf'
 import { getZoneCountries } from './zoneCountries'
 import { LEGACY_TIME_ZONE_NAMES, TIME_ZONE_ALIASES } from './zoneNames'
@@ -14,7 +15,7 @@ export interface TimeZoneEntry {
   region: string
   /** "GMT+5:30" at the given date. */
   offset: string
-  /** "India Standard Time" at the given date; may be empty. */
+  /** "India Standard Time" at the given date, in the interface's language; may be empty. */
   longName: string
   /** The offset in minutes. */
   minutes: number
@@ -38,9 +39,9 @@ export function normalizeZoneSearch(text?: string | null): string {
 
 type ZoneNameStyle = 'shortOffset' | 'long' | 'short'
 
-function getZoneName(timeZone: string, date: Date, timeZoneName: ZoneNameStyle): string {
+function getZoneName(timeZone: string, date: Date, timeZoneName: ZoneNameStyle, locale = 'en-US'): string {
   try {
-    const parts = dateFormatOf('en-US', { timeZone, timeZoneName }).formatToParts(date)
+    const parts = dateFormatOf(locale, { timeZone, timeZoneName }).formatToParts(date)
     return parts.find((part) => part.type === 'timeZoneName')?.value ?? ''
   } catch {
     return ''
@@ -77,10 +78,23 @@ export function describeTimeZone(id: string, date = new Date()): TimeZoneEntry {
   const { city, region } = getPlace(key)
   // Some browsers write the zero.
   const offset = getZoneName(id, date, 'shortOffset').replace(/^GMT[+-]0$/, 'GMT') || 'GMT'
-  const longName = key === 'UTC' ? UTC_NAME : getZoneName(id, date, 'long')
+  const englishName = key === 'UTC' ? UTC_NAME : getZoneName(id, date, 'long')
+  const locale = getIntlLocale('en-US')
+  const longName = locale === 'en-US' ? englishName : getZoneName(id, date, 'long', locale)
   const shortName = getZoneName(id, date, 'short')
   const aliases = TIME_ZONE_ALIASES[key] ?? ''
-  const words = [id, key, city, region, offset, longName, shortName, ...getCountryNames(key), aliases]
+  const words = [
+    id,
+    key,
+    city,
+    region,
+    offset,
+    englishName,
+    longName,
+    shortName,
+    ...getCountryNames(key),
+    aliases,
+  ]
   return {
     id,
     key,

@@ -7,6 +7,7 @@ import { Badge } from '@/components/ui/Badge'
 import { getUiLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
+import { REWARD_MILESTONE_LABELS } from '@/lib/rewards/milestoneLabels'
 import { accentOf, ActivityIcon } from '../activityLooks'
 import { dollarValueOf, formatTokenAmount, formatUsd } from '../rewardAmounts'
 import { rewardsApi } from '../rewardsApi'
@@ -15,18 +16,6 @@ import type { RewardsSummary, TokenTransaction } from '../rewardsRecords'
 import { Hint, Line, ProgressBar, RewardsCard } from './pieces'
 import { WithdrawalCard } from './WithdrawalCard'
 import './coin.css'
-
-const REWARD_MILESTONE_LABELS = new Map([
-  ['total_10', text('10 total digital rewards')],
-  ['total_25', text('25 total digital rewards')],
-  ['total_50', text('50 total digital rewards')],
-  ['total_100', text('100 total digital rewards')],
-  ['invite_25', text('25 people invited')],
-  ['invite_50', text('50 people invited')],
-  ['invite_100', text('100 people invited')],
-  ['host_25', text('25 events hosted')],
-  ['host_50', text('50 events hosted')],
-])
 
 const ACTION_LABELS = new Map([
   ['host', text('Hosted event')],

@@ -17,7 +17,7 @@ const COLOR_LABELS = {
   success_color: text('Success'),
   warning_color: text('Warning'),
   error_color: text('Error'),
-  muted_color: text('Muted'),
+  muted_color: text('Muted{#color}'),
 }
 
 export function ColorsTab({ kit: { colors, system_color_auto_flags: isAutomatic }, setValue }: KitForm) {
