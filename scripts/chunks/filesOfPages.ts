@@ -9,6 +9,8 @@ const PAGES = {
   waitingroom: '/src/attendee/waiting-room/WaitingRoomPage.tsx',
   viewer: '/src/attendee/viewer/ViewerPage.tsx',
   studio: '/src/studio/gate/StudioRouteGate.tsx',
+  /** No page: what the live pages need besides when their link names an event. */
+  event: '/src/entry/event-gate/EventCheck.tsx',
 }
 
 export interface PageFiles {

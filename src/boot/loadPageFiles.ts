@@ -13,7 +13,10 @@ const isRoomLink = rest.length === 0 && segment !== '' && !isTakenSegment(segmen
 // The application finds out only once it runs which page it shows. By then, the page's files can be there.
 if (list && rest.length === 0) {
   const { files, pages } = JSON.parse(list) as PageFiles
-  for (const number of pages[isRoomLink ? 'studio' : segment.toLowerCase()] ?? []) {
+  const page = isRoomLink ? 'studio' : segment.toLowerCase()
+  const isForEvent = /^(studio|viewer)$/.test(page) && /[?&]webinar_?id=/i.test(location.search)
+  const needed = new Set([...(pages[page] ?? []), ...((isForEvent && pages.event) || [])])
+  for (const number of needed) {
     const file = files[number] ?? ''
     const isStyle = file.endsWith('.css')
     const link = document.createElement('link')

@@ -9,7 +9,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { computeEventPageState, type EventPageState } from '@/public/model/event-state/computeEventPageState'
 import { fieldsOf, firstText, toText, type EventLike } from '@/public/model/eventFields'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
-import { endedWebinarIdOf } from './endedWebinar'
+import { endedWebinarIdOf } from './endedWebinarIdOf'
 
 export interface EventStatusScreenProps {
   event: EventLike

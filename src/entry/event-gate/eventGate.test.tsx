@@ -5,6 +5,7 @@ import { MemoryRouter, useLocation, useNavigate, type NavigateFunction } from 'r
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { useEndedWebinarId } from './endedWebinar'
+import './EventCheck'
 import { EventJoinLifecycleGate } from './EventJoinLifecycleGate'
 import { useWebinarViewerStatus } from './useWebinarViewerStatus'
 
@@ -43,6 +44,7 @@ describe('the gate of a live page', () => {
       </MemoryRouter>,
       { wrapper: inCache },
     )
+    await act(() => vi.dynamicImportSettled())
     await wait()
   }
   const isOpen = () => screen.queryByText(LIVE_PAGE, { exact: false }) !== null
