@@ -1,4 +1,5 @@
 import { enableInlineVideoPlayback } from '@/components/chrome/enableInlineVideoPlayback'
+import { watchHistorySteps } from '@/lib/guards/historySteps'
 import { silenceMediaStatistics } from '@/lib/guards/mediaStatistics'
 import { installSafeDomMutations } from '@/lib/guards/safeDomMutations'
 import { isDesktopShellHost, isPhoneShellHost } from '@/lib/platform/hostKind'
@@ -26,6 +27,7 @@ const dropReturnSnapshots = () =>
 export function startUp(): void {
   installStaleBuildGuard()
   installSafeDomMutations()
+  watchHistorySteps()
   silenceMediaStatistics()
   enableInlineVideoPlayback()
   loadWebFonts()

@@ -1,5 +1,6 @@
 import { numberOf, recordOf } from '@protocol/fields'
 import { useEffect, useLayoutEffect, useRef } from 'react'
+import { holdHistorySteps } from '@/lib/guards/historySteps'
 
 /** Where an entry of the browser's history stands; the router counts them. */
 const positionOf = (state: unknown) => numberOf(recordOf(state).idx)
@@ -16,9 +17,8 @@ export function useAskBeforeBack(isUnsaved: boolean, maySafelyLeave: () => Promi
   useEffect(() => {
     if (!isUnsaved) return undefined
     const own = positionOf(history.state)
-    const life = new AbortController()
     let isAsking = false
-    const hold = (event: PopStateEvent) => {
+    const letGo = holdHistorySteps((event) => {
       event.stopImmediatePropagation()
       const steps = positionOf(event.state) - own
       if (steps === 0) return
@@ -27,13 +27,11 @@ export function useAskBeforeBack(isUnsaved: boolean, maySafelyLeave: () => Promi
       isAsking = true
       void ask.current().then((isSure) => {
         isAsking = false
-        if (!isSure || life.signal.aborted) return
-        life.abort()
+        if (!isSure) return
+        letGo()
         history.go(steps)
       })
-    }
-    // Before the router, which hears of it on the same window.
-    window.addEventListener('popstate', hold, { capture: true, signal: life.signal })
-    return () => life.abort()
+    })
+    return letGo
   }, [isUnsaved])
 }
