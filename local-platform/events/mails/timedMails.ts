@@ -71,11 +71,15 @@ function announceReplay(platform: Platform, session: EventRecord) {
     mailRegistrant(platform, registration, 'replay')
 }
 
-/** Sends reminders and replay mails when they are due, looking once a minute. */
+/** Sends reminders and replay mails when they are due, looking once a minute and when a recording is ready. */
 export function sendTimedMails(platform: Platform) {
   const { clock, events } = platform
   const sessions = sessionsIn(platform)
   const iso = (aheadMs: number) => new Date(clock.now() + aheadMs).toISOString()
+  const announceReplays = () => {
+    const recent = sessions.list({ endedAt: within({ from: iso(-7 * DAY_MS) }), replayStatus: 'ready' })
+    for (const session of recent) announceReplay(platform, session)
+  }
   let callOff = () => {}
   const arrange = () => {
     callOff()
@@ -83,10 +87,10 @@ export function sendTimedMails(platform: Platform) {
       arrange()
       const soon = sessions.list({ scheduledStart: within({ from: iso(0), before: iso(DAY_MS) }) })
       for (const session of [...soon, ...sessions.list({ recurringEvent: true })]) remind(platform, session)
-      const recent = sessions.list({ endedAt: within({ from: iso(-7 * DAY_MS) }), replayStatus: 'ready' })
-      for (const session of recent) announceReplay(platform, session)
+      announceReplays()
     })
   }
   arrange()
+  events.on('recording.completed', announceReplays)
   events.on('platform.reset', arrange)
 }

@@ -64,7 +64,7 @@ export function QuickActions({
           <button
             key={tab}
             type="button"
-            className="focus-ring rounded-xl border bg-card p-4 text-left transition-colors hover:border-primary/50"
+            className="focus-ring flex flex-col items-start rounded-xl border bg-card p-4 text-left transition-colors hover:border-primary/50"
             onClick={() => onNavigate(tab)}
           >
             <Icon aria-hidden className="mb-3 size-5 text-primary" />

@@ -56,7 +56,7 @@ function AnalyticsFilters({ filters, options, onChange }: FiltersProps) {
       />
       <ChoiceSelect
         aria-label={t('Analytics host filter')}
-        className="w-40 max-sm:flex-1"
+        className="w-52 max-sm:flex-1"
         value={filters.host}
         choices={[['all', t('All hosts')], ...(options?.hosts ?? [])]}
         onChange={(host) => onChange({ ...filters, host })}

@@ -54,7 +54,7 @@ export function KeyFigures({ stats }: StatsProps) {
             {suffix}
           </p>
           <Sparkline
-            data={stats.series[series]?.values.slice(-12) ?? TWELVE_ZEROS}
+            data={(stats[field] > 0 && stats.series[series]?.values.slice(-12)) || TWELVE_ZEROS}
             color={stats.series[series]?.color}
             w={120}
             h={26}
