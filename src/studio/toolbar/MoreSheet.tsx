@@ -21,7 +21,7 @@ export default function MoreSheet({ isOpen, onClose }: DialogProps) {
     <Drawer autoFocus open={isOpen} onOpenChange={(isStillOpen) => isStillOpen || onClose()}>
       <DrawerContent overlayClassName="bg-black/40" aria-describedby={undefined}>
         <DrawerTitle className="sr-only">{t('More')}</DrawerTitle>
-        <div className="mx-auto grid w-full max-w-2xl grid-cols-[repeat(auto-fill,minmax(5rem,1fr))] gap-2 px-3 pt-1 pb-5">
+        <div className="mx-auto grid w-full max-w-2xl grid-cols-[repeat(auto-fill,minmax(5rem,1fr))] gap-y-2 px-3 pt-1 pb-5">
           <ControlPlace value={{ place: 'sheet', onUsed: onClose }}>
             <PlaceParts of={MOVED_CONTROLS} />
           </ControlPlace>
