@@ -1,5 +1,10 @@
 import { afterAll, vi } from 'vitest'
 
+interface ModuleStore {
+  idToModuleMap: Map<string, { meta?: object }>
+  invalidateModule: (module: object) => void
+}
+
 /** Test files of one process follow each other: a file's stand-ins and the state of its modules end with it. */
 afterAll(() => {
   vi.unstubAllGlobals()
@@ -7,4 +12,14 @@ afterAll(() => {
   vi.restoreAllMocks()
   vi.useRealTimers()
   vi.resetModules()
+  forgetMockedModules()
 })
+
+/** Vitest remembers what first stood in for a module, and would give it to the next file that mocks the same one. */
+function forgetMockedModules() {
+  const { __vitest_mocker__: mocker } = globalThis as unknown as {
+    __vitest_mocker__: { evaluatedModules: ModuleStore }
+  }
+  for (const module of mocker.evaluatedModules.idToModuleMap.values())
+    if (module.meta && 'mockedModule' in module.meta) mocker.evaluatedModules.invalidateModule(module)
+}
