@@ -97,7 +97,11 @@ test('a personal link is one seat, which moves to the device that its owner want
   await laptop.presses('Switch back')
   await laptop.watches('channel')
   await phone.reads('You moved to another device')
+})
 
+test('a stranger is led to the registration, by either link', async ({ person, platform }) => {
+  const { eventId } = await readPersonalLink(platform)
+  await openEvent(await person('Hana', { signedIn: true }), eventId)
   const sid = await person('Sid')
   await sid.opens(`/Viewer?room=show&webinarId=${eventId}`)
   await sid.fills('Your name', 'Sid')
