@@ -1,3 +1,4 @@
+import { wait } from '@/lib/async/wait'
 import { importSpare } from '@/lib/lazy/loadFailure'
 import type { Studio } from '../state/Studio'
 import { settledOf } from '../state/settledOf'
@@ -5,23 +6,27 @@ import { watch } from '../state/watch'
 
 type Preload = () => Promise<unknown>
 
+const RETRY_MS = 30_000
+
 const wanted = new Set<Preload>()
 
 /** Names something that opens at a press, so that it is there by then. */
 export const loadAhead = (preload: Preload): void => void wanted.add(preload)
 
-/** Fetches it all, one after the other, once the page has joined and rests. What fails is loaded by the press. */
+/** Fetches it all, one after the other, once the page has joined and rests; what fails, again after a while. */
 export function fetchAhead(studio: Studio, signal: AbortSignal): void {
-  const fetchAll = async () => {
-    for (const preload of wanted) {
+  const fetchAll = async (preloads: Iterable<Preload>): Promise<void> => {
+    const failed: Preload[] = []
+    for (const preload of preloads) {
       if (signal.aborted) return
-      await importSpare(preload).catch(() => null)
+      await importSpare(preload).catch(() => failed.push(preload))
     }
+    if (failed.length > 0 && (await wait(RETRY_MS, signal))) await fetchAll(failed)
   }
   watch(
     settledOf(studio),
     (isSettled) => isSettled,
-    (isSettled) => isSettled && !studio.role.get().isRecorder && void fetchAll(),
+    (isSettled) => isSettled && !studio.role.get().isRecorder && void fetchAll(wanted),
     signal,
   )
 }

@@ -1,11 +1,12 @@
 import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { openedByPress, type OpenedByPress } from '../controls/openedByPress'
 import { StudioContext } from '../state/useStudio'
 import { createTestStudio } from '../testing/createTestStudio'
 import { afterJoining } from './afterJoining'
+import { fetchAhead, loadAhead } from './loadAhead'
 import { hasElements } from './wanted'
 
 it('loads a part once the page has joined and rests, or at once when the room holds something for it', async () => {
@@ -51,4 +52,21 @@ it('opens a menu by the first press, with the first entry focused for keyboards,
   screen.getByText('Layout').focus()
   await user.keyboard('{Enter}')
   await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByText('Grid')))
+})
+
+it('fetches ahead once the page has joined, and again what failed', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { studio, media } = createTestStudio({ media: { joined: false } })
+  const mounted = new AbortController()
+  const menu = vi.fn(async () => {})
+  menu.mockRejectedValueOnce(new Error('offline'))
+  const panel = vi.fn(async () => {})
+  for (const preload of [menu, panel]) loadAhead(preload)
+  fetchAhead(studio, mounted.signal)
+  expect(menu).not.toHaveBeenCalled()
+  media.patch({ joined: true })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([menu, panel].map(({ mock }) => mock.calls.length)).toEqual([2, 1])
+  mounted.abort()
 })

@@ -1,3 +1,5 @@
+import { translate } from '@/lib/language/translate'
+
 export const LONGEST_ROOM_NAME = 60
 
 type Named = readonly { name: string }[]
@@ -12,13 +14,15 @@ function firstFreeName(rooms: Named, from: number, nameOf: (count: number) => st
   return nameOf(count)
 }
 
+/** The rooms carry the language of the host who opens them. */
+const numberedName = (count: number): string => translate('Room {count}', { count })
+
 /** The name of a room that is added to these. */
-export const nextRoomName = (rooms: Named): string =>
-  firstFreeName(rooms, rooms.length + 1, (count) => `Room ${count}`)
+export const nextRoomName = (rooms: Named): string => firstFreeName(rooms, rooms.length + 1, numberedName)
 
 /** A typed name without stray spaces; an empty one is named after the room's place in the list. */
 export const normalizeRoomName = (name: string, index: number): string =>
-  name.replace(/\s+/g, ' ').trim().slice(0, LONGEST_ROOM_NAME) || `Room ${index + 1}`
+  name.replace(/\s+/g, ' ').trim().slice(0, LONGEST_ROOM_NAME) || numberedName(index + 1)
 
 /** The name itself, or with a number after it when one of the other rooms bears it. */
 export const uniqueRoomName = (name: string, others: Named): string =>

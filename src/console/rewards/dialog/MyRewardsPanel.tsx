@@ -9,7 +9,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
 import { REWARD_MILESTONE_LABELS } from '@/lib/rewards/milestoneLabels'
 import { accentOf, ActivityIcon } from '../activityLooks'
-import { dollarValueOf, formatTokenAmount, formatUsd } from '../rewardAmounts'
+import { dollarValueOf, formatTokenAmount, formatUsd, formatWholeNumber } from '../rewardAmounts'
 import { rewardsApi } from '../rewardsApi'
 import { useRewardTerms } from '../rewardsConfig'
 import type { RewardsSummary, TokenTransaction } from '../rewardsRecords'
@@ -59,7 +59,7 @@ function Opportunities({ summary }: { summary: RewardsSummary }) {
           <p>{t('Next milestone')}</p>
           <Hint>
             {t('{remaining} more to unlock a {bonus} digital reward bonus ({milestone}).', {
-              remaining: next.remaining,
+              remaining: formatWholeNumber(next.remaining),
               bonus: formatTokenAmount(next.bonus),
               milestone: t(REWARD_MILESTONE_LABELS.get(next.id) ?? `${next.threshold} ${next.type}`),
             })}
