@@ -1,4 +1,4 @@
-import type { Locator } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import type { Visitor } from '../people/Visitor'
 import type { Finder } from './Finder'
 import { findBarriers } from './findBarriers'
@@ -36,24 +36,39 @@ export class Guide {
   }
 
   /** Opens a screen and waits until it is there. */
-  async shows({ by, at, press = [] }: TourScreen): Promise<Guest> {
+  async shows({ area, by, at, press = [] }: TourScreen): Promise<Guest> {
     const guest = await this.#guest(by)
     const { visitor, watch } = guest
     await closeDialogs(visitor)
     if (at) await goTo(visitor, typeof at === 'string' ? at : await at(this.#find))
     await watch.settles()
     for (const step of press) {
-      await this.#takes(visitor, step)
+      await this.#takes(visitor, step, area === 'studio')
       await watch.settles()
     }
     return guest
   }
 
-  async #takes({ page }: Visitor, step: Step) {
+  async #takes({ page }: Visitor, step: Step, isInRoom: boolean) {
     const name = this.#named(typeof step === 'string' ? step : step.fill)
     if (typeof step !== 'string') return page.getByLabel(name).first().fill(step.with)
     const targets = ROLES.map((role) => page.getByRole(role, { name })).reduce((some, more) => some.or(more))
-    await targets.filter({ visible: true }).first().click({ timeout: 5_000 })
+    const target = targets.filter({ visible: true }).first()
+    if (isInRoom) await this.#uncovers(target, page)
+    await target.click({ timeout: 5_000 })
+  }
+
+  /** On a phone an open panel covers the room's controls, and most of those stand in a sheet. */
+  async #uncovers(target: Locator, page: Page) {
+    for (const way of ['Back to meeting', 'More']) {
+      const isWithinReach = target.click({ trial: true, timeout: 1_000 }).then(
+        () => true,
+        () => false,
+      )
+      if (await isWithinReach) return
+      const opener = page.getByRole('button', { name: this.#named(way) }).filter({ visible: true })
+      if ((await opener.count()) > 0) await opener.first().click()
+    }
   }
 
   /** Some add a count to their name: "Attendees, 2 in the room". */

@@ -5,9 +5,10 @@ import type { Step, TourScreen } from './TourScreen'
 /** How a person in a room gets to something: presses, or why the tour does not show it. */
 type Way = readonly Step[] | { notShown: string }
 
+/** On a phone the chat's button opens them all, so it comes first. */
 const PANEL_NAMES: Record<PanelId, string> = {
-  wallet: 'Wallet',
   chat: 'Chat',
+  wallet: 'Wallet',
   oxa: 'Oxa',
   participants: 'Attendees',
   qa: 'Q&A',
