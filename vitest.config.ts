@@ -36,9 +36,15 @@ export default defineConfig({
         test: {
           ...shared,
           name: 'screens',
-          environment: 'happy-dom',
+          isolate: false,
+          environment: './src/lib/testing/processOfPages.ts',
           include: ['src/**/*.test.tsx'],
-          setupFiles: ['src/components/ui/testLayout.ts'],
+          server: { deps: { inline: [/@testing-library.user-event/] } },
+          setupFiles: [
+            'src/lib/testing/freshPage.ts',
+            'src/lib/testing/leaveNoTraces.ts',
+            'src/components/ui/testLayout.ts',
+          ],
         },
       },
     ],
