@@ -54,8 +54,13 @@ test('two people bid and press "Buy now" at once: one wins, pays and is refunded
   await winner.reads('Refunded')
 })
 
-test('a host builds a lead form and a guest fills it once', async ({ person, platform }) => {
+test('a host builds a lead form, and a guest fills it once and becomes a contact in the CRM', async ({
+  person,
+  platform,
+}) => {
   const hana = await person('Hana', { signedIn: true })
+  const location = { apiKey: 'pit-00000000-0000-0000-0000-000000000000', locationId: 'lumen-labs' }
+  await platform.call('POST', '/api/integrations/ghl/connect', location, hana.token)
   const gus = await person('Gus', { phone: true })
   await hana.enters('demo')
   await gus.enters('demo')
@@ -79,4 +84,8 @@ test('a host builds a lead form and a guest fills it once', async ({ person, pla
   expect(leads.filter(({ participantName }) => participantName === 'Gus Green')).toMatchObject([
     { leadCaptureType: 'lead_magnet', formData: { email: 'gus.green@example.com' } },
   ])
+  await hana.leaves()
+  await hana.opens('/Dashboard?tab=leads')
+  await hana.presses(/Gus Green/)
+  await hana.reads('Accepted by GoHighLevel')
 })

@@ -41,6 +41,21 @@ test('a host links a calendar, and a registration from outside arrives signed at
   receiver.close()
 })
 
+test('a host links a GoHighLevel location with a token from its own page', async ({ person }) => {
+  const hana = await person('Hana', { signedIn: true })
+  await hana.opens('/Dashboard?tab=integrations&action=gohighlevel')
+  const popup = hana.page.waitForEvent('popup')
+  await hana.follows(/stand-in answers/)
+  const [token = ''] = /pit-[\d-]+/.exec(await (await popup).locator('body').innerText()) ?? []
+  await hana.fills('Private Integration Token', token.slice(1))
+  await hana.fills('Location ID', 'lumen-labs')
+  await hana.presses('Connect GoHighLevel')
+  await hana.reads('GoHighLevel did not accept this token for this location.')
+  await hana.fills('Private Integration Token', token)
+  await hana.presses('Connect GoHighLevel')
+  await hana.reads('Connected to lumen-labs')
+})
+
 test('a ticket from a call is filed once although its answer is lost, and stands in the console', async ({
   person,
   platform,
