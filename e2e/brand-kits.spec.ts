@@ -44,6 +44,8 @@ test('a kit is made from a website and given to a room, and a guest sees it and 
   await hana.reads('The disk is full.')
   await hana.presses('Back to brand kits')
   await hana.presses('Keep editing')
+  await hana.page.evaluate(() => history.back())
+  await hana.presses('Keep editing')
   await hana.presses('Save')
   await expect(hana.page.getByRole('article', { name: 'Acme' })).toBeVisible()
 
