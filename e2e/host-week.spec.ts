@@ -3,12 +3,15 @@ import { makePdf } from './support/mediaFiles'
 import { linkIn, readMessage } from './support/outbox'
 import { expect, test, type Person } from './support/test'
 
-test.setTimeout(300_000)
 test.beforeEach(({ platform }) => platform.reset())
 
-/** The platform starts a browser for the recording, and a busy machine makes it wait. */
-const PATIENTLY = { timeout: 60_000 }
 const EMAIL = 'gus@example.com'
+/** Enough words for notes. */
+const SPEECH = [
+  'Welcome. Today we talk about growing a studio from one room to three.',
+  'A second studio pays for itself once the first studio is booked four evenings a week.',
+  'We agreed to keep the old lease until spring. I will send the price list tomorrow.',
+]
 
 async function makesBrandKit(hana: Person) {
   await hana.presses('Branding')
@@ -67,7 +70,7 @@ async function createsElement(hana: Person) {
 async function presentsDeck(hana: Person) {
   await hana.startsElement('Slides')
   await hana.page.getByRole('dialog').last().locator('input[type=file]').setInputFiles(makePdf('Deck.pdf', 3))
-  await expect(hana.button('Replace')).toBeVisible(PATIENTLY)
+  await expect(hana.button('Replace')).toBeVisible()
   await hana.presses('Next')
   await createsElement(hana)
   await hana.putsOnStage('Deck')
@@ -106,78 +109,119 @@ async function sendsContract(hana: Person) {
   await hana.reads('Contract sent.')
 }
 
+async function signsContract(gus: Person) {
+  const link = linkIn(await readMessage(gus.platform, EMAIL, '/contracts/v1/sign/'), '/contracts/v1/sign/')
+  await gus.opensContract({ link, email: EMAIL })
+  await gus.presses('Sign')
+  await signs(gus, 'Gus Vega')
+  await gus.reads('Your signature is recorded')
+}
+
+async function countersigns(hana: Person) {
+  await hana.page.reload()
+  await hana.page.getByText('Group · 1 Signer').click()
+  await hana.presses('Sign as host')
+  await signs(hana, 'Demo Host')
+  await expect(hana.page.getByRole('table').getByText('Completed', { exact: true }).last()).toBeVisible()
+}
+
 async function signs(signer: Person, name: string) {
   await signer.fills('Type your signature', name)
   await signer.field(/agree to sign electronically/).check()
   await signer.page.getByRole('dialog').getByRole('button', { name: 'Sign', exact: true }).click()
 }
 
+async function presents(hana: Person, gus: Person) {
+  const room = new URL(hana.page.url()).searchParams.get('roomKey') ?? ''
+  await hana.turnsCaptionsOn()
+  for (const text of SPEECH) await hana.speaks(text, { room, everyMs: 0 })
+  await presentsDeck(hana)
+  await expect(gus.page.getByRole('img', { name: 'Presentation page 2 of 3' })).toBeVisible()
+  await hana.asksWendro('Poll: A studio at home or rented?')
+  await gus.presses(/^Rented/)
+  for (const somebody of [hana, gus]) await somebody.reads('1 total vote')
+  await offersMasterclass(hana)
+  await buys(gus)
+  await hana.reads('New Purchase!')
+}
+
+async function watchesReplay(gus: Person) {
+  let link = ''
+  await expect(async () => {
+    link = linkIn(await readMessage(gus.platform, EMAIL, '/PostEventReplay'), '/PostEventReplay')
+  }, 'the replay is mailed').toPass({ timeout: 60_000 })
+  await gus.opens(link)
+  await gus.fills('Email', EMAIL)
+  await gus.presses('Watch Replay')
+  const playedSeconds = () =>
+    gus.page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)
+  await expect.poll(playedSeconds, 'the replay plays').toBeGreaterThan(0)
+}
+
+async function cutsClip(hana: Person) {
+  await hana.opens('/Dashboard?tab=recordings')
+  await hana.presses('Create Clip')
+  await hana.page.getByRole('menuitem', { name: 'Manual Clip Editor' }).click()
+  await hana.fills('Clip start time', '2')
+  await hana.fills('Clip end time', '8')
+  await hana.fills('Clip Title *', 'The best six seconds')
+  await hana.presses('Save Clip Draft')
+  await hana.reads('Clip draft saved for processing.')
+  await hana.opens('/Dashboard?tab=clips')
+  await expect(hana.button('Play')).toBeVisible()
+}
+
 /** The words of the exit page as the history writes them: "3 min" is "3m" there. */
 const inHistory = (length: string) => (length === 'Under a minute' ? '1m' : length.replace(' min', 'm'))
 
-// Walked as far as the signed contract; to be switched on once the rest has passed too.
-test.fixme('a new host brands, schedules, presents, sells, signs and records, and every figure says so afterwards', async ({
+test('a new host brands, schedules, presents, sells, signs and records, and every figure says so afterwards', async ({
   person,
-  platform,
 }) => {
   const [hana, gus] = [await person('Hana'), await person('Gus', { phone: true })]
-  let [publicPage, length] = ['', '']
+  // Both also sit elsewhere: what does not depend on each other happens side by side.
+  const office = await person('Hana at her desk', { signedIn: true })
+  const mail = await person('Gus, reading mail', { phone: true })
+  let length = ''
 
-  await test.step('the host prepares the show', async () => {
-    await hana.signsIn()
-    await hana.reads('Nothing is scheduled yet')
-    await makesBrandKit(hana)
-    publicPage = await schedulesWebinar(hana)
-    await hana.connectsStripe()
-    await hana.addsProduct('Masterclass', '49.90')
-    await preparesContract(hana)
-  })
-
-  await test.step('a stranger registers, and waits with the link from the mail', async () => {
-    await registers(gus, publicPage)
-    await gus.opens(linkIn(await readMessage(platform, EMAIL), '/Viewer'))
-    await gus.presses('Join')
-    await gus.reads(/you'll join automatically when the host starts/)
+  await test.step('the host prepares the show, and a stranger registers for it', async () => {
+    const show = async () => {
+      await hana.signsIn()
+      await hana.reads('Nothing is scheduled yet')
+      await makesBrandKit(hana)
+      await registers(gus, await schedulesWebinar(hana))
+      await gus.opens(linkIn(await readMessage(gus.platform, EMAIL), '/Viewer'))
+      await gus.presses('Join')
+      await gus.reads(/you'll join automatically when the host starts/)
+    }
+    const shop = async () => {
+      await office.connectsStripe()
+      await office.addsProduct('Masterclass', '49.90')
+      await preparesContract(office)
+    }
+    await Promise.all([show(), shop()])
   })
 
   await test.step('the host goes live in the brand, and is recorded', async () => {
     await hana.opens('/Dashboard?tab=schedule')
     await hana.presses('Start Webinar')
-    await hana.presses('Join')
+    await hana.joins()
     await hana.isInside()
     await expect(hana.page.locator('[style*="solid rgb(255, 136, 0)"]').first()).toBeVisible()
     await hana.startsWebinar()
     await gus.watches('channel')
     await hana.presses('Start recording')
-    await expect(gus.text('REC')).toBeVisible(PATIENTLY)
+    // What is said before the recorder's browser is up is in no recording.
+    await expect(hana.button('Pause recording')).toBeVisible()
+    await gus.reads(/^REC$/)
   })
 
-  await test.step('they see the slides, vote and buy', async () => {
-    await presentsDeck(hana)
-    await expect(gus.page.getByRole('img', { name: 'Presentation page 2 of 3' })).toBeVisible(PATIENTLY)
-    await hana.asksWendro('Poll: A studio at home or rented?')
-    await gus.presses(/^Rented/)
-    for (const somebody of [hana, gus]) await somebody.reads('1 total vote')
-    await offersMasterclass(hana)
-    await buys(gus)
-    await hana.reads('New Purchase!')
-  })
-
-  await test.step('a contract is sent, and signed by both', async () => {
-    const office = await person('Hana at her desk', { signedIn: true })
-    await sendsContract(office)
-    const phone = await person('Gus, reading mail', { phone: true })
-    const link = linkIn(await readMessage(platform, EMAIL, '/contracts/v1/sign/'), '/contracts/v1/sign/')
-    await phone.opensContract({ link, email: EMAIL })
-    await phone.presses('Sign')
-    await signs(phone, 'Gus Vega')
-    await phone.reads('Your signature is recorded')
-
-    await office.page.reload()
-    await office.page.getByText('Group · 1 Signer').click()
-    await office.presses('Sign as host')
-    await signs(office, 'Demo Host')
-    await expect(office.page.getByRole('table').getByText('Completed', { exact: true }).last()).toBeVisible()
+  await test.step('they see the slides, vote and buy, while a contract is signed by both', async () => {
+    const lease = async () => {
+      await sendsContract(office)
+      await signsContract(mail)
+      await countersigns(office)
+    }
+    await Promise.all([presents(hana, gus), lease()])
   })
 
   await test.step('the session ends for all', async () => {
@@ -187,30 +231,9 @@ test.fixme('a new host brands, schedules, presents, sells, signs and records, an
     length = await hana.figure('Length').innerText()
   })
 
-  await test.step('the registrant watches the replay from the mail', async () => {
-    let link = ''
-    await expect(async () => {
-      link = linkIn(await readMessage(platform, EMAIL, '/PostEventReplay'), '/PostEventReplay')
-    }).toPass(PATIENTLY)
-    await gus.opens(link)
-    await gus.fills('Email', EMAIL)
-    await gus.presses('Watch Replay')
-    const playedSeconds = () =>
-      gus.page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)
-    await expect.poll(playedSeconds).toBeGreaterThan(0)
-  })
-
-  await test.step('the host cuts a clip', async () => {
-    await hana.opens('/Dashboard?tab=recordings')
-    await hana.presses('Create Clip')
-    await hana.page.getByRole('menuitem', { name: 'Manual Clip Editor' }).click()
-    await hana.fills('Clip start time', '2')
-    await hana.fills('Clip end time', '8')
-    await hana.fills('Clip Title *', 'The best six seconds')
-    await hana.presses('Save Clip Draft')
-    await hana.reads('Clip draft saved for processing.')
-    await hana.opens('/Dashboard?tab=clips')
-    await expect(hana.button('Play')).toBeVisible(PATIENTLY)
+  await test.step('the registrant watches the replay, and the host cuts a clip', async () => {
+    await watchesReplay(gus)
+    await cutsClip(hana)
   })
 
   await test.step('all figures agree with what happened', async () => {
@@ -232,6 +255,10 @@ test.fixme('a new host brands, schedules, presents, sells, signs and records, an
     })
     await hana.reads('1 / 1 registered')
 
+    await hana.opens('/MeetingNotes')
+    await hana.presses(/Growing a studio/)
+    await hana.reads('Send the price list tomorrow.')
+
     await hana.opens('/Dashboard?tab=analytics')
     await hana.readsFigures({
       'Total attendees': '1',
@@ -243,8 +270,7 @@ test.fixme('a new host brands, schedules, presents, sells, signs and records, an
     await hana.opens('/Dashboard?tab=schedule')
     await hana.page.getByRole('tab', { name: /Past/ }).click()
     await hana.presses('Manage')
-    const show = hana.page.getByRole('dialog')
-    await expect(show.getByText('Webinar Snapshot')).toBeVisible()
+    await hana.reads(/^Webinar Snapshot/)
     await hana.readsFigures({ Registered: '1', Attended: '1', 'Show Rate': '100%', Revenue: '$49.90' })
   })
 })

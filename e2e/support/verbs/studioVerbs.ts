@@ -22,7 +22,7 @@ export const studioVerbs = (visitor: Visitor) => {
     /** Waits until the room and its media channel have taken this person in. */
     async isInside() {
       await expect(visitor.page.locator('[data-studio-inside]'), `${visitor.name} is inside`).toBeVisible({
-        timeout: 20_000,
+        timeout: 30_000,
       })
     },
 
@@ -54,7 +54,7 @@ export const studioVerbs = (visitor: Visitor) => {
 
     async isOnExitPage(reason: string) {
       await expect(visitor.page).toHaveURL(new RegExp(`/ExitPage\\?reason=${reason}(&|$)`), {
-        timeout: 15_000,
+        timeout: 30_000,
       })
     },
 
