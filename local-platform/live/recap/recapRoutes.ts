@@ -36,11 +36,11 @@ function findEnded({ platform }: Live, room: LiveRoom, sessionId: string, starte
   return runs.find((run) => run.startedAt === startedAt) ?? runs[0] ?? null
 }
 
-/** What the exit page asks: the numbers of a run, the room's next session, and a place for feedback. */
 /** Rounded as in the meeting history; 0 is "under a minute". */
 const minutesOf = ({ startedAt, endedAt }: Run) =>
   endedAt - startedAt < 60_000 ? 0 : Math.round((endedAt - startedAt) / 60_000)
 
+/** What the exit page asks: the numbers of a run, the room's next session, and a place for feedback. */
 export function recapRoutes(api: FastifyInstance, live: Live) {
   const { callers, clock, records, events } = live.platform
   const feedbackLimit = new TryLimit(clock.now, { allowed: 2_000, windowMs: 3_600_000 })
