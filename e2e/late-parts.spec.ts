@@ -1,0 +1,40 @@
+import { expect, test } from './support/test'
+
+test.beforeEach(({ platform }) => platform.reset())
+
+test('a menu that did not load says so, opens at the next press, and gives the focus back', async ({
+  person,
+}) => {
+  const hana = await person('Hana', { signedIn: true })
+  const menu = '**/assets/WaysOutMenu-*.js'
+  await hana.page.route(menu, (route) => route.abort())
+  const refused = hana.page.waitForEvent('requestfailed', (request) => request.url().includes('WaysOutMenu'))
+  await hana.enters()
+  await refused
+  await hana.presses('Leave')
+  await hana.reads('Something went wrong. Please try again.')
+  await hana.page.unroute(menu)
+
+  await hana.button('Leave').focus()
+  await hana.page.keyboard.press('Enter')
+  await expect(hana.page.getByRole('menuitem', { name: 'Leave Meeting' })).toBeFocused()
+  await hana.page.keyboard.press('Escape')
+  await expect(hana.button('Leave')).toBeFocused()
+  await hana.leaves()
+})
+
+test('a part that comes late knows what has happened meanwhile', async ({ person }) => {
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
+  let give = () => {}
+  const given = new Promise<void>((resolve) => (give = resolve))
+  await hana.page.route('**/assets/ChatService-*.js', async (route) => {
+    await given
+    await route.continue()
+  })
+  await hana.enters()
+  await gus.enters()
+  await gus.says('Can you hear me?')
+  await gus.readsInChat('Can you hear me?')
+  give()
+  await expect(hana.button(/^Chat, 1 unread/)).toBeVisible()
+})
