@@ -24,7 +24,7 @@ export function protocolEvents(): { name: string; fields: string[] }[] {
   const sources = sourcesIn('protocol')
   const blocks = findAll(
     sources,
-    /^export (?:interface \w+Requests|type \w*Client\w*Events)\b[^\n]*\n(.*?)^\}$/gms,
+    /^(?:export )?(?:interface \w+Requests|type \w*Client\w*Events)\b[^\n]*\n(.*?)^\}$/gms,
   )
   const fieldsOf = (declaration: string) => {
     const named = findAll([declaration], /\b([A-Z]\w+)/g)

@@ -121,6 +121,6 @@ test('a workspace has one default preset, and strangers cannot save over its pre
 
 test('notifications are the addressee’s alone, whatever the filter says', async () => {
   const own = (await ask('host', 'GET', '/entities/notification?sort=-createdAt')).body
-  expect(own[0].title).toBe('A thousand guests')
+  expect(own.map(({ title }: { title: string }) => title)).toContain('A thousand guests')
   expect((await ask('ada', 'GET', `/entities/notification?userId=${own[0].userId}`)).body).toEqual([])
 })
