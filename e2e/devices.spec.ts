@@ -2,6 +2,8 @@ import { probeMedia } from './support/mediaProbe'
 import { cameraShownOn, microphoneHeardOn, plugInDevices, watchCorners } from './support/pluggableDevices'
 import { expect, type Person, test } from './support/test'
 
+// Videos are looked at here.
+test.use({ equipment: 'sized' })
 test.beforeEach(({ platform }) => platform.reset())
 
 /** Hana has two cameras and two microphones; Gus tells which of them reach him. */

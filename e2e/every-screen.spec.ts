@@ -31,9 +31,16 @@ for (const [whose, screens] of [
       const faults = [...(await guide.hearsFaults(guest, screen)), ...(await guide.findsBarriers(guest))]
       const { page } = guest.visitor
       await page.setViewportSize(SIZES.phone)
-      const layout = await guide.findsLayoutFaults(guest)
+      const findsExcess = async () =>
+        (await guide.findsLayoutFaults(guest)).filter((fault) => fault.includes('sideways'))
+      let excess = await findsExcess()
+      // What was drawn for the desk may take a moment to give way to the phone's.
+      for (let tries = 0; tries < 20 && excess.length > 0; tries += 1) {
+        await page.waitForTimeout(100)
+        excess = await findsExcess()
+      }
       await page.setViewportSize(SIZES.desk)
-      return [...faults, ...layout.filter((fault) => fault.includes('sideways'))]
+      return [...faults, ...excess]
     }
     // One screen that does not open should not hide the faults of the others.
     for (const screen of screens)
