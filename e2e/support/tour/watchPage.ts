@@ -6,7 +6,7 @@ const SETTLE_MS = 8_000
 /** Runs in the page: whether it has drawn what it was opened for, and no loader is left. */
 async function isDrawn(): Promise<boolean> {
   // On a busy machine a page may not even have begun to draw what it was told to.
-  await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 1000 }))
+  await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 100 }))
   const isVisible = (element: Element) =>
     element.checkVisibility({ visibilityProperty: true, opacityProperty: true })
   return (
