@@ -1,8 +1,7 @@
 import { linkIn, readMessage } from './support/outbox'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 test('an agency brands itself and onboards a file, and a new member signs in under that brand', async ({
   person,

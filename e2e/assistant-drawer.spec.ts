@@ -1,7 +1,5 @@
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 test('a host asks Oxa from the palette, lets her create a room, and finds the chat again', async ({
   person,
 }) => {

@@ -1,7 +1,5 @@
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 test('Oxa takes notes and draws a diagram, and her recap stands on the notes page and in the history', async ({
   person,
 }) => {

@@ -1,8 +1,7 @@
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
+test.use({ seed: 'checks' })
 test.slow()
-test.beforeEach(({ platform }) => platform.reset())
 
 test('two people bid and press "Buy now" at once: one wins, pays and is refunded', async ({ person }) => {
   const hana = await person('Hana', { signedIn: true })

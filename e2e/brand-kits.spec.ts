@@ -1,8 +1,6 @@
 import type { Route } from '@playwright/test'
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 test('a kit is made from a website and given to a room, and a guest sees it and every live change', async ({
   person,
   platform,

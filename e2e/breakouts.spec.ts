@@ -2,8 +2,6 @@ import type { Page } from '@playwright/test'
 import { countReceived, probeMedia } from './support/mediaProbe'
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 const NOTHING = { pictures: 0, sound: 0 }
 
 async function expectSound(page: Page) {

@@ -3,8 +3,7 @@ import { linkIn, readMessage } from './support/outbox'
 import type { Visitor } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 async function downloads(visitor: Visitor, button: string) {
   const [file] = await Promise.all([visitor.page.waitForEvent('download'), visitor.presses(button)])

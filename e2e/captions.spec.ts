@@ -1,7 +1,5 @@
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 test('two people speak, one reads along in Spanish, and their words outlast the meeting', async ({
   person,
   platform,

@@ -1,7 +1,5 @@
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 test('three people chat in public and in private, with a file', async ({ person }) => {
   const [hana, gus, nia] = await Promise.all([
     person('Hana', { signedIn: true }),

@@ -1,7 +1,7 @@
 import { linkIn, readMessage } from './support/outbox'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
+test.use({ seed: 'checks' })
 
 const DESK = 'desk@example.com'
 

@@ -2,8 +2,7 @@ import { expect, test } from './support/test'
 
 const CUTTING = { timeout: 30_000 }
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 test('a recording is clipped and shared; a stranger watches with the password until the link is revoked', async ({
   person,

@@ -7,8 +7,6 @@ import { expect, test } from './support/test'
 const loseAnswerOf = (path: string) =>
   ({ on: `POST /contracts-v1${path}`, loseAnswer: 'cut', times: 1 }) as const
 
-test.beforeEach(({ platform }) => platform.reset())
-
 test('a host places fields by mouse and keyboard, and saves one template although an answer is lost', async ({
   person,
   platform,

@@ -2,8 +2,7 @@ import { linkIn, readMessage } from './support/outbox'
 import type { Visitor } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 async function drawOnPad({ page }: Pick<Visitor, 'page'>) {
   const pad = page.getByLabel('Signature drawing area')

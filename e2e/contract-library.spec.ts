@@ -1,7 +1,6 @@
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 test('a host answers a proposal although an answer is lost, and downloads what was signed', async ({
   person,

@@ -1,8 +1,6 @@
 import { saveTestTemplate } from '../local-platform/contracts/testing/sendTestContract'
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 test('two guests sign together on stage, although one of them came after the launch', async ({
   person,
   platform,

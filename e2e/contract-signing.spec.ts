@@ -2,8 +2,6 @@ import { readFile } from 'node:fs/promises'
 import { sendTestContract, signAsTestHost } from '../local-platform/contracts/testing/sendTestContract'
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 test('a client signs on a phone although an answer is lost, and takes the signed PDF', async ({
   person,
   platform,

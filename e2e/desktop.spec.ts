@@ -238,7 +238,6 @@ test('a host in the installed app admits, mutes, spotlights and removes, and han
   platform,
 }) => {
   test.slow()
-  await platform.reset()
   const hana = await hostsMeeting((await openShell({ isInstalled: true })).app, platform)
   const small = { viewport: { width: 640, height: 480 } }
   const [gus, ida] = [await person('Gus', small), await person('Ida', small)]

@@ -4,7 +4,6 @@ import { expect, type Person, test } from './support/test'
 
 // Videos are looked at here.
 test.use({ equipment: 'sized' })
-test.beforeEach(({ platform }) => platform.reset())
 
 /** Hana has two cameras and two microphones; Gus tells which of them reach him. */
 async function meet(hana: Person, gus: Person) {

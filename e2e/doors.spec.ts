@@ -3,9 +3,7 @@ import { codeIn, linkIn, readMessage } from './support/outbox'
 import { HOST } from './support/platform'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 const alert = (page: Page) => page.getByRole('alert')
 

@@ -1,9 +1,8 @@
 import { makePdf, makeSound, storeFile } from './support/mediaFiles'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
+test.use({ seed: 'checks' })
 test.slow()
-test.beforeEach(({ platform }) => platform.reset())
 
 test('in the console an element is made, filed, duplicated and moved in bulk', async ({ person }) => {
   const hana = await person('Hana', { signedIn: true })

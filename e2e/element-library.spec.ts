@@ -1,8 +1,7 @@
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
+test.use({ seed: 'checks' })
 test.slow()
-test.beforeEach(({ platform }) => platform.reset())
 
 test('a host makes a poll, previews it, shows it, corrects it while it is live and reads its results', async ({
   person,

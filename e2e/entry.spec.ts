@@ -2,10 +2,9 @@ import { linkIn, readMessage } from './support/outbox'
 import type { Platform } from './support/platform'
 import { expect, type Person, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
+test.use({ seed: 'checks' })
 // Doors are asked again every few seconds, and several people come and go.
 test.setTimeout(90_000)
-test.beforeEach(({ platform }) => platform.reset())
 
 /** The link that Rita found in her mail, and the event that it leads to. */
 async function readPersonalLink(platform: Platform) {

@@ -7,7 +7,8 @@ import type { TourScreen } from './support/tour/TourScreen'
 
 test.use({
   equipment: 'sized',
-  platformOptions: { seed: 'checks', settings: { STUDIO_SIGNUP_DISABLED: '' } },
+  seed: 'checks',
+  settings: { STUDIO_SIGNUP_DISABLED: '' },
 })
 
 /** Divides the screens into two halves that take about as long, for two workers. */

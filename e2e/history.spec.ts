@@ -1,7 +1,6 @@
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 test('a meeting is held, found in the history by a guest’s name, and opened', async ({ person }) => {
   const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]

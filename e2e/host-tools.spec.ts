@@ -1,8 +1,7 @@
 import { plugInDevices } from './support/pluggableDevices'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 test('an announcement, a reaction, a hand and a break reach the other side', async ({ person }) => {
   const hana = await person('Hana', { signedIn: true })

@@ -3,8 +3,6 @@ import { makePdf } from './support/mediaFiles'
 import { linkIn, readMessage } from './support/outbox'
 import { expect, test, type Person } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 const EMAIL = 'gus@example.com'
 /** Enough words for notes. */
 const SPEECH = [

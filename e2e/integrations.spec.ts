@@ -2,8 +2,7 @@ import { createHmac } from 'node:crypto'
 import { listenForWebhooks } from '../local-platform/services/webhooks/listenForWebhooks'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 test('a host links a calendar, and a registration from outside arrives signed at their listener', async ({
   person,

@@ -1,6 +1,6 @@
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { settings: { JOIN_INTRO_URL: '/video/backgrounds/flower.webm' } } })
+test.use({ settings: { JOIN_INTRO_URL: '/video/backgrounds/flower.webm' } })
 
 test("an installation's clip covers the way into a room, can be skipped, and plays once", async ({
   person,

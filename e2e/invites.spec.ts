@@ -1,7 +1,6 @@
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 test('a speaker’s link leads on stage before the start, until the host withdraws it', async ({ person }) => {
   const hana = await person('Hana', {

@@ -1,7 +1,5 @@
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 test('a menu that did not load says so, opens at the next press, and gives the focus back', async ({
   person,
 }) => {

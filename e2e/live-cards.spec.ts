@@ -1,7 +1,5 @@
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 test('designed cards go on stage, guests answer them, and all pages agree, also after a reload', async ({
   person,
   platform,

@@ -2,7 +2,6 @@ import { makePdf, makeSound, makeVideo, storeFile, type TestFile } from './suppo
 import type { Person } from './support/test'
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
 test.slow()
 
 const editorOf = ({ page }: Person) => page.getByRole('dialog').last()

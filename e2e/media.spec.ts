@@ -6,8 +6,7 @@ const PATIENTLY = { timeout: 30_000 }
 
 /** Hana and Gus in the demo room, each seeing and hearing the other. */
 const test = base.extend<{ meeting: { hana: Person; gus: Person } }>({
-  meeting: async ({ person, platform }, provide) => {
-    await platform.reset()
+  meeting: async ({ person }, provide) => {
     const hana = await person('Hana', { signedIn: true })
     const gus = await person('Gus')
     for (const one of [hana, gus]) {

@@ -1,8 +1,6 @@
 import type { Platform } from './support/platform'
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 /** Makes another room of the demo host, and answers its name in addresses. */
 async function makeRoom(platform: Platform, token: string, settings: object): Promise<string> {
   const { data } = await platform.call<{ data: { roomId: string } }>(

@@ -4,8 +4,6 @@ import { Crowd } from './support/crowd/Crowd'
 import { countReceived, probeMedia } from './support/mediaProbe'
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 test('a host admits a guest, mutes, labels and spotlights him, and is removed by him after handing over', async ({
   person,
   platform,

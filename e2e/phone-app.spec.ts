@@ -3,8 +3,6 @@ import type { Visitor } from './support/people/Visitor'
 import { runInPhoneApp } from './support/phoneApp'
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 async function hearsSomebody({ page, name }: Visitor) {
   const { sound } = await countReceived(page)
   await expect

@@ -5,7 +5,6 @@ import { expect, test } from './support/test'
 // Backgrounds need graphics, and the settings need devices that obey constraints.
 test.use({ equipment: 'full' })
 test.describe.configure({ timeout: 120_000 })
-test.beforeEach(({ platform }) => platform.reset())
 
 const PATIENT = { timeout: 20_000 }
 

@@ -3,8 +3,6 @@ import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 /** The platform starts a whole browser and loads the Studio in it, which is slow beside other meetings. */
 const CAPTURE_START_MS = 90_000
 

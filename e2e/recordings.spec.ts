@@ -1,8 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 /** Runs in a page: the lines that a video element without any player around it reads from a subtitle file. */
 async function readInPlainVideo(file: string) {

@@ -1,7 +1,6 @@
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks', settings: { STUDIO_SIGNUP_DISABLED: '' } } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks', settings: { STUDIO_SIGNUP_DISABLED: '' } })
 
 test('somebody comes by a referral link, and their payment earns a commission', async ({
   person,

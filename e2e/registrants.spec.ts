@@ -4,8 +4,7 @@ import { linkIn, readMessage } from './support/outbox'
 import type { Visitor } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 async function webinarIdOf({ platform, token }: Visitor, title: string) {
   const path = `/api/entities/scheduled-meeting?title=${title}`

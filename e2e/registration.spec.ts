@@ -3,8 +3,7 @@ import type { Platform } from './support/platform'
 import type { Visitor } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 async function listAsHost(platform: Platform, path: string) {
   return platform.call<Record<string, string>[]>(

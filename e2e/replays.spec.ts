@@ -1,8 +1,7 @@
 import type { Visitor } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 const videoOf = ({ page }: Visitor) => page.locator('video')
 const seesItPlay = (visitor: Visitor) =>

@@ -17,7 +17,6 @@ test('three people stay in one room over lost links, closed connections and a ne
   platform,
 }) => {
   test.setTimeout(180_000)
-  await platform.reset()
   const people = await Promise.all([person('Hana', { signedIn: true }), person('Ben'), person('Cleo')])
   const [hana, ben, cleo] = people
   let loads = 0

@@ -1,7 +1,6 @@
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 const PASSWORD = 'Harbor-Sunrise-7'
 

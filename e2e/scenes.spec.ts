@@ -2,8 +2,7 @@ import type { Page } from '@playwright/test'
 import { expect, test } from './support/test'
 
 test.describe.configure({ timeout: 120_000 })
-test.use({ platformOptions: { settings: { ENABLED_FEATURES: 'SCENES OVERLAYS' } } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ settings: { ENABLED_FEATURES: 'SCENES OVERLAYS' } })
 
 /** The entrances that the page's stage plays from now on; they are over too soon to be waited for. */
 async function noteSceneEntrances(page: Page): Promise<Set<string>> {

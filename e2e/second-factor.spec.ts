@@ -5,7 +5,7 @@ import { HOST, type Platform } from './support/platform'
 import { scanQrCode } from './support/scanQrCode'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
+test.use({ seed: 'checks' })
 test.setTimeout(90_000)
 
 const HOUR_MS = 3_600_000
@@ -13,8 +13,6 @@ const DAY_MS = 24 * HOUR_MS
 const TESS_PHONE = '+12015550123'
 
 const moveClock = (platform: Platform, aheadMs: number) => platform.call('POST', '/local/clock', { aheadMs })
-
-test.beforeEach(({ platform }) => platform.reset())
 
 /** Signs in with the password; the second factor comes after it. */
 async function signIn(page: Page, name: string) {

@@ -1,8 +1,6 @@
 import type { Visitor } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 const DOWNLOAD = 'https://files.example.com/masterclass.zip'
 
 async function editsCheckout(host: Visitor) {

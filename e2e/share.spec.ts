@@ -1,7 +1,6 @@
 import { expect, test } from './support/test'
 
 test.describe.configure({ timeout: 90_000 })
-test.beforeEach(({ platform }) => platform.reset())
 
 test('a shared screen arrives with what is drawn and pointed at, and stopping lets go of it', async ({
   person,

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { linkIn, readMessage } from './support/outbox'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks', settings: { STUDIO_SIGNUP_DISABLED: '' } } })
+test.use({ seed: 'checks', settings: { STUDIO_SIGNUP_DISABLED: '' } })
 
 const PASSWORD = 'Ready-for-the-stage-9'
 

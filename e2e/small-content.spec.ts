@@ -1,7 +1,6 @@
 import { scanQrCode } from './support/scanQrCode'
 import { expect, type Person, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
 test.slow()
 
 const onStage = ({ page }: Person, kind: string) => page.locator(`[data-element-kind="${kind}"]`)

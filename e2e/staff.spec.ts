@@ -1,7 +1,6 @@
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 test('staff find a customer, look at their account, and sign their open page out', async ({ person }) => {
   const hana = await person('Hana', { signedIn: true })

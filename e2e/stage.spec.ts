@@ -1,8 +1,6 @@
 import { Crowd, guestName } from './support/crowd/Crowd'
 import { expect, type Person, test } from './support/test'
 
-test.beforeEach(({ platform }) => platform.reset())
-
 const tiles = ({ page }: Person) => page.locator('[data-tile-root]')
 
 /** The name on the widest tile, or "nobody" while all are alike. */

@@ -1,7 +1,6 @@
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 test('a host saves a destination, picks it before a quick live stream, goes live and ends it', async ({
   person,

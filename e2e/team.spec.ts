@@ -2,8 +2,7 @@ import { linkIn, readMessage } from './support/outbox'
 import { HOST } from './support/platform'
 import { expect, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ seed: 'checks' })
 
 test('an invited co-host gets exactly their rooms, and loses them in the open page', async ({
   person,

@@ -7,8 +7,6 @@ const HANA_HERTZ = 600
 /** The local platform's female voice is the speaker's own, this much higher. */
 const VOICE_HERTZ = HANA_HERTZ * 1.3
 
-test.beforeEach(({ platform }) => platform.reset())
-
 const flips = ({ page }: Person, name: string) => page.getByRole('switch', { name }).click()
 
 const hasLoadedClient = ({ page }: Person) =>

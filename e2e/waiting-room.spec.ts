@@ -1,8 +1,7 @@
 import { expect, type Person, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
+test.use({ seed: 'checks' })
 test.setTimeout(120_000)
-test.beforeEach(({ platform }) => platform.reset())
 
 const ROOM = 'lobby'
 

@@ -3,9 +3,8 @@ import { linkIn, readMessage } from './support/outbox'
 import type { Platform } from './support/platform'
 import { expect, type Person, test } from './support/test'
 
-test.use({ platformOptions: { seed: 'checks' } })
+test.use({ seed: 'checks' })
 test.setTimeout(240_000)
-test.beforeEach(({ platform }) => platform.reset())
 
 /** Longer than the stream's player and the media network wait for anybody. */
 const OUTAGE_SECONDS = 20

@@ -1,7 +1,6 @@
 import { expect, type Person, test } from './support/test'
 
-test.use({ platformOptions: { settings: { ENABLED_FEATURES: 'TOKEN_REWARDS' } } })
-test.beforeEach(({ platform }) => platform.reset())
+test.use({ settings: { ENABLED_FEATURES: 'TOKEN_REWARDS' } })
 test.slow()
 
 /** Goes on to an editor's last step and saves there. */

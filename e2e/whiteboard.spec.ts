@@ -3,7 +3,6 @@ import type { Locator } from '@playwright/test'
 import { expect, test } from './support/test'
 
 test.describe.configure({ timeout: 150_000 })
-test.beforeEach(({ platform }) => platform.reset())
 
 const switchIn = (root: Pick<Locator, 'getByRole'>) => root.getByRole('switch', { name: 'Whiteboard' })
 

@@ -22,6 +22,7 @@ export default defineConfig<object, WorkerOptions>({
     ...tests.use,
     actionTimeout: 15_000,
     equipment: 'sized',
-    platformOptions: { seed: 'checks', settings: { STUDIO_SIGNUP_DISABLED: '' } },
+    seed: 'checks',
+    settings: { STUDIO_SIGNUP_DISABLED: '' },
   },
 })

@@ -34,16 +34,17 @@ async function untilReady(origin: string, child: ChildProcess, output: () => str
   throw new Error(`The local platform did not start.\n${output()}`)
 }
 
-export interface PlatformOptions {
-  /** Settings of the pages, such as an open sign-up. */
-  settings?: Record<string, string>
-  /** "checks" adds more people, rooms and invites. */
-  seed?: 'checks' | 'sample'
+export type SeedKind = 'demo' | 'checks' | 'sample'
+
+interface PlatformOptions {
+  settings: Record<string, string>
+  seed: SeedKind
 }
 
 /** One local platform of its own for a test worker: own port, own data, test controls on. */
 export class Platform {
   #child: ChildProcess | undefined
+  #isUsed = false
 
   readonly origin: string
   readonly port: number
@@ -57,7 +58,7 @@ export class Platform {
     this.dataFolder = dataFolder
   }
 
-  static async start(options: PlatformOptions = {}) {
+  static async start(options: PlatformOptions) {
     const dataFolder = await mkdtemp(join(tmpdir(), 'halvo-test-'))
     const platform = new Platform(await freePort(), dataFolder, options)
     await platform.#launch()
@@ -66,9 +67,8 @@ export class Platform {
 
   async #launch() {
     let text = ''
-    const { settings = {}, seed } = this.#options
-    const choices = seed ? ['--seed', seed] : []
-    const child = spawn(process.execPath, ['--import', 'tsx', 'scripts/start.ts', ...choices], {
+    const { settings, seed } = this.#options
+    const child = spawn(process.execPath, ['--import', 'tsx', 'scripts/start.ts', '--seed', seed], {
       env: {
         ...process.env,
         PORT: String(this.port),
@@ -112,6 +112,12 @@ export class Platform {
   /** Back to the seed, without faults and at the real time. */
   async reset() {
     await this.call('POST', '/local/reset')
+  }
+
+  /** The first test finds the platform as it was started. */
+  async prepareForTest() {
+    if (this.#isUsed) await this.reset()
+    this.#isUsed = true
   }
 
   /** Makes requests, socket events or a family's switch misbehave, until the next reset. */

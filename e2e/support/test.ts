@@ -2,12 +2,18 @@ import { test as base, type BrowserContext, type BrowserContextOptions } from '@
 
 import { contextOptionsFor, equip, type Equipment, launchOptionsFor } from './people/equipment'
 import { SCREENS, Visitor } from './people/Visitor'
-import { Platform, type PlatformOptions } from './platform'
+import { Platform, type SeedKind } from './platform'
 import { type Person, withVerbs } from './verbs/withVerbs'
 
-/** Chosen for a whole file, at its top: `test.use({ equipment: 'full' })`. */
+/**
+ * Chosen for a whole file, at its top: `test.use({ seed: 'checks' })`. Files that chose the same words share a browser
+ * and a platform; an object such as `settings` is never the same as another file's.
+ */
 export interface WorkerOptions {
-  platformOptions: PlatformOptions
+  /** "checks" adds more people, rooms and invites. */
+  seed: SeedKind
+  /** Settings of the pages, such as an open sign-up. */
+  settings: Record<string, string>
   equipment: Equipment
 }
 
@@ -25,13 +31,15 @@ interface TestTools {
   expectedFaults: RegExp[]
   /** Fails the test when a page of this context throws or breaks the content policy. */
   watch: (context: BrowserContext, name: string) => void
+  seedData: void
 }
 
 const PHONE = { viewport: SCREENS.phone, hasTouch: true, isMobile: true }
 const POLICY_VIOLATION = /Content Security Policy|TrustedHTML|TrustedScript/
 
 export const test = base.extend<TestTools, WorkerOptions & { platform: Platform }>({
-  platformOptions: [{}, { scope: 'worker', option: true }],
+  seed: ['demo', { scope: 'worker', option: true }],
+  settings: [{}, { scope: 'worker', option: true }],
   equipment: ['light', { scope: 'worker', option: true }],
   expectedFaults: [[], { option: true }],
 
@@ -39,12 +47,20 @@ export const test = base.extend<TestTools, WorkerOptions & { platform: Platform 
   contextOptions: ({ equipment }, provide) => provide(contextOptionsFor(equipment)),
   baseURL: ({ platform }, provide) => provide(platform.origin),
   platform: [
-    async ({ platformOptions }, provide) => {
-      const platform = await Platform.start(platformOptions)
+    async ({ seed, settings }, provide) => {
+      const platform = await Platform.start({ seed, settings })
       await provide(platform)
       await platform.stop()
     },
     { scope: 'worker', timeout: 90_000 },
+  ],
+  /** Every test begins with the seed, whatever the one before it has done. */
+  seedData: [
+    async ({ platform }, provide) => {
+      await platform.prepareForTest()
+      await provide()
+    },
+    { auto: true },
   ],
 
   watch: async ({ expectedFaults }, provide) => {

@@ -13,5 +13,5 @@ export default defineConfig<object, WorkerOptions>({
   timeout: 400_000,
   reporter: 'list',
   expect: { timeout: 40_000 },
-  use: { ...tests.use, actionTimeout: 40_000, equipment: 'sized', platformOptions: { seed: 'sample' } },
+  use: { ...tests.use, actionTimeout: 40_000, equipment: 'sized', seed: 'sample' },
 })
