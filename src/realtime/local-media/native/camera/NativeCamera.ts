@@ -1,4 +1,5 @@
 import { createStillWanted } from '@/lib/async/stillWanted'
+import { BACKGROUND_FAILED_MESSAGE } from '@/components/backgrounds/backgroundChoice'
 import { logger } from '@/lib/logging/logger'
 import { showToast } from '@/lib/toasts/toast'
 import type { ClientBinding, Engine } from '@/realtime/engine/core/Engine'
@@ -16,7 +17,7 @@ import { cameraTouchUp, touchUpStrength } from '../../effects/touchUp'
 import { NativeRtcClient } from '../client/NativeRtcClient'
 import { runAfterPictureInPicture } from '../tiles/nativeTiles'
 import { resetNativeCameraControls } from './cameraControls'
-import { describeCameraInterruption } from './cameraIssues'
+import { CAMERA_LOOK_FAILED, describeCameraInterruption } from './cameraIssues'
 import { applyCameraLook, setNativeCameraThermalLevel } from './cameraLooks'
 
 /** The session's camera while the phone's engine drives it. */
@@ -145,6 +146,8 @@ export class NativeCamera implements CameraModule {
       state.patch({ backgroundStatus: { pending: true, error: '' } })
       const { warning } = await applyCameraLook(choice, { retry: true, beauty })
       state.patch({ backgroundStatus: { pending: false, error: signal.aborted ? '' : warning } })
+      if (choice && warning === BACKGROUND_FAILED_MESSAGE && !signal.aborted)
+        this.#client?.events.tell('camera-stopped', { code: CAMERA_LOOK_FAILED })
     }
     for (const source of [inputs, cameraTouchUp])
       signal.addEventListener(

@@ -8,6 +8,8 @@ import { describeDeviceError } from '../../publishing/deviceErrors'
 
 /** The engine's reason when another app holds the camera. */
 const CAMERA_BUSY_REASON = 3
+/** Ours, for a camera that went off because the phone refused its background. */
+export const CAMERA_LOOK_FAILED = 'CAMERA_LOOK_FAILED'
 
 const NATIVE_CAMERA_ERROR_CODES = new Set([
   'CAMERA_PERMISSION_DENIED',
@@ -98,6 +100,15 @@ export function describeCameraInterruption(error: unknown): ShowToastOptions {
   const { code, reason } = recordOf(error)
   if (reason === CAMERA_BUSY_REASON) return describeDeviceError(new DOMException('', 'NotReadableError'))
   if (code === 'CAMERA_PERMISSION_DENIED') return describeDeviceError(new DOMException('', 'NotAllowedError'))
+  if (code === CAMERA_LOOK_FAILED) {
+    return {
+      title: translate('Your camera is off'),
+      description: translate(
+        "Your background or enhancements couldn't start on this phone. Choose another background or turn enhancements off, then turn your camera on again.",
+      ),
+      variant: 'destructive',
+    }
+  }
   return {
     title: translate('Your camera stopped'),
     description: translate(

@@ -28,4 +28,5 @@ it('covers the room while a picture loads, keeps only that cover when hot, and s
 
   setVideoEffects.mockRejectedValueOnce(new Error('Video effects failed'))
   expect((await applyCameraLook({ mode: 'color', color: '#ff0000' })).warning).toMatch(/did not start/)
+  expect(setVideoEffects).not.toHaveBeenCalledWith(expect.objectContaining({ background: 'none' }))
 })

@@ -98,8 +98,7 @@ async function prepareBackdrop(choice: BackgroundChoice | null): Promise<Backdro
   return image ? { background: 'image', image } : null
 }
 
-async function dropLook(wasAsked: boolean, error: unknown): Promise<string> {
-  logger.warn('[NativeCamera] look failed', errorMessageOf(error))
+async function dropLook(wasAsked: boolean): Promise<string> {
   Object.assign(wanted, { backdrop: NO_BACKDROP, beauty: 0 })
   try {
     await applyNativeLooks()
@@ -138,11 +137,16 @@ async function putOn(wish: LookWish): Promise<string | null> {
     taken.look = { key, beauty, warning }
     return warning
   } catch (error) {
-    return dropLook(choice !== null || beauty > 0, error)
+    logger.warn('[NativeCamera] look failed', errorMessageOf(error))
+    // Taking the refused background off would show the room.
+    return choice ? BACKGROUND_FAILED_MESSAGE : dropLook(beauty > 0)
   }
 }
 
-/** Puts a background and touch-up on the phone's camera. A call that is overtaken answers as the latest does. */
+/**
+ * Puts a background and touch-up on the phone's camera. When it answers that a background did not start, the camera has
+ * to go off. A call that is overtaken answers as the latest does.
+ */
 export async function applyCameraLook(
   choice: BackgroundChoice | null,
   { retry = false, beauty = 0 } = {},

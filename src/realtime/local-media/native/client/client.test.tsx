@@ -107,6 +107,23 @@ describe('the own camera', () => {
     expect(phone.engine.isCameraOn).toBe(true)
   })
 
+  it('goes off when the phone refuses its background', async () => {
+    vi.doMock('@/lib/settings/features', async (load) => ({
+      ...(await load<object>()),
+      isBuildFeatureEnabled: () => true,
+    }))
+    const background = { choice: { mode: 'color', color: '#ff0000' } as const, ready: true, revision: 0 }
+    const answers = { setVideoEffects: refusal() }
+    const phone = await startTestPhone({ answers, options: { background } })
+    vi.doUnmock('@/lib/settings/features')
+    expect(phone.asked('setCamera')).not.toContainEqual({ on: true })
+    expect(phone.session().isCameraOn).toBe(false)
+
+    answers.setVideoEffects = () => ({}) as never
+    await phone.session().toggleCamera()
+    expect(phone.engine.isCameraOn).toBe(true)
+  })
+
   it('shows as off when the phone takes it, and ends the call when it will not go off', async () => {
     const phone = await startTestPhone()
     await phone.tells('cameraFailed', { reason: 3 })
