@@ -12,7 +12,7 @@ export const UNPUBLISH_RESULT = {
   TIMED_OUT: 'timed-out',
   UNAVAILABLE: 'unavailable',
 } as const
-export type UnpublishResult = (typeof UNPUBLISH_RESULT)[keyof typeof UNPUBLISH_RESULT]
+type UnpublishResult = (typeof UNPUBLISH_RESULT)[keyof typeof UNPUBLISH_RESULT]
 
 type MaybeClient = MediaClient | null | undefined
 

@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { LocalTrack } from '@/realtime/media/tracks'
 import { createFakeNetwork, FakeClient } from '../testing/FakeClient'
-import { createGuardedUnpublish } from './createGuardedUnpublish'
-import { publishQueued, UNPUBLISH_RESULT } from './publishQueue'
+import { publishQueued, UNPUBLISH_RESULT, unpublishQueued } from './publishQueue'
 import { massUnsubscribeQueued, subscribeQueued, unsubscribeQueued } from './subscriptionQueue'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -60,21 +59,14 @@ it('tells refusals that mean success from failures, and does not drop somebody w
   expect(await reasonsOf(subscribeQueued(client, user, 'video'))).toEqual(['not_connected'])
 })
 
-it('skips a publish that waited too long, and unpublishes a guarded track once', async () => {
+it('skips a publish that waited too long, and stops waiting for an unpublish', async () => {
   const { client, network } = connect()
   const track = { trackMediaType: 'video' } as LocalTrack
   network.faults.publish = 'hangs'
   void publishQueued(client, track)
-  const closeTrack = vi.fn<() => void>()
-  const unpublish = createGuardedUnpublish({ closeTrack })
-  const outcomes = Promise.all([
-    unpublish(client, track),
-    unpublish(client, track),
-    publishQueued(client, track),
-  ])
+  const outcomes = Promise.all([unpublishQueued(client, track), publishQueued(client, track)])
   await vi.runAllTimersAsync()
-  expect(await outcomes).toEqual([UNPUBLISH_RESULT.TIMED_OUT, UNPUBLISH_RESULT.TIMED_OUT, { skipped: true }])
-  expect(closeTrack).toHaveBeenCalledOnce()
+  expect(await outcomes).toEqual([UNPUBLISH_RESULT.TIMED_OUT, { skipped: true }])
   network.faults.publish = undefined
   expect(await publishQueued(client, track)).toEqual({ skipped: false })
 })

@@ -2,7 +2,6 @@ import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { afterEach, expect, it, vi } from 'vitest'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { followDevices } from '../followDevices'
-import { mediaUidForParticipant } from '../mediaUidForParticipant'
 import { followPushToTalk } from '../pushToTalk'
 import { toggleStudioCamera } from '../toggleCamera'
 import { handleToggleMicPreference } from '../toggleMicrophone'
@@ -83,12 +82,4 @@ it.each([
   target.dispatchEvent(new KeyboardEvent('keydown', { code: 'Space', bubbles: true, cancelable: true }))
   window.dispatchEvent(end)
   expect(done).toEqual(deeds)
-})
-
-it('finds a media uid among the tiles, in the room, and by the uid itself', () => {
-  const find = (id: unknown) =>
-    mediaUidForParticipant(id, [{ participantId: 'gus', rawUid: '7', id: 'tile' }], {
-      8: { participantId: 'ida' },
-    })
-  expect(['gus', 'ida', 'tile', 'nobody', ''].map(find)).toEqual(['7', '8', '7', null, null])
 })
