@@ -1,5 +1,12 @@
 import type { Roster } from './events'
-import type { ChatMessage, MeetingSnapshot, RaisedHand, StageElement, StageSurface } from './records'
+import type {
+  ChatMessage,
+  MeetingSnapshot,
+  RaisedHand,
+  RecordingState,
+  StageElement,
+  StageSurface,
+} from './records'
 
 /** What the Viewer and the room say to each other. Attendees watch from seats of their own, outside the room's list of people. */
 
@@ -18,7 +25,7 @@ export interface ViewerState {
   spotlight: Pick<MeetingSnapshot, 'spotlightedParticipants'>
   /** Those who may be seen on stage. */
   people: Pick<Roster, 'participants' | 'hostId' | 'hostAgoraUid' | 'cohostIds'>
-  session: { name: string; isChatDisabled: boolean; isRecording: boolean }
+  session: { name: string; isChatDisabled: boolean } & Pick<RecordingState, 'isRecording' | 'recordingStatus'>
 }
 
 export interface ViewerJoinPayload {

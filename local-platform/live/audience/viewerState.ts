@@ -29,6 +29,7 @@ export function viewerStateOf(room: LiveRoom, state: RoomState): ViewerState {
       name: state.sessionName,
       isChatDisabled: chatDisabledForAll || !allowGuestChat,
       isRecording: state.recording.isRecording,
+      recordingStatus: state.recording.recordingStatus,
     },
   }
 }

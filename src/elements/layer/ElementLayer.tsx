@@ -1,13 +1,13 @@
-import { type CSSProperties, memo, useEffect, useMemo, useState } from 'react'
+import { type CSSProperties, memo, type ReactNode, useEffect, useMemo, useState } from 'react'
 import { OnceLoaded } from '@/components/parts/OnceLoaded'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { STAGE_DOCKS, useStageDockRef, type StageDock } from '@/components/stage-docks/stageDocks'
 import { useLive } from '@/lib/live/useLive'
-import { cn } from '@/lib/look/classNames'
+import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { STAGE_VARIABLES } from '@/stage/chrome'
 import { listStageElementsWithPreview } from '../records/common/liveElementList'
 import { isDesignerElement } from '../records/designed/liveElementDesign'
-import { footUnder, footUnderCards, sideOf } from './arrangeClassic'
+import { DESIGNED_CARDS, footUnder, footUnderCards, placeOf, type SharedPlace } from './arrangeClassic'
 import { ControlShelf } from './ControlShelf'
 import { dismissedElements, dismissElement, forgetDismissalsExcept } from './dismissals'
 import { DESIGNED_LAYER, rendererOf, type ElementPlace } from './elementRenderers'
@@ -33,10 +33,50 @@ const liftedBy = (rem: number) =>
     [STAGE_VARIABLES.bottom]: `calc(max(var(--hv-over-shelf, 0px), var(${STAGE_VARIABLES.canvasBottom}, 0px)) + ${rem}rem)`,
   }) as CSSProperties
 
-const SIDES = {
-  left: 'lg:right-[58%] max-lg:portrait:top-[54%]',
-  right: 'lg:left-[42%] max-lg:portrait:bottom-[46%]',
-  above: 'max-lg:portrait:bottom-[46%]',
+const UPRIGHT = '(max-width: 1023px) and (orientation: portrait)'
+
+const FREE_OF_CONTROLS = {
+  top: 'max(var(--hv-stage-ui-top, 0px), var(--studio-top-inset, 0px))',
+  bottom:
+    'max(var(--hv-stage-ui-bottom, 0px), var(--studio-canvas-bottom-inset, 0px)) + var(--hve-foot-bars, 0px)',
+}
+/** Inside a share the stage's controls are already kept clear of. */
+const NO_CONTROLS: Record<string, string> = {
+  [STAGE_VARIABLES.top]: '0px',
+  [STAGE_VARIABLES.bottom]: '0px',
+  [STAGE_VARIABLES.canvasBottom]: '0px',
+  '--studio-top-inset': '0px',
+  '--hv-control-shelf': '0px',
+  '--hve-foot-bars': '0px',
+}
+
+interface ShareProps {
+  place: SharedPlace | null
+  isUpright: boolean
+  children: ReactNode
+}
+
+/** The part of the stage that an element has to itself. It is not mounted anew when others come and go. */
+function Share({ place, isUpright, children }: ShareProps) {
+  if (!place)
+    return (
+      <div className="contents">
+        <div className="contents">{children}</div>
+      </div>
+    )
+  const { before, after, top, bottom } = place
+  const free = {
+    top: `calc(${FREE_OF_CONTROLS.top} + min(${top}rem, 22%))`,
+    bottom: `calc(${FREE_OF_CONTROLS.bottom} + min(${bottom}rem, 22%))`,
+  }
+  const inset = isUpright ? `${before}% 0 ${after}%` : `0 ${after}% 0 ${before}%`
+  return (
+    <div className="absolute inset-x-0" style={free}>
+      <div className="absolute" style={{ ...NO_CONTROLS, inset }}>
+        {children}
+      </div>
+    </div>
+  )
 }
 
 interface ElementLayerProps {
@@ -45,47 +85,47 @@ interface ElementLayerProps {
   stage: ElementStage
 }
 
+const isDrawnFor = ({ view }: ElementStage, kind: string) => {
+  const row = rendererOf(kind)
+  return !!row && row.views?.includes(view) !== false
+}
+
 const ClassicElement = memo(function ClassicElement({
   element,
   isStaged,
   isLeaving,
   stage,
-  foot,
-  side,
-}: DrawnElement & { stage: ElementStage; foot: number; side?: keyof typeof SIDES }) {
+}: DrawnElement & { stage: ElementStage }) {
   const row = rendererOf(element.type)
-  if (!row || row.views?.includes(stage.view) === false) return null
+  if (!row) return null
   const { takeOff } = stage.actions
   const hide = stage.view === 'attendee' ? () => dismissElement(element.id) : undefined
   return (
-    <div
-      data-element-kind={element.type}
-      className={cn(BOX, side && SIDES[side])}
-      style={{ zIndex: LEVELS[row.place], ...(foot > 0 && row.place !== 'content' && liftedBy(foot)) }}
-    >
-      <PartBoundary id={element.type}>
-        <OnceLoaded>
-          {' '}
-          <row.Renderer
-            element={element}
-            isStaged={isStaged}
-            isLeaving={isLeaving}
-            stage={stage}
-            onClose={takeOff ? () => takeOff(element) : hide}
-          />
-        </OnceLoaded>
-      </PartBoundary>
-    </div>
+    <PartBoundary id={element.type}>
+      <OnceLoaded>
+        {' '}
+        <row.Renderer
+          element={element}
+          isStaged={isStaged}
+          isLeaving={isLeaving}
+          stage={stage}
+          onClose={takeOff ? () => takeOff(element) : hide}
+        />
+      </OnceLoaded>
+    </PartBoundary>
   )
 })
 
-function DesignedElements({ elements, stage }: ElementLayerProps) {
+/** The designed cards follow the tiles, unless they have to share the stage. */
+function DesignedElements({ elements, stage, ...share }: ElementLayerProps & Omit<ShareProps, 'children'>) {
   const entries = useMemo(() => {
     const activeElements = Object.fromEntries(elements.map(({ element }) => [element.type, element]))
     const isLive = (asked: unknown) =>
       elements.some(({ element, isStaged }) => element === asked && !isStaged)
     return listStageElementsWithPreview({ activeElements, isLive })
   }, [elements])
+  const isSharing = share.place !== null
+  const ownStage = useMemo(() => (isSharing ? { ...stage, hasSmallTiles: true } : stage), [stage, isSharing])
   const [wasNeeded, setNeeded] = useState(false)
   if (!wasNeeded && entries.length > 0) setNeeded(true)
   if (!wasNeeded) return null
@@ -95,51 +135,70 @@ function DesignedElements({ elements, stage }: ElementLayerProps) {
   )
   return (
     <div className={BOX} style={{ zIndex: LEVELS.cards, '--hve-foot-bars': `${foot}rem` } as CSSProperties}>
-      <PartBoundary id="live-cards">
-        <OnceLoaded>
-          {' '}
-          <DESIGNED_LAYER entries={entries} stage={stage} />
-        </OnceLoaded>
-      </PartBoundary>
+      <Share {...share}>
+        <PartBoundary id="live-cards">
+          <OnceLoaded>
+            {' '}
+            <DESIGNED_LAYER entries={entries} stage={ownStage} />
+          </OnceLoaded>
+        </PartBoundary>
+      </Share>
     </div>
   )
 }
 
-function Dock({ name }: { name: StageDock }) {
+function Dock({ name, ...share }: { name: StageDock } & Omit<ShareProps, 'children'>) {
   return (
-    <div
-      ref={useStageDockRef(name)}
-      data-stage-dock={name}
-      className={BOX}
-      style={{ zIndex: LEVELS.docks }}
-    />
+    <div data-stage-dock={name} className={BOX} style={{ zIndex: LEVELS.docks }}>
+      <Share {...share}>
+        <div ref={useStageDockRef(name)} className={BOX} />
+      </Share>
+    </div>
   )
 }
 
 /** Draws the elements of a stage, each by the renderer of its kind. Mount it in the box that holds the tiles. */
 export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const dismissed = useLive(dismissedElements)
+  const isUpright = useMediaQuery(UPRIGHT)
   useEffect(() => forgetDismissalsExcept(elements.map(({ element }) => element.id)), [elements])
   const classic = useWithLeaving(
-    elements.filter(({ element }) => !isDesignerElement(element) && !dismissed.includes(element.id)),
+    elements.filter(
+      ({ element }) =>
+        !isDesignerElement(element) && !dismissed.includes(element.id) && isDrawnFor(stage, element.type),
+    ),
   )
-  const shown = classic.filter(({ isLeaving }) => !isLeaving).map(({ element }) => element)
+  const drawn = classic.map(({ element }) => element)
+  const staying = classic.filter(({ isLeaving }) => !isLeaving).map(({ element }) => element)
+  const hasDesignedCards = elements.some(({ element }) => isDesignerElement(element))
+  const shareOf = (kind: string) => ({
+    isUpright,
+    place: placeOf(kind, drawn, { hasDesignedCards, isUpright }),
+  })
   return (
     <div data-element-layer="" className={BOX}>
       <ControlShelf level={LEVELS.controls}>
         {/* A change of order would reload frames and players, so the page keeps one of its own. */}
         {classic
           .toSorted((one, other) => one.element.type.localeCompare(other.element.type))
-          .map((drawn) => (
-            <ClassicElement
-              key={drawn.element.id}
-              {...drawn}
-              stage={stage}
-              foot={footUnder(drawn.element.type, shown, stage.view)}
-              side={sideOf(drawn.element.type, shown)}
-            />
-          ))}
-        <DesignedElements elements={elements} stage={stage} />
+          .map((shown) => {
+            const { id, type } = shown.element
+            const place = rendererOf(type)?.place ?? 'overlay'
+            const foot = place === 'content' ? 0 : footUnder(type, staying, stage.view)
+            return (
+              <div
+                key={id}
+                data-element-kind={type}
+                className={BOX}
+                style={{ zIndex: LEVELS[place], ...(foot > 0 && liftedBy(foot)) }}
+              >
+                <Share {...shareOf(type)}>
+                  <ClassicElement {...shown} stage={stage} />
+                </Share>
+              </div>
+            )
+          })}
+        <DesignedElements elements={elements} stage={stage} {...shareOf(DESIGNED_CARDS)} />
         <div className="absolute inset-x-2 top-2 z-55 flex flex-col items-start gap-1.5">
           {elements
             .filter(({ element, isStaged }) => isStaged && element.type !== 'prompter')
@@ -148,7 +207,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
             ))}
         </div>
         {STAGE_DOCKS.map((name) => (
-          <Dock key={name} name={name} />
+          <Dock key={name} name={name} {...shareOf(name)} />
         ))}
       </ControlShelf>
     </div>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { footUnder, footUnderCards, sideOf } from './arrangeClassic'
+import { footUnder, footUnderCards, placeOf } from './arrangeClassic'
 
 const element = (type: string, data: Record<string, unknown> = {}) => ({ id: type, type, data })
 
@@ -12,12 +12,31 @@ it('lifts elements over a band of prices at the foot, and a host’s also over t
     expect(footUnder('poll', [element('crypto_ticker', data)], 'attendee')).toBe(0)
 })
 
-it('parts a poll and a wheel only when both are shown', () => {
-  const [poll, wheel] = [element('poll'), element('spin_wheel')]
-  expect(['poll', 'spin_wheel', 'timer'].map((kind) => sideOf(kind, [poll, wheel]))).toEqual([
-    'left',
-    'right',
-    undefined,
+const DESK = { hasDesignedCards: false, isUpright: false }
+const PHONE = { ...DESK, isUpright: true }
+
+it('parts the stage among large cards only, without gaps, and keeps a single one where it is', () => {
+  const [poll, checkout, qrCode] = [element('poll'), element('checkout'), element('qr_code')]
+  const shares = (shape: typeof DESK, ...kinds: string[]) =>
+    kinds.map((kind) => placeOf(kind, [poll, checkout, qrCode], shape))
+  expect(shares(DESK, 'poll', 'checkout', 'qr_code')).toMatchObject([
+    { before: 0, after: 50 },
+    { before: 50, after: 0 },
+    null,
   ])
-  expect([sideOf('poll', [poll]), sideOf('spin_wheel', [wheel])]).toEqual([undefined, undefined])
+  const [code, vote, sale] = shares(PHONE, 'qr_code', 'poll', 'checkout')
+  expect(code?.before).toBe(0)
+  expect(vote?.before).toBe(100 - (code?.after ?? 0))
+  expect(sale?.before).toBe(100 - (vote?.after ?? 0))
+  expect(placeOf('poll', [poll, qrCode], DESK)).toBeNull()
+  expect(placeOf('poll', [poll], { ...DESK, hasDesignedCards: true })).toMatchObject({ after: 0 })
+})
+
+it('leaves a timer its edge on a phone, and its corner on wide screens', () => {
+  const stage = [element('timer'), element('spin_wheel')]
+  expect(placeOf('spin_wheel', stage, PHONE)?.top).toBeGreaterThan(0)
+  expect(placeOf('spin_wheel', stage, DESK)).toBeNull()
+  expect(placeOf('timer', stage, PHONE)).toBeNull()
+  const low = [element('timer', { _timerPosition: 'bottom_right' }), element('checkout')]
+  expect(placeOf('checkout', low, DESK)).toMatchObject({ top: 0, bottom: expect.any(Number) })
 })

@@ -1,5 +1,6 @@
 import { firstField, textOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
+import { readTimer, readTimerPosition } from '../records/timer/timer'
 import type { StageView } from './ElementStage'
 
 const DECK_BAR_REM = 5
@@ -24,16 +25,81 @@ export const footUnderCards = (elements: readonly StageElement[], view: StageVie
   (view !== 'recorder' && elements.some(isDeck) ? 4 : 0) +
   (elements.some(hasBandAtFoot) ? TICKER_BAND_REM : 0)
 
+/** The layer of all designed cards, which takes one place among the classic ones. */
+export const DESIGNED_CARDS = 'designed'
+
 /**
- * A poll and a wheel both want the middle, so they share it: side by side, or on a phone one over the other. A phone
- * also has no room for a code beside a poll.
+ * The cards that want the middle of a stage or a whole side of it, and how much each gets beside the others. They
+ * stand in this order from left to right, on an upright phone from top to bottom: what people fill in is at the thumb.
  */
-export function sideOf(
+const LARGE_CARDS: Record<string, number> = {
+  leaderboard: 5,
+  spin_wheel: 7,
+  [DESIGNED_CARDS]: 6,
+  cta: 5,
+  poll: 5,
+  product_showcase: 5,
+  auction: 5,
+  checkout: 5,
+}
+
+/** An upright phone has no free corner beside a card. */
+const ON_UPRIGHT_PHONES: Record<string, number> = { qr_code: 4, ...LARGE_CARDS }
+
+/** These stand at the right, where a timer usually is too. */
+const RIGHT_HAND = ['checkout', 'auction', 'product_showcase']
+
+/** In rem, the height of a timer with its margins. */
+const TIMER_HEIGHTS: Record<string, number> = { small: 3.5, medium: 4.75, large: 7.75 }
+const TIMER_LABEL_REM = 2
+
+/** What an element leaves to others of the stage. */
+export interface SharedPlace {
+  /** The percentages before and after it: left and right, on an upright phone above and below. */
+  before: number
+  after: number
+  /** In rem, what a timer takes of the top and of the bottom. */
+  top: number
+  bottom: number
+}
+
+interface StageShape {
+  hasDesignedCards: boolean
+  isUpright: boolean
+}
+
+function shareOf(kind: string, shown: readonly string[], isUpright: boolean) {
+  const weights = isUpright && shown.some((other) => other in LARGE_CARDS) ? ON_UPRIGHT_PHONES : LARGE_CARDS
+  const sharing = Object.keys(weights).filter((other) => shown.includes(other))
+  const at = sharing.indexOf(kind)
+  if (at < 0) return { before: 0, after: 0 }
+  const sum = (kinds: readonly string[]) => kinds.reduce((total, other) => total + (weights[other] ?? 0), 0)
+  const percent = (kinds: readonly string[]) => Math.round((100 * sum(kinds)) / sum(sharing))
+  return { before: percent(sharing.slice(0, at)), after: percent(sharing.slice(at + 1)) }
+}
+
+/** Keeps a large card off a timer: on an upright phone each of them, else one that stands at the timer's side. */
+function roomForTimer(kind: string, elements: readonly StageElement[], isAt: (side?: string) => boolean) {
+  const element = elements.find(({ type }) => type === 'timer')
+  if (!element || !(kind in LARGE_CARDS)) return { top: 0, bottom: 0 }
+  const timer = readTimer(element.data)
+  const [edge, side] = readTimerPosition(element.data._timerPosition ?? timer.position).split('_')
+  const label = timer.showLabel && timer.labelText ? TIMER_LABEL_REM : 0
+  const height = isAt(side) ? (TIMER_HEIGHTS[timer.size] ?? 0) + label : 0
+  return { top: edge === 'top' ? height : 0, bottom: edge === 'bottom' ? height : 0 }
+}
+
+/** Parts the stage among its large cards; null for a card that has it to itself, and for the small ones. */
+export function placeOf(
   kind: string,
   elements: readonly StageElement[],
-): 'left' | 'right' | 'above' | undefined {
-  const isShown = (wanted: string) => elements.some(({ type }) => type === wanted)
-  if (kind === 'poll' && isShown('spin_wheel')) return 'left'
-  if (!isShown('poll')) return undefined
-  return kind === 'spin_wheel' ? 'right' : kind === 'qr_code' ? 'above' : undefined
+  { hasDesignedCards, isUpright }: StageShape,
+): SharedPlace | null {
+  const shown = [...elements.map(({ type }) => type), ...(hasDesignedCards ? [DESIGNED_CARDS] : [])]
+  const share = shareOf(kind, shown, isUpright)
+  const isAtRight = share.before > 0 ? share.after === 0 : RIGHT_HAND.includes(kind)
+  const isAt = (side?: string) =>
+    isUpright || (side === 'right' ? isAtRight : share.after > 0 && !share.before)
+  const place = { ...share, ...roomForTimer(kind, elements, isAt) }
+  return Object.values(place).some((room) => room > 0) ? place : null
 }

@@ -25,7 +25,11 @@ export const ELEMENT_RENDERERS: Partial<Record<ElementKind, ElementRenderer>> = 
     place: 'panel',
     Renderer: lazyExtra(() => import('../stage/showcase/ProductShowcaseStage')),
   },
-  checkout: { place: 'panel', Renderer: lazyExtra(() => import('../stage/checkout/CheckoutStage')) },
+  checkout: {
+    place: 'panel',
+    Renderer: lazyExtra(() => import('../stage/checkout/CheckoutStage')),
+    views: ['host', 'attendee', 'preview'],
+  },
   auction: { place: 'panel', Renderer: lazyExtra(() => import('../stage/auction/AuctionStage')) },
   contract: {
     place: 'panel',

@@ -58,7 +58,7 @@ export function ViewerHeader({ owner, title }: { owner: OwnerBrand; title: strin
         <span aria-hidden className="size-1.5 rounded-full bg-white motion-safe:animate-breathe" />
         {t('Live')}
       </Badge>
-      {session?.isRecording && (
+      {session?.isRecording && !session.recordingStatus && (
         <Badge variant="outline" className="shrink-0" title={t('This session is being recorded')}>
           {t('REC')}
         </Badge>

@@ -3,6 +3,9 @@ import type { SceneCanvasItem } from '../../rules/scenes/sceneCanvas'
 import type { StageParticipant, TileDensity } from '../../tile/StageSurroundings'
 import type { StageResolution } from '../resolveStage'
 
+/** The side pane's share of the stage's width. */
+export const PANE_RATIO = { usual: 0.2, least: 0.12, most: 0.4 }
+
 export interface PlacedTile {
   tile: StageParticipant
   box: Box

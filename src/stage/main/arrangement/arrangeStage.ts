@@ -6,7 +6,7 @@ import { type Box, clamp, containedIn, DEFAULT_TILE_ASPECT as WIDE } from '../..
 import type { SceneCanvasItem } from '../../rules/scenes/sceneCanvas'
 import type { StageKind } from '../resolveStage'
 import { arrangeEquals, arrangeGallery, gapOf } from './arrangeGallery'
-import type { Arrangement, ArrangementFacts, PlacedTile } from './Arrangement'
+import { type Arrangement, type ArrangementFacts, PANE_RATIO, type PlacedTile } from './Arrangement'
 import { arrangeStrip, type StripShape } from './arrangeStrip'
 
 const MARGIN_PX = { phone: 6, other: 12 }
@@ -70,7 +70,12 @@ const withPane: Arrange = (area, facts) => {
   const isBelow = facts.isStacked || facts.config.sidebar === 'bottom'
   const shape: StripShape = isBelow
     ? { axis: 'x', thickness: SHARE_STRIP_PX, density: 'small' }
-    : { axis: 'y', thickness: area.width * facts.paneRatio, density: 'sidePanel' }
+    : {
+        axis: 'y',
+        thickness: area.width * facts.paneRatio,
+        density: 'sidePanel',
+        isFixed: facts.paneRatio !== PANE_RATIO.usual,
+      }
   const { main, tiles, strip } = arrangeStrip(facts.cameraParticipants, area, shape, facts)
   const canResize = !isBelow && !facts.isRecorderMode && tiles.length > 0
   const separator = canResize ? { ...main, x: main.x + main.width, width: gapOf(facts) } : undefined

@@ -11,7 +11,12 @@ export interface StripShape {
   /** Its height under the picture, its width beside it. */
   thickness: number
   density: TileDensity
+  /** The viewer has chosen the thickness. */
+  isFixed?: boolean
 }
+
+/** Tiles shrink to this part of their size when that brings everybody into view. */
+const LEAST_SCALE = 0.75
 
 /** The strip's tiles, and the area that it leaves for the main picture. */
 type WithStrip = Pick<Arrangement, 'tiles' | 'strip'> & { main: Box }
@@ -44,7 +49,7 @@ function recorderPane(all: readonly StageParticipant[], area: Box, facts: Arrang
 export function arrangeStrip(
   tiles: readonly StageParticipant[],
   area: Box,
-  { axis, thickness, density }: StripShape,
+  { axis, density, isFixed, ...usual }: StripShape,
   facts: ArrangementFacts,
 ): WithStrip {
   if (tiles.length === 0 || facts.isCompactPhone) return { tiles: [], main: area }
@@ -52,7 +57,10 @@ export function arrangeStrip(
   const gap = gapOf(facts)
   const [along, across, crossAxis] =
     axis === 'x' ? (['width', 'height', 'y'] as const) : (['height', 'width', 'x'] as const)
-  const length = axis === 'x' ? thickness * WIDE : thickness / WIDE
+  const usualLength = axis === 'x' ? usual.thickness * WIDE : usual.thickness / WIDE
+  const fit = (area[along] + gap - tiles.length * gap) / (tiles.length * usualLength)
+  const scale = fit < 1 && fit >= LEAST_SCALE && !isFixed ? fit : 1
+  const [length, thickness] = [usualLength * scale, usual.thickness * scale]
   const total = tiles.length * (length + gap) - gap
   const start = area[axis] + Math.max(0, (area[along] - total) / 2)
   const lane = {
@@ -68,7 +76,7 @@ export function arrangeStrip(
       density,
       isInStrip: true,
     })),
-    strip: total > area[along] ? { axis, end: start + total + area[axis] } : undefined,
+    strip: total > area[along] + 1 ? { axis, end: start + total + area[axis] } : undefined,
     main: { ...area, [across]: area[across] - thickness - gap },
   }
 }

@@ -1,9 +1,8 @@
 import type { KeyboardEvent, PointerEvent } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { clamp } from '../../geometry/boxes'
+import { PANE_RATIO } from '../arrangement/Arrangement'
 
-/** The side pane's share of the stage's width. */
-export const PANE_RATIO = { usual: 0.2, least: 0.12, most: 0.4 }
 const KEY_STEPS: Record<string, number> = { ArrowLeft: 0.02, ArrowRight: -0.02, Home: -1, End: 1 }
 
 interface PaneSeparatorProps {

@@ -160,7 +160,7 @@ export default function StreamHealthMonitor() {
   const alerts = useLive(health, (state) => state.alerts)
   const [isOpen, setIsOpen] = useState(false)
   return (
-    <div className="pointer-events-none absolute inset-x-3 top-3 bottom-16 z-40 flex items-end">
+    <div className="pointer-events-none absolute inset-x-6 top-6 bottom-18 z-40 flex items-end">
       <Sampling />
       {alerts.map(
         ({ id, severity }) => severity !== 'high' && <AutoDismiss key={id} id={id} health={health} />,

@@ -4,6 +4,7 @@ import { uploadFile } from '@/lib/api/integrations/uploads'
 import { translateErrorMessage, type RawErrorMessage } from '@/lib/language/errorText'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
+import { toast } from '@/lib/toasts/toast'
 import { fileFault, withoutExtension, type FileRules, type PickedFile } from './mediaFiles'
 
 const PROGRESS = { first: 8, last: 92, everyMs: 250 }
@@ -50,15 +51,17 @@ export function useFileUpload(options: FileUploadOptions) {
   const [progress, setProgress] = useState<number | null>(null)
   const running = useRef<AbortController | null>(null)
   const latest = useRef(options)
+  const isShown = useRef(true)
   useLayoutEffect(() => {
     latest.current = options
   })
-  useEffect(
-    () => () => {
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
       if (!latest.current.goesOnUnseen) running.current?.abort()
-    },
-    [],
-  )
+    }
+  }, [])
 
   async function upload(file: File | undefined): Promise<void> {
     if (!file || running.current) return
@@ -74,7 +77,9 @@ export function useFileUpload(options: FileUploadOptions) {
     } catch (error) {
       if (signal.aborted) return
       logger.error('Upload error:', error)
-      latest.current.onError(describeFailure(error))
+      const message = describeFailure(error)
+      if (isShown.current) latest.current.onError(message)
+      else toast.error(translateErrorMessage(translate, message))
     } finally {
       clearInterval(timer)
       running.current = null
