@@ -29,3 +29,24 @@ export function tellNeighbours<Name extends RoomNoticeName>(
     if (other !== place && breakoutOf(state, other) === own) room.tellOne(other, name, notice)
   }
 }
+
+/**
+ * Somebody has left the meeting: nobody waits for them in a breakout room, or goes there to help them. Whoever only lost
+ * their link keeps the seat, and comes back to their group.
+ */
+export function leaveBreakouts(room: LiveRoom, { person: { agoraUid } }: Place, keepsSeat: boolean) {
+  const breakouts = room.state?.breakouts
+  const isThere = breakouts?.rooms.some(
+    ({ participants, visitingHostUids }) =>
+      visitingHostUids.includes(agoraUid) || participants.some(({ odId }) => odId === agoraUid),
+  )
+  if (!breakouts || !isThere) return
+  for (const one of breakouts.rooms) {
+    one.visitingHostUids = one.visitingHostUids.filter((uid) => uid !== agoraUid)
+    one.participants = one.participants.flatMap((member) => {
+      if (member.odId !== agoraUid) return member
+      return keepsSeat ? { ...member, helpRequestedAt: null } : []
+    })
+  }
+  room.tell('breakout:session-updated', breakouts)
+}

@@ -90,3 +90,23 @@ it('takes a call for help only for the present stay, and forgets a visit when th
     { visitingHostUids: [], participants: [{ helpRequestedAt: null }] },
   ])
 })
+
+it('keeps no seat and no call for help of somebody who has left, but the seat of a lost link', async () => {
+  const hana = await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  const participants = [gus, nia].map(({ uid }) => ({ odId: String(uid) }))
+  const { rooms } = await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red', participants }] })
+  await hana.ask('breakout:open-rooms')
+  const [{ roomId }] = rooms
+  for (const [index, page] of [gus, nia].entries())
+    await page.ask('breakout:request-help', { roomId, joinedAt: rooms[0].participants[index].joinedAt })
+  await gus.ask('meeting-state:leave', { leftOnPurpose: true })
+  await hana.next('breakout:session-updated', (session) => session.rooms[0]?.participants.length === 1)
+  nia.socket.disconnect()
+  await hana.next('meeting-state:participant-connection')
+  await test.moveClock(31_000)
+  await hana.next('meeting-state:participant-left', ({ agoraUid }) => agoraUid === String(nia.uid))
+  expect((await hana.snapshot()).body.snapshot.breakoutSession.rooms[0].participants).toMatchObject([
+    { odId: String(nia.uid), helpRequestedAt: null },
+  ])
+})

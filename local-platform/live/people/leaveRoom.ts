@@ -1,3 +1,4 @@
+import { leaveBreakouts } from '../breakouts/breakoutPlaces'
 import type { Live } from '../live'
 import { endSession } from '../session/runSession'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -65,6 +66,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   state.brbParticipants = state.brbParticipants.filter(isOther)
   delete state.categoryAssignments[participantId]
   clearPersonFromStages(room, state, participantId)
+  leaveBreakouts(room, place, reason === 'connection_lost')
   if (participantId === state.hostId) passHostOn(room)
   live.platform.events.announce('participant.left', room.ownerId, {
     roomId: room.id,

@@ -10,6 +10,7 @@ import { followShareLayout } from '../media/share/shareLayout'
 import { ColorMode } from '../page/ColorMode'
 import { focusVisitCall } from '../page/focusVisitCall'
 import { hintAtAndroidVolume, keepPageLive } from '../page/keepPageLive'
+import { followPurchases } from '../notices/purchases'
 import { registerStudioRemoteControlHandlers } from '../remote-controls/registerStudioRemoteControlHandlers'
 import { followSessionEnd } from '../session/routing/followSessionEnd'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
@@ -68,6 +69,7 @@ export const SERVICES: readonly PlaceEntry[] = [
   { id: 'viewers', Part: service(startViewerListPoller), isShown: forManagers },
   { id: 'visit-focus', Part: service(focusVisitCall), isShown: ({ isVisitRoom }) => isVisitRoom },
   { id: 'visit', Part: service(reportVisitReady), isShown: (role) => role.isVisitRoom && forPeople(role) },
+  { id: 'purchases', Part: service(followPurchases), isShown: forManagers },
   { id: 'remote-controls', Part: service(registerStudioRemoteControlHandlers), isShown: forPeople },
   {
     id: 'engagement',

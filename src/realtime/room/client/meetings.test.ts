@@ -75,6 +75,20 @@ describe('people', () => {
     expect(second.readPeople()).toEqual(['Hana'])
   })
 
+  it('are back when they come back, though they left during a break', async () => {
+    const hana = await room.host('Hana').enters()
+    const ben = await room.guest('Ben').enters()
+    await ben.client.actions.emitBRB(true)
+    await hana.until('his break', ({ brbParticipants }) => brbParticipants.length === 1)
+    ben.leaves()
+    await hana.until('an empty room', () => hana.readPeople().length === 1)
+    const sameTab = room.guest('Ben', { participantId: ben.participantId })
+    sameTab.grant = ben.grant
+    await sameTab.enters()
+    await hana.until('Ben', () => hana.readPeople().length === 2)
+    expect(hana.sees.brbParticipants).toEqual([])
+  })
+
   it('stay out once the host has removed them', async () => {
     const hana = await room.host('Hana').enters()
     const ben = await room.guest('Ben').enters()

@@ -72,9 +72,11 @@ export function followPeople(room: Room, roster: Roster): void {
     if (isNewSeat || !participantId) return
 
     const isOther = (entry: { participantId?: unknown }) => idText(entry.participantId) !== participantId
-    const { raisedHands, spotlightedParticipants, categoryAssignments } = store.getConfirmed()
+    const { raisedHands, spotlightedParticipants, brbParticipants, categoryAssignments } =
+      store.getConfirmed()
     store.set({
       raisedHands: raisedHands.filter(isOther),
+      brbParticipants: brbParticipants.filter(isOther),
       spotlightedParticipants: spotlightedParticipants.filter(isOther),
       categoryAssignments: without(categoryAssignments, participantId),
     })

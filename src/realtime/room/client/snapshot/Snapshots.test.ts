@@ -63,6 +63,19 @@ it.each([403, 404, 500])(
   },
 )
 
+it('reads the room again when that failed once, also while nothing happens in it', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const room = openWith({ ...SNAPSHOT, isLiveStreaming: true })
+  const { readSnapshot } = room.server
+  room.server.readSnapshot = () => Promise.reject(Object.assign(new Error('busy'), { status: 503 }))
+  room.admit()
+  await room.pass(1)
+  expect(room.client.store.get().isLiveStreaming).toBe(false)
+  room.server.readSnapshot = readSnapshot
+  await room.pass(2)
+  expect(room.client.store.get().isLiveStreaming).toBe(true)
+})
+
 it('shows the room that the page itself brings, and asks nobody for another one', async () => {
   const room = createFakeRoom({ isHost: true })
   room.server.readSnapshot = vi.fn()

@@ -2,7 +2,9 @@ import { isRecord } from '@protocol/fields'
 import type { SnapshotReply } from '@protocol/room/records'
 import { logger } from '@/lib/logging/logger'
 import { createStillWanted } from '@/lib/async/stillWanted'
+import { admissionRefusalRetryDelay } from '../../records/admission'
 import { recordServerClockSample } from '../../socket/serverClock'
+import { Timer } from '../connection/Timer'
 import type { RefreshReason, Room } from '../Room'
 import { readInjectedState, showInjectedState } from './injectedState'
 
@@ -10,11 +12,14 @@ import { readInjectedState, showInjectedState } from './injectedState'
 export class Snapshots {
   readonly #room: Room
   readonly #requests
+  readonly #retry: Timer
+  #failures = 0
   #hasOne = false
 
   constructor(room: Room) {
     this.#room = room
     this.#requests = createStillWanted(room.stay)
+    this.#retry = new Timer(room.stay)
   }
 
   /** Nothing was read yet: a guest gets the right to it only with the join. */
@@ -40,12 +45,14 @@ export class Snapshots {
       store.set({ isSnapshotLoaded: true })
       return false
     }
+    this.#retry.stop()
     const signal = this.#requests.begin()
     const since = store.now()
     const askedAt = Date.now()
     try {
       const reply = (await gateway.readSnapshot(room, signal)) as Partial<SnapshotReply>
       if (signal.aborted || !isRecord(reply)) return false
+      this.#failures = 0
       recordServerClockSample(reply.serverNow, askedAt)
       return this.#take(reply, { reason, since })
     } catch (error) {
@@ -53,12 +60,23 @@ export class Snapshots {
       const status = isRecord(error) || error instanceof Error ? (error as { status?: number }).status : 0
       if (status === 403 || status === 404)
         logger.debug('[MeetingState] Snapshot unavailable for this participant:', status)
-      // A link that is down has told enough already.
-      else if (socket.connected) logger.error('[MeetingState] Failed to refresh snapshot:', String(error))
+      // A link that is down has told enough already, and brings a snapshot when it is back.
+      else if (socket.connected) {
+        logger.error('[MeetingState] Failed to refresh snapshot:', String(error))
+        this.#askAgainLater(reason)
+      }
       return false
     } finally {
       if (!signal.aborted) store.set({ isSnapshotLoaded: true })
     }
+  }
+
+  /** The socket tells only of changes: a page without a snapshot knows neither the scene nor that it is recorded. */
+  #askAgainLater(reason: RefreshReason): void {
+    this.#retry.start(admissionRefusalRetryDelay(this.#failures), () => {
+      if (this.#room.socket.connected) void this.refresh(reason)
+    })
+    this.#failures += 1
   }
 
   #take(
