@@ -1,5 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { formatInEnglish } from '@/lib/minorUnits'
+import type { PayoutRun } from '@protocol/partners/payouts'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { matureCommissions } from './customerPayments'
@@ -15,7 +16,11 @@ export function needPayoutsEnabled(platform: Platform) {
 }
 
 /** Stands in for the payment services, which answer the day after. The switch "payouts.outcome" names another `outcome`. */
-function hearFromService(platform: Platform, { id, ownerId, valueCents, requestedAt }: StoredPayout) {
+function hearFromService(
+  platform: Platform,
+  { id, ownerId, valueCents, requestedAt }: StoredPayout,
+  { payDate }: PayoutRun,
+) {
   const status = platform.faults.switched('payouts.outcome')?.outcome
   const data = { payoutId: id, valueCents }
   const payout = `The payout of ${formatInEnglish(valueCents, 'USD')} requested on ${requestedAt.slice(0, 10)}`
@@ -37,7 +42,7 @@ function hearFromService(platform: Platform, { id, ownerId, valueCents, requeste
       `${payout} could not be sent and is back in the balance.`,
       data,
     )
-  } else completePayout(platform, id)
+  } else completePayout(platform, id, { completedAt: new Date(payDate).toISOString() })
 }
 
 function movePayoutOn(platform: Platform, payout: StoredPayout) {
@@ -52,7 +57,7 @@ function movePayoutOn(platform: Platform, payout: StoredPayout) {
     return
   }
   if (status === 'pending') payouts.update(id, { status: 'processing', submittedAt: platform.clock.isoNow() })
-  if (isDayOver) hearFromService(platform, payout)
+  if (isDayOver) hearFromService(platform, payout, run)
 }
 
 /** Books what time has brought since the ledger was last read. Every route that shows money calls it first. */

@@ -178,6 +178,7 @@ describe('a payout', () => {
     await live.moveClock(Date.parse(run.payDate) + 1.5 * DAY_MS - Date.now())
     const [row] = (await (await as('petra')).payouts('referral')).rows
     expect([row.status, row.run.runDate > run.runDate]).toEqual([status, !isApproved])
+    if (status === 'completed') expect(row.completedAt).toMatch(run.payDate)
     expect(
       records
         .of(SYSTEM_ALERTS)

@@ -39,6 +39,7 @@ export interface Payout {
   reviewHold?: 'commission_refunded'
   /** When it ended, in whichever way. */
   processedAt?: string
+  /** The day of the payment, which may be heard of later. */
   completedAt?: string
   processorNotes?: string
   rejectionReason?: string
@@ -161,7 +162,11 @@ function close(books: Books, id: string, outcome: Partial<Payout>): StoredPayout
     const now = clock.isoNow()
     const closed = records
       .of(PAYOUTS)
-      .update(id, { ...outcome, processedAt: now, ...(isPaid && { completedAt: now }) })
+      .update(id, {
+        ...outcome,
+        processedAt: now,
+        ...(isPaid && { completedAt: outcome.completedAt ?? now }),
+      })
     tellPayee(books, closed)
     return closed
   })
@@ -171,7 +176,7 @@ function close(books: Books, id: string, outcome: Partial<Payout>): StoredPayout
 export const completePayout = (
   books: Books,
   id: string,
-  proof: Pick<Payout, 'processorNotes' | 'transactionId' | 'actualRallySent'> = {},
+  proof: Pick<Payout, 'processorNotes' | 'transactionId' | 'actualRallySent' | 'completedAt'> = {},
 ) => close(books, id, { ...proof, status: 'completed' })
 
 /** Gives the amount back. What is on its way to the payee cannot be rejected: it would be paid twice. */
