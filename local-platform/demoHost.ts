@@ -87,12 +87,12 @@ async function changesFor(host: Stored<User>, { email, password }: DemoHostSetti
   return changes
 }
 
-/** Removes all records and seeds anew; the demo host signs in as after the start. */
-export async function seedAgain(platform: Platform) {
+/** Removes all records and seeds anew, with the same kind unless told; the demo host signs in as after the start. */
+export async function seedAgain(platform: Platform, kind?: SeedKind) {
   const seeded = readHost(platform)
   if (!seeded) return
   platform.records.removeAll()
-  await seed(platform, seeded)
+  await seed(platform, { ...seeded, kind: kind ?? seeded.kind })
 }
 
 async function seed(

@@ -84,7 +84,7 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     let letIn = () => {}
     const isPrepared = new Promise<void>((done) => (letIn = done))
     const app = await createApp({ server, platform, pages, isPrepared })
-    if (options.controls) controlRoutes(app, platform, () => reset(platform))
+    if (options.controls) controlRoutes(app, platform, (kind) => reset(platform, kind))
     serveWebPages(app, {
       pages,
       origin: () => platform.origin,
@@ -163,7 +163,7 @@ function listen(server: Server, port: number): Promise<void> {
   })
 }
 
-async function reset(platform: Platform) {
+async function reset(platform: Platform, kind?: SeedKind) {
   platform.clock.reset()
   platform.faults.clear()
   platform.log.clear()
@@ -171,5 +171,5 @@ async function reset(platform: Platform) {
   platform.outbox.removeFiles()
   platform.events.announce('platform.reset', '')
   platform.sockets.disconnectSockets(true)
-  await seedAgain(platform)
+  await seedAgain(platform, kind)
 }

@@ -2,13 +2,13 @@ import { mkdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { defineConfig } from '@playwright/test'
 import tests from '../../playwright.config'
-import type { WorkerOptions } from './test'
+import type { TestOptions, WorkerOptions } from './test'
 
 const scripts = resolve('.tmp/looks')
 mkdirSync(scripts, { recursive: true })
 
 /** `npm run look`: the tour, and throw-away scripts in `.tmp/looks/` that take screenshots, with full seed data. */
-export default defineConfig<object, WorkerOptions>({
+export default defineConfig<TestOptions, WorkerOptions>({
   ...tests,
   projects: [
     { name: 'scripts', testDir: scripts },

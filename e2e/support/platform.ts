@@ -36,39 +36,33 @@ async function untilReady(origin: string, child: ChildProcess, output: () => str
 
 export type SeedKind = 'demo' | 'checks' | 'sample'
 
-interface PlatformOptions {
-  settings: Record<string, string>
-  seed: SeedKind
-}
-
 /** One local platform of its own for a test worker: own port, own data, test controls on. */
 export class Platform {
   #child: ChildProcess | undefined
-  #isUsed = false
+  #seed: SeedKind | undefined
 
   readonly origin: string
   readonly port: number
   readonly dataFolder: string
-  readonly #options: PlatformOptions
+  readonly #settings: Record<string, string>
 
-  private constructor(port: number, dataFolder: string, options: PlatformOptions) {
-    this.#options = options
+  private constructor(port: number, dataFolder: string, settings: Record<string, string>) {
+    this.#settings = settings
     this.port = port
     this.origin = `http://127.0.0.1:${port}`
     this.dataFolder = dataFolder
   }
 
-  static async start(options: PlatformOptions) {
+  static async start(settings: Record<string, string>) {
     const dataFolder = await mkdtemp(join(tmpdir(), 'halvo-test-'))
-    const platform = new Platform(await freePort(), dataFolder, options)
+    const platform = new Platform(await freePort(), dataFolder, settings)
     await platform.#launch()
     return platform
   }
 
   async #launch() {
     let text = ''
-    const { settings, seed } = this.#options
-    const child = spawn(process.execPath, ['--import', 'tsx', 'scripts/start.ts', '--seed', seed], {
+    const child = spawn(process.execPath, ['--import', 'tsx', 'scripts/start.ts'], {
       env: {
         ...process.env,
         PORT: String(this.port),
@@ -78,7 +72,7 @@ export class Platform {
         HALVO_DEMO_EMAIL: HOST.email,
         HALVO_DEMO_PASSWORD: HOST.password,
         HALVO_KEEP_BUILD: '1',
-        HALVO_SETTINGS: JSON.stringify(settings),
+        HALVO_SETTINGS: JSON.stringify(this.#settings),
       },
       stdio: ['ignore', 'pipe', 'pipe'],
     })
@@ -110,14 +104,9 @@ export class Platform {
   }
 
   /** Back to the seed, without faults and at the real time. */
-  async reset() {
-    await this.call('POST', '/local/reset')
-  }
-
-  /** The first test finds the platform as it was started. */
-  async prepareForTest() {
-    if (this.#isUsed) await this.reset()
-    this.#isUsed = true
+  async reset(seed = this.#seed) {
+    await this.call('POST', '/local/reset', { seed })
+    this.#seed = seed
   }
 
   /** Makes requests, socket events or a family's switch misbehave, until the next reset. */

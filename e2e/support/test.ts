@@ -5,16 +5,16 @@ import { SCREENS, Visitor } from './people/Visitor'
 import { Platform, type SeedKind } from './platform'
 import { type Person, withVerbs } from './verbs/withVerbs'
 
-/**
- * Chosen for a whole file, at its top: `test.use({ seed: 'checks' })`. Files that chose the same words share a browser
- * and a platform; an object such as `settings` is never the same as another file's.
- */
+/** Chosen for a whole file, at its top: `test.use({ equipment: 'full' })`. Each choice starts a browser and a platform. */
 export interface WorkerOptions {
-  /** "checks" adds more people, rooms and invites. */
-  seed: SeedKind
   /** Settings of the pages, such as an open sign-up. */
   settings: Record<string, string>
   equipment: Equipment
+}
+
+export interface TestOptions {
+  /** "checks" adds more people, rooms and invites. */
+  seed: SeedKind
 }
 
 interface PersonOptions extends BrowserContextOptions {
@@ -24,7 +24,7 @@ interface PersonOptions extends BrowserContextOptions {
   phone?: boolean
 }
 
-interface TestTools {
+interface TestTools extends TestOptions {
   /** Somebody with a browser context and devices of their own, watched for faults and closed after the test. */
   person: (name: string, options?: PersonOptions) => Promise<Person>
   /** Texts of faults that a test provokes on purpose. */
@@ -38,17 +38,17 @@ const PHONE = { viewport: SCREENS.phone, hasTouch: true, isMobile: true }
 const POLICY_VIOLATION = /Content Security Policy|TrustedHTML|TrustedScript/
 
 export const test = base.extend<TestTools, WorkerOptions & { platform: Platform }>({
-  seed: ['demo', { scope: 'worker', option: true }],
   settings: [{}, { scope: 'worker', option: true }],
   equipment: ['light', { scope: 'worker', option: true }],
+  seed: ['demo', { option: true }],
   expectedFaults: [[], { option: true }],
 
   launchOptions: [({ equipment }, provide) => provide(launchOptionsFor(equipment)), { scope: 'worker' }],
   contextOptions: ({ equipment }, provide) => provide(contextOptionsFor(equipment)),
   baseURL: ({ platform }, provide) => provide(platform.origin),
   platform: [
-    async ({ seed, settings }, provide) => {
-      const platform = await Platform.start({ seed, settings })
+    async ({ settings }, provide) => {
+      const platform = await Platform.start(settings)
       await provide(platform)
       await platform.stop()
     },
@@ -56,8 +56,8 @@ export const test = base.extend<TestTools, WorkerOptions & { platform: Platform 
   ],
   /** Every test begins with the seed, whatever the one before it has done. */
   seedData: [
-    async ({ platform }, provide) => {
-      await platform.prepareForTest()
+    async ({ platform, seed }, provide) => {
+      await platform.reset(seed)
       await provide()
     },
     { auto: true },

@@ -1,9 +1,9 @@
 import { defineConfig } from '@playwright/test'
-import type { WorkerOptions } from '../../e2e/support/test'
+import type { TestOptions, WorkerOptions } from '../../e2e/support/test'
 import tests from '../../playwright.config'
 
 /** `npm run pictures`: takes the pictures of the README from the sample workspace. */
-export default defineConfig<object, WorkerOptions>({
+export default defineConfig<TestOptions, WorkerOptions>({
   ...tests,
   projects: undefined,
   testDir: '.',

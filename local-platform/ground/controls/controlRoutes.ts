@@ -4,6 +4,7 @@ import { isAllowedOrigin } from '../http/allowOrigins'
 import { badRequest, forbidden } from '../refusal'
 import { mediaControls } from '../../live/media/mediaControls'
 import { speechControls } from '../../live/speech/speechRoutes'
+import { isSeedKind, type SeedKind } from '../../demoHost'
 import type { Platform } from '../../platform'
 
 /** Any site can send a form here, and any name can resolve to this machine. */
@@ -15,7 +16,11 @@ function refuseOtherSites({ routeOptions, hostname, headers: { origin, host } }:
 }
 
 /** What tests may do to the platform. These routes exist only when the installation was started for tests. */
-export function controlRoutes(app: FastifyInstance, platform: Platform, reset: () => Promise<void>) {
+export function controlRoutes(
+  app: FastifyInstance,
+  platform: Platform,
+  reset: (kind?: SeedKind) => Promise<void>,
+) {
   const { outbox, log, clock, faults } = platform
   app.addHook('onRequest', async (request) => refuseOtherSites(request))
   mediaControls(app, platform)
@@ -23,8 +28,10 @@ export function controlRoutes(app: FastifyInstance, platform: Platform, reset: (
   app.get('/local/routes', () => app.allRoutes)
   app.get('/local/outbox', () => outbox.list())
   app.get('/local/log', () => log.list())
-  app.post('/local/reset', async () => {
-    await reset()
+  app.post('/local/reset', async (request) => {
+    const seed = bodyOf(request).text('seed') || undefined
+    if (seed !== undefined && !isSeedKind(seed)) throw badRequest('There is no such seed.')
+    await reset(seed)
     return { success: true }
   })
   app.post('/local/clock', async (request) => {
