@@ -5,7 +5,7 @@ import { Dialog, DialogContent, DialogTitle } from '@/components/ui/Dialog'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { useMediaQuery } from '@/lib/look/mediaQueries'
+import { useIsCoarsePointer, useMediaQuery } from '@/lib/look/mediaQueries'
 import { AudioTab } from './audio/AudioTab'
 import { CameraTab } from './camera/CameraTab'
 import type { DeviceSettingsDialogProps, SettingsTab } from './dialogProps'
@@ -38,6 +38,7 @@ export function DeviceSettingsDialog(props: DeviceSettingsDialogProps) {
   } = props
   const t = useTranslation()
   const hasListingFailed = useLive(picker.state, (devices) => devices.hasListingFailed)
+  const isTouched = useIsCoarsePointer()
   const hasSideTabs = useMediaQuery('(min-width: 48rem)')
   useEffect(() => {
     if (isOpen) void picker.refreshDevices()
@@ -48,7 +49,7 @@ export function DeviceSettingsDialog(props: DeviceSettingsDialogProps) {
     session: host && <SessionTab host={host} />,
     camera: <CameraTab camera={camera} picker={picker} />,
     audio: <AudioTab microphone={microphone} picker={picker} />,
-    shortcuts: <HotkeysTab />,
+    shortcuts: !isTouched && <HotkeysTab />,
     stats: <ConnectionStatsTab connection={connection} />,
   }
   const tabs = STUDIO_SETTINGS_TABS.filter(({ id }) => contents[id])

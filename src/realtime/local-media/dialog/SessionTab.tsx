@@ -13,8 +13,7 @@ function GuestScreenShareSwitch({ host }: { host: HostFacts }) {
   const save = async (isAllowed: boolean) => {
     setIsSaving(true)
     try {
-      if (host.onToggleGuestScreenShare) await host.onToggleGuestScreenShare(isAllowed)
-      else await host.onChange({ allowGuestScreenShare: isAllowed })
+      await host.onChange({ allowGuestScreenShare: isAllowed })
     } catch {
       showToast({
         variant: 'destructive',
@@ -29,7 +28,7 @@ function GuestScreenShareSwitch({ host }: { host: HostFacts }) {
       label={t('Guest screen sharing')}
       help={t('Guests can share their screen without asking.')}
       checked={isLoaded && host.controls.allowGuestScreenShare !== false}
-      onChange={isLoaded && !isSaving && !host.isSavingGuestScreenShare ? save : undefined}
+      onChange={isLoaded && !isSaving ? save : undefined}
     />
   )
 }
@@ -66,7 +65,7 @@ export function SessionTab({ host }: { host: HostFacts }) {
   return (
     <>
       <SettingsSection icon={Users} title={t('For everyone in this session')}>
-        {host.showGuestScreenShareControl !== false && <GuestScreenShareSwitch host={host} />}
+        <GuestScreenShareSwitch host={host} />
         <TranscriptionSwitch host={host} />
       </SettingsSection>
       <SettingsSection icon={Bell} title={t('Sounds')}>

@@ -54,9 +54,6 @@ export interface HostFacts {
   /** False until the room has said how its switches stand. */
   areControlsLoaded: boolean
   onChange: (changes: { allowGuestScreenShare: boolean } | { transcriptionOff: true }) => unknown
-  showGuestScreenShareControl?: boolean
-  isSavingGuestScreenShare?: boolean
-  onToggleGuestScreenShare?: (isAllowed: boolean) => unknown
 }
 
 /** The settings themselves are no property: the dialog writes their store, and whoever applies one subscribes. */

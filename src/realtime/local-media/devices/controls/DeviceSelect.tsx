@@ -9,7 +9,7 @@ import { canChooseSpeaker, SYSTEM_DEFAULT_OUTPUT } from '../memory/speaker'
 const TEXTS = {
   Microphone: { label: text('Microphone'), none: text('No microphone found') },
   Camera: { label: text('Camera'), none: text('No camera found') },
-  Speaker: { label: text('Speaker'), none: text('System Default') },
+  Speaker: { label: text('Audio output'), none: text('System Default') },
 }
 
 export interface DeviceSelectProps {

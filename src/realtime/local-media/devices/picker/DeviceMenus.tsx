@@ -125,7 +125,7 @@ export function MicrophoneMenu({ picker, onChosen }: MenuProps) {
       )}
       {canChooseSpeaker() && (
         <DeviceGroup
-          title={t('Speaker')}
+          title={t('Audio output')}
           rows={rowsOf(speakers, 'Speaker', Volume2, SYSTEM_DEFAULT_OUTPUT)}
           selectedId={speakerId}
           onSelect={picker.selectSpeaker}

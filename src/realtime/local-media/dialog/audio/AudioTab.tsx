@@ -66,7 +66,7 @@ function ProcessingSection() {
     : t('Off while the Music audio profile is on')
   const forcedOff = isRawAudio(settings) ? rawReason : ''
   return (
-    <SettingsSection icon={AudioLines} title={t('Processing')}>
+    <SettingsSection icon={AudioLines} title={t('Audio processing')}>
       <SettingSelect
         name="audioProfile"
         label={t('Audio profile')}
@@ -145,7 +145,7 @@ export function AudioTab({ microphone, picker }: { microphone: MicrophoneFacts; 
         {/* The phone app's own engine sets its microphone's level by itself. */}
         {!microphone.getNativeLevel && <InputVolumeRow />}
       </SettingsSection>
-      <SettingsSection icon={Volume2} title={t('Speaker')}>
+      <SettingsSection icon={Volume2} title={t('Audio output')}>
         {!hasRoutes && (
           <SettingsRow label={t('Device')}>
             <DeviceSelect

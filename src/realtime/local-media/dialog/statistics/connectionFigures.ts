@@ -1,4 +1,5 @@
 import { numberOrNull, recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { getUiLocale } from '@/lib/language/activeLocale'
 import { text } from '@/lib/language/translate'
 import type { MediaClient } from '@/realtime/media/MediaClient'
 import type { NetworkQuality } from '@/realtime/media/statistics'
@@ -13,6 +14,9 @@ export interface Measurements {
 }
 
 const NO_VALUE = '--'
+
+const withOneDecimal = (value: number) =>
+  value.toLocaleString(getUiLocale(), { minimumFractionDigits: 1, maximumFractionDigits: 1 })
 
 const hasRtcStats = (client: MediaClient | null | undefined): client is MediaClient =>
   client?.connectionState === 'CONNECTED' && typeof client.getRTCStats === 'function'
@@ -42,7 +46,7 @@ function markOf(value: number | null, goodBelow: number, badFrom: number): Quali
 function formatBitrate(value: unknown): string {
   const kilobits = (numberOrNull(value) ?? -1) / 1000
   if (kilobits < 0) return NO_VALUE
-  return kilobits >= 1000 ? `${(kilobits / 1000).toFixed(1)} Mbps` : `${Math.round(kilobits)} Kbps`
+  return kilobits >= 1000 ? `${withOneDecimal(kilobits / 1000)} Mbps` : `${Math.round(kilobits)} Kbps`
 }
 
 /** The four tiles. Loss is measured as a fraction of 1 and shown in percent. */
@@ -60,7 +64,7 @@ export function describeQuality(measured: Measurements | null, grades: Partial<N
     },
     {
       label: text('Packet Loss'),
-      value: loss === null ? NO_VALUE : `${loss.toFixed(1)}%`,
+      value: loss === null ? NO_VALUE : `${withOneDecimal(loss)}%`,
       mark: markOf(loss, 2, 5),
     },
     {
