@@ -5,6 +5,7 @@ import type { RealtimeSessionOptions } from '@/realtime/engine/session/RealtimeS
 import '@/realtime/engine/testing/startTestSession'
 import '@/realtime/engine/thermal/createPhoneCare'
 import '@/realtime/engine/transcript/createTranscript'
+import '@/realtime/engine/watchdogs/startWatchdogs'
 import '../NativeMedia'
 import type { NativeEvents } from '../bridge/nativeEvents'
 
@@ -58,6 +59,7 @@ export async function startTestPhone({
     import('../NativeMedia'),
     import('@/realtime/engine/thermal/createPhoneCare'),
     import('@/realtime/engine/transcript/createTranscript'),
+    import('@/realtime/engine/watchdogs/startWatchdogs'),
   ])
   const page = startTestSession({
     mode: 'live',
