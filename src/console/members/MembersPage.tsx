@@ -1,4 +1,4 @@
-import { ArrowLeft, Download, Flag, Plus, Upload, UserCheck, Users, X } from 'lucide-react'
+import { ArrowLeft, Download, Flag, Plus, Upload, UserCheck, Users } from 'lucide-react'
 import { Suspense, useState } from 'react'
 import { Link } from 'react-router'
 import { describeFailure } from '@/components/actions/useAction'
@@ -6,7 +6,8 @@ import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
-import { Pager, SearchField, usePage } from '@/dashboard/registrants/listControls'
+import { SearchField } from '@/components/ui/SearchField'
+import { Pager, usePage } from '@/dashboard/registrants/listControls'
 import { AnalyticsStatCard, grouped } from '@/dashboard/webinars/analytics/figures'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { useTranslation } from '@/lib/language/translate'
@@ -60,26 +61,13 @@ function MemberList({
         />
       </div>
       <div className="flex flex-wrap gap-2">
-        <div className="relative mr-auto w-full sm:max-w-sm">
-          <SearchField
-            type="text"
-            aria-label={t('Search')}
-            placeholder={t('Search by name or email...')}
-            value={search}
-            onChange={({ target }) => setSearch(target.value)}
-          />
-          {search && (
-            <Button
-              variant="ghost"
-              size="icon"
-              className="absolute top-0 right-0"
-              aria-label={t('Clear search')}
-              onClick={() => setSearch('')}
-            >
-              <X aria-hidden />
-            </Button>
-          )}
-        </div>
+        <SearchField
+          className="mr-auto w-full sm:max-w-sm"
+          label={t('Search')}
+          placeholder={t('Search by name or email...')}
+          value={search}
+          onChange={setSearch}
+        />
         <Button variant="outline" onClick={onImport}>
           <Upload aria-hidden />
           {t('Import CSV')}

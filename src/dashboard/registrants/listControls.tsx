@@ -1,27 +1,12 @@
-import { ChevronLeft, ChevronRight, Search } from 'lucide-react'
+import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import { Button } from '@/components/ui/Button'
-import { Input } from '@/components/ui/Input'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { useTranslation } from '@/lib/language/translate'
-import { cn } from '@/lib/look/classNames'
 
-/** Search, filter and pages of the lists of registrants and attendees. */
+/** Filter and pages of the lists of registrants and attendees. */
 
 const PAGE_SIZE = 50
-
-/** A search box; `className` places it. */
-export function SearchField({ className, ...props }: ComponentProps<typeof Input>) {
-  return (
-    <div className={cn('relative min-w-0', className)}>
-      <Search
-        aria-hidden
-        className="pointer-events-none absolute inset-y-0 left-3 my-auto size-4 text-muted-foreground"
-      />
-      <Input type="search" className="pl-9" {...props} />
-    </div>
-  )
-}
 
 interface ChoiceSelectProps extends Omit<ComponentProps<typeof SelectTrigger>, 'onChange' | 'value'> {
   value: string

@@ -3,11 +3,12 @@ import { Layers, Plus } from 'lucide-react'
 import { type CSSProperties, useMemo, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { PageHeader } from '@/components/ui/PageHeader'
+import { SearchField } from '@/components/ui/SearchField'
 import { CARD_GRID, ElementLibraryCard } from '@/elements/console/items/ElementLibraryCard'
 import { type ElementViewItem, toViewItem } from '@/elements/console/state/viewItems'
 import { ELEMENT_THEME_PALETTES } from '@/elements/records/common/kindCatalog'
 import { useTranslation } from '@/lib/language/translate'
-import { AdminSearch, AdminSelect } from '../kit/controls'
+import { AdminSelect } from '../kit/controls'
 import { AdminEmptyState } from '../kit/states'
 
 const { a, b } = ELEMENT_THEME_PALETTES.purple
@@ -41,7 +42,7 @@ export function AccountViewElementsScreen({ elements, folders }: ElementsScreenP
         }
       />
       <div className="grid grid-cols-1 gap-2 sm:grid-cols-[minmax(0,1fr)_13rem]">
-        <AdminSearch label={t('Search elements')} value={typed} onChange={setTyped} />
+        <SearchField placeholder={t('Search elements')} value={typed} onChange={setTyped} />
         <AdminSelect
           aria-label={t('Folder')}
           value={folderId}

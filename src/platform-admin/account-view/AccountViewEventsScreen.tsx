@@ -3,6 +3,7 @@ import { CalendarDays, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { PageHeader } from '@/components/ui/PageHeader'
+import { SearchField } from '@/components/ui/SearchField'
 import { ScheduledEventCard } from '@/dashboard/sessions/card/ScheduledEventCard'
 import {
   scheduledSessionStart,
@@ -11,7 +12,7 @@ import {
   scheduledSessionType,
 } from '@/dashboard/sessions/sessionRecord'
 import { text, useTranslation } from '@/lib/language/translate'
-import { type AdminOption, AdminSearch, AdminSelect } from '../kit/controls'
+import { type AdminOption, AdminSelect } from '../kit/controls'
 import { AdminEmptyState } from '../kit/states'
 
 const SESSION_TYPES: readonly AdminOption[] = [
@@ -71,7 +72,7 @@ export function AccountViewEventsScreen(props: EventsScreenProps) {
         }
       />
       <div className="grid grid-cols-1 gap-2 sm:grid-cols-[minmax(0,1fr)_13rem]">
-        <AdminSearch label={t('Search sessions')} value={typed} onChange={setTyped} />
+        <SearchField placeholder={t('Search sessions')} value={typed} onChange={setTyped} />
         <AdminSelect
           aria-label={t('Session type')}
           value={type}

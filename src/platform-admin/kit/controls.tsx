@@ -1,8 +1,7 @@
-import { ChevronDown, ChevronRight, type LucideIcon, Search } from 'lucide-react'
+import { ChevronDown, ChevronRight, type LucideIcon } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import { Button, type ButtonProps } from '@/components/ui/Button'
 import { FIELD_CLASSES } from '@/components/ui/fieldClasses'
-import { Input } from '@/components/ui/Input'
 import { cn } from '@/lib/look/classNames'
 import { formatAdminNumber } from './formats'
 
@@ -48,33 +47,6 @@ export function AdminSelect<Value extends string>({
     </div>
   )
 }
-
-interface AdminSearchProps {
-  label: string
-  /** The label, unless the field has more to say. */
-  placeholder?: string
-  value: string
-  onChange: (value: string) => void
-  className?: string
-}
-
-/** The search box of a list. */
-export const AdminSearch = ({ label, placeholder = label, value, onChange, className }: AdminSearchProps) => (
-  <div className={cn('relative min-w-0', className)}>
-    <Search
-      aria-hidden
-      className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-muted-foreground"
-    />
-    <Input
-      type="search"
-      className="pl-9"
-      aria-label={label}
-      placeholder={placeholder}
-      value={value}
-      onChange={({ target }) => onChange(target.value)}
-    />
-  </div>
-)
 
 interface AdminChoicesProps<Value extends string> {
   label: string

@@ -6,10 +6,10 @@ import { useSearchParams } from 'react-router'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
+import { SearchField } from '@/components/ui/SearchField'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { platformAdminApi } from '../client'
 import type { StaffTabProps } from '../frame/tabs'
-import { AdminSearch } from '../kit/controls'
 import { formatAdminNumber, platformStatusTone } from '../kit/formats'
 import { AdminPanelHeader } from '../kit/headers'
 import { AdminPager, TwoLines } from '../kit/lists'
@@ -144,7 +144,7 @@ export default function PartnersPanel({ onSelectUser }: Pick<StaffTabProps, 'onS
         subtitle={t('White-label workspaces, their owners, domains, and active memberships.')}
         query={query}
       />
-      <AdminSearch
+      <SearchField
         label={t('Search partners')}
         placeholder={t('Search partner, owner email, or domain')}
         value={draft}

@@ -3,9 +3,10 @@ import { DoorOpen } from 'lucide-react'
 import { useState } from 'react'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge } from '@/components/ui/Badge'
+import { SearchField } from '@/components/ui/SearchField'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { platformAdminApi } from '../client'
-import { AdminSearch, AdminSelect } from '../kit/controls'
+import { AdminSelect } from '../kit/controls'
 import { formatAdminDateTime, formatAdminNumber } from '../kit/formats'
 import { AdminPageHeader } from '../kit/headers'
 import { AdminList, AdminPager, TwoLines } from '../kit/lists'
@@ -90,7 +91,7 @@ export default function PlatformRoomsPanel() {
         )}
       </p>
       <div className="flex flex-wrap gap-2">
-        <AdminSearch
+        <SearchField
           className="flex-1 basis-72"
           label={t('Search rooms')}
           placeholder={t('Search by room name or owner email (use @ for email)')}

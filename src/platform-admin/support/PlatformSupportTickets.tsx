@@ -3,12 +3,13 @@ import { useQueryClient } from '@tanstack/react-query'
 import { Ticket } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
+import { SearchField } from '@/components/ui/SearchField'
 import { TICKET_CATEGORY_LABELS } from '@/console/support/ticketForm'
 import { text, useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { platformAdminApi } from '../client'
 import type { StaffTabProps } from '../frame/tabs'
-import { AdminChoices, type AdminOption, AdminSearch, AdminSelect } from '../kit/controls'
+import { AdminChoices, type AdminOption, AdminSelect } from '../kit/controls'
 import { AdminPanelHeader } from '../kit/headers'
 import { AdminList, AdminPager } from '../kit/lists'
 import { usePagedList, useSettledSearch } from '../kit/paging'
@@ -83,7 +84,7 @@ export default function PlatformSupportTickets({ canWrite, onSelectUser }: Staff
         counts={list.query.data?.counts}
       />
       <div className="grid grid-cols-1 gap-2 @xl:grid-cols-[minmax(0,1fr)_13rem]">
-        <AdminSearch
+        <SearchField
           label={t('Search support tickets')}
           placeholder={t('Search by email, name, subject, or ticket ID...')}
           value={typed}

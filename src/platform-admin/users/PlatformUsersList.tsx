@@ -3,9 +3,10 @@ import { useQuery } from '@tanstack/react-query'
 import { Users } from 'lucide-react'
 import { useState } from 'react'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
+import { SearchField } from '@/components/ui/SearchField'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { platformAdminApi } from '../client'
-import { type AdminOption, AdminSearch, AdminSelect } from '../kit/controls'
+import { type AdminOption, AdminSelect } from '../kit/controls'
 import { formatAdminDateTime, formatAdminNumber, platformRoleLabel } from '../kit/formats'
 import { AdminPageHeader } from '../kit/headers'
 import { AdminList, AdminPager } from '../kit/lists'
@@ -55,9 +56,9 @@ function SearchControls({ value, onChange }: { value: UserSearch; onChange: (val
   const tags = useQuery({ queryKey: USER_TAGS_KEY, queryFn: platformAdminApi.userTags })
   return (
     <div className="grid grid-cols-2 gap-2 @3xl:grid-cols-[minmax(0,1fr)_repeat(3,10.5rem)]">
-      <AdminSearch
+      <SearchField
         className="@max-3xl:col-span-2"
-        label={t('Search users')}
+        placeholder={t('Search users')}
         value={value.search}
         onChange={(search) => onChange({ ...value, search })}
       />

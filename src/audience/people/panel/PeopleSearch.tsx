@@ -1,11 +1,11 @@
-import { ListFilter, Search } from 'lucide-react'
+import { ListFilter } from 'lucide-react'
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
   DropdownMenuContent,
   DropdownMenuTrigger,
 } from '@/components/ui/DropdownMenu'
-import { Input } from '@/components/ui/Input'
+import { SearchField } from '@/components/ui/SearchField'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import type { People } from '../People'
@@ -19,18 +19,12 @@ export function PeopleSearch({ view }: Pick<People, 'view'>) {
   const setFilter = (name: PeopleFilter, isOn: boolean) =>
     view.patch({ filters: isOn ? [...filters, name] : filters.filter((one) => one !== name) })
   return (
-    <div className="relative flex gap-1.5">
-      <Search
-        aria-hidden
-        className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-muted-foreground"
-      />
-      <Input
-        type="search"
-        className="pl-9"
-        aria-label={t('Search people')}
+    <div className="flex gap-1.5">
+      <SearchField
+        className="flex-1"
         placeholder={t('Search people')}
         value={searchTerm}
-        onChange={({ target }) => view.patch({ searchTerm: target.value })}
+        onChange={(typed) => view.patch({ searchTerm: typed })}
       />
       <DropdownMenu>
         <DropdownMenuTrigger asChild>

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { HandoffHistorySection } from '@/clinic/history/HandoffHistorySection'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
+import { SearchField } from '@/components/ui/SearchField'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { toCsv } from '@/lib/csv/toCsv'
 import { saveCsv } from '@/lib/csv/writeCsv'
@@ -12,7 +13,6 @@ import { normalizeTimezoneName } from '@/lib/time/zonePreference'
 import { useAgencyQuery } from '../agencyQueries'
 import type { AgencyPageProps } from '../agencyTabs'
 import { formatAgencyDateTime, matchesSearch } from '../records/agencyFormats'
-import { SearchField } from '../shell/formParts'
 import {
   AgencyAvatar,
   AgencyButton,
@@ -163,7 +163,12 @@ export default function AgencyActivityLogPage({ overview: { account } }: AgencyP
         aside={
           <div className="flex w-full flex-wrap gap-x-4 gap-y-3 @xl:w-auto">
             <RowCountChoice value={rowCount} onChange={setRowCount} />
-            <SearchField label={t('Search activity...')} value={search} onChange={setSearch} />
+            <SearchField
+              className="w-full @xl:w-64"
+              placeholder={t('Search activity...')}
+              value={search}
+              onChange={setSearch}
+            />
           </div>
         }
       >

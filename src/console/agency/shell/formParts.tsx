@@ -1,4 +1,3 @@
-import { Search } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { type Draft, useDraft } from '@/components/forms/useDraft'
@@ -21,31 +20,6 @@ export const TextField = ({ label, help, error, className, onChange, ...input }:
   <Field {...{ label, help, error, className }}>
     {(field) => <Input {...field} {...input} onChange={(event) => onChange?.(event.target.value)} />}
   </Field>
-)
-
-export const SearchField = ({
-  label,
-  value,
-  onChange,
-}: {
-  label: string
-  value: string
-  onChange: (value: string) => void
-}) => (
-  <div className="relative w-full @xl:w-64">
-    <Search
-      aria-hidden
-      className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-muted-foreground"
-    />
-    <Input
-      type="search"
-      className="pl-9"
-      aria-label={label}
-      placeholder={label}
-      value={value}
-      onChange={(event) => onChange(event.target.value)}
-    />
-  </div>
 )
 
 interface SettingsGroupRules<Values> {

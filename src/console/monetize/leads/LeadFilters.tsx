@@ -1,6 +1,7 @@
 import { ArrowDown, ArrowUp } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
-import { ChoiceSelect, SearchField } from '@/dashboard/registrants/listControls'
+import { SearchField } from '@/components/ui/SearchField'
+import { ChoiceSelect } from '@/dashboard/registrants/listControls'
 import { Chip } from '@/dashboard/schedule/fields/sections'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { Lead, LeadView } from './lead'
@@ -31,10 +32,9 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
     <div className="grid grid-cols-2 gap-2 md:grid-cols-4 xl:grid-cols-6">
       <SearchField
         className="col-span-full xl:col-span-2"
-        aria-label={t('Search by name, email, or company...')}
         placeholder={t('Search by name, email, or company...')}
         value={view.search}
-        onChange={({ target }) => set({ search: target.value })}
+        onChange={(search) => set({ search })}
       />
       <ChoiceSelect
         aria-label={t('Source')}

@@ -6,7 +6,8 @@ import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
-import { ChoiceSelect, SearchField } from '@/dashboard/registrants/listControls'
+import { SearchField } from '@/components/ui/SearchField'
+import { ChoiceSelect } from '@/dashboard/registrants/listControls'
 import type { CommerceAnalytics } from '@/elements/records/selling/commerce'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
@@ -56,10 +57,9 @@ function Filters({ list }: { list: OrderList }) {
     <div className="flex flex-wrap gap-2">
       <SearchField
         className="flex-1 max-sm:basis-full"
-        aria-label={t('Search orders, customers...')}
         placeholder={t('Search orders, customers...')}
         value={search}
-        onChange={({ target }) => list.filter({ search: target.value })}
+        onChange={(search) => list.filter({ search })}
       />
       <ChoiceSelect
         data-orders-filter=""

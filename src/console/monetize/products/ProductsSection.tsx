@@ -8,7 +8,7 @@ import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
-import { SearchField } from '@/dashboard/registrants/listControls'
+import { SearchField } from '@/components/ui/SearchField'
 import type { CommerceProduct } from '@/elements/records/selling/commerce'
 import { CATALOGUE_KEY, useCatalogue } from '@/elements/selling/useCatalogue'
 import { useTranslation } from '@/lib/language/translate'
@@ -42,10 +42,9 @@ export default function ProductsSection() {
       <PaymentAccountCard />
       <SearchField
         className="sm:max-w-96"
-        aria-label={t('Search products...')}
         placeholder={t('Search products...')}
         value={search}
-        onChange={({ target }) => setSearch(target.value)}
+        onChange={setSearch}
       />
       {edited && (
         <ProductEditor

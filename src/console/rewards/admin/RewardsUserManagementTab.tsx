@@ -5,7 +5,7 @@ import { OffsetPager } from '@/components/money/OffsetPager'
 import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import { Input } from '@/components/ui/Input'
+import { SearchField } from '@/components/ui/SearchField'
 import { useTranslation } from '@/lib/language/translate'
 import { NoRows } from '../../referrals/controls'
 import { accentOf } from '../activityLooks'
@@ -95,13 +95,11 @@ export function RewardsUserManagementTab({ readOnly }: { readOnly: boolean }) {
   )
   return (
     <div className="flex flex-col gap-3">
-      <Input
-        type="search"
-        aria-label={t('Search users...')}
-        placeholder={t('Search users...')}
+      <SearchField
         className="sm:max-w-sm"
+        placeholder={t('Search users...')}
         value={search}
-        onChange={({ target }) => setView({ search: target.value, offset: 0 })}
+        onChange={(typed) => setView({ search: typed, offset: 0 })}
       />
       {found.length === 0 && <NoRows>{t('No users found')}</NoRows>}
       <ul className="flex flex-col gap-2">

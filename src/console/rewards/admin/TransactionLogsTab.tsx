@@ -6,7 +6,7 @@ import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import { Input } from '@/components/ui/Input'
+import { SearchField } from '@/components/ui/SearchField'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -95,17 +95,14 @@ export function TransactionLogsTab() {
   const rows = filterTransactions(labelled, filters)
   const exportRows = () =>
     saveCsv(transactionsCsv(rows), `transactions-${format(new Date(), 'yyyy-MM-dd')}.csv`)
-  const searchLabel = t('Search by user or transaction ID...')
   return (
     <ReferralsSectionCard>
       <div className="grid grid-cols-2 gap-2 md:grid-cols-[1fr_10rem_10rem_auto]">
-        <Input
-          type="search"
-          aria-label={searchLabel}
-          placeholder={searchLabel}
+        <SearchField
           className="max-md:col-span-2"
+          placeholder={t('Search by user or transaction ID...')}
           value={filters.search}
-          onChange={({ target }) => setFilters({ ...filters, search: target.value })}
+          onChange={(search) => setFilters({ ...filters, search })}
         />
         {SELECTS.map(({ name, label, choices }) => (
           <Select

@@ -1,8 +1,8 @@
 import { numberOf, textOf } from '@protocol/fields'
 import { memo, useDeferredValue, useState } from 'react'
+import { SearchField } from '@/components/ui/SearchField'
 import { useTranslation } from '@/lib/language/translate'
 import { formatTranscriptSeconds } from '@/recordings/record/recordingFormats'
-import { SearchField } from '@/recordings/SearchField'
 import type { TranscriptSegment } from '@/recordings/transcript/transcriptLines'
 
 interface OfSegments {

@@ -5,8 +5,8 @@ import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
+import { SearchField } from '@/components/ui/SearchField'
 import { Skeleton } from '@/components/ui/Skeleton'
-import { SearchField } from '@/dashboard/registrants/listControls'
 import { AnalyticsStatCard } from '@/dashboard/webinars/analytics/figures'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
@@ -94,10 +94,10 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
       )}
       <SearchField
         className="sm:max-w-sm"
-        aria-label={t('Search')}
+        label={t('Search')}
         placeholder={t('Search by name or email...')}
         value={search}
-        onChange={({ target }) => setSearch(target.value)}
+        onChange={setSearch}
       />
       {!members || slots.isPending ? (
         [0, 1, 2].map((row) => <Skeleton key={row} className="h-14" />)

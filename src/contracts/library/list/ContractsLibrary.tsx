@@ -4,8 +4,8 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
+import { SearchField } from '@/components/ui/SearchField'
 import { Skeleton } from '@/components/ui/Skeleton'
-import { SearchField } from '@/dashboard/registrants/listControls'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { WaitingLine } from '../../copies/dialogParts'
@@ -121,10 +121,10 @@ export function ContractsLibrary({
         <StatusFilters rows={rows} value={filter} onChange={setFilter} />
         <SearchField
           className="max-w-full flex-1 basis-56 sm:max-w-72"
-          aria-label={t('Search contracts')}
+          label={t('Search contracts')}
           placeholder={t('Search by contract or signer')}
           value={search}
-          onChange={({ target }) => setSearch(target.value)}
+          onChange={setSearch}
         />
       </div>
       <LibraryNotices workspace={workspace} hasRows={hasRows} />

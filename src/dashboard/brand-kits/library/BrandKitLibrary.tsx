@@ -4,8 +4,8 @@ import { type ReactNode, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
-import { Input } from '@/components/ui/Input'
 import { PageHeader } from '@/components/ui/PageHeader'
+import { SearchField } from '@/components/ui/SearchField'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { ListTrouble } from '@/dashboard/rooms/ListTrouble'
@@ -68,13 +68,11 @@ function MyKits({ kits, actions, createButton }: KitsProps & { createButton: Rea
   return (
     <div className="flex flex-col gap-4">
       <div className="flex items-center gap-1">
-        <Input
-          type="search"
-          aria-label={t('Search brand kits...')}
+        <SearchField
+          className="mr-auto w-full max-w-sm"
           placeholder={t('Search brand kits...')}
-          className="mr-auto max-w-sm"
           value={search}
-          onChange={({ target }) => setSearch(target.value)}
+          onChange={setSearch}
         />
         {VIEWS.map((one) => (
           <Button

@@ -8,7 +8,8 @@ import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
-import { ChoiceSelect, Pager, SearchField, usePage } from '@/dashboard/registrants/listControls'
+import { SearchField } from '@/components/ui/SearchField'
+import { ChoiceSelect, Pager, usePage } from '@/dashboard/registrants/listControls'
 import { STATUS_LOOKS, statusLabel } from '@/dashboard/registrants/model/statusLooks'
 import { textField } from '@/lib/api/answers'
 import { saveCsv } from '@/lib/csv/writeCsv'
@@ -158,10 +159,10 @@ function FilterBar({
     <div className="grid grid-cols-2 gap-2 sm:grid-cols-[1fr_11rem_9rem]">
       <SearchField
         className="max-sm:col-span-2"
-        aria-label={t('Search attendees')}
+        label={t('Search attendees')}
         placeholder={t('Search name, email, company, or field...')}
         value={filters.search}
-        onChange={({ target }) => onChange({ search: target.value })}
+        onChange={(search) => onChange({ search })}
       />
       <ChoiceSelect
         aria-label={t('Status')}

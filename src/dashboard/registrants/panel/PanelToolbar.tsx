@@ -1,10 +1,10 @@
 import { Download, Upload, UserPlus } from 'lucide-react'
 import { useRef } from 'react'
 import { Button } from '@/components/ui/Button'
+import { SearchField } from '@/components/ui/SearchField'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { SearchField } from '../listControls'
 import { registrantsCsv } from '../model/registrantCsv'
 import type { Panel } from './panel'
 import { filterOf, type ListView } from './useListView'
@@ -67,9 +67,9 @@ export function PanelToolbar({ panel, list }: { panel: Panel; list: ListView }) 
         <SearchField
           className="mr-auto w-full sm:w-72"
           placeholder={t('Search name or email')}
-          aria-label={t('Search registrants')}
+          label={t('Search registrants')}
           value={list.search}
-          onChange={({ target }) => list.setSearch(target.value)}
+          onChange={list.setSearch}
         />
         <Button variant="outline" disabled={list.matching.length === 0} onClick={() => void exportList()}>
           <Download aria-hidden />

@@ -1,5 +1,5 @@
 import { normalizeRoomPreset, PRESET_CATEGORIES, type PresetCategory } from '@protocol/presets/roomPreset'
-import { LayoutTemplate, ListFilter, Plus, Search, Sparkles, Upload } from 'lucide-react'
+import { LayoutTemplate, ListFilter, Plus, Sparkles, Upload } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import type { Action } from '@/components/actions/useAction'
 import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
@@ -13,8 +13,8 @@ import {
   DropdownMenuTrigger,
 } from '@/components/ui/DropdownMenu'
 import { EmptyState } from '@/components/ui/EmptyState'
-import { Input } from '@/components/ui/Input'
 import { PageHeader } from '@/components/ui/PageHeader'
+import { SearchField } from '@/components/ui/SearchField'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { useTranslation } from '@/lib/language/translate'
 import { ListTrouble } from '../ListTrouble'
@@ -174,20 +174,12 @@ export function RoomPresetsPage({
         </Alert>
       )}
       <div className="flex gap-2">
-        <div className="relative min-w-0 flex-1 sm:max-w-sm">
-          <Search
-            aria-hidden
-            className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-muted-foreground"
-          />
-          <Input
-            type="search"
-            className="pl-9"
-            aria-label={t('Search presets...')}
-            placeholder={t('Search presets...')}
-            value={search}
-            onChange={({ target }) => setSearch(target.value)}
-          />
-        </div>
+        <SearchField
+          className="flex-1 sm:max-w-sm"
+          placeholder={t('Search presets...')}
+          value={search}
+          onChange={setSearch}
+        />
         <CategoryFilter value={filter} onChange={setFilter} />
       </div>
       {(state === 'failed' || state === 'stale') && (

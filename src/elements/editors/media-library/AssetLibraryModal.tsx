@@ -1,4 +1,4 @@
-import { Folder, FolderOpen, LayoutGrid, List, Search, Upload, WifiOff } from 'lucide-react'
+import { Folder, FolderOpen, LayoutGrid, List, Upload, WifiOff } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import type { AnyRecord } from '@protocol/fields'
 import { LoaderScene } from '@/components/loading/LoaderScene'
@@ -6,7 +6,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
 import { EmptyState } from '@/components/ui/EmptyState'
-import { Input } from '@/components/ui/Input'
+import { SearchField } from '@/components/ui/SearchField'
 import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useFileChooser } from '../shared/files/useFileChooser'
@@ -164,17 +164,12 @@ export default function AssetLibraryModal({ filterType = null, onSelect, onClose
             <DialogTitle>{t('Asset Library')}</DialogTitle>
             <DialogDescription>{t('Browse and manage your media files')}</DialogDescription>
           </DialogHeader>
-          <div className="relative flex gap-2">
-            <Search
-              aria-hidden
-              className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-muted-foreground"
-            />
-            <Input
-              className="pl-9"
-              aria-label={t('Search assets...')}
+          <div className="flex gap-2">
+            <SearchField
+              className="flex-1"
               placeholder={t('Search assets...')}
               value={search}
-              onChange={(event) => setSearch(event.target.value)}
+              onChange={setSearch}
             />
             {chooser.input}
             <Button disabled={library.isUploading} onClick={chooser.open}>

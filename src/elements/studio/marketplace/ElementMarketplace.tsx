@@ -4,7 +4,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogTitle } from '@/components/ui/Dialog'
 import { EmptyState } from '@/components/ui/EmptyState'
-import { Input } from '@/components/ui/Input'
+import { SearchField } from '@/components/ui/SearchField'
 import { Spinner } from '@/components/ui/Spinner'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { useTranslation } from '@/lib/language/translate'
@@ -163,20 +163,7 @@ export default function ElementMarketplace({ onClose }: { onClose: () => void })
         aria-describedby={undefined}
       >
         <DialogTitle>{t('Element Marketplace')}</DialogTitle>
-        <div className="relative">
-          <Search
-            aria-hidden
-            className="pointer-events-none absolute inset-y-0 left-3 my-auto size-4 text-muted-foreground"
-          />
-          <Input
-            type="search"
-            className="pl-9"
-            aria-label={t('Search element packs...')}
-            placeholder={t('Search element packs...')}
-            value={search}
-            onChange={({ target }) => setSearch(target.value)}
-          />
-        </div>
+        <SearchField placeholder={t('Search element packs...')} value={search} onChange={setSearch} />
         <CategoryChips value={category} onChange={setCategory} />
         <Shelves isFound={(pack) => isPackFound(pack, search, category)} />
       </DialogContent>

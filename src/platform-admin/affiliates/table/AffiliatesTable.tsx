@@ -5,12 +5,13 @@ import { Pencil, Users } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { DataTable, type DataTableColumn, type SortDirection } from '@/components/tables/DataTable'
+import { SearchField } from '@/components/ui/SearchField'
 import { Switch } from '@/components/ui/Switch'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { AdminStatCard } from '../../kit/cards'
-import { AdminSearch, AdminSelect } from '../../kit/controls'
+import { AdminSelect } from '../../kit/controls'
 import { formatAdminNumber } from '../../kit/formats'
 import { AdminList, AdminPager } from '../../kit/lists'
 import { usePagedList, useSettledSearch } from '../../kit/paging'
@@ -157,9 +158,9 @@ export function AffiliatesTable({ onSelectAffiliate }: { onSelectAffiliate?: (id
     <>
       <ProgrammeFigures />
       <div className="flex flex-wrap gap-2">
-        <AdminSearch
+        <SearchField
           className="flex-1 basis-64"
-          label={t('Search affiliates')}
+          placeholder={t('Search affiliates')}
           value={typed}
           onChange={setTyped}
         />

@@ -1,8 +1,8 @@
 import { memo, useDeferredValue, useState } from 'react'
 import { Badge } from '@/components/ui/Badge'
+import { SearchField } from '@/components/ui/SearchField'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { SearchField } from '../../SearchField'
 import { Choice, TickCard } from '../clipControls'
 import type { ClipTranscriptEntry } from './clipTranscript'
 

@@ -3,10 +3,10 @@ import { CircleAlert, CircleCheck, Clock, Ticket } from 'lucide-react'
 import { useState } from 'react'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge } from '@/components/ui/Badge'
+import { SearchField } from '@/components/ui/SearchField'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { useAgencyQuery } from '../../agencyQueries'
 import { formatAgencyDate, formatAgencyTime, matchesSearch } from '../../records/agencyFormats'
-import { SearchField } from '../../shell/formParts'
 import {
   AgencyMetricCard,
   AgencyMetrics,
@@ -95,7 +95,14 @@ export default function AgencySupportTicketsPage() {
       </AgencyMetrics>
       <AgencySection
         title={t('Recent Tickets')}
-        aside={<SearchField label={t('Search tickets...')} value={search} onChange={setSearch} />}
+        aside={
+          <SearchField
+            className="w-full @xl:w-64"
+            placeholder={t('Search tickets...')}
+            value={search}
+            onChange={setSearch}
+          />
+        }
       >
         {shown.length > 0 ? (
           <DataTable
