@@ -133,8 +133,14 @@ function DesignedElements({ elements, stage, ...share }: ElementLayerProps & Omi
     elements.map(({ element }) => element),
     stage.view,
   )
+  const { place, isUpright } = share
+  const isSingleInColumn = place && !isUpright && entries.length === 1
+  const variables = {
+    '--hve-foot-bars': `${foot}rem`,
+    '--hve-widen': isSingleInColumn ? 100 / (100 - place.before - place.after) : 1,
+  }
   return (
-    <div className={BOX} style={{ zIndex: LEVELS.cards, '--hve-foot-bars': `${foot}rem` } as CSSProperties}>
+    <div className={BOX} style={{ zIndex: LEVELS.cards, ...variables } as CSSProperties}>
       <Share {...share}>
         <PartBoundary id="live-cards">
           <OnceLoaded>

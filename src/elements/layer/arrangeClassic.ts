@@ -43,8 +43,8 @@ const LARGE_CARDS: Record<string, number> = {
   checkout: 5,
 }
 
-/** An upright phone has no free corner beside a card. */
-const ON_UPRIGHT_PHONES: Record<string, number> = { qr_code: 4, ...LARGE_CARDS }
+/** An upright phone has no free corner beside a card, and a checkout is taller than the others. */
+const ON_UPRIGHT_PHONES: Record<string, number> = { qr_code: 4, ...LARGE_CARDS, checkout: 8 }
 
 /** These stand at the right, where a timer usually is too. */
 const RIGHT_HAND = ['checkout', 'auction', 'product_showcase']

@@ -10,6 +10,7 @@ import { type StageParticipant, type TileDensity, useStageSurroundings } from '.
 export interface TileDecorationsProps {
   tile: StageParticipant
   density: TileDensity
+  hidesName?: boolean
   isPinned?: boolean
   /** Pins the tile, or lets it go when it is the pinned one. */
   onPin?: (tileId: string) => void
@@ -101,7 +102,7 @@ export function TileDecorations(props: TileDecorationsProps) {
         {!isLogoLeft && logo}
         {canPin && <PinButton isPinned={isPinned} onClick={() => onPin(tile.id)} />}
       </div>
-      <TileName {...props} />
+      {!props.hidesName && <TileName {...props} />}
       {renderTileOverlay?.(tile)}
     </div>
   )

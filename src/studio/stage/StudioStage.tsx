@@ -9,8 +9,8 @@ import { useStudioLayoutKind } from '../page/studioLayout'
 import { PlaceParts } from '../places/PlaceParts'
 import { BELOW_STAGE, STAGE_OVERLAYS } from '../places/stage'
 import { useStudio, useStudioRole } from '../state/useStudio'
-import { ownViewOf, shownLayout } from './shownLayout'
-import { useLayoutFacts } from './useLayoutFacts'
+import { ownViewOf } from './shownLayout'
+import { useShownLayout } from './useShownLayout'
 
 function Tiles() {
   const studio = useStudio()
@@ -18,7 +18,7 @@ function Tiles() {
   const { hideSelfView, hideNoVideoParticipants } = useLive(ownViewOf(studio))
   return (
     <LiveStage
-      layout={shownLayout(useLayoutFacts())}
+      layout={useShownLayout()}
       localIsHost={isHost}
       settings={useLive(studioSettings)}
       hideSelfView={hideSelfView}

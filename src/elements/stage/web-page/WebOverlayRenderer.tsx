@@ -71,17 +71,6 @@ export default function WebOverlayRenderer({
         scope="[data-element-layer]"
         selector={isLive && config.position !== 'fullscreen' ? TILE_SELECTOR : undefined}
       >
-        {config.behavior.show_header && <Header config={config} url={url} isLive={isLive} />}
-        {view === 'host' && onClose && (
-          <button
-            type="button"
-            aria-label={t('Close web overlay')}
-            className={cn(CHIP, 'pointer-events-auto top-2 right-2 z-10 p-2 hover:bg-black')}
-            onClick={onClose}
-          >
-            <X aria-hidden className="size-4" />
-          </button>
-        )}
         <div className="absolute" style={webOverlayFrameStyle(config)}>
           {url ? (
             <PageFrame
@@ -91,6 +80,17 @@ export default function WebOverlayRenderer({
             />
           ) : (
             <PagePlaceholder name={config.name} />
+          )}
+          {config.behavior.show_header && <Header config={config} url={url} isLive={isLive} />}
+          {view === 'host' && onClose && (
+            <button
+              type="button"
+              aria-label={t('Close web overlay')}
+              className={cn(CHIP, 'pointer-events-auto top-2 right-2 z-10 p-2 hover:bg-black')}
+              onClick={onClose}
+            >
+              <X aria-hidden className="size-4" />
+            </button>
           )}
         </div>
       </StageFrameLayer>

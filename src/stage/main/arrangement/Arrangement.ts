@@ -15,6 +15,8 @@ export interface PlacedTile {
   /** The box has a shape of its own, and the picture is cropped to it. */
   isCropped?: boolean
   z?: number
+  /** A scene's own lower third stands where the name would. */
+  hidesName?: boolean
 }
 
 /** Where everything on the stage lies, in pixels of the stage. */

@@ -121,6 +121,13 @@ const pictureInPicture: Arrange = (area, facts) => {
   }
 }
 
+/** Whether a box lies over the lower left corner of another, where a tile has its name. */
+const coversNameOf = (camera: SceneCanvasItem, { x, y, w, h }: SceneCanvasItem) =>
+  x < camera.x + camera.w / 2 &&
+  x + w > camera.x &&
+  y < camera.y + camera.h &&
+  y + h > camera.y + camera.h * 0.8
+
 const scene: Arrange = (area, facts) => {
   const boxOf = ({ x, y, w, h }: SceneCanvasItem): Box => ({
     x: area.x + (area.width * x) / 100,
@@ -129,6 +136,7 @@ const scene: Arrange = (area, facts) => {
     height: (area.height * h) / 100,
   })
   const waiting = [...facts.cameraParticipants]
+  const lowerThirds = facts.sceneItems.filter(({ type }) => type === 'lower_third')
   const arranged: Arrangement = { tiles: [], sceneBoxes: [] }
   for (const item of facts.sceneItems) {
     const place = { box: boxOf(item), z: Math.round(item.z) }
@@ -138,6 +146,7 @@ const scene: Arrange = (area, facts) => {
         ...place,
         tile,
         density: Math.min(item.w, item.h) < SMALL_BOX_BELOW ? 'small' : 'normal',
+        hidesName: lowerThirds.some((lowerThird) => coversNameOf(item, lowerThird)),
       })
     else if (item.type === 'screen_share' && facts.hasContent && !arranged.content) arranged.content = place
     else arranged.sceneBoxes?.push({ item, box: place.box })

@@ -60,6 +60,7 @@ export function PlacedTiles({
           {...actions}
           tile={tile}
           density={density}
+          hidesName={place.hidesName}
           fitMode={place.isCropped ? 'cover' : undefined}
           isPinned={tile.id === pinnedId}
         />
