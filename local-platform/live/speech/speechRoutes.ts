@@ -10,7 +10,7 @@ import { needGrant } from '../doors/tokenRoutes'
 import { type Live, liveOf } from '../live'
 import { runsRoom } from '../rooms/roles'
 import { speechOf } from './speech'
-import { closeTranscriptsWithSessions } from './transcripts'
+import { closeTranscriptsWithSessions, takeFirstWords } from './transcripts'
 
 /** Whoever asks must be in the room whose channel they name. */
 function needPlace(live: Live, request: FastifyRequest) {
@@ -23,7 +23,7 @@ function needPlace(live: Live, request: FastifyRequest) {
   return { room, state: room.state, place }
 }
 
-/** Starts and stops the transcription agent. It also starts with every recording, which gets its words from it. */
+/** Starts and stops the transcription agent. The recorder starts it too: a recording gets its words from it. */
 export function speechRoutes(api: FastifyInstance, live: Live) {
   const { platform } = live
   const speech = speechOf(platform)
@@ -43,10 +43,7 @@ export function speechRoutes(api: FastifyInstance, live: Live) {
     return { success: true }
   })
 
-  platform.events.on('recording.started', ({ data }) => {
-    const room = live.rooms.byId(textOf(data.roomId))
-    if (room) speech.startAgent(room)
-  })
+  platform.events.on('recording.started', ({ data }) => takeFirstWords(platform, textOf(data.recordingId)))
   closeTranscriptsWithSessions(platform)
 }
 

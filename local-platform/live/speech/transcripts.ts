@@ -3,7 +3,12 @@ import type { SpokenSegment } from '@protocol/room/captions'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { findSavedSession, recordingsOf, type SessionKey } from '../../workspace/history/savedSessions'
-import { NOT_SHARED, RECORDINGS, type SpokenLine } from '../../workspace/recordings/recordingRecords'
+import {
+  NOT_SHARED,
+  type Recording,
+  RECORDINGS,
+  type SpokenLine,
+} from '../../workspace/recordings/recordingRecords'
 import { addSpokenLines, changeWords, summarize } from '../../workspace/recordings/words/recordingWords'
 import type { LiveRoom } from '../rooms/liveRoom'
 
@@ -38,6 +43,34 @@ function lineOf({ text, speaker, speakerUid, startMs, endMs }: SpokenSegment, ze
 export const transcriptOf = (platform: Platform, room: LiveRoom): SpokenSegment[] =>
   listSegments(platform, keyOf(room))
 
+type Capture = Pick<Recording, 'startedAt' | 'orderedAt' | 'stoppedAt' | 'pauses'>
+
+/** Whether a sentence belongs to a recording: what is said in a pause is off the record, however late it is handed in. */
+function isOnRecord(
+  { startedAt, orderedAt = startedAt, stoppedAt, pauses = [] }: Capture,
+  { startMs, endMs }: SpokenSegment,
+): boolean {
+  const isInPause = pauses.some(({ from, to = Infinity }) => startMs >= from && startMs < to)
+  const hasEnded = stoppedAt !== undefined && startMs > Date.parse(stoppedAt)
+  return Date.parse(orderedAt) <= endMs && !isInPause && !hasEnded
+}
+
+/** The sentence where the video has it: without the pauses before it, and at the start what was said earlier. */
+function lineInVideo({ startedAt, pauses = [] }: Capture, segment: SpokenSegment): SpokenLine {
+  const pausedMs = pauses
+    .filter(({ from }) => from <= segment.startMs)
+    .reduce((sum, { from, to = from }) => sum + to - from, 0)
+  return lineOf(segment, Date.parse(startedAt) + pausedMs)
+}
+
+/** A recording begins: what was said since it was asked for stands at its start. */
+export function takeFirstWords(platform: Platform, recordingId: string): void {
+  const recording = platform.records.of(RECORDINGS).need(recordingId)
+  const said = listSegments(platform, recording).filter((segment) => isOnRecord(recording, segment))
+  const lines = said.map((segment) => lineInVideo(recording, segment))
+  if (lines.length > 0) addSpokenLines(platform, recordingId, lines)
+}
+
 /** Stores a sentence, also in the recording that ran while it was said. False for one that is stored already. */
 export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenSegment): boolean {
   const key = keyOf(room)
@@ -45,17 +78,10 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
   const segments = platform.records.of(SEGMENTS)
   if (segments.find({ roomId, sessionId, segmentId: segment.id })) return false
   if (segments.count({ roomId, sessionId }) >= MOST_SEGMENTS) return false
-  const { pausedMs = 0, pausedAt = null } = room.state?.recording ?? {}
-  const isOffRecord = pausedAt !== null && segment.startMs >= pausedAt
-  const recording = recordingsOf(platform, key).findLast(
-    ({ startedAt, stoppedAt }) =>
-      Date.parse(startedAt) <= segment.endMs && (!stoppedAt || segment.startMs <= Date.parse(stoppedAt)),
-  )
+  const recording = recordingsOf(platform, key).findLast((one) => isOnRecord(one, segment))
   platform.records.together(() => {
     segments.create({ ...key, segmentId: segment.id, segment })
-    if (!recording || isOffRecord) return
-    // The video has no pauses in it.
-    addSpokenLines(platform, recording.id, [lineOf(segment, Date.parse(recording.startedAt) + pausedMs)])
+    if (recording) addSpokenLines(platform, recording.id, [lineInVideo(recording, segment)])
   })
   return true
 }

@@ -1,7 +1,10 @@
 import type { RecordingState } from '@protocol/room/records'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { speechOf } from '../../live/speech/speech'
 import type { Platform } from '../../platform'
 import { openRecording, stopRecording } from '../../workspace/recordings/capture/recordingLife'
+import { changeRecording } from '../../workspace/recordings/changeRecording'
+import type { Pause } from '../../workspace/recordings/recordingRecords'
 import type { Capture } from './capture/Capture'
 import type { CapturedPacket, CaptureFormat } from './capture/packets'
 import { RecordingFile } from './RecordingFile'
@@ -15,7 +18,7 @@ interface TakeFacts {
 
 type Phase =
   | { at: 'starting' }
-  | { at: 'recording'; id: string; file: RecordingFile; pausedAt: number | null }
+  | { at: 'recording'; id: string; file: RecordingFile }
   | { at: 'saving'; saved: Promise<void> }
 
 const LOST_MESSAGE = 'The recording stopped by itself. Start it again to record what follows.'
@@ -46,7 +49,7 @@ export class RoomRecording {
   readonly #onSaved: () => void
   readonly #stopListening: () => void
   #phase: Phase = { at: 'starting' }
-  #pausedMs = 0
+  #pauses: readonly Pause[] = []
 
   constructor(platform: Platform, capture: Capture, facts: TakeFacts, onSaved: () => void) {
     this.sid = facts.sid
@@ -62,10 +65,16 @@ export class RoomRecording {
       onLost: () => void this.stop(LOST_MESSAGE),
     })
     this.#show()
+    // Nobody waits with their first words until the browser is up.
+    speechOf(platform).startAgent(this.room)
   }
 
   get at(): Phase['at'] {
     return this.#phase.at
+  }
+
+  get #pausedAt(): number | null {
+    return this.#pauses.find(({ to }) => to === undefined)?.from ?? null
   }
 
   /** Whether its browser came up. */
@@ -76,16 +85,18 @@ export class RoomRecording {
   /** Pausing twice is pausing once, so a request may be repeated. */
   setPaused(isPaused: boolean): void {
     const phase = this.#phase
-    if (phase.at !== 'recording' || isPaused === (phase.pausedAt !== null)) return
+    if (phase.at !== 'recording' || isPaused === (this.#pausedAt !== null)) return
     const now = this.#platform.clock.now()
-    if (phase.pausedAt === null) {
-      phase.file.pause()
-    } else {
-      this.#pausedMs += now - phase.pausedAt
+    const pauses = isPaused
+      ? [...this.#pauses, { from: now }]
+      : this.#pauses.map((pause) => ({ to: now, ...pause }))
+    changeRecording(this.#platform, phase.id, { pauses })
+    this.#pauses = pauses
+    if (isPaused) phase.file.pause()
+    else {
       phase.file.resume()
       this.#capture.askForKeyFrame()
     }
-    phase.pausedAt = isPaused ? now : null
     this.#show()
   }
 
@@ -120,15 +131,15 @@ export class RoomRecording {
   }
 
   #begin(format: CaptureFormat) {
-    const { id } = openRecording(this.#platform, this.room, this.#facts)
+    const { id } = openRecording(this.#platform, this.room, { ...this.#facts, orderedAt: this.startedAt })
     const file = new RecordingFile(takePath(this.#platform, id), format, () => void this.stop(LOST_MESSAGE))
     this.startedAt = this.#platform.clock.now()
-    this.#phase = { at: 'recording', id, file, pausedAt: null }
+    this.#phase = { at: 'recording', id, file }
     this.#show()
   }
 
   #show() {
-    const pausedAt = this.#phase.at === 'recording' ? this.#phase.pausedAt : null
+    const pausedAt = this.#pausedAt
     const statusWhileRunning = pausedAt === null ? null : 'paused'
     show(this.room, {
       isRecording: true,
@@ -136,7 +147,7 @@ export class RoomRecording {
       sid: this.sid,
       startedAt: this.startedAt,
       recordingStatus: this.at === 'starting' ? 'starting' : statusWhileRunning,
-      pausedMs: this.#pausedMs,
+      pausedMs: this.#pauses.reduce((sum, { from, to = from }) => sum + to - from, 0),
       pausedAt,
       updatedAt: this.#platform.clock.now(),
     })

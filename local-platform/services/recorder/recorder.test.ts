@@ -56,30 +56,44 @@ it('records everything but the pauses, and tells the room', async () => {
   expect(browsers).toMatchObject([{ isClosed: true }])
 })
 
-it('takes down what is said while it records, timed by the video, and nothing of a pause', async () => {
+it('takes down what is said from the press on, timed by the video, and nothing of a pause', async () => {
   const { gus, ask, browser, sid, saved } = await startRecording()
-  browser.captures(3)
   const { sessionId, agentId } = await gus.ask('caption-health:subscribe', {
     channelName: 'demo',
     enabled: false,
   })
   expect(agentId).not.toBeNull()
-  const say = (text: string) =>
+  const say = (text: string, startMs?: number) =>
     gus.ask('meeting-state:transcript-segment', {
       sessionId,
-      segment: { id: `${gus.uid}|${text}`, speakerUid: gus.uid, text },
+      segment: { id: `${gus.uid}|${text}`, speakerUid: gus.uid, text, startMs },
     })
+  await say('While its browser starts')
+  await test.moveClock(5_000)
+  browser.captures(3)
   await say('Before')
   await ask('pause')
   await say('Off the record')
-  await test.moveClock(60_000)
+  const inPause = Date.now() + 5_000
+  await test.moveClock(65_000)
   await ask('resume')
+  await say('Off the record, and recognised late', inPause)
   await say('After')
+  const lastWords = Date.now() + 65_000
   await ask('stop', { sid })
-  const { id, transcriptStatus } = await saved(sid)
+  const { id } = await saved(sid)
+  await say('Recognised when the video was finished', lastWords)
+
   const segments = test.platform.records.of(RECORDING_WORDS).find({ recordingId: id })?.segments ?? []
-  expect([transcriptStatus, ...segments.map(({ text }) => text)]).toEqual(['completed', 'Before', 'After'])
-  expect(segments[1]?.startMs).toBeLessThan(30_000)
+  expect(segments.map(({ text }) => text)).toEqual([
+    'While its browser starts',
+    'Before',
+    'After',
+    'Recognised when the video was finished',
+  ])
+  expect(segments[0]?.startMs).toBe(0)
+  expect(segments[2]?.startMs).toBeLessThan(30_000)
+  expect((await saved(sid)).transcriptStatus).toBe('completed')
 })
 
 it('carries a stop out once: sent again, it leaves the next recording alone', async () => {

@@ -21,6 +21,12 @@ export interface ShareSettings {
   expiresAt: string | null
 }
 
+/** One that still lasts has no end. */
+export interface Pause {
+  from: number
+  to?: number
+}
+
 /** One capture of a session, from a start to a stop. The captures of one session are the parts of a group. */
 export interface Recording {
   name: string
@@ -36,6 +42,10 @@ export interface Recording {
   sessionGroupId: string
   status: 'recording' | 'processing' | 'completed' | 'failed'
   startedAt: string
+  /** When it was asked for: what is said from then on belongs to it, though the video begins later. */
+  orderedAt?: string
+  /** In milliseconds since 1970. The video has none of them in it, and neither has the transcript. */
+  pauses?: readonly Pause[]
   stoppedAt?: string
   failureReason?: string
   /** Why a stretch of the session is missing from the video. */

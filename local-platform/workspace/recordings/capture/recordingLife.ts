@@ -20,7 +20,7 @@ const NO_VIDEO = 'The cloud recorder didn’t upload any playable video for this
 export function openRecording(
   platform: Platform,
   room: LiveRoom,
-  { sid, sessionGroupId }: { sid: string; sessionGroupId?: string },
+  { sid, sessionGroupId, orderedAt }: { sid: string; sessionGroupId?: string; orderedAt: number },
 ): StoredRecording {
   const { records, clock, events } = platform
   const { id: roomId, ownerId, state } = room
@@ -37,6 +37,7 @@ export function openRecording(
     sessionGroupId: `${roomId}:${sessionGroupId || sid}`,
     status: 'recording',
     startedAt: clock.isoNow(),
+    orderedAt: new Date(orderedAt).toISOString(),
     participants: listPresent(room),
     folderId: null,
     shareToken: newSecret(),

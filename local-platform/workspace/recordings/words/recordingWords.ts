@@ -27,13 +27,16 @@ export function changeWords(
   else words.create({ ...NO_WORDS, ...changes, recordingId, ownerId })
 }
 
-/** Adds what was said to the transcript of a recording that is not finished yet. */
+/** Adds what was said to a recording's transcript. The last words may come when its video is finished already. */
 export function addSpokenLines(platform: Platform, id: string, lines: readonly SpokenLine[]): void {
   const recording = platform.records.of(RECORDINGS).get(id)
-  if (recording?.status !== 'recording' && recording?.status !== 'processing') return
+  if (!recording || recording.transcriptStatus === 'deleted') return
   changeWords(platform, recording, { segments: [...wordsOf(platform, id).segments, ...lines] })
-  if (recording.transcriptStatus !== 'recording')
-    changeRecording(platform, id, { transcriptStatus: 'recording' })
+  const growing =
+    recording.transcriptStatus === 'recording'
+      ? recording
+      : changeRecording(platform, id, { transcriptStatus: 'recording' })
+  if (growing.file) settleTranscript(platform, growing)
 }
 
 /** The capture is over: the words that were taken down are its transcript, and are summarised. */
