@@ -2,7 +2,7 @@ import { Settings2, X } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { formatLanguageLabel } from '@/realtime/settings/languageDisplayName'
+import { formatLanguageLabel, languageInSentence } from '@/realtime/settings/languageDisplayName'
 import { findCaptionLanguage } from '@/realtime/speech/languages/captionLanguages'
 import '../captions.css'
 import type { CaptionSegment } from '../lines/captionLines'
@@ -26,9 +26,7 @@ function StatusChip({ statusMessage, captionLanguage, isUntranslated }: ChipProp
   const warning = statusMessage ? t(statusMessage) : isUntranslated && t('Showing original words')
   const reason = t(
     "We couldn't translate the latest line into {language}, so it shows the speaker's own words.",
-    {
-      language: language?.label ?? captionLanguage,
-    },
+    { language: language ? languageInSentence(language) : captionLanguage },
   )
   return (
     <span

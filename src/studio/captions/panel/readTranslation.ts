@@ -1,3 +1,4 @@
+import { languageInSentence } from '@/realtime/settings/languageDisplayName'
 import {
   findCaptionLanguage,
   matchCaptionLanguage,
@@ -48,6 +49,7 @@ export function readTranslation(translation: SpeechTranslationState | null, own:
   const audio = ownLanguage !== null && translation?.settings.listening?.audio === true
   const isVoicePaused = isOn && translation.policy.allowAudio && audio && translation.voicePaused === true
   const voice = translation?.settings.speaking?.voice ?? own.localVoice
+  const picked = languages?.find(({ id }) => id === pickerValue) ?? findCaptionLanguage(pickerValue)
   const choice: TranslationChoice = { captions: own.captionsEnabled, audio, voice, language: target }
   return {
     isAvailable,
@@ -57,7 +59,8 @@ export function readTranslation(translation: SpeechTranslationState | null, own:
     languages,
     ownLanguage,
     pickerValue,
-    label: (languages?.find(({ id }) => id === pickerValue) ?? findCaptionLanguage(pickerValue))?.label ?? '',
+    /** The picked language, as sentences name it. */
+    label: picked ? languageInSentence(picked) : '',
     isVoicePaused,
     isVoiceOn: audio && !isVoicePaused,
     choice,

@@ -62,13 +62,15 @@ it('asks for the agent again after the pause that the server names, but not afte
 it("hands on the browser's words sentence by sentence, listens again after silence, and not after a refusal", () => {
   const started: SpeechRecognizer[] = []
   class Recognizer {
+    stop = vi.fn()
     start(this: SpeechRecognizer) {
       started.push(this)
     }
   }
   vi.stubGlobal('SpeechRecognition', Recognizer)
   const heard: RecognizedWords[] = []
-  recognizeOwnSpeech('es', (words) => heard.push(words), new AbortController().signal)
+  const microphone = new AbortController()
+  recognizeOwnSpeech('es', (words) => heard.push(words), microphone.signal)
   const result = (transcript: string, isFinal = false) => Object.assign([{ transcript }], { isFinal })
   started[0]?.onresult?.({ results: [result('hola'), result('a to')] })
   started[0]?.onresult?.({ results: [result('hola a todos', true), result('gracias')] })
@@ -83,4 +85,12 @@ it("hands on the browser's words sentence by sentence, listens again after silen
     vi.runAllTimers()
   }
   expect(started.map(({ lang }) => lang)).toEqual(['es-ES', 'es-ES'])
+
+  recognizeOwnSpeech('es', (words) => heard.push(words), microphone.signal)
+  microphone.abort()
+  started.at(-1)?.onresult?.({ results: [result('adiós', true)] })
+  expect(heard.at(-1)?.text).toBe('adiós')
+  started.at(-1)?.onend?.()
+  vi.runAllTimers()
+  expect(started).toHaveLength(3)
 })

@@ -6,8 +6,9 @@ import { CAPTION_LANGUAGES } from '@/realtime/speech/languages/captionLanguages'
 const RESTART_AFTER_MS = 300
 
 /**
- * Lets the browser recognise what is said into this device's microphone, until the signal aborts. Browsers end a
- * recognition after some silence, so it is started again; one that is refused or taken over by another is not.
+ * Lets the browser recognise what is said into this device's microphone, until the signal aborts. The sentence that was
+ * under way then still comes: people mute themselves with their last word. Browsers end a recognition after some
+ * silence, so it is started again; one that is refused or taken over by another is not.
  */
 export function recognizeOwnSpeech(
   languageId: string,
@@ -18,13 +19,12 @@ export function recognizeOwnSpeech(
   if (!Recognizer || signal.aborted) return
   const run = crypto.randomUUID()
   const recognizer = new Recognizer()
-  const stop = () => recognizer.abort()
+  const stop = () => recognizer.stop()
   let hasFailed = false
   recognizer.continuous = true
   recognizer.interimResults = true
   recognizer.lang = CAPTION_LANGUAGES.find(({ id }) => id === languageId)?.code_agora ?? languageId
   recognizer.onresult = ({ results, resultIndex = 0 }) => {
-    if (signal.aborted) return
     const parts = Array.from(results, (result, index) => ({
       sentence: `${run}-${index}`,
       text: result[0]?.transcript ?? '',
@@ -33,7 +33,7 @@ export function recognizeOwnSpeech(
     for (const part of parts) if (part.isFinal) onWords(part)
     // The sentence under way comes in pieces, the surest first.
     const open = parts.filter(({ isFinal }) => !isFinal)
-    if (open[0]) onWords({ ...open[0], text: open.map(({ text }) => text).join(' ') })
+    if (open[0] && !signal.aborted) onWords({ ...open[0], text: open.map(({ text }) => text).join(' ') })
   }
   recognizer.onerror = ({ error }) => {
     hasFailed = error !== 'no-speech'
