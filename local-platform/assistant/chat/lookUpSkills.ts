@@ -5,6 +5,7 @@ import { createRecurrence, isRecurrenceFrequency } from '@/lib/time/recurrence'
 import { DAY_MS, isoToZonedLocal, readZonedInstant } from '@/lib/time/wallClock'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { readSchedule, titleOf } from '../../events/eventSettings'
+import { noneOf } from '../../ground/storage/conditions'
 import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
 import { ENTITY_RULES } from '../../workspace/entities/entityRules'
 import { listLeads } from '../../workspace/leads/leadsFamily'
@@ -78,7 +79,11 @@ function listMeetings(question: Question): Answer {
 function listRecordings({ platform, caller, zone }: Question): Answer {
   const lines = platform.records
     .of(RECORDINGS)
-    .list(recordingsInReach(platform, caller), { orderBy: 'startedAt', descending: true, limit: MOST_RECENT })
+    .list(
+      // A meeting's words alone are no recording to its host.
+      { ...recordingsInReach(platform, caller), recordingType: noneOf(['transcript_only']) },
+      { orderBy: 'startedAt', descending: true, limit: MOST_RECENT },
+    )
     .map(
       ({ id, name, startedAt }) =>
         `[${plain(name)}](/Dashboard/recordings/${id}) · ${formatMoment(startedAt, zone)}`,

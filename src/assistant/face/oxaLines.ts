@@ -28,7 +28,3 @@ export const oxaChatMessageText = (message: { message?: unknown; oxa?: unknown }
 /** The go-ahead cards of a message's assistant part. */
 export const confirmCardsOf = (oxa: OxaMessagePart | null | undefined) =>
   oxa?.cards instanceof Array ? oxa.cards.filter((card) => card.type === 'confirm') : []
-
-/** Whether a chat message carries a go-ahead card. */
-export const hasConfirmCards = (message: unknown): boolean =>
-  isOxaChatMessage(message) && confirmCardsOf(message.oxa).length > 0

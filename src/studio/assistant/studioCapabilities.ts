@@ -29,6 +29,8 @@ import { ownViewOf, peopleLayout } from '../stage/shownLayout'
 import type { Studio } from '../state/Studio'
 
 const BRAND_ECHO_WAIT_MS = 3_000
+/** The actions that read the room's elements. All others, such as muting somebody, never wait for that list. */
+const ABOUT_ELEMENTS = /_(element|slide|media|wheel|poll)$/
 
 function peopleControls(studio: Studio) {
   const room = studio.room.get()
@@ -188,6 +190,6 @@ export function createStudioRoomTools(studio: Studio): OxaRoomTools {
     if (action === 'apply_brand_kit' && !role.isGuest)
       brandKits = await apiClient.entities.BrandKit.list<NamedRecord>()
     else if (action === 'switch_scene' && hasScenes(role)) await scenesOf(studio).library.loaded()
-    else await libraryOf(studio).store.loaded()
+    else if (ABOUT_ELEMENTS.test(action)) await libraryOf(studio).store.loaded()
   })
 }
