@@ -1,12 +1,14 @@
 import { idText, textOf } from '@protocol/fields'
-import { History, SearchX } from 'lucide-react'
+import { History, NotebookPen, SearchX } from 'lucide-react'
 import { type ReactNode, Suspense, useRef, useState } from 'react'
+import { Link } from 'react-router'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
+import { createPageUrl } from '@/lib/links/pageUrl'
 import { cn } from '@/lib/look/classNames'
 import { LazyPanelBoundary } from '../LazyPanelBoundary'
 import {
@@ -73,7 +75,15 @@ export function MeetingHistory({ heading, clinicHandoffs = false }: MeetingHisto
     <section className="flex flex-col gap-4">
       <div ref={top} className="flex scroll-m-6 items-end justify-between gap-4">
         {heading}
-        <LayoutToggle layout={layout} onChoose={setLayout} />
+        <div className="ml-auto flex shrink-0 items-center gap-2">
+          <Button asChild variant="outline" size="sm">
+            <Link to={createPageUrl('MeetingNotes')}>
+              <NotebookPen aria-hidden />
+              {t('Meeting Notes')}
+            </Link>
+          </Button>
+          <LayoutToggle layout={layout} onChoose={setLayout} />
+        </div>
       </div>
       <HistoryTotals history={history} clinicHandoffs={clinicHandoffs} />
       <HistoryFilters history={history} clinicHandoffs={clinicHandoffs} />

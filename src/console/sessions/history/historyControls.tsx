@@ -117,7 +117,7 @@ export function LayoutToggle({
 }) {
   const t = useTranslation()
   return (
-    <div className="flex shrink-0 gap-1 max-xl:hidden">
+    <div className="flex gap-1 max-xl:hidden">
       {LAYOUTS.map(([id, label, Icon]) => (
         <Button
           key={id}
