@@ -49,7 +49,7 @@ function StaffMark({ staffRole }: { staffRole: string }) {
           <p className="text-sm font-semibold">{t('Platform Admin')}</p>
         </div>
       </div>
-      <p className="flex items-center justify-between gap-2 text-xs text-muted-foreground @4xl:w-full">
+      <p className="flex flex-wrap items-center justify-between gap-2 text-xs text-muted-foreground @4xl:w-full">
         {t('Role')}
         <Badge variant={isSuper ? 'default' : 'secondary'}>
           {isSuper && <Crown aria-hidden />}

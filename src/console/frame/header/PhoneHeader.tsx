@@ -28,7 +28,9 @@ export function PhoneHeader() {
   return (
     <header className="box-content flex h-14 shrink-0 items-center border-b bg-background/50 px-2 pt-(--hv-top-inset)">
       <Opener overlay="navigation" label={t('Open admin navigation')} Icon={Menu} />
-      <h1 className="min-w-0 flex-1 truncate px-1 text-base font-semibold tracking-tight">{t(title)}</h1>
+      <h1 className="line-clamp-2 min-w-0 flex-1 px-1 text-base leading-tight font-semibold tracking-tight">
+        {t(title)}
+      </h1>
       {!tabAccessUnresolved && (
         <>
           <Opener overlay="rooms" label={t('Open room selection')} Icon={DoorOpen} />
