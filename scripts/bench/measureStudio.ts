@@ -1,32 +1,68 @@
-import { chromium } from 'playwright-core'
+import { chromium, type Page } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import type { Figure } from './figures'
 import { weighFiles } from './followScripts'
 import { withPlatform } from './withPlatform'
 
-/** The addresses of the scripts that a guest has loaded when the live Studio stands. */
-export async function listFirstScripts(origin: string): Promise<string[]> {
+/** What the page asks for by itself comes in this time; what waits for the join comes much later. */
+const FIRST_REQUESTS_MS = 1_500
+
+/** The scripts that the page has asked for by the time the live Studio stands. */
+async function listScripts(page: Page): Promise<string[]> {
+  await page.locator('[data-studio-layout]').waitFor()
+  await page.waitForTimeout(FIRST_REQUESTS_MS)
+  const loaded = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  return [...new Set(loaded.filter((address) => address.endsWith('.js')))]
+}
+
+/**
+ * Takes a guest into the live Studio: by way of the prejoin screen, then by a reload, which leads straight back. The
+ * room's door never answers, so whatever is loaded once the page has joined stays out.
+ */
+async function listBothWays(origin: string): Promise<{ byPrejoin: string[]; byReload: string[] }> {
   const browser = await chromium.launch(launchOptionsFor('light'))
   try {
     const page = await browser.newPage()
-    // The door never answers: the live page stands, and nothing of it has been asked for later.
     await page.route('**/agora/rtc-token', () => {})
     await page.goto(`${origin}/demo`)
     await page.getByLabel('Your name').fill('Gus')
     await page.getByRole('button', { name: 'Join', exact: true }).click()
-    await page.locator('[data-studio-layout]').waitFor()
-    const loaded = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
-    return [...new Set(loaded.filter((address) => address.endsWith('.js')))]
+    const byPrejoin = await listScripts(page)
+    await page.reload()
+    return { byPrejoin, byReload: await listScripts(page) }
   } finally {
     await browser.close()
   }
 }
 
+/** All that the live Studio loads to show the stage, to hear and to be heard. */
+export const listFirstScripts = async (origin: string): Promise<string[]> =>
+  (await listBothWays(origin)).byReload
+
+/** The media network's client comes beside the page, which works with the vendor's as with our own. */
+const isMediaClient = (address: string) => /\/localMediaEngine-/.test(address)
+
 async function measure(origin: string): Promise<Figure[]> {
-  const scripts = await listFirstScripts(origin)
+  const { byPrejoin, byReload } = await listBothWays(origin)
+  const ofPage = byReload.filter((address) => !isMediaClient(address))
   return [
-    { what: 'room link to live Studio: scripts', measured: await weighFiles(scripts), aim: 350, unit: 'kB' },
-    { what: 'room link to live Studio: their files', measured: scripts.length, unit: 'files' },
+    {
+      what: 'live Studio before its lazy parts: scripts',
+      measured: await weighFiles(ofPage),
+      aim: 350,
+      unit: 'kB',
+    },
+    { what: 'live Studio before its lazy parts: their files', measured: ofPage.length, unit: 'files' },
+    {
+      what: 'beside them, the client of the local media network',
+      measured: await weighFiles(byReload.filter(isMediaClient)),
+      unit: 'kB',
+    },
+    {
+      what: 'first visit: all of these, the prejoin screen and its menus',
+      measured: await weighFiles(byPrejoin),
+      unit: 'kB',
+    },
   ]
 }
 

@@ -1,4 +1,5 @@
 import { build, type Plugin, type Rolldown } from 'vite'
+import { PAGES } from './filesOfPages'
 import { joinChunks, type Chunk } from './joinChunks'
 
 const LISTING = 'halvo-list-chunks'
@@ -9,6 +10,8 @@ function describeChunks(bundle: Rolldown.OutputBundle): Chunk[] {
   const pages = new Set(
     chunks.filter(({ isEntry }) => isEntry).flatMap(({ dynamicImports }) => dynamicImports),
   )
+  const isPage = ({ fileName, facadeModuleId }: Rolldown.OutputChunk) =>
+    pages.has(fileName) || Object.values(PAGES).some((source) => facadeModuleId?.endsWith(source))
   return chunks.map((chunk) => ({
     fileName: chunk.fileName,
     name: chunk.name,
@@ -18,7 +21,7 @@ function describeChunks(bundle: Rolldown.OutputBundle): Chunk[] {
     imports: chunk.imports,
     ...(chunk.isEntry
       ? { startsAs: 'application' }
-      : chunk.isDynamicEntry && { startsAs: pages.has(chunk.fileName) ? 'page' : 'part' }),
+      : chunk.isDynamicEntry && { startsAs: isPage(chunk) ? 'page' : 'part' }),
   }))
 }
 

@@ -1,7 +1,7 @@
 import type { Rolldown } from 'vite'
 
 /** Pages that people open for the first time by a link, with nothing of ours in their browser. */
-const PAGES = {
+export const PAGES = {
   login: '/src/auth/sign-in/LoginPage.tsx',
   signup: '/src/auth/sign-up/SignUpPage.tsx',
   register: '/src/public/register/RegisterPage.tsx',
@@ -9,7 +9,10 @@ const PAGES = {
   waitingroom: '/src/attendee/waiting-room/WaitingRoomPage.tsx',
   viewer: '/src/attendee/viewer/ViewerPage.tsx',
   studio: '/src/studio/gate/StudioRouteGate.tsx',
-  /** No page: what the live pages need besides when their link names an event. */
+  /** What a room's link needs besides: the prejoin screen, or after a reload in a meeting the live page. */
+  prejoin: '/src/studio/gate/screens/StudioPrejoin.tsx',
+  live: '/src/studio/StudioPage.tsx',
+  /** What the live pages need besides when their link names an event. */
   event: '/src/entry/event-gate/EventCheck.tsx',
 }
 

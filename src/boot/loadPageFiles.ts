@@ -1,4 +1,5 @@
 import { isTakenSegment } from '@protocol/addressBook'
+import { readStorageItem, STORAGE_KEYS } from '@/lib/platform/storage'
 
 interface PageFiles {
   files: string[]
@@ -15,7 +16,13 @@ if (list && rest.length === 0) {
   const { files, pages } = JSON.parse(list) as PageFiles
   const page = isRoomLink ? 'studio' : segment.toLowerCase()
   const isForEvent = /^(studio|viewer)$/.test(page) && /[?&]webinar_?id=/i.test(location.search)
-  const needed = new Set([...(pages[page] ?? []), ...((isForEvent && pages.event) || [])])
+  const isInMeeting = readStorageItem('sessionStorage', STORAGE_KEYS.prejoinComplete) === 'true'
+  const parts = [
+    page,
+    ...(page === 'studio' ? [isInMeeting ? 'live' : 'prejoin'] : []),
+    ...(isForEvent ? ['event'] : []),
+  ]
+  const needed = new Set(parts.flatMap((part) => pages[part] ?? []))
   for (const number of needed) {
     const file = files[number] ?? ''
     const isStyle = file.endsWith('.css')

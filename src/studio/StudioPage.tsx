@@ -4,6 +4,7 @@ import { createLive } from '@/lib/live/Live'
 import { getUserId } from '@/lib/session/user'
 import { createSessionEngine } from '@/realtime/engine/createSessionEngine'
 import { RealtimeSessionContext } from '@/realtime/engine/useRealtimeSession'
+import { preloadMediaEngine } from '@/realtime/media/loadMediaEngine'
 import { ChatComposerProvider } from '@/realtime/room/ChatComposerProvider'
 import { MeetingStateContext } from '@/realtime/room/MeetingStateContext'
 import { MeetingStateProvider } from '@/realtime/room/MeetingStateProvider'
@@ -34,6 +35,7 @@ function StudioInRoom({ entry, gate }: StudioPageProps) {
     return () => mounted.abort()
   }, [studio, engine])
   useEffect(() => engine.start(), [engine])
+  useEffect(preloadMediaEngine, [])
 
   return (
     <StudioContext value={studio}>

@@ -1,7 +1,7 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { parseUrl } from '@/lib/links/parseUrl'
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { readStorageItem, removeStorageItem, STORAGE_KEYS, writeStorageItem } from '@/lib/platform/storage'
 import { firstText } from '@/public/model/eventFields'
 import { firstParam } from '../identity/viewerAddress'
 import { makeViewerSessionId } from '../identity/viewerSession'
@@ -33,7 +33,7 @@ export const readPrejoinName = (lookupKey: string): string | null =>
 export function rememberPrejoin(lookupKey: string, name: string): void {
   const entries = {
     [prejoinKey(lookupKey)]: 'true',
-    'halvo-prejoin-complete': 'true',
+    [STORAGE_KEYS.prejoinComplete]: 'true',
     'halvo-prejoin-camera-on': 'false',
     [NAME_KEY]: name,
   }

@@ -9,6 +9,8 @@ export type StorageName = 'localStorage' | 'sessionStorage'
 export const STORAGE_KEYS = {
   /** localStorage: the interface language chosen last on this device. */
   interfaceLocale: 'halvo.uiLocale',
+  /** sessionStorage: "true" once this tab has passed a prejoin screen, until it leaves that room. */
+  prejoinComplete: 'halvo-prejoin-complete',
   /** sessionStorage, followed by the host name: the brand of a customer's domain. */
   whiteLabelPrefix: 'halvo:white-label:v2:',
 } as const

@@ -5,7 +5,7 @@ import { createScreenShare } from '@/realtime/local-media/screen/client/createSc
 import { resetStageAudio } from '@/realtime/playback/stageAudio'
 import { createEngine, toEngineInputs } from './core/createEngine'
 import type { Engine, EngineInputs } from './core/Engine'
-import { followClientsWith } from './core/followClientsWith'
+import { followWith } from './core/followWith'
 import { MainClient } from './core/MainClient'
 import { installDevices } from './devices/installDevices'
 import { installObservers } from './diagnostics/installObservers'
@@ -13,8 +13,6 @@ import { Joining } from './joining/Joining'
 import { Leaving } from './joining/Leaving'
 import { Receiving } from './receiving/Receiving'
 import { Connection, type ChannelModules } from './recovery/Connection'
-import { followPageTriggers } from './recovery/followPageTriggers'
-import { followSendFailures } from './recovery/followSendFailures'
 import { keepTokenFresh } from './recovery/keepTokenFresh'
 import { NetworkRejoin } from './recovery/NetworkRejoin'
 import { createPlaybackActions } from './session/createPlaybackActions'
@@ -40,11 +38,11 @@ export function createSessionEngine(options: RealtimeSessionOptions): SessionEng
   installDevices(engine)
   const receiving = new Receiving(engine)
   engine.reconcileRemoteUsers = receiving.reconcileRemoteUsers
-  followClientsWith(engine, async () => {
-    const { startWatchdogs } = await import('./watchdogs/startWatchdogs')
-    return (binding) => startWatchdogs(engine, receiving, binding)
-  })
   const channel = createChannelModules(engine)
+  followWith(engine.events.clientBound, async () => {
+    const { careForClient } = await import('./care')
+    return (binding) => careForClient(engine, receiving, channel, binding)
+  })
   const { joining, leaving } = channel
   followInitialWishes(engine)
   installObservers(engine)
@@ -91,7 +89,7 @@ function offerNativeMedia(engine: Engine, receiving: Receiving, { joining, leavi
   }
 }
 
-function createChannelModules(engine: Engine): ChannelModules {
+function createChannelModules(engine: Engine): ChannelModules & { connection: Connection } {
   const mainClient = new MainClient(engine)
   const joining = new Joining(engine, mainClient)
   const leaving = new Leaving(engine, mainClient, joining)
@@ -99,11 +97,7 @@ function createChannelModules(engine: Engine): ChannelModules {
   const modules = { mainClient, joining, leaving, rejoin }
   const connection = new Connection(engine, modules)
   keepTokenFresh(engine, rejoin)
-  engine.events.clientBound.subscribe((binding) => {
-    followPageTriggers(engine, binding, { ...modules, connection })
-    followSendFailures(engine, binding)
-  })
-  return modules
+  return { ...modules, connection }
 }
 
 /** The prejoin's choices count until the first join begins; from then on the user's presses do. */

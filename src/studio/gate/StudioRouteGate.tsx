@@ -11,14 +11,17 @@ import type { User } from '@/lib/session/user'
 import { describeEntry } from './describeEntry'
 import { PendingScreen } from './screens/PendingScreen'
 import { StreamSetupStep } from './screens/StreamSetupStep'
-import { StudioPrejoin } from './screens/StudioPrejoin'
 import { readStudioAddress, type StudioAddress } from './studioAddress'
 import { useEntryWay, type EntryWay } from './useEntryWay'
 
-const importStudioPage = () => import('../StudioPage')
-const { Page: StudioPage, preload: preloadStudioPage } = preloadablePage(importStudioPage, {
+const { Page: StudioPage, preload: preloadStudioPage } = preloadablePage(() => import('../StudioPage'), {
   pageEntry: true,
 })
+/** Whoever reloads in a meeting does without it. */
+const { Page: StudioPrejoin, preload: preloadPrejoin } = preloadablePage(
+  () => import('./screens/StudioPrejoin'),
+  { pageEntry: true },
+)
 const importScreens = () => import('./screens/ClosedGateScreen')
 const ClosedGateScreen = lazyPage(async () => ({ default: (await importScreens()).ClosedGateScreen }))
 const LinkChoiceScreen = lazyPage(async () => ({ default: (await importScreens()).LinkChoiceScreen }))
@@ -48,7 +51,12 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
   // Who entered stays who they are, also when their sign-in lapses during the meeting.
   const [user] = useState(account)
   const way = useEntryWay(address, user)
-  const { step, steps, lookup } = way
+  const { step, steps, lookup, choices } = way
+  const needsPrejoin = choices === null
+  useEffect(() => {
+    // It loads while the room is looked up; a failure shows when it is due.
+    if (needsPrejoin) preloadPrejoin().catch(() => undefined)
+  }, [needsPrejoin])
   const entry = describeEntry(way, user)
   const brand = { brandName: entry.ownerBrand.name, loaderBrand: entry.loaderBrand }
   useOwnerBrandTitle(entry.ownerBrand, { pending: step.at === 'pending' })
@@ -88,10 +96,10 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
         />,
       )
     case 'prejoin':
-      return (
+      return whenLoaded(
         <StreamSetupStep entry={entry}>
           <StudioPrejoin way={way} entry={entry} preload={preloadStudioPage} />
-        </StreamSetupStep>
+        </StreamSetupStep>,
       )
     case 'waiting-room':
       return whenLoaded(

@@ -1,4 +1,4 @@
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { readStorageItem, removeStorageItem, STORAGE_KEYS, writeStorageItem } from '@/lib/platform/storage'
 import { readJsonRecord } from '@/realtime/room/credentials/readJsonRecord'
 
 /** What somebody chose before entering, kept in this tab so that a reload leads straight back into the room. */
@@ -6,7 +6,7 @@ import { readJsonRecord } from '@/realtime/room/credentials/readJsonRecord'
 const KEYS = {
   joinedAt: 'halvo-prejoin-joined-at',
   cameraToggledAt: 'halvo-studio-camera-toggled-at',
-  complete: 'halvo-prejoin-complete',
+  complete: STORAGE_KEYS.prejoinComplete,
   completion: 'halvo-prejoin-completion',
   name: 'halvo-prejoin-name',
   cameraOn: 'halvo-prejoin-camera-on',

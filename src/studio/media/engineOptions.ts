@@ -1,7 +1,7 @@
 import type { RealtimeSessionOptions } from '@/realtime/engine/session/RealtimeSessionOptions'
 import type { Studio } from '../state/Studio'
 import { watchAll } from '../state/watch'
-import { captureHealthOf } from './access/reportVisitReady'
+import { captureHealthOf } from './access/captureHealth'
 import { askForVoiceToken, renewMediaToken } from './access/tokenRequests'
 import { deviceWishesOf } from './deviceWishes'
 import { peopleOnStageReader } from './peopleOnStage'

@@ -1,4 +1,5 @@
 import { wait } from '@/lib/async/wait'
+import { service } from '../places/service'
 import { isLeaving, type Studio } from '../state/Studio'
 import { watch } from '../state/watch'
 
@@ -6,7 +7,7 @@ import { watch } from '../state/watch'
 const DIALOG_CLOSE_MS = 250
 
 /** In a clinic visit, the first dialog that closes leaves the focus on the call itself, once for each session. */
-export function focusVisitCall(studio: Studio, signal: AbortSignal): void {
+function focusVisitCall(studio: Studio, signal: AbortSignal): void {
   const { panels, media, room } = studio
   let focusedSessionId: string | undefined
   const focusCall = async (hasDialog: boolean) => {
@@ -31,3 +32,5 @@ export function focusVisitCall(studio: Studio, signal: AbortSignal): void {
     signal,
   )
 }
+
+export default service(focusVisitCall)

@@ -1,6 +1,6 @@
 import { useLive } from '@/lib/live/useLive'
 import { PhoneCameraControlsDialog } from '@/realtime/local-media/native/camera/PhoneCameraControlsDialog'
-import { devicesOf } from '../media/devices/StudioDevices'
+import { devicesOf } from '../media/devices/devicesOf'
 import type { DialogProps } from '../places/Place'
 import { useStudio, useStudioRole } from '../state/useStudio'
 
@@ -8,7 +8,7 @@ import { useStudio, useStudioRole } from '../state/useStudio'
 export default function PhoneCameraSheet(dialog: DialogProps) {
   const studio = useStudio()
   const { isGuest } = useStudioRole()
-  const devices = useLive(devicesOf(studio))
+  const { background } = useLive(devicesOf(studio))
   const camera = useLive(studio.media, ({ isCameraOn, cameraStarting, backgroundStatus }) => ({
     isCameraOn: isCameraOn && !cameraStarting,
     backgroundStatus,
@@ -17,7 +17,7 @@ export default function PhoneCameraSheet(dialog: DialogProps) {
     <PhoneCameraControlsDialog
       {...dialog}
       {...camera}
-      background={devices?.background}
+      background={background ?? undefined}
       canUploadBackground={!isGuest}
     />
   )

@@ -2,17 +2,14 @@ import { followOxa, lendPageToOxa } from '../assistant/oxaOf'
 import { muteSoundsWhileRecording } from '../broadcast/recording/muteSoundsWhileRecording'
 import { CaptionServices } from '../captions/CaptionPlaces'
 import { followMediaAccess } from '../media/access/followMediaAccess'
-import { reportVisitReady } from '../media/access/reportVisitReady'
-import { StudioDevices } from '../media/devices/StudioDevices'
+import { DeviceSettings } from '../media/devices/DeviceSettings'
 import { followDevices } from '../media/followDevices'
 import { followPushToTalk } from '../media/pushToTalk'
 import { followShareLayout } from '../media/share/shareLayout'
 import { ColorMode } from '../page/ColorMode'
-import { focusVisitCall } from '../page/focusVisitCall'
 import { hintAtAndroidVolume, keepPageLive } from '../page/keepPageLive'
 import { followPurchases } from '../notices/purchases'
 import { registerStudioRemoteControlHandlers } from '../remote-controls/registerStudioRemoteControlHandlers'
-import { followSessionEnd } from '../session/routing/followSessionEnd'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { isAndroidUserAgent } from '@/entry/prejoin/entryRules'
 import { getNativePlatform, isNativeApp } from '@/lib/platform/device'
@@ -25,7 +22,7 @@ import { service } from './service'
 import { hasScenes } from '../production/panel/productionFeatures'
 import type { PlaceEntry } from './Place'
 import { startViewerListPoller } from '../panels/people/webinarViewers'
-import { hasBreakouts, hasShare, hasWhiteboard } from './wanted'
+import { hasBreakouts, hasShare, hasWhiteboard, isPutOut } from './wanted'
 
 /**
  * What runs in the background as long as the page stands, also behind its full-page screens and for the recorder.
@@ -37,8 +34,17 @@ export const SERVICES: readonly PlaceEntry[] = [
   { id: 'screen-on', Part: afterJoining(() => import('../page/ScreenOnService')) },
   { id: 'load-ahead', Part: service(fetchAhead) },
   { id: 'media-access', Part: service(followMediaAccess) },
-  { id: 'session-end', Part: service(followSessionEnd), isShown: forPeople },
-  { id: 'device-choices', Part: StudioDevices, isShown: forPeople },
+  {
+    id: 'session-end',
+    Part: afterJoining(() => import('../session/routing/followSessionEnd'), { unless: isPutOut }),
+    isShown: forPeople,
+  },
+  { id: 'device-settings', Part: DeviceSettings, isShown: forPeople },
+  {
+    id: 'device-choices',
+    Part: afterJoining(() => import('../media/devices/DeviceChoices')),
+    isShown: forPeople,
+  },
   { id: 'devices', Part: service(followDevices), isShown: forPeople },
   {
     id: 'device-health',
@@ -67,8 +73,16 @@ export const SERVICES: readonly PlaceEntry[] = [
     isShown: forManagers,
   },
   { id: 'viewers', Part: service(startViewerListPoller), isShown: forManagers },
-  { id: 'visit-focus', Part: service(focusVisitCall), isShown: ({ isVisitRoom }) => isVisitRoom },
-  { id: 'visit', Part: service(reportVisitReady), isShown: (role) => role.isVisitRoom && forPeople(role) },
+  {
+    id: 'visit-focus',
+    Part: lazyExtra(() => import('../page/focusVisitCall')),
+    isShown: ({ isVisitRoom }) => isVisitRoom,
+  },
+  {
+    id: 'visit',
+    Part: lazyExtra(() => import('../media/access/reportVisitReady')),
+    isShown: (role) => role.isVisitRoom && forPeople(role),
+  },
   { id: 'purchases', Part: service(followPurchases), isShown: forManagers },
   { id: 'remote-controls', Part: service(registerStudioRemoteControlHandlers), isShown: forPeople },
   {

@@ -7,3 +7,6 @@ export const hasWhiteboard = ({ whiteboardSession }: MeetingStateValue): boolean
 export const hasFeaturedComment = ({ featuredComment }: MeetingStateValue): boolean =>
   featuredComment !== null
 export const hasShare = ({ screenShareState }: MeetingStateValue): boolean => screenShareState.isSharing
+/** The room has ended, or has put this person out: that may come before the join. */
+export const isPutOut = ({ isMeetingEnded, forceDisconnectDetails }: MeetingStateValue): boolean =>
+  isMeetingEnded || forceDisconnectDetails !== null

@@ -2,7 +2,7 @@ import { VideoOff, WifiOff } from 'lucide-react'
 import { StudioStatusScreen } from '@/entry/status-screens/StudioStatusScreen'
 import { text } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { captureHealthOf } from '../media/access/reportVisitReady'
+import { captureHealthOf } from '../media/access/captureHealth'
 import { useStudio } from '../state/useStudio'
 
 /** Says that a clinic visit's call could not be confirmed. */

@@ -1,6 +1,9 @@
 import type { Studio } from './Studio'
 import { studioPart } from './studioPart'
 
+/** By then the page moves on, whatever step of the leave still hangs. */
+export const LEAVE_NAVIGATION_TIMEOUT_MS = 10_000
+
 /**
  * When a step of the leave runs: "capture" at once, to take something off the air; "streams" after the session is
  * saved, unless it goes on elsewhere; "release" just before the media channel is left.

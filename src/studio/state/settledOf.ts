@@ -14,7 +14,7 @@ function whenIdle(run: () => void): void {
  * Turns true once the page is in its session and has come to rest: what nobody misses before is loaded then. The
  * recorder shows everything from its first picture on, and never waits.
  */
-export const settledOf = studioPart(({ room, media, role }): Live<boolean> => {
+export const settledOf = studioPart(({ room, media, session, role }): Live<boolean> => {
   const settled = createLive(role.get().isRecorder)
   if (settled.get()) return settled
   const ends: (() => void)[] = []
@@ -23,10 +23,12 @@ export const settledOf = studioPart(({ room, media, role }): Live<boolean> => {
     whenIdle(() => settled.set(true))
   }
   const follow = () => {
-    if (room.get().isRoomJoinConfirmed && media.get().joined) settle()
+    const isInside = room.get().isRoomJoinConfirmed && media.get().joined
+    // After the end there is no join to wait for.
+    if (isInside || session.get().isEnded) settle()
   }
   const longest = setTimeout(settle, LONGEST_WAIT_MS)
-  ends.push(() => clearTimeout(longest), room.subscribe(follow), media.subscribe(follow))
+  ends.push(() => clearTimeout(longest), ...[room, media, session].map((source) => source.subscribe(follow)))
   follow()
   return settled
 })

@@ -2,7 +2,7 @@ import { PhoneOff } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { openedByPress } from '../controls/openedByPress'
 import { StudioControl } from '../controls/StudioControl'
-import { leaveOnPurpose } from '../session/leaving/leaveStudio'
+import { leaveRoom } from '../session/leaving/leaveRoom'
 import { useStudio, useStudioRole } from '../state/useStudio'
 
 const WaysOutMenu = openedByPress('menu', () => import('./WaysOutMenu'))
@@ -13,6 +13,6 @@ export function LeaveControl() {
   const studio = useStudio()
   const { canManage } = useStudioRole()
   const look = { icon: PhoneOff, caption: t('Leave'), tone: 'danger' } as const
-  if (!canManage) return <StudioControl {...look} onClick={() => void leaveOnPurpose(studio)} />
+  if (!canManage) return <StudioControl {...look} onClick={() => void leaveRoom(studio)} />
   return <WaysOutMenu renderTrigger={(props) => <StudioControl {...look} {...props} />} />
 }

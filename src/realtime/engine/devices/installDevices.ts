@@ -1,4 +1,5 @@
 import { createStillWanted } from '@/lib/async/stillWanted'
+import { createSignal } from '@/lib/live/Live'
 import {
   releasePrejoinDevices,
   releasePrejoinMicrophone,
@@ -6,10 +7,8 @@ import {
 import { cleanupAiDenoiserGlobals } from '@/realtime/local-media/microphone/denoiser/aiDenoiser'
 import { Camera } from '../camera/Camera'
 import type { Engine } from '../core/Engine'
-import { followInterruptions } from '../interruptions/followInterruptions'
-import { followAudioSettings } from '../microphone/followAudioSettings'
+import { followWith } from '../core/followWith'
 import { Microphone } from '../microphone/Microphone'
-import { watchSilence } from '../microphone/watchSilence'
 import { CaptureIssues } from './CaptureIssues'
 
 /** An engine with its two devices, for the modules that look after both. */
@@ -25,7 +24,13 @@ export function installDevices(engine: Engine): void {
   const microphone = (engine.microphone = new Microphone(engine, issues))
   const camera = (engine.camera = new Camera(engine, issues))
   const stays = createStillWanted()
+  const stayBegun = createSignal<[{ signal: AbortSignal }]>()
   let stay: AbortSignal | null = null
+
+  followWith(stayBegun, async () => {
+    const { careForDevices } = await import('../care')
+    return ({ signal }) => careForDevices({ engine, microphone, camera }, signal)
+  })
 
   engine.state.subscribe(() => {
     const { joined } = engine.state.get()
@@ -35,9 +40,7 @@ export function installDevices(engine: Engine): void {
     if (engine.state.get().captureUnavailableReason)
       for (const device of [microphone, camera]) device.setWish(false)
     if (!microphone.isWanted()) releasePrejoinMicrophone()
-    followAudioSettings(microphone, stay)
-    watchSilence(engine, microphone, stay)
-    followInterruptions({ engine, microphone, camera }, stay)
+    stayBegun.emit({ signal: stay })
   })
 
   // Whoever may no longer send goes off the air, whatever else succeeds or fails.

@@ -1,6 +1,6 @@
 import { isMobileRuntime } from '@/lib/platform/device'
 import type { Engine } from '../core/Engine'
-import { followClientsWith } from '../core/followClientsWith'
+import { followWith } from '../core/followWith'
 import { isRealtimeDebugEnabled } from './debug/isRealtimeDebugEnabled'
 import { recordMicrophones } from './health/micProcessing'
 
@@ -8,9 +8,11 @@ import { recordMicrophones } from './health/micProcessing'
 export function installObservers(engine: Engine): void {
   recordMicrophones(engine)
   if (isMobileRuntime())
-    followClientsWith(engine, async () =>
+    followWith(engine.events.clientBound, async () =>
       (await import('../thermal/createPhoneCare')).createPhoneCare(engine),
     )
   if (isRealtimeDebugEnabled())
-    followClientsWith(engine, async () => (await import('./debug/recordSession')).recordSession(engine))
+    followWith(engine.events.clientBound, async () =>
+      (await import('./debug/recordSession')).recordSession(engine),
+    )
 }

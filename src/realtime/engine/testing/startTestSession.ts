@@ -3,6 +3,8 @@ import { onTestFinished, vi } from 'vitest'
 import { loadMediaEngine } from '@/realtime/media/loadMediaEngine'
 import type { MediaEngine } from '@/realtime/media/MediaEngine'
 import type { MediaType } from '@/realtime/media/tracks'
+// A session loads it as it goes; here it must be there at once.
+import '../care'
 import { createSessionEngine } from '../createSessionEngine'
 import type { RealtimeSessionOptions } from '../session/RealtimeSessionOptions'
 import { createFakeNetwork, FakeClient } from './FakeClient'

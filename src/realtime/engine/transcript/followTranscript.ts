@@ -1,12 +1,12 @@
 import type { Engine } from '../core/Engine'
-import { followClientsWith } from '../core/followClientsWith'
+import { followWith } from '../core/followWith'
 import type { TranscriptActions } from '../session/RealtimeSession'
 import type { createTranscript } from './createTranscript'
 
 /** Keeps the transcript of what is said in the channel. */
 export function followTranscript(engine: Engine): TranscriptActions {
   let transcript: ReturnType<typeof createTranscript> | undefined
-  followClientsWith(engine, async () => {
+  followWith(engine.events.clientBound, async () => {
     transcript = (await import('./createTranscript')).createTranscript(engine)
     return transcript.listen
   })

@@ -26,7 +26,7 @@ interface StudioPrejoinProps {
 }
 
 /** The prejoin screen with all that the gate knows of the room and the person. */
-export function StudioPrejoin({ way, entry, preload }: StudioPrejoinProps) {
+export default function StudioPrejoin({ way, entry, preload }: StudioPrejoinProps) {
   const { room, user, sessionType } = entry
   const found = way.lookup?.to === 'room' ? way.lookup : null
   const isRegistrant = entry.registrationToken !== '' && !room.standing && !entry.isSpeaker

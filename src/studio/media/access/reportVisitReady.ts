@@ -1,22 +1,19 @@
 import { RequestError, requestJson } from '@/lib/api/requestJson'
 import { askAgain } from '@/lib/async/askAgain'
 import { createStillWanted } from '@/lib/async/stillWanted'
-import { createLive } from '@/lib/live/Live'
 import { writeStorageItem } from '@/lib/platform/storage'
 import { getAdmissionGrantFor } from '@/realtime/room/credentials/admissionGrants'
 import { setTelehealthVisitRoom } from '@/realtime/room/credentials/clinic/telehealthVisitRoom'
+import { service } from '../../places/service'
 import type { Studio } from '../../state/Studio'
-import { studioPart } from '../../state/studioPart'
 import { watchAll } from '../../state/watch'
+import { captureHealthOf } from './captureHealth'
 import { retryMediaAccess } from './followMediaAccess'
 
 const SLOW_AFTER_MS = 30_000
 const SLOW_PAUSE_MS = 60_000
 const LONGEST_PAUSE_MS = 10_000
 const REPAIRS_PER_SESSION = 3
-
-/** Whether a clinic visit's call is known to be sound. While it is refused, nothing is captured or sent. */
-export const captureHealthOf = studioPart(() => createLive<'fine' | 'slow' | 'off'>('fine'))
 
 /** Lets a repair run a few times, with a pause between. */
 function limitRepair(spacingMs: number) {
@@ -93,7 +90,7 @@ function report(
 }
 
 /** Tells the API when a clinic visit's call is up, and follows the server when it knows of another call by then. */
-export function reportVisitReady(studio: Studio, signal: AbortSignal): void {
+function reportVisitReady(studio: Studio, signal: AbortSignal): void {
   const { key } = studio.entry.get().room
   setTelehealthVisitRoom(key)
   writeStorageItem('sessionStorage', `clinic-visit:${key}`, '1')
@@ -116,3 +113,5 @@ export function reportVisitReady(studio: Studio, signal: AbortSignal): void {
     signal,
   )
 }
+
+export default service(reportVisitReady)

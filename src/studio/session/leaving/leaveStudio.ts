@@ -1,14 +1,13 @@
 import { rememberExitFeedbackName } from '@/entry/links/exit/exitFeedbackName'
 import { rememberMeetingJoin } from '@/entry/links/exit/rejoinMemory'
 import { forgetAdmission, forgetPrejoin } from '../../gate/prejoinMemory'
-import { leaveStepsOf, type LeaveStage } from '../../state/leaveSteps'
+import { LEAVE_NAVIGATION_TIMEOUT_MS, leaveStepsOf, type LeaveStage } from '../../state/leaveSteps'
 import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 import { HANDOFF_THANKS_PATH, roomExitUrl, roomLocationOf, studioExitUrl } from '../routing/exitAddresses'
 import { attempt, finishTranscript } from './finishTranscript'
 import { saveSession } from './saveSession'
 
-export const LEAVE_NAVIGATION_TIMEOUT_MS = 10_000
 const LEAVE_CHANNEL_TIMEOUT_MS = 3_000
 const LEAVE_SOCKET_TIMEOUT_MS = 2_000
 

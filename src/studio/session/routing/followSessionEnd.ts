@@ -2,6 +2,7 @@ import { logger } from '@/lib/logging/logger'
 import { writeStorageItem } from '@/lib/platform/storage'
 import type { ForcedLeave } from '@/realtime/room/client/state/RoomState'
 import { forgetAdmission } from '../../gate/prejoinMemory'
+import { service } from '../../places/service'
 import type { Studio } from '../../state/Studio'
 import { watch } from '../../state/watch'
 import { isEndingForAll } from '../ending/endMeetingForAll'
@@ -76,7 +77,7 @@ function obey(studio: Studio, details: ForcedLeave): void {
 }
 
 /** Takes the page out when its part in the session is over: the host ended it, or the room put this person out. */
-export function followSessionEnd(studio: Studio, signal: AbortSignal): void {
+function followSessionEnd(studio: Studio, signal: AbortSignal): void {
   const { room, session } = studio
   watch(
     room,
@@ -105,3 +106,5 @@ export function followSessionEnd(studio: Studio, signal: AbortSignal): void {
     signal,
   )
 }
+
+export default service(followSessionEnd)

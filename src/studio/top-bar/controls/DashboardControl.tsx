@@ -5,7 +5,7 @@ import { createPageUrl } from '@/lib/links/pageUrl'
 import { isMobileOrTabletBrowser, isMobileRuntime, isNativeApp } from '@/lib/platform/device'
 import { openLinkInNewTab } from '@/lib/studio/openLinkInNewTab'
 import { StudioControl } from '../../controls/StudioControl'
-import { leaveStudio } from '../../session/leaving/leaveStudio'
+import { leaveRoom } from '../../session/leaving/leaveRoom'
 import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
 
@@ -29,8 +29,7 @@ async function leaveFor(studio: Studio, destination: string): Promise<void> {
     confirmLabel: text('Leave'),
     tone: 'warning',
   } as const
-  if (await confirmDialog(question))
-    await leaveStudio(studio, 'Error leaving for the dashboard:', { destination })
+  if (await confirmDialog(question)) await leaveRoom(studio, destination)
 }
 
 /** Opens the console beside the meeting; a phone has to leave the meeting for it. */

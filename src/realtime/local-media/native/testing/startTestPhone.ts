@@ -5,7 +5,6 @@ import type { RealtimeSessionOptions } from '@/realtime/engine/session/RealtimeS
 import '@/realtime/engine/testing/startTestSession'
 import '@/realtime/engine/thermal/createPhoneCare'
 import '@/realtime/engine/transcript/createTranscript'
-import '@/realtime/engine/watchdogs/startWatchdogs'
 import '../NativeMedia'
 import type { NativeEvents } from '../bridge/nativeEvents'
 
@@ -59,7 +58,6 @@ export async function startTestPhone({
     import('../NativeMedia'),
     import('@/realtime/engine/thermal/createPhoneCare'),
     import('@/realtime/engine/transcript/createTranscript'),
-    import('@/realtime/engine/watchdogs/startWatchdogs'),
   ])
   const page = startTestSession({
     mode: 'live',

@@ -1,0 +1,31 @@
+import type { ClientBinding, Engine } from './core/Engine'
+import type { Devices } from './devices/installDevices'
+import { followInterruptions } from './interruptions/followInterruptions'
+import { followAudioSettings } from './microphone/followAudioSettings'
+import { watchSilence } from './microphone/watchSilence'
+import type { Receiving } from './receiving/Receiving'
+import type { ChannelModules, Connection } from './recovery/Connection'
+import { followPageTriggers } from './recovery/followPageTriggers'
+import { followSendFailures } from './recovery/followSendFailures'
+import { startWatchdogs } from './watchdogs/startWatchdogs'
+
+/* What keeps a session going once it runs. It is loaded with the first client, since nobody needs it to join. */
+
+/** Watches one client, and looks at it whenever the page or the network comes back. */
+export function careForClient(
+  engine: Engine,
+  receiving: Receiving,
+  channel: ChannelModules & { connection: Connection },
+  binding: ClientBinding,
+): void {
+  startWatchdogs(engine, receiving, binding)
+  followPageTriggers(engine, binding, channel)
+  followSendFailures(engine, binding)
+}
+
+/** Keeps microphone and camera working for as long as the session is joined. */
+export function careForDevices(devices: Devices, stay: AbortSignal): void {
+  followAudioSettings(devices.microphone, stay)
+  watchSilence(devices.engine, devices.microphone, stay)
+  followInterruptions(devices, stay)
+}

@@ -1,0 +1,19 @@
+import { importSpare } from '@/lib/lazy/loadFailure'
+import { loadAhead } from '../../places/loadAhead'
+import type { Studio } from '../../state/Studio'
+import { studioExitUrl } from '../routing/exitAddresses'
+
+const importLeave = () => import('./leaveStudio')
+loadAhead(importLeave)
+
+/**
+ * Leaves the room for an address of the console, else for the exit page. When the code for an orderly leave does not
+ * come, the page simply goes: that takes one out as well.
+ */
+export async function leaveRoom(studio: Studio, destination?: string): Promise<void> {
+  const leave = await importSpare(importLeave).catch(() => null)
+  if (!leave) return window.location.assign(destination ?? studioExitUrl(studio, 'left'))
+  return destination
+    ? leave.leaveStudio(studio, 'Error leaving for the dashboard:', { destination })
+    : leave.leaveOnPurpose(studio)
+}
