@@ -26,7 +26,7 @@ export interface ActionRule {
 const SHORTHANDS = {
   WHO: '(?<who>(?!(?:the|an?|this|that|our|all) ).+?)',
   WHOSE: "(?<who>(?!(?:the|an?|this|that|our|all) ).+?)(?:'s|(?<=\\bmy))",
-  EVERYONE: "(?:everyone|everybody|all)(?: else)?(?:'s)?",
+  EVERYONE: "(?:everyone|everybody|all)(?: else| (?:but|except) (?:me|the hosts?))?(?:'s)?",
   MESSAGE: "(?:(?<author>.+?)'s|the|that|this)(?: last| latest)? (?:message|comment|question)",
   COUNT: '\\d+|one|two|three|four|five|six|seven|eight|nine|ten|fifteen|twenty|thirty',
   BREAKOUTS: '(?:the |all |every )?(?:breakout rooms?|breakouts)',
@@ -37,10 +37,10 @@ const LARGER_NUMBERS: Said = { fifteen: '15', twenty: '20', thirty: '30' }
 const countOf = (word = '') =>
   NUMBER_WORDS.indexOf(word.toLowerCase()) + 1 || Number(LARGER_NUMBERS[word.toLowerCase()] ?? word)
 
-/** A pattern for a whole request, in any case. */
+/** A pattern for a whole request, in any case. Words that end it openly, like a message, keep a last "now". */
 export const whole = (source: string): RegExp =>
   new RegExp(
-    `^(?:${source.replaceAll(/\b[A-Z]{3,}\b/g, (name) => SHORTHANDS[name as keyof typeof SHORTHANDS])})$`,
+    `^(?:${source.replaceAll(/\b[A-Z]{3,}\b/g, (name) => SHORTHANDS[name as keyof typeof SHORTHANDS])})(?: (?:right )?now| for me)?$`,
     'i',
   )
 
@@ -173,7 +173,7 @@ const ROOM_RULES = [
 const BROADCAST_RULES = [
   ask(
     'start_recording',
-    '(?:start|begin) (?:the |a )?recording|record (?:this|the)(?: meeting| session)?',
+    '(?:start|begin) (?:the |a )?recording(?: (?:this|the) (?:meeting|session|call))?|record (?:this|the)(?: meeting| session| call)?',
     text('Start the recording?'),
   ),
   ask('stop_recording', '(?:stop|end) (?:the )?recording', text('Stop the recording?')),
@@ -208,8 +208,8 @@ const EVERYONE_RULES = [
 ]
 
 const PERSON_RULES = [
-  ask('make_cohost', 'make WHO (?:a )?co-?host', text('Make {name} a co-host?')),
-  ask('remove_cohost', 'remove WHO as (?:a )?co-?host', text('Take the co-host role from {name}?')),
+  ask('make_cohost', '(?:make|promote) WHO (?:to |as )?(?:a )?co[- ]?host', text('Make {name} a co-host?')),
+  ask('remove_cohost', 'remove WHO as (?:a )?co[- ]?host', text('Take the co-host role from {name}?')),
   ask(
     'set_role',
     'make WHO (?:a )?(?:presenter|speaker)',
@@ -224,7 +224,7 @@ const PERSON_RULES = [
   ),
   ask(
     'bring_on_stage',
-    '(?:bring|put|invite) WHO (?:up )?on(?:to)? (?:the )?stage',
+    '(?:bring|put|invite) WHO (?:up )?(?:on|onto|to) (?:the )?stage',
     text('Bring {name} on stage?'),
   ),
   ask(

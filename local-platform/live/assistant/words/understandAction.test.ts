@@ -16,6 +16,7 @@ const onGus = { participant: gus }
 
 const REQUESTS: [request: string, action: string, args?: object][] = [
   ['make Gus a co-host', 'make_cohost', onGus],
+  ['promote Gus to co host now', 'make_cohost', onGus],
   ['remove Gus as co-host', 'remove_cohost', onGus],
   ['make gus a presenter', 'set_role', { ...onGus, role: 'presenter' }],
   ['put Gus on stage', 'bring_on_stage', onGus],
@@ -31,6 +32,7 @@ const REQUESTS: [request: string, action: string, args?: object][] = [
   ['lower all hands', 'lower_all_hands'],
   ['mute Gus', 'mute', onGus],
   ['Mute everyone', 'mute_everyone'],
+  ['mute everyone except me', 'mute_everyone'],
   ['mute all attendees', 'mute_attendees'],
   ['ask Gus to unmute', 'ask_to_unmute', onGus],
   ['let everyone unmute', 'ask_everyone_to_unmute'],
@@ -79,7 +81,7 @@ const REQUESTS: [request: string, action: string, args?: object][] = [
     { question: 'Lunch?', options: ['Pizza', 'Sushi', 'Salad'] },
   ],
   ['start a poll asking are we ready?', 'quick_poll', { question: 'Are we ready?', options: ['Yes', 'No'] }],
-  ['tell everyone that we start at five', 'announce', { message: 'we start at five' }],
+  ['tell everyone that we start now', 'announce', { message: 'we start now' }],
   ["pin Gus's message", 'pin_message', { message: { id: 'm2' } }],
   ['unpin the message', 'unpin_message', { message: { id: 'm1' } }],
   ['feature the last comment', 'feature_comment', { message: { id: 'm3' } }],
