@@ -14,7 +14,7 @@ export const MEETING_TYPES = [
   { key: 'sales', label: text('Sales Call'), icon: '💰', tone: 'text-green-700 dark:text-green-300' },
   { key: 'coaching', label: text('Coaching'), icon: '🎯', tone: 'text-purple-700 dark:text-purple-300' },
   { key: 'internal', label: text('Internal'), icon: '👥', tone: 'text-blue-700 dark:text-blue-300' },
-  { key: 'webinar', label: text('Webinar'), icon: '📺', tone: 'text-orange-700 dark:text-orange-300' },
+  { key: 'webinar', label: text('Webinar'), icon: '📺', tone: 'text-orange-800 dark:text-orange-300' },
   { key: 'client_strategy', label: text('Strategy'), icon: '📊', tone: 'text-cyan-700 dark:text-cyan-300' },
   { key: 'podcast', label: text('Podcast'), icon: '🎙️', tone: 'text-pink-700 dark:text-pink-300' },
   OTHER,
