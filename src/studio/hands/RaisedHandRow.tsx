@@ -33,6 +33,7 @@ function HandActions({ row }: { row: PeopleListRow }) {
         'They will be disconnected from this meeting. They may be able to rejoin if they still have the link.',
       ),
       confirmLabel: text('Remove'),
+      cancelLabel: text('Cancel'),
       tone: 'danger',
       icon: 'warning',
     })

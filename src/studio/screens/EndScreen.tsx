@@ -37,8 +37,13 @@ function EndVisitButton() {
     const title = text(
       'End this visit for everyone? The patient and specialist will be removed from the call.',
     )
-    if (!(await confirmDialog({ title, confirmLabel: text('End visit for everyone'), tone: 'danger' })))
-      return
+    const question = {
+      title,
+      confirmLabel: text('End visit for everyone'),
+      cancelLabel: text('Cancel'),
+      tone: 'danger',
+    } as const
+    if (!(await confirmDialog(question))) return
     setIsEnding(true)
     const failure = await endRecoveringVisit(entry.get().room.key)
     setIsEnding(false)

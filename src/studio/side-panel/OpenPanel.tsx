@@ -105,7 +105,7 @@ function PanelTabBar({ tabs, chosen }: Omit<OpenPanelProps, 'isPhone'>) {
             value={tab.id}
             aria-label={nameOfTab({ ...tab, unread }, t)}
             title={isNamed ? undefined : t(tab.label)}
-            className={cn(TAB_CLASSES, !isNamed && 'min-w-9 px-0')}
+            className={cn(TAB_CLASSES, !isNamed && 'min-w-8 px-0')}
           >
             <span className="relative">
               <tab.Icon aria-hidden className="size-4.5" />

@@ -21,6 +21,7 @@ async function askToRemoveEveryone(studio: Studio): Promise<void> {
     title: text('Remove everyone else?'),
     description: text('Everyone but you is removed. The room stays open.'),
     confirmLabel: text('Remove everyone'),
+    cancelLabel: text('Cancel'),
     tone: 'danger',
     icon: 'warning',
   })

@@ -55,6 +55,7 @@ export async function setShadowBan(
     ),
     subject: user,
     confirmLabel: text('Shadow ban'),
+    cancelLabel: text('Cancel'),
     tone: 'danger',
     icon: 'shield',
   } as const

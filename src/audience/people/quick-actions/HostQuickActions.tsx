@@ -12,6 +12,7 @@ const MUTE_ALL: ConfirmDialogConfig = {
     'This mutes hosts, co-hosts, presenters, and attendees, including anyone who joins later. People can unmute if their microphone permissions allow it.',
   ),
   confirmLabel: text('Mute All'),
+  cancelLabel: text('Cancel'),
   tone: 'danger',
   icon: 'mic',
 }
@@ -20,6 +21,7 @@ const CAMERAS_OFF: ConfirmDialogConfig = {
   title: text('Disable all cameras?'),
   description: text('This will turn off cameras for all participants.'),
   confirmLabel: text('Disable All'),
+  cancelLabel: text('Cancel'),
   tone: 'danger',
   icon: 'warning',
 }

@@ -12,6 +12,7 @@ import type { WaitingGuests } from './WaitingGuests'
 const DENY_ALL: ConfirmDialogConfig = {
   title: text('Turn away everyone who is waiting?'),
   confirmLabel: text('Deny all'),
+  cancelLabel: text('Cancel'),
   tone: 'danger',
   icon: 'warning',
 }

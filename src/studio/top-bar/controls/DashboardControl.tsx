@@ -27,6 +27,7 @@ async function leaveFor(studio: Studio, destination: string): Promise<void> {
   const question = {
     title: text('Leave the session to open the dashboard?'),
     confirmLabel: text('Leave'),
+    cancelLabel: text('Cancel'),
     tone: 'warning',
   } as const
   if (await confirmDialog(question)) await leaveRoom(studio, destination)
