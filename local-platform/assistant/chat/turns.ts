@@ -7,7 +7,7 @@ import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { translateWords } from '../../services/translation/translateWords'
 import { ACTION_SKILLS, carryOut } from './actionSkills'
-import { type Answer, type Conversation, CONVERSATIONS, type Question } from './conversations'
+import { type Answer, type Conversation, CONVERSATIONS, type Question, type Skill } from './conversations'
 import { LOOK_UP_SKILLS } from './lookUpSkills'
 import { findMeetingFacts } from './meetingFacts'
 import { MEETING_SKILLS } from './meetingSkills'
@@ -15,7 +15,27 @@ import { MEETING_SKILLS } from './meetingSkills'
 const MOST_MESSAGES = 200
 const LONGEST_TITLE = 80
 const GO_AHEAD_MS = 10 * 60_000
-const SKILLS = [...ACTION_SKILLS, ...LOOK_UP_SKILLS, ...MEETING_SKILLS]
+const YES =
+  /^(?:yes|yeah|yep|ok|okay|sure|go ahead|do it)(?:[\s,.!]+(?:please|thanks|thank you|oxa|go ahead|do it))*[.!]*$/i
+const NO = /^(?:no|nope|cancel|never ?mind|don't)(?:[\s,.!]+(?:thanks|thank you|oxa|cancel))*[.!]*$/i
+const COURTESIES: readonly Skill[] = [
+  {
+    words: /^how (?:do|can|to)\b/i,
+    answer: () => ({
+      text: text('The articles under [Support](/Dashboard?tab=support) explain how things work.'),
+    }),
+  },
+  { words: /^(?:many )?thank(?:s| you)\b/i, answer: () => ({ text: text("You're welcome!") }) },
+  {
+    words: /^(?:hi|hello|hey|help|good (?:morning|afternoon|evening))(?:,? oxa)?[.!?]*$|\bwhat can you do\b/i,
+    answer: () => ({
+      text: text(
+        "Hi! I can list your meetings, recordings, rooms and leads, create a room, schedule a meeting, and answer from a meeting's notes.",
+      ),
+    }),
+  },
+]
+const SKILLS = [...ACTION_SKILLS, ...LOOK_UP_SKILLS, ...MEETING_SKILLS, ...COURTESIES]
 const NOT_UNDERSTOOD = text(
   "I didn't understand that. Here I can list your meetings, recordings and leads, create a room, schedule a meeting, and answer from a meeting's notes.",
 )
@@ -45,6 +65,25 @@ export function needConversation({ records }: Platform, { user }: Caller, id: st
   return conversation
 }
 
+/** Does or drops what a conversation waits on, once. A refusal is told, not called done. */
+function settle(
+  platform: Platform,
+  caller: Caller,
+  { id, pending }: Stored<Conversation>,
+  isConfirmed: boolean,
+): { ok: boolean; answer: Answer } {
+  platform.records.of(CONVERSATIONS).update(id, { pending: null })
+  if (!isConfirmed || !pending) return { ok: true, answer: { text: text('Okay, I left it.') } }
+  try {
+    return { ok: true, answer: carryOut(platform, caller, pending.deed) }
+  } catch (error) {
+    if (error instanceof Refusal) return { ok: false, answer: { text: error.message } }
+    throw error
+  }
+}
+
+const waits = ({ clock }: Platform, { pending }: Conversation) => !!pending && pending.expiresAt > clock.now()
+
 interface Turn {
   message: string
   zone: string
@@ -53,7 +92,7 @@ interface Turn {
   subject?: Omit<OxaAbout, 'name'> | null
 }
 
-/** Answers a message, and stores both in their conversation. A go-ahead that was still open is dropped. */
+/** Answers a message, and stores both in their conversation. An open go-ahead takes "yes" or "no"; anything else drops it. */
 export function takeTurn(
   platform: Platform,
   caller: Caller,
@@ -67,7 +106,10 @@ export function takeTurn(
   const meeting = about ? findMeetingFacts(platform, caller, about) : null
   if (about && !meeting) throw new Refusal(404, text("I can't find that meeting."), { code: 'not_found' })
 
-  const answer = answerQuestion({ platform, caller, text: message, zone, meeting })
+  const isDecision = !!known && waits(platform, known) && (YES.test(message) || NO.test(message))
+  const answer = isDecision
+    ? settle(platform, caller, known, YES.test(message)).answer
+    : answerQuestion({ platform, caller, text: message, zone, meeting })
   const reply = replyOf(platform, answer)
   const changes = {
     messages: [...(known?.messages ?? []), { role: 'user', text: message, at: reply.at } as const, reply],
@@ -96,21 +138,11 @@ export function decide(
   isConfirmed: boolean,
 ) {
   const { id, pending, messages } = conversation
-  if (pending?.id !== actionId || pending.expiresAt <= platform.clock.now()) return { ok: false }
-  const conversations = platform.records.of(CONVERSATIONS)
-  conversations.update(id, { pending: null })
-  const finish = (ok: boolean, answer: Answer) => {
-    const reply = replyOf(platform, answer)
-    conversations.update(id, { messages: [...messages, reply], lastMessageAt: platform.clock.isoNow() })
-    return { ok, reply }
-  }
-  try {
-    return finish(
-      true,
-      isConfirmed ? carryOut(platform, caller, pending.deed) : { text: text('Okay, I left it.') },
-    )
-  } catch (error) {
-    if (error instanceof Refusal) return finish(false, { text: error.message })
-    throw error
-  }
+  if (pending?.id !== actionId || !waits(platform, conversation)) return { ok: false }
+  const { ok, answer } = settle(platform, caller, conversation, isConfirmed)
+  const reply = replyOf(platform, answer)
+  platform.records
+    .of(CONVERSATIONS)
+    .update(id, { messages: [...messages, reply], lastMessageAt: platform.clock.isoNow() })
+  return { ok, reply }
 }
