@@ -44,9 +44,6 @@ test.each([
   ['Show my latest leads', '@'],
   ['Schedule the follow-up meeting', 'When should it be?'],
   ['What did we decide?', 'which one you mean'],
-  ['Find the recording of the pricing workshop', 'Here is what I found:\n\n- [Pricing workshop'],
-  ['Show my rooms', '[demo](/demo)'],
-  ['Hi Oxa!', 'I can list your meetings'],
   ['Sing me a song', "I didn't understand that."],
 ])('"%s" is answered with "%s"', async (message, words) => {
   expect((await chat(message)).reply.text).toContain(words)
@@ -88,12 +85,12 @@ test("an action waits for its owner's go-ahead, runs once, and a refusal is not 
 
 test("a meeting is scheduled on the asker's clocks", async () => {
   await decide(await chat('Schedule a 45-minute call about Budget tomorrow at 2:30pm'), 'confirm')
-  expect(
-    (await chat('Schedule a call with Ana on March 3rd at noon for an hour')).pendingAction,
-  ).toMatchObject({
-    titleVars: { title: 'Call with Ana' },
-    lines: [expect.stringContaining('Mar 3, 12:00 PM'), { vars: { count: 60 } }],
-  })
+  expect((await chat('Schedule a call with Ana tomorrow at noon for 1.5 hours')).pendingAction).toMatchObject(
+    {
+      titleVars: { title: 'Call with Ana' },
+      lines: [expect.stringContaining('12:00 PM'), { vars: { count: 90 } }],
+    },
+  )
   const sessions: { title: string }[] = (await ask('GET', '/entities/scheduled-meeting')).body
   expect(sessions.find(({ title }) => title === 'Budget')).toMatchObject({
     scheduledStart: expect.stringContaining('T05:30'),

@@ -1,6 +1,6 @@
 import { cutText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
-import { DAY_MS, readZonedInstant } from '@/lib/time/wallClock'
+import { readZonedInstant } from '@/lib/time/wallClock'
 import type { Caller } from '../../accounts/users/callers'
 import { announceSession } from '../../events/schedule/sessionRoutes'
 import { storeSession } from '../../events/schedule/storeSession'
@@ -14,12 +14,6 @@ import { type Answer, type Deed, plain, type Question, type Skill } from './conv
 import { dayIn, formatMoment } from './lookUpSkills'
 
 const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
-const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
-const MONTH =
-  'jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sep(?:tember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?'
-const DATE = new RegExp(
-  `(?:\\b(\\d{1,2})(?:st|nd|rd|th)?(?: of)? )?\\b(${MONTH})\\b(?: (\\d{1,2})(?:st|nd|rd|th)?\\b)?`,
-)
 const DEFAULT_MINUTES = 30
 const LONGEST_MINUTES = 24 * 60
 const LONGEST_TITLE = 100
@@ -27,24 +21,11 @@ const ASK_FOR_GO_AHEAD = text('Here is what I would do. Shall I go ahead?')
 
 const nameOf = (words = '') => cutText(words.replace(/^["“'\s]+|["”'.!?\s]+$/g, ''), LONGEST_TITLE)
 
-/** In how many days "January 15" or "15 January" is next; null when the words name no date. */
-function readDate(question: Question, words: string): number | null {
-  const [, before, month = '', after] = DATE.exec(words) ?? []
-  const day = Number(before ?? after)
-  if (!day) return null
-  const today = new Date(dayIn(question, 0))
-  const inYears = (years: number) =>
-    Date.UTC(today.getUTCFullYear() + years, MONTHS.indexOf(month.slice(0, 3)), day) - today.getTime()
-  return (inYears(0) < 0 ? inYears(1) : inYears(0)) / DAY_MS
-}
-
-/** In how many days "today", "tomorrow", a date or a weekday is; null when the words name no day. */
+/** In how many days "today", "tomorrow" or a weekday is; null when the words name no day. */
 function readDays(question: Question): number | null {
   const words = question.text.toLowerCase()
   if (/\btomorrow\b/.test(words)) return 1
   if (/\btoday\b/.test(words)) return 0
-  const date = readDate(question, words)
-  if (date !== null) return date
   const weekday = WEEKDAYS.findIndex((name) => words.includes(name))
   return weekday < 0 ? null : (weekday - new Date(dayIn(question, 0)).getUTCDay() + 7) % 7 || 7
 }
@@ -113,12 +94,6 @@ export const ACTION_SKILLS: readonly Skill[] = [
     answer: proposeRoom,
   },
   { words: /\b(?:schedule|book|set up) (?:an?|the)\b|^(?:please )?schedule\b/i, answer: proposeMeeting },
-  {
-    words: /^(?:please |(?:can|could) you )?(?:cancel|postpone|reschedule|move)\b/i,
-    answer: () => ({
-      text: text("I can't change what is scheduled. You can, in [your schedule](/Dashboard?tab=schedule)."),
-    }),
-  },
 ]
 
 /** Does a confirmed deed with the rights that the caller has now. What stands in its way is thrown as a refusal. */

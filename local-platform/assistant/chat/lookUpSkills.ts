@@ -11,13 +11,10 @@ import { ENTITY_RULES } from '../../workspace/entities/entityRules'
 import { listLeads } from '../../workspace/leads/leadsFamily'
 import { recordingsInReach } from '../../workspace/recordings/recordingAccess'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
-import { roomsInReach } from '../../workspace/rooms/roomAccess'
-import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type Answer, bullets, plain, type Question, type Skill } from './conversations'
 
 const MOST_RECENT = 5
 const MOST_MEETINGS = 15
-const MOST_ROOMS = 15
 
 /** A moment on the asker's clocks: "Tue, Mar 4, 10:00 AM". */
 export const formatMoment = (instant: number | string, timeZone: string) =>
@@ -79,43 +76,24 @@ function listMeetings(question: Question): Answer {
   }
 }
 
-/** The latest recordings, or those whose name has the words that were asked for. */
-function listRecordings({ platform, caller, zone }: Question, { wanted = '' }: { wanted?: string }): Answer {
-  const all = platform.records.of(RECORDINGS).list(
-    // A meeting's words alone are no recording to its host.
-    { ...recordingsInReach(platform, caller), recordingType: noneOf(['transcript_only']) },
-    { orderBy: 'startedAt', descending: true },
-  )
-  const words = wanted.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
-  const named = all.filter(({ name }) => words.every((word) => name.toLowerCase().includes(word)))
-  const lines = (named.length > 0 ? named : all)
-    .slice(0, MOST_RECENT)
+function listRecordings({ platform, caller, zone }: Question): Answer {
+  const lines = platform.records
+    .of(RECORDINGS)
+    .list(
+      // A meeting's words alone are no recording to its host.
+      { ...recordingsInReach(platform, caller), recordingType: noneOf(['transcript_only']) },
+      { orderBy: 'startedAt', descending: true, limit: MOST_RECENT },
+    )
     .map(
       ({ id, name, startedAt }) =>
         `[${plain(name)}](/Dashboard/recordings/${id}) · ${formatMoment(startedAt, zone)}`,
     )
-  const heading =
-    words.length === 0
-      ? 'Your most recent recordings:'
-      : named.length > 0
-        ? 'Here is what I found:'
-        : 'I found none with that name. Your most recent recordings:'
   return {
     steps: [{ text: text('Looking through your recordings') }],
-    text: lines.length > 0 ? `${heading}\n\n${bullets(lines)}` : text("You don't have any recordings yet."),
-  }
-}
-
-function listRooms({ platform, caller }: Question): Answer {
-  const lines = platform.records
-    .of(ROOMS)
-    .list({ ...roomsInReach(caller), isStudioRoom: null }, { limit: MOST_ROOMS })
-    .map(({ name, roomPermalink }) => `[${plain(name)}](/${encodeURIComponent(roomPermalink)})`)
-  return {
     text:
       lines.length > 0
-        ? `Your rooms:\n\n${bullets(lines)}\n\n[Open all rooms](/Dashboard?tab=rooms)`
-        : text("You don't have any rooms yet."),
+        ? `Your most recent recordings:\n\n${bullets(lines)}`
+        : text("You don't have any recordings yet."),
   }
 }
 
@@ -140,19 +118,7 @@ function listLatestLeads({ platform, caller, zone }: Question): Answer {
 
 /** What she looks up in the asker's workspace, with the asker's own rights. */
 export const LOOK_UP_SKILLS: readonly Skill[] = [
-  {
-    words:
-      /\b(?:recordings|recording(?= (?:of|about|called|named)\b))(?: (?:of|about|called|named) (?:the |my )?(?<wanted>.+))?/i,
-    answer: listRecordings,
-  },
+  { words: /\brecordings\b/i, answer: listRecordings },
   { words: /\bleads?\b/i, answer: listLatestLeads },
-  {
-    words: /\b(meetings|calendar|my schedule|upcoming|next (?:meeting|session|call|event))\b/i,
-    answer: listMeetings,
-  },
-  {
-    words:
-      /\b(?:my|our|all|list|show|what|which)(?: the)? rooms\b|\b(?:start|join) (?:a|the|my) (?:meeting|call)\b|\bgo live\b/i,
-    answer: listRooms,
-  },
+  { words: /\b(meetings|calendar|my schedule)\b/i, answer: listMeetings },
 ]

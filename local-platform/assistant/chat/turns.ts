@@ -7,7 +7,7 @@ import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { translateWords } from '../../services/translation/translateWords'
 import { ACTION_SKILLS, carryOut } from './actionSkills'
-import { type Answer, type Conversation, CONVERSATIONS, type Question, type Skill } from './conversations'
+import { type Answer, type Conversation, CONVERSATIONS, type Question } from './conversations'
 import { LOOK_UP_SKILLS } from './lookUpSkills'
 import { findMeetingFacts } from './meetingFacts'
 import { MEETING_SKILLS } from './meetingSkills'
@@ -18,24 +18,7 @@ const GO_AHEAD_MS = 10 * 60_000
 const YES =
   /^(?:yes|yeah|yep|ok|okay|sure|go ahead|do it)(?:[\s,.!]+(?:please|thanks|thank you|oxa|go ahead|do it))*[.!]*$/i
 const NO = /^(?:no|nope|cancel|never ?mind|don't)(?:[\s,.!]+(?:thanks|thank you|oxa|cancel))*[.!]*$/i
-const COURTESIES: readonly Skill[] = [
-  {
-    words: /^how (?:do|can|to)\b/i,
-    answer: () => ({
-      text: text('The articles under [Support](/Dashboard?tab=support) explain how things work.'),
-    }),
-  },
-  { words: /^(?:many )?thank(?:s| you)\b/i, answer: () => ({ text: text("You're welcome!") }) },
-  {
-    words: /^(?:hi|hello|hey|help|good (?:morning|afternoon|evening))(?:,? oxa)?[.!?]*$|\bwhat can you do\b/i,
-    answer: () => ({
-      text: text(
-        "Hi! I can list your meetings, recordings, rooms and leads, create a room, schedule a meeting, and answer from a meeting's notes.",
-      ),
-    }),
-  },
-]
-const SKILLS = [...ACTION_SKILLS, ...LOOK_UP_SKILLS, ...MEETING_SKILLS, ...COURTESIES]
+const SKILLS = [...ACTION_SKILLS, ...LOOK_UP_SKILLS, ...MEETING_SKILLS]
 const NOT_UNDERSTOOD = text(
   "I didn't understand that. Here I can list your meetings, recordings and leads, create a room, schedule a meeting, and answer from a meeting's notes.",
 )

@@ -167,24 +167,6 @@ const stopPresenting = (desk: Desk): Work =>
       }
     : HOSTS_ONLY
 
-/** Counts what she has noted, and leads to it: not everybody who reads the chat may read the notes. */
-function recall({ workspace }: Desk): Work {
-  const count = (kind: OxaBlockKind) => workspace.notes.blocks.filter((block) => block.kind === kind).length
-  const [decisions, questions] = [count('decision'), count('question')]
-  const todos = workspace.todos.filter(({ done }) => !done).length
-  if (workspace.notes.blocks.length + todos === 0) return { line: text('I have noted nothing so far.') }
-  return {
-    workspace,
-    line: {
-      text: text('Decisions: {decisions}. Open questions: {questions}. Open to-dos: {todos}.'),
-      vars: { decisions, questions, todos },
-    },
-    made: { view: workspace.notes.blocks.length > 0 ? 'notes' : 'todos' },
-  }
-}
-
-const acceptThanks = ({ workspace }: Desk): Work => ({ workspace, line: text("You're welcome!") })
-
 const VIEW = '(?<what>board|ideas|notes|to.?dos|action items|plan|diagram|flow ?chart|mind ?map)'
 
 const WORKSPACE_RULES: [RegExp, (desk: Desk, said: Said) => Work][] = [
@@ -219,13 +201,6 @@ const WORKSPACE_RULES: [RegExp, (desk: Desk, said: Said) => Work][] = [
     present,
   ],
   [whole(`stop (?:showing|presenting)(?: the ${VIEW})?`), stopPresenting],
-  [
-    whole(
-      "what (?:did we|have we|we) (?:decided?|agreed?)(?: on)?(?: so far)?|what(?: are|'s|'re) (?:the|our|my) (?:open )?(?:action items|to.?dos|next steps|decisions|open questions)|(?:summari[sz]e|recap|sum up)(?: (?:this|the|our) (?:meeting|session|call|discussion)| this| that)?(?: so far)?|give (?:me|us) a (?:quick )?(?:summary|recap)(?: so far)?",
-    ),
-    recall,
-  ],
-  [whole('(?:many )?thank(?:s| you)(?: (?:so|very) much| a lot)?'), acceptThanks],
 ]
 
 /** Does what a request asks of the workspace; null when it asks nothing of it. */
