@@ -1,14 +1,7 @@
 import { HANDOFF_OUTCOMES, type HandoffFacets } from '@protocol/clinic'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import {
-  Select,
-  SELECT_EMPTY_VALUE,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-} from '@/components/ui/Select'
 import { useTranslation } from '@/lib/language/translate'
 import { OUTCOME_LOOKS } from './handoffWords'
 
@@ -25,30 +18,17 @@ interface ChoiceProps {
   onChange: (value: string) => void
 }
 
-function Choice({ label, anyLabel, options, value, disabled, onChange }: ChoiceProps) {
-  return (
-    <Field label={label}>
-      {(field) => (
-        <Select
-          value={value || SELECT_EMPTY_VALUE}
-          disabled={disabled}
-          onValueChange={(id) => onChange(id === SELECT_EMPTY_VALUE ? '' : id)}
-        >
-          <SelectTrigger {...field}>
-            <SelectValue />
-          </SelectTrigger>
-          <SelectContent>
-            {[{ id: SELECT_EMPTY_VALUE, name: anyLabel }, ...options].map(({ id, name }) => (
-              <SelectItem key={id} value={id}>
-                {name}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
-      )}
-    </Field>
-  )
-}
+const Choice = ({ label, anyLabel, options, ...choice }: ChoiceProps) => (
+  <Field label={label}>
+    {(field) => (
+      <ChoiceSelect
+        {...field}
+        {...choice}
+        choices={[['', anyLabel], ...options.map(({ id, name }) => [id, name] as const)]}
+      />
+    )}
+  </Field>
+)
 
 interface HandoffLogFiltersProps {
   agency: boolean

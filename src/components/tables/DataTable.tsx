@@ -2,8 +2,8 @@ import { ArrowDown, ArrowUp } from 'lucide-react'
 import { Fragment, useId, type Key, type MouseEvent, type ReactNode } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { ChoiceSelect } from '../ui/ChoiceSelect'
 import { Label } from '../ui/Label'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select'
 import './dataTable.css'
 
 export type SortDirection = 'asc' | 'desc'
@@ -205,18 +205,12 @@ function Choice({ label, value, choices, onChange }: ChoiceProps) {
   return (
     <div className="grid min-w-0 gap-1.5">
       <Label htmlFor={id}>{label}</Label>
-      <Select value={value} onValueChange={onChange}>
-        <SelectTrigger id={id}>
-          <SelectValue />
-        </SelectTrigger>
-        <SelectContent>
-          {choices.map((choice) => (
-            <SelectItem key={choice.key} value={choice.key}>
-              {choice.label}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+      <ChoiceSelect
+        id={id}
+        value={value}
+        choices={choices.map((choice) => [choice.key, choice.label])}
+        onChange={onChange}
+      />
     </div>
   )
 }

@@ -5,9 +5,9 @@ import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { TimezonePicker } from '@/components/pickers/TimezonePicker'
 import { Button } from '@/components/ui/Button'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { requestJson } from '@/lib/api/requestJson'
 import { refreshInterfaceLocale } from '@/lib/language/refreshInterfaceLocale'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -54,18 +54,13 @@ function LanguageField({ value, onChange }: { value: string; onChange: (locale: 
   return (
     <Field label={t('Language')}>
       {(field) => (
-        <Select value={value} onValueChange={(locale) => locale && onChange(locale)}>
-          <SelectTrigger {...field} className="sm:h-auto sm:flex-1">
-            <SelectValue />
-          </SelectTrigger>
-          <SelectContent>
-            {choices.map((locale) => (
-              <SelectItem key={locale.value} value={locale.value}>
-                {t(locale.label)}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+        <ChoiceSelect
+          {...field}
+          className="sm:h-auto sm:flex-1"
+          value={value}
+          choices={choices.map((locale) => [locale.value, t(locale.label)])}
+          onChange={onChange}
+        />
       )}
     </Field>
   )

@@ -1,7 +1,7 @@
 import { TICKET_LENGTHS } from '@protocol/support'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { Textarea } from '@/components/ui/Textarea'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
@@ -66,22 +66,14 @@ export function TicketFields({ form, errors, attachments, disabled, onChange }: 
     <>
       <Field label={t('Category')} error={errors.category}>
         {(field) => (
-          <Select
-            value={form.category}
+          <ChoiceSelect
+            {...field}
             disabled={disabled}
-            onValueChange={(value) => value && onChange('category', value)}
-          >
-            <SelectTrigger {...field}>
-              <SelectValue placeholder={t('Choose a category')} />
-            </SelectTrigger>
-            <SelectContent>
-              {Object.entries(TICKET_CATEGORY_LABELS).map(([value, label]) => (
-                <SelectItem key={value} value={value}>
-                  {t(label)}
-                </SelectItem>
-              ))}
-            </SelectContent>
-          </Select>
+            placeholder={t('Choose a category')}
+            value={form.category}
+            choices={Object.entries(TICKET_CATEGORY_LABELS).map(([value, label]) => [value, t(label)])}
+            onChange={(value) => onChange('category', value)}
+          />
         )}
       </Field>
       <Field label={t('Subject')} error={errors.subject} help={counter('subject')}>

@@ -23,6 +23,8 @@ export interface TicketForm {
   description: string
 }
 
+export const EMPTY_TICKET: TicketForm = { category: '', subject: '', description: '' }
+
 export type TicketErrors = Partial<Record<keyof TicketForm, string>>
 
 const LENGTH_FAULTS = {

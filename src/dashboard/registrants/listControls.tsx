@@ -1,37 +1,11 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { type ComponentProps, type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { useTranslation } from '@/lib/language/translate'
 
-/** Filter and pages of the lists of registrants and attendees. */
+/** The pages of the lists of registrants and attendees. */
 
 const PAGE_SIZE = 50
-
-interface ChoiceSelectProps extends Omit<ComponentProps<typeof SelectTrigger>, 'onChange' | 'value'> {
-  value: string
-  /** Keys with their translated labels. */
-  choices: readonly (readonly [key: string, label: ReactNode])[]
-  onChange: (key: string) => void
-}
-
-/** One choice out of a few. */
-export function ChoiceSelect({ value, choices, onChange, ...trigger }: ChoiceSelectProps) {
-  return (
-    <Select value={value} onValueChange={onChange} disabled={trigger.disabled}>
-      <SelectTrigger {...trigger}>
-        <SelectValue />
-      </SelectTrigger>
-      <SelectContent>
-        {choices.map(([key, label]) => (
-          <SelectItem key={key} value={key}>
-            {label}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
-  )
-}
 
 /** One page of a list; the first again whenever `question`, which stands for search, filter and order, changes. */
 export function usePage<Row>(all: readonly Row[], question: string, size = PAGE_SIZE) {

@@ -1,15 +1,8 @@
 import { Check } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
+import { ChoiceSelect, type ChoiceSelectProps } from '@/components/ui/ChoiceSelect'
 import { Field, type FieldProps } from '@/components/ui/Field'
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  type SelectTriggerProps,
-  SelectValue,
-} from '@/components/ui/Select'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { FolderMark } from '../folders/FolderRail'
@@ -27,62 +20,27 @@ interface ClipDialogProps {
 /** The frame of the clip dialogs. Each is mounted while it is open, so it is filled once and no list's poll resets it. */
 export function ClipDialog({ title, description, onClose, className, children }: ClipDialogProps) {
   return (
-    <Dialog open onOpenChange={() => onClose?.()}>
-      <DialogContent className={cn('max-w-2xl max-sm:p-4', className)} closeButton={onClose !== undefined}>
-        <DialogHeader>
-          <DialogTitle>{title}</DialogTitle>
-          <DialogDescription>{description}</DialogDescription>
-        </DialogHeader>
-        {children}
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={title}
+      description={description}
+      onClose={() => onClose?.()}
+      className={cn('max-w-2xl max-sm:p-4', className)}
+      closeButton={onClose !== undefined}
+    >
+      {children}
+    </TitledDialog>
   )
 }
 
-interface ChoiceProps<Value extends string> {
-  value: Value
-  choices: readonly (readonly [value: Value, label: ReactNode])[]
-  onChange: (value: Value) => void
-  placeholder?: string
-  disabled?: boolean
-}
-
-/** One choice out of a list. */
-export function Choice<Value extends string>({
-  value,
-  choices,
-  onChange,
-  placeholder,
-  disabled,
-  ...trigger
-}: ChoiceProps<Value> & Omit<SelectTriggerProps, 'value' | 'onChange'>) {
-  return (
-    <Select value={value} disabled={disabled} onValueChange={(chosen) => onChange(chosen as Value)}>
-      <SelectTrigger {...trigger}>
-        <SelectValue placeholder={placeholder} />
-      </SelectTrigger>
-      <SelectContent>
-        {choices.map(([choice, label]) => (
-          <SelectItem key={choice} value={choice}>
-            {label}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
-  )
-}
-
-export function ChoiceField<Value extends string>({
+export const ChoiceField = <Value extends string>({
   label,
   help,
   ...choice
-}: ChoiceProps<Value> & Pick<FieldProps, 'label' | 'help'>) {
-  return (
-    <Field label={label} help={help}>
-      {(field) => <Choice {...field} {...choice} />}
-    </Field>
-  )
-}
+}: ChoiceSelectProps<Value> & Pick<FieldProps, 'label' | 'help'>) => (
+  <Field label={label} help={help}>
+    {(field) => <ChoiceSelect {...field} {...choice} />}
+  </Field>
+)
 
 export const folderChoices = (folders: readonly RecordingFolder[]) =>
   folders.map(({ id, name, color }): [string, ReactNode] => [
@@ -93,8 +51,6 @@ export const folderChoices = (folders: readonly RecordingFolder[]) =>
     </span>,
   ])
 
-const NO_FOLDER = 'none'
-
 interface FolderFieldProps {
   label: string
   placeholder: string
@@ -104,15 +60,9 @@ interface FolderFieldProps {
   onChange: (folderId: string) => void
 }
 
-export function FolderField({ folders, onChange, ...field }: FolderFieldProps) {
+export function FolderField({ folders, ...field }: FolderFieldProps) {
   const t = useTranslation()
-  return (
-    <ChoiceField
-      {...field}
-      choices={[[NO_FOLDER, t('No Folder')], ...folderChoices(folders)]}
-      onChange={(id) => onChange(id === NO_FOLDER ? '' : id)}
-    />
-  )
+  return <ChoiceField {...field} choices={[['', t('No Folder')], ...folderChoices(folders)]} />
 }
 
 /** A row or tile that is ticked as a whole. */

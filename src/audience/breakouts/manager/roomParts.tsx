@@ -1,6 +1,6 @@
 import { Plus, Trash2 } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -56,18 +56,14 @@ interface MinutesSelectProps {
 export function MinutesSelect({ label, minutes, choices = TIMER_MINUTES, onChange }: MinutesSelectProps) {
   const t = useTranslation()
   return (
-    <Select value={String(minutes ?? '')} onValueChange={(chosen) => onChange(Number(chosen))}>
-      <SelectTrigger aria-label={label} className="h-8 w-26 shrink-0">
-        <SelectValue placeholder={t('None')} />
-      </SelectTrigger>
-      <SelectContent>
-        {choices.map((count) => (
-          <SelectItem key={count} value={String(count)}>
-            {t('{count} min', { count })}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
+    <ChoiceSelect
+      aria-label={label}
+      className="h-8 w-26 shrink-0"
+      placeholder={t('None')}
+      value={String(minutes ?? '')}
+      choices={choices.map((count) => [String(count), t('{count} min', { count })])}
+      onChange={(chosen) => onChange(Number(chosen))}
+    />
   )
 }
 

@@ -4,8 +4,8 @@ import { useState } from 'react'
 import { HandoffHistorySection } from '@/clinic/history/HandoffHistorySection'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { SearchField } from '@/components/ui/SearchField'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { toCsv } from '@/lib/csv/toCsv'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { type Translate, useTranslation } from '@/lib/language/translate'
@@ -92,18 +92,13 @@ function RowCountChoice({ value, onChange }: { value: string; onChange: (count: 
   return (
     <span className="flex items-center gap-2 text-sm text-muted-foreground">
       {t('Show')}
-      <Select value={value} onValueChange={onChange}>
-        <SelectTrigger aria-label={t('Rows per page')} className="w-20 text-foreground">
-          <SelectValue />
-        </SelectTrigger>
-        <SelectContent>
-          {ROW_COUNTS.map((count) => (
-            <SelectItem key={count} value={count}>
-              {count}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+      <ChoiceSelect
+        aria-label={t('Rows per page')}
+        className="w-20 text-foreground"
+        value={value}
+        choices={ROW_COUNTS.map((count) => [count, count])}
+        onChange={onChange}
+      />
       {t('entries')}
     </span>
   )

@@ -1,17 +1,17 @@
 import { numberOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { DoorOpen, MailPlus, MousePointerClick, Target, Users } from 'lucide-react'
-import { useState } from 'react'
+import { Fragment, useState } from 'react'
 import { Link } from 'react-router'
 import { describeFailure } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { AnalyticsStatCard } from '@/dashboard/webinars/analytics/figures'
 import { useTranslation, type Translate } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
-import { ReadFailure } from '../../data/ReadFailure'
 import { SettingsCard } from '../../settings/SettingsCard'
 import { COHOST_QUERIES, type CohostRoom } from './cohostApi'
 import { CohostAttributionLinks } from './CohostAttributionLinks'
@@ -91,18 +91,19 @@ export function CohostAttributionDashboard() {
         {isPending && <p className="text-sm text-muted-foreground">{t('Loading rooms...')}</p>}
         {isSuccess && rooms.length === 0 && <NoRooms />}
         {rooms.length > 0 && (
-          <Select value={roomId} onValueChange={setRoomId}>
-            <SelectTrigger aria-label={prompt} className="sm:max-w-md">
-              <SelectValue placeholder={prompt} />
-            </SelectTrigger>
-            <SelectContent>
-              {rooms.map((one) => (
-                <SelectItem key={one.id} value={one.id}>
-                  {one.name} <span className="text-muted-foreground">{describeCoHosts(t, one)}</span>
-                </SelectItem>
-              ))}
-            </SelectContent>
-          </Select>
+          <ChoiceSelect
+            aria-label={prompt}
+            className="sm:max-w-md"
+            placeholder={prompt}
+            value={roomId}
+            choices={rooms.map((one) => [
+              one.id,
+              <Fragment key={one.id}>
+                {one.name} <span className="text-muted-foreground">{describeCoHosts(t, one)}</span>
+              </Fragment>,
+            ])}
+            onChange={setRoomId}
+          />
         )}
       </SettingsCard>
       {room && (

@@ -8,8 +8,8 @@ import { CalendarDays } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { RequestError } from '@/lib/api/requestJson'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { type Translate, useTranslation } from '@/lib/language/translate'
@@ -87,22 +87,17 @@ function CalendarDestination({
       help={t('New and updated scheduled sessions sync here automatically.')}
     >
       {(field) => (
-        <Select
-          value={isPending ? '' : calendarId}
+        <ChoiceSelect
+          {...field}
           disabled={isPending || change.isBusy}
-          onValueChange={(id) => void change.run(id)}
-        >
-          <SelectTrigger {...field}>
-            <SelectValue placeholder={isPending ? t('Loading calendars...') : t('Choose a calendar')} />
-          </SelectTrigger>
-          <SelectContent>
-            {calendars.map(({ id, summary = id, primary }: GoogleCalendar) => (
-              <SelectItem key={id} value={id}>
-                {primary ? t('{name} (Primary)', { name: summary }) : summary}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+          placeholder={isPending ? t('Loading calendars...') : t('Choose a calendar')}
+          value={isPending ? '' : calendarId}
+          choices={calendars.map(({ id, summary = id, primary }: GoogleCalendar) => [
+            id,
+            primary ? t('{name} (Primary)', { name: summary }) : summary,
+          ])}
+          onChange={(id) => void change.run(id)}
+        />
       )}
     </Field>
   )

@@ -1,7 +1,7 @@
 import { ArrowDown, ArrowUp } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { SearchField } from '@/components/ui/SearchField'
-import { ChoiceSelect } from '@/dashboard/registrants/listControls'
 import { Chip } from '@/dashboard/schedule/fields/sections'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { Lead, LeadView } from './lead'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { useTranslation } from '@/lib/language/translate'
 import { ChoiceButtons, Note } from '../controls'
 import { ALL_STATUSES, REFERRAL_PAYMENT_STATUSES } from '../programme'
@@ -35,18 +35,13 @@ export function ReferralConversionsTab({ payoutsEnabled, ...member }: ReferralCo
             className="grid-flow-col max-sm:w-full"
           />
           {view === 'all' && (
-            <Select value={status} onValueChange={setStatus}>
-              <SelectTrigger aria-label={t('Filter')} className="sm:w-48">
-                <SelectValue />
-              </SelectTrigger>
-              <SelectContent>
-                {statuses.map((one) => (
-                  <SelectItem key={one} value={one}>
-                    {t(one)}
-                  </SelectItem>
-                ))}
-              </SelectContent>
-            </Select>
+            <ChoiceSelect
+              aria-label={t('Filter')}
+              className="sm:w-48"
+              value={status}
+              choices={statuses.map((one) => [one, t(one)])}
+              onChange={setStatus}
+            />
           )}
         </div>
         {view === 'all' ? (

@@ -6,8 +6,8 @@ import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { SearchField } from '@/components/ui/SearchField'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
@@ -105,22 +105,13 @@ export function TransactionLogsTab() {
           onChange={(search) => setFilters({ ...filters, search })}
         />
         {SELECTS.map(({ name, label, choices }) => (
-          <Select
+          <ChoiceSelect
             key={name}
+            aria-label={t(label)}
             value={filters[name]}
-            onValueChange={(value) => setFilters({ ...filters, [name]: value })}
-          >
-            <SelectTrigger aria-label={t(label)}>
-              <SelectValue />
-            </SelectTrigger>
-            <SelectContent>
-              {Object.entries(choices).map(([value, choice]) => (
-                <SelectItem key={value} value={value}>
-                  {t(choice)}
-                </SelectItem>
-              ))}
-            </SelectContent>
-          </Select>
+            choices={Object.entries(choices).map(([value, choice]) => [value, t(choice)])}
+            onChange={(value) => setFilters({ ...filters, [name]: value })}
+          />
         ))}
         <Button variant="outline" className="max-md:col-span-2" onClick={() => void exportRows()}>
           <Download aria-hidden />

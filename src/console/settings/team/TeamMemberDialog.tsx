@@ -4,17 +4,11 @@ import { useForm } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { ChoiceSelect } from '@/dashboard/registrants/listControls'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { SaveButton } from '../SettingsCard'
 import {
@@ -101,51 +95,43 @@ export default function TeamMemberDialog({ member, team, slots, onSubmit, onClos
     onChange: ({ target }: { target: HTMLInputElement }) => edit({ [name]: target.value }),
   })
   return (
-    <Dialog open onOpenChange={() => !form.isBusy && onClose()}>
-      <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{member ? t('Edit Team Member') : t('Invite Team Member')}</DialogTitle>
-          <DialogDescription>{t('Choose the rooms and what this person can do in them.')}</DialogDescription>
-        </DialogHeader>
-        <Form form={form} onSubmit={() => void submit()}>
-          <fieldset disabled={form.isBusy} className="flex min-w-0 flex-col gap-4">
-            {!member && (
-              <Field label={t('Email Address')} error={form.errorOf('email')}>
-                {(field) => (
-                  <Input {...field} {...bind('email')} type="email" placeholder="sam@company.com" />
-                )}
-              </Field>
+    <TitledDialog
+      title={member ? t('Edit Team Member') : t('Invite Team Member')}
+      description={t('Choose the rooms and what this person can do in them.')}
+      onClose={() => !form.isBusy && onClose()}
+    >
+      <Form form={form} onSubmit={() => void submit()}>
+        <fieldset disabled={form.isBusy} className="flex min-w-0 flex-col gap-4">
+          {!member && (
+            <Field label={t('Email Address')} error={form.errorOf('email')}>
+              {(field) => <Input {...field} {...bind('email')} type="email" placeholder="sam@company.com" />}
+            </Field>
+          )}
+          <Field label={t('Full Name')} error={form.errorOf('name')}>
+            {(field) => <Input {...field} {...bind('name')} placeholder="Sam Rivera" />}
+          </Field>
+          <Field label={t('Role')} help={t(ROLE_EXPLANATIONS[values.role])}>
+            {(field) => (
+              <ChoiceSelect
+                {...field}
+                value={values.role}
+                choices={Object.entries(ROLE_LABELS).map(([role, label]) => [role, t(label)] as const)}
+                onChange={(role) => edit({ role: role === 'admin' ? role : 'cohost', retainAllRooms: false })}
+              />
             )}
-            <Field label={t('Full Name')} error={form.errorOf('name')}>
-              {(field) => <Input {...field} {...bind('name')} placeholder="Sam Rivera" />}
-            </Field>
-            <Field label={t('Role')} help={t(ROLE_EXPLANATIONS[values.role])}>
-              {(field) => (
-                <ChoiceSelect
-                  {...field}
-                  value={values.role}
-                  choices={Object.entries(ROLE_LABELS).map(([role, label]) => [role, t(label)] as const)}
-                  onChange={(role) =>
-                    edit({ role: role === 'admin' ? role : 'cohost', retainAllRooms: false })
-                  }
-                />
-              )}
-            </Field>
-            <fieldset className="min-w-0">
-              <legend className="mb-2 text-sm font-medium">{t('Assigned Rooms')}</legend>
-              <RoomChoice {...{ slots, values, edit }} />
-            </fieldset>
+          </Field>
+          <fieldset className="min-w-0">
+            <legend className="mb-2 text-sm font-medium">{t('Assigned Rooms')}</legend>
+            <RoomChoice {...{ slots, values, edit }} />
           </fieldset>
-          <DialogFooter>
-            <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
-              {t('Cancel')}
-            </Button>
-            <SaveButton isSaving={form.isBusy}>
-              {member ? t('Save Changes') : t('Send Invitation')}
-            </SaveButton>
-          </DialogFooter>
-        </Form>
-      </DialogContent>
-    </Dialog>
+        </fieldset>
+        <DialogFooter>
+          <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
+            {t('Cancel')}
+          </Button>
+          <SaveButton isSaving={form.isBusy}>{member ? t('Save Changes') : t('Send Invitation')}</SaveButton>
+        </DialogFooter>
+      </Form>
+    </TitledDialog>
   )
 }

@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useAction } from '@/components/actions/useAction'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
-import { ChoiceSelect } from '@/dashboard/registrants/listControls'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { STATUS_LOOKS, statusLabel, withoutContext } from '@/dashboard/registrants/model/statusLooks'
 import { StatusBadge } from '@/dashboard/registrants/StatusBadge'
 import { apiClient } from '@/lib/api/apiClient'

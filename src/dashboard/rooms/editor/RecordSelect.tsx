@@ -1,40 +1,14 @@
-import {
-  Select,
-  SelectContent,
-  SelectItem,
-  SelectTrigger,
-  SelectValue,
-  type SelectTriggerProps,
-} from '@/components/ui/Select'
+import { ChoiceSelect, type ChoiceSelectProps } from '@/components/ui/ChoiceSelect'
 import { useTranslation } from '@/lib/language/translate'
 import { firstText, type Room } from '../room'
 
-const NONE = 'none'
-
-interface RecordSelectProps extends Omit<SelectTriggerProps, 'value' | 'onChange'> {
+interface RecordSelectProps extends Omit<ChoiceSelectProps<string>, 'choices'> {
   records: readonly Room[]
-  /** The chosen record's id; empty for none. */
-  value: string
-  placeholder: string
-  onChange: (id: string) => void
 }
 
-/** Chooses one brand kit or preset by its name, or none. */
-export function RecordSelect({ records, value, placeholder, onChange, ...trigger }: RecordSelectProps) {
+/** Chooses the id of one brand kit or preset by its name, or none. */
+export function RecordSelect({ records, ...select }: RecordSelectProps) {
   const t = useTranslation()
-  return (
-    <Select value={value || NONE} onValueChange={(id) => id && onChange(id === NONE ? '' : id)}>
-      <SelectTrigger {...trigger}>
-        <SelectValue placeholder={placeholder} />
-      </SelectTrigger>
-      <SelectContent>
-        <SelectItem value={NONE}>{t('None')}</SelectItem>
-        {records.map((record) => (
-          <SelectItem key={firstText(record, 'id', '_id')} value={firstText(record, 'id', '_id')}>
-            {firstText(record, 'name')}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
-  )
+  const named = records.map((record) => [firstText(record, 'id', '_id'), firstText(record, 'name')] as const)
+  return <ChoiceSelect {...select} choices={[['', t('None')], ...named]} />
 }

@@ -4,6 +4,7 @@ import { OxaAutoJoinToggle } from '@/assistant/OxaAutoJoinToggle'
 import { Form } from '@/components/forms/Form'
 import { useForm, type FormFault } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import {
   Dialog,
   DialogContent,
@@ -14,7 +15,6 @@ import {
 } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { Textarea } from '@/components/ui/Textarea'
 import { text } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
@@ -152,18 +152,12 @@ function NameFields({
       </Field>
       <Field label={t('Type')} help={t(ROOM_TYPE_DESCRIPTIONS[values.roomType])}>
         {(field) => (
-          <Select value={values.roomType} onValueChange={chooseType}>
-            <SelectTrigger {...field}>
-              <SelectValue />
-            </SelectTrigger>
-            <SelectContent>
-              {Object.entries(ROOM_TYPE_LABELS).map(([type, label]) => (
-                <SelectItem key={type} value={type}>
-                  {t(label)}
-                </SelectItem>
-              ))}
-            </SelectContent>
-          </Select>
+          <ChoiceSelect
+            {...field}
+            value={values.roomType}
+            choices={Object.entries(ROOM_TYPE_LABELS).map(([type, label]) => [type, t(label)])}
+            onChange={chooseType}
+          />
         )}
       </Field>
       <Field label={t('Description')}>

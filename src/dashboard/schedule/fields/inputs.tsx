@@ -1,7 +1,7 @@
 import type { ComponentProps, KeyboardEvent, ReactNode } from 'react'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { Textarea } from '@/components/ui/Textarea'
 import { getRoomName, type Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
@@ -58,9 +58,6 @@ export function NoteField({
 
 export type Choice = readonly [value: string, label: string]
 
-/** The list cannot hold an empty value. */
-const NONE = ':none'
-
 /** A labelled list to choose from. */
 export function ChoiceField({
   label,
@@ -72,25 +69,10 @@ export function ChoiceField({
   choices,
 }: ValueProps & { choices: readonly Choice[] }) {
   const t = useTranslation()
-  const isListed = choices.some(([choice]) => choice === value)
   return (
     <Field label={label} help={help} error={error}>
       {(field) => (
-        <Select
-          value={isListed ? value || NONE : ''}
-          onValueChange={(chosen) => chosen && onChange(chosen === NONE ? '' : chosen)}
-        >
-          <SelectTrigger {...field} name={name}>
-            <SelectValue placeholder={t('Not set')} />
-          </SelectTrigger>
-          <SelectContent>
-            {choices.map(([choice, words]) => (
-              <SelectItem key={choice} value={choice || NONE}>
-                {words}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+        <ChoiceSelect {...field} {...{ name, value, choices, onChange }} placeholder={t('Not set')} />
       )}
     </Field>
   )

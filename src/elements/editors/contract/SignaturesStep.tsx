@@ -1,8 +1,8 @@
 import { CircleCheck, Plus, Trash2 } from 'lucide-react'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Input } from '@/components/ui/Input'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { text, useTranslation } from '@/lib/language/translate'
 import type {
   ContractSignature,
@@ -58,23 +58,13 @@ function SignatureFields({
             value={field.label}
             onChange={({ target }) => onChange(fields.with(place, { ...field, label: target.value }))}
           />
-          <Select
+          <ChoiceSelect
+            aria-label={t('Role')}
+            className="w-32 shrink-0"
             value={field.role}
-            onValueChange={(role) =>
-              onChange(fields.with(place, { ...field, role: role as typeof field.role }))
-            }
-          >
-            <SelectTrigger aria-label={t('Role')} className="w-32 shrink-0">
-              <SelectValue />
-            </SelectTrigger>
-            <SelectContent>
-              {Object.entries(ROLES).map(([role, label]) => (
-                <SelectItem key={role} value={role}>
-                  {t(label)}
-                </SelectItem>
-              ))}
-            </SelectContent>
-          </Select>
+            choices={(Object.keys(ROLES) as (typeof field.role)[]).map((role) => [role, t(ROLES[role])])}
+            onChange={(role) => onChange(fields.with(place, { ...field, role }))}
+          />
           {fields.length > 1 && (
             <Button
               type="button"

@@ -1,10 +1,10 @@
 import type { LucideIcon } from 'lucide-react'
-import { useId, useState, type ComponentProps, type ReactNode } from 'react'
+import { useState, type ComponentProps, type ReactNode } from 'react'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field, type FieldProps } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { Slider } from '@/components/ui/Slider'
-import { Switch } from '@/components/ui/Switch'
+import { SwitchRow } from '@/components/ui/SwitchRow'
 import { Textarea } from '@/components/ui/Textarea'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -148,18 +148,11 @@ export function SelectField<Value extends string>({
   return (
     <Field {...labelled}>
       {(field) => (
-        <Select value={value} disabled={disabled} onValueChange={(chosen) => onChange(chosen as Value)}>
-          <SelectTrigger {...field}>
-            <SelectValue />
-          </SelectTrigger>
-          <SelectContent>
-            {options.map((option) => (
-              <SelectItem key={option.value} value={option.value}>
-                {option.label}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+        <ChoiceSelect
+          {...field}
+          {...{ value, disabled, onChange }}
+          choices={options.map((option) => [option.value, option.label])}
+        />
       )}
     </Field>
   )
@@ -306,29 +299,14 @@ interface ToggleRowProps {
 }
 
 /** A setting that is on or off. */
-export function SettingToggleRow({ label, description, ...control }: ToggleRowProps) {
-  const id = useId()
-  return (
-    <div
-      className={cn(
-        'flex min-h-11 items-center justify-between gap-4 rounded-xl border px-3.5 py-2.5',
-        control.disabled && 'text-muted-foreground',
-      )}
-    >
-      <div className="min-w-0">
-        <label htmlFor={id} className="block text-sm font-medium">
-          {label}
-        </label>
-        {description && (
-          <p id={`${id}-note`} className="text-xs text-muted-foreground">
-            {description}
-          </p>
-        )}
-      </div>
-      <Switch id={id} aria-describedby={description && `${id}-note`} {...control} />
-    </div>
-  )
-}
+export const SettingToggleRow = ({ description, onCheckedChange, ...row }: ToggleRowProps) => (
+  <SwitchRow
+    {...row}
+    hint={description}
+    onChange={onCheckedChange}
+    className={cn('min-h-11 rounded-xl border px-3.5 py-2.5', row.disabled && 'text-muted-foreground')}
+  />
+)
 
 /** A number between two bounds, shown beside its label. */
 export function SettingSliderRow({

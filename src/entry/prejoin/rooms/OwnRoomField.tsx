@@ -1,7 +1,7 @@
 import { Alert } from '@/components/ui/Alert'
-import { Button } from '@/components/ui/Button'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
@@ -12,15 +12,11 @@ export default function OwnRoomField({ own }: { own: OwnRooms }) {
   const t = useTranslation()
   const { rooms, picked, isLoading, error } = own
   if (error && rooms.length === 0) {
-    const retry = (
-      <Button type="button" variant="outline" size="sm" onClick={own.reload}>
-        {t('Try again')}
-      </Button>
-    )
     return (
-      <Alert action={retry}>
-        {translateErrorMessage(t, error.message) || t('Your rooms could not load.')}
-      </Alert>
+      <ReadFailure
+        message={translateErrorMessage(t, error.message) || t('Your rooms could not load.')}
+        onRetry={own.reload}
+      />
     )
   }
   if (!isLoading && rooms.length === 0)
@@ -34,18 +30,15 @@ export default function OwnRoomField({ own }: { own: OwnRooms }) {
   return (
     <Field label={t('Room')}>
       {(field) => (
-        <Select value={picked?.id ?? ''} onValueChange={own.pick} disabled={isLoading}>
-          <SelectTrigger {...field} className="h-11">
-            <SelectValue placeholder={t('Loading your rooms…')} />
-          </SelectTrigger>
-          <SelectContent>
-            {rooms.map(({ id, name }) => (
-              <SelectItem key={id} value={id}>
-                {name}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+        <ChoiceSelect
+          {...field}
+          className="h-11"
+          disabled={isLoading}
+          placeholder={t('Loading your rooms…')}
+          value={picked?.id ?? ''}
+          choices={rooms.map(({ id, name }) => [id, name])}
+          onChange={own.pick}
+        />
       )}
     </Field>
   )

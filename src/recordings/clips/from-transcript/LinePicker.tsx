@@ -1,9 +1,10 @@
 import { memo, useDeferredValue, useState } from 'react'
 import { Badge } from '@/components/ui/Badge'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { SearchField } from '@/components/ui/SearchField'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { Choice, TickCard } from '../clipControls'
+import { TickCard } from '../clipControls'
 import type { ClipTranscriptEntry } from './clipTranscript'
 
 const ALL_SPEAKERS = 'all'
@@ -62,7 +63,7 @@ export function LinePicker({ lines, ticked, onToggle }: LinePickerProps) {
           onChange={setSearch}
         />
         {speakers.length > 1 && (
-          <Choice
+          <ChoiceSelect
             aria-label={t('Speaker')}
             className="w-36 sm:w-44"
             value={speaker}

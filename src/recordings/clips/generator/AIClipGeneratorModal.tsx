@@ -2,13 +2,14 @@ import { Scissors, Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import type { Recording } from '../../record/recording'
 import { formatTranscriptSeconds as clock } from '../../record/recordingFormats'
-import { Choice, ClipDialog, TickCard, toggled } from '../clipControls'
+import { ClipDialog, TickCard, toggled } from '../clipControls'
 import type { ClipMoment } from '../finder/findClipMoments'
 import { describeCandidate, listCandidates } from './candidates'
 import { type ClipGenerator, type GeneratorStep, useClipGenerator } from './useClipGenerator'
@@ -28,7 +29,7 @@ function Setup({ generator: { step, reason, find }, candidates, chosen, onChoose
       <section className="flex flex-col gap-2">
         <h3 className="text-sm font-medium">{t('Recording to clip')}</h3>
         {candidates.length > 1 ? (
-          <Choice
+          <ChoiceSelect
             aria-label={t('Choose source recording for AI clips')}
             placeholder={t('Choose the recording to clip...')}
             disabled={isFinding}

@@ -5,6 +5,7 @@ import { Link } from 'react-router'
 import { describeFailure } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { SearchField } from '@/components/ui/SearchField'
@@ -14,7 +15,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useRecordingFolders } from '../../folders/recordingFolders'
-import { Choice, folderChoices } from '../clipControls'
+import { folderChoices } from '../clipControls'
 import { CLIPS_KEY, isBeingCut, readClip } from '../clipRecord'
 import { ClipCard } from './ClipCard'
 import type { OpenDialog } from './LibraryDialog'
@@ -156,7 +157,7 @@ export default function ClipsLibrary() {
               onChange={setTyped}
             />
             {folders.length > 0 && (
-              <Choice
+              <ChoiceSelect
                 aria-label={t('Folder')}
                 className="w-36 sm:w-44"
                 value={folderId}

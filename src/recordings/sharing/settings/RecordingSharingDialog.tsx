@@ -1,20 +1,20 @@
 import type { AnyRecord } from '@protocol/fields'
-import { Check, Copy } from 'lucide-react'
-import { type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
-import { Switch } from '@/components/ui/Switch'
+import { SwitchRow } from '@/components/ui/SwitchRow'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { parseDateText } from '@/lib/time/clockTexts'
 import type { AccessType, Recording } from '../../record/recording'
 import { fileDateOf } from '../../record/recordingFormats'
 import { ACCESS_LEVELS, describeAccess } from '../accessLevels'
-import { LinkField } from '../LinkField'
+import { CopyLinkButton, LinkField } from '../LinkField'
 import type { SharingForm } from './saveSharing'
 import { type Sharing, useSharingForm } from './useSharingForm'
 
@@ -41,10 +41,7 @@ function CurrentLink({
       >
         {(field) => (
           <LinkField {...field} value={link}>
-            <Button type="button" variant="outline" onClick={() => void copy()}>
-              {isCopied ? <Check aria-hidden className="text-success" /> : <Copy aria-hidden />}
-              {isCopied ? t('Copied!') : t('Copy')}
-            </Button>
+            <CopyLinkButton isCopied={isCopied} onCopy={copy} />
           </LinkField>
         )}
       </Field>
@@ -85,24 +82,21 @@ function AccessControl({ sharing, recording }: { sharing: Sharing; recording: Re
     <Section title={t('Access Control')}>
       <Field label={t('Who can view')} help={t(describeAccess(recording, form.access_type))}>
         {(field) => (
-          <Select
+          <ChoiceSelect
+            {...field}
             value={form.access_type}
-            onValueChange={(level) => edit({ access_type: level as AccessType })}
-          >
-            <SelectTrigger {...field}>
-              <SelectValue />
-            </SelectTrigger>
-            <SelectContent>
-              {Object.entries(ACCESS_LEVELS).map(([level, { icon: Icon, label }]) => (
-                <SelectItem key={level} value={level}>
-                  <span className="flex items-center gap-2">
-                    <Icon aria-hidden className="size-4 text-muted-foreground" />
-                    {t(label)}
-                  </span>
-                </SelectItem>
-              ))}
-            </SelectContent>
-          </Select>
+            choices={(Object.keys(ACCESS_LEVELS) as AccessType[]).map((level) => {
+              const { icon: Icon, label } = ACCESS_LEVELS[level]
+              return [
+                level,
+                <span key={level} className="flex items-center gap-2">
+                  <Icon aria-hidden className="size-4 text-muted-foreground" />
+                  {t(label)}
+                </span>,
+              ]
+            })}
+            onChange={(access_type) => edit({ access_type })}
+          />
         )}
       </Field>
       <CurrentLink sharing={sharing} />
@@ -138,28 +132,6 @@ function Expiration({ sharing: { form, edit } }: { sharing: Sharing }) {
         )}
       </Field>
     </Section>
-  )
-}
-
-function AllowDownloads({ sharing: { form, edit } }: { sharing: Sharing }) {
-  const t = useTranslation()
-  const id = useId()
-  return (
-    <div className="flex items-center justify-between gap-4 border-t pt-4">
-      <div>
-        <label htmlFor={id} className="text-sm font-medium">
-          {t('Allow Downloads')}
-        </label>
-        <p className="text-xs text-muted-foreground">
-          {t('Enable viewers to download this recording from its share page.')}
-        </p>
-      </div>
-      <Switch
-        id={id}
-        checked={form.download_enabled}
-        onCheckedChange={(download_enabled) => edit({ download_enabled })}
-      />
-    </div>
   )
 }
 
@@ -203,7 +175,13 @@ function SharingFields({
       </Field>
       <AccessControl sharing={sharing} recording={recording} />
       <Expiration sharing={sharing} />
-      <AllowDownloads sharing={sharing} />
+      <SwitchRow
+        className="border-t pt-4"
+        label={t('Allow Downloads')}
+        hint={t('Enable viewers to download this recording from its share page.')}
+        checked={form.download_enabled}
+        onChange={(isOn) => edit({ download_enabled: isOn })}
+      />
       <DialogFooter className="mt-2">
         <Button type="button" variant="ghost" onClick={onClose}>
           {t('Cancel')}
@@ -226,13 +204,8 @@ export function RecordingSharingDialog({ isOpen, recording, ...actions }: Record
   const t = useTranslation()
   if (!recording) return null
   return (
-    <Dialog open={isOpen} onOpenChange={actions.onClose}>
-      <DialogContent aria-describedby={undefined}>
-        <DialogHeader>
-          <DialogTitle>{t('Recording Sharing')}</DialogTitle>
-        </DialogHeader>
-        <SharingFields key={recording.id} recording={recording} {...actions} />
-      </DialogContent>
-    </Dialog>
+    <TitledDialog isOpen={isOpen} title={t('Recording Sharing')} onClose={actions.onClose}>
+      <SharingFields key={recording.id} recording={recording} {...actions} />
+    </TitledDialog>
   )
 }

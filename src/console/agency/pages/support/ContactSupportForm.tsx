@@ -5,14 +5,14 @@ import { type FormEvent, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
 import { Alert } from '@/components/ui/Alert'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { Textarea } from '@/components/ui/Textarea'
 import {
   SupportAttachmentsUploader,
   useSupportAttachments,
 } from '@/console/support/attachments/SupportAttachmentsUploader'
-import type { TicketForm } from '@/console/support/ticketForm'
+import { EMPTY_TICKET, type TicketForm } from '@/console/support/ticketForm'
 import { AGENCY_TICKET_CATEGORIES } from '@/lib/agency/agencyTickets'
 import { isRetryableUploadError } from '@/lib/api/integrations/uploads'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
@@ -22,14 +22,12 @@ import { useAgencyCache } from '../../agencyQueries'
 import { TextField } from '../../shell/formParts'
 import { AgencyButton, SuccessLine } from '../../shell/pageParts'
 
-const EMPTY_FORM: TicketForm = { category: '', subject: '', description: '' }
-
 function useNewTicket() {
   const t = useTranslation()
   const cache = useAgencyCache()
   const attachments = useSupportAttachments()
   const areUploaded = useLive(attachments.entries, () => attachments.areAllUploaded())
-  const [form, setForm] = useState(EMPTY_FORM)
+  const [form, setForm] = useState(EMPTY_TICKET)
   const [status, setStatus] = useState('')
   const sendOnce = useSendOnce<object, AgencySupport>('agency-ticket', agencyApi.createSupportTicket, () =>
     cache.refresh('support'),
@@ -46,7 +44,7 @@ function useNewTicket() {
       }
       void cache.refresh('activity-log')
       attachments.claimAttachments()
-      setForm(EMPTY_FORM)
+      setForm(EMPTY_TICKET)
       setStatus(t('Support ticket submitted.'))
     },
     { showsErrorInPlace: true, failed: t('Unable to submit support ticket.') },
@@ -73,18 +71,14 @@ export function ContactSupportForm() {
     <form noValidate className="flex flex-col gap-4 rounded-lg" onSubmit={submit}>
       <Field label={t('Category')}>
         {(field) => (
-          <Select required value={form.category} onValueChange={(category) => category && edit({ category })}>
-            <SelectTrigger {...field}>
-              <SelectValue placeholder={t('Select category')} />
-            </SelectTrigger>
-            <SelectContent>
-              {Object.entries(AGENCY_TICKET_CATEGORIES).map(([value, label]) => (
-                <SelectItem key={value} value={value}>
-                  {t(label)}
-                </SelectItem>
-              ))}
-            </SelectContent>
-          </Select>
+          <ChoiceSelect
+            {...field}
+            aria-required
+            placeholder={t('Select category')}
+            value={form.category}
+            choices={Object.entries(AGENCY_TICKET_CATEGORIES).map(([value, label]) => [value, t(label)])}
+            onChange={(category) => edit({ category })}
+          />
         )}
       </Field>
       <TextField

@@ -1,9 +1,9 @@
 import type { InboundRegistrationWebhook, InboundTestResult, IntakeWebinar } from '@protocol/webhooks'
 import { Trash2 } from 'lucide-react'
-import { type ComponentProps, useState } from 'react'
+import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { ChoiceSelect, type ChoiceSelectProps } from '@/components/ui/ChoiceSelect'
 import { Switch } from '@/components/ui/Switch'
 import { inboundWebhooksApi } from '@/lib/api/resources/inboundWebhooksApi'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
@@ -22,38 +22,18 @@ import {
   webinarTitle,
 } from './inboundTexts'
 
-interface WebinarSelectProps extends Pick<
-  ComponentProps<'button'>,
-  'id' | 'aria-label' | 'aria-describedby' | 'disabled'
-> {
+interface WebinarSelectProps extends Omit<ChoiceSelectProps<string>, 'choices'> {
   webinars: readonly IntakeWebinar[]
-  value: string
-  placeholder: string
-  onChoose: (id: string) => void
 }
 
-export function WebinarSelect({
-  webinars,
-  value,
-  placeholder,
-  onChoose,
-  disabled,
-  ...trigger
-}: WebinarSelectProps) {
+export function WebinarSelect({ webinars, disabled, ...select }: WebinarSelectProps) {
   const t = useTranslation()
   return (
-    <Select value={value} disabled={disabled || webinars.length === 0} onValueChange={onChoose}>
-      <SelectTrigger {...trigger}>
-        <SelectValue placeholder={placeholder} />
-      </SelectTrigger>
-      <SelectContent>
-        {webinars.map((webinar) => (
-          <SelectItem key={webinar.id} value={webinar.id}>
-            {webinarOptionLabel(t, webinar)}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
+    <ChoiceSelect
+      {...select}
+      disabled={disabled || webinars.length === 0}
+      choices={webinars.map((webinar) => [webinar.id, webinarOptionLabel(t, webinar)])}
+    />
   )
 }
 
@@ -217,7 +197,7 @@ export function InboundWebhookCard(props: InboundWebhookCardProps) {
             placeholder={webinars.length > 0 ? t('Pick a webinar') : t('No upcoming webinars')}
             webinars={webinars}
             disabled={isBusy}
-            onChoose={actions.pointAt}
+            onChange={actions.pointAt}
           />
         </StatusBox>
       )}

@@ -2,10 +2,10 @@ import type { InboundRegistrationWebhook, IntakeWebinar } from '@protocol/webhoo
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { describeFailure, useAction } from '@/components/actions/useAction'
-import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { inboundWebhooksApi } from '@/lib/api/resources/inboundWebhooksApi'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -92,11 +92,6 @@ export function InboundWebhooksPanel() {
       : t(
           'Upcoming webinars, soonest first. Each request registers the person and replies with their join link.',
         )
-  const retry = (
-    <Button variant="outline" size="sm" onClick={() => void refetch()}>
-      {t('Retry')}
-    </Button>
-  )
   return (
     <div className="flex flex-col gap-6">
       <section className="flex flex-col gap-3">
@@ -112,7 +107,7 @@ export function InboundWebhooksPanel() {
                 webinars={webinars}
                 value={chosen?.id ?? ''}
                 placeholder={isPending ? t('Loading webinars...') : t('No upcoming webinars')}
-                onChoose={setChosenId}
+                onChange={setChosenId}
               />
               <Button disabled={!chosen || create.isBusy} onClick={() => void create.run()}>
                 {create.isBusy ? t('Creating...') : t('Create')}
@@ -124,9 +119,11 @@ export function InboundWebhooksPanel() {
       <section className="flex flex-col gap-2">
         <h3 className={HEADING}>{t('ACTIVE ({count})', { count: webhooks.length })}</h3>
         {error && (
-          <Alert action={retry}>
-            {t('Could not load inbound webhooks: {error}', { error: describeFailure(t, error) })}
-          </Alert>
+          <ReadFailure
+            message={t('Could not load inbound webhooks: {error}', { error: describeFailure(t, error) })}
+            onRetry={refetch}
+            retryLabel={t('Retry')}
+          />
         )}
         <p className="text-sm text-muted-foreground empty:hidden">
           {isPending && t('Loading...')}

@@ -1,5 +1,5 @@
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Input } from '@/components/ui/Input'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { useTranslation } from '@/lib/language/translate'
 import { LIVE_ELEMENT_MOTIONS, LIVE_ELEMENT_STYLES } from '../../../records/designed/liveElementCatalog'
 import { EditorSection } from '../../shared/controls'
@@ -12,30 +12,21 @@ import { DesignerField } from './DesignerField'
 import { OverridesSection } from './OverridesSection'
 
 /** Stands for "no kit" in the list: its items need a value. */
-const NO_KIT = 'none'
-
 function BrandKitSelect({ designer: { draft, kits, patch } }: { designer: Designer }) {
   const t = useTranslation()
-  const chosenId = draft.kit?.id || NO_KIT
-  const isUnlisted = chosenId !== NO_KIT && !kits.some(({ id }) => id === chosenId)
+  const chosen = draft.kit
+  const unlisted = chosen?.id && !kits.some(({ id }) => id === chosen.id) ? chosen.id : ''
   return (
-    <Select
-      value={chosenId}
-      onValueChange={(chosen) => patch({ kit: kits.find(({ id }) => id === chosen) ?? null })}
-    >
-      <SelectTrigger aria-label={t('Brand kit')}>
-        <SelectValue />
-      </SelectTrigger>
-      <SelectContent>
-        <SelectItem value={NO_KIT}>{t('Halvo default')}</SelectItem>
-        {isUnlisted && <SelectItem value={chosenId}>{draft.kit?.name || t('Saved kit')}</SelectItem>}
-        {kits.map(({ id, name }) => (
-          <SelectItem key={id} value={id}>
-            {name || t('Untitled kit')}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
+    <ChoiceSelect
+      aria-label={t('Brand kit')}
+      value={chosen?.id ?? ''}
+      choices={[
+        ['', t('Halvo default')],
+        ...(unlisted ? [[unlisted, chosen?.name || t('Saved kit')] as const] : []),
+        ...kits.map(({ id, name }) => [id, name || t('Untitled kit')] as const),
+      ]}
+      onChange={(picked) => patch({ kit: kits.find(({ id }) => id === picked) ?? null })}
+    />
   )
 }
 

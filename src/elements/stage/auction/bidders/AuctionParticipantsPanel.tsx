@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react'
 import type { AuctionParticipant, BidderTerms } from '@protocol/room/auctions'
 import { useAction } from '@/components/actions/useAction'
 import { Badge } from '@/components/ui/Badge'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Input } from '@/components/ui/Input'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { text, useTranslation } from '@/lib/language/translate'
 import { AUCTION_ROLES } from '../../../records/auction/bidding'
 import type { AuctionDesk } from '../AuctionDesk'
@@ -31,18 +31,12 @@ interface FilterProps {
 function Filter({ label, choices, value, onChange }: FilterProps) {
   const t = useTranslation()
   return (
-    <Select value={value} onValueChange={onChange}>
-      <SelectTrigger aria-label={label}>
-        <SelectValue />
-      </SelectTrigger>
-      <SelectContent>
-        {choices.map(({ id, name }) => (
-          <SelectItem key={id} value={id}>
-            {t(name)}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
+    <ChoiceSelect
+      aria-label={label}
+      value={value}
+      choices={choices.map(({ id, name }) => [id, t(name)])}
+      onChange={onChange}
+    />
   )
 }
 
