@@ -1,9 +1,9 @@
 import { CalendarDays, CalendarPlus, Plus } from 'lucide-react'
 import { useDeferredValue, useEffect, useEffectEvent, useState } from 'react'
 import { useSearchParams } from 'react-router'
-import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import type { Room } from '@/dashboard/rooms/room'
@@ -222,14 +222,11 @@ export function SessionScheduler({
     rooms: canAccessSessionRoom ? rooms.filter(canAccessSessionRoom) : rooms,
   }
   useLinkedDialog(scheduler, sessions, !isFetching)
-  const retry = (
-    <Button variant="outline" size="sm" disabled={isFetching} onClick={() => void refetch()}>
-      {t('Try again')}
-    </Button>
-  )
   return (
     <div className="flex flex-col gap-6">
-      {isError && <Alert action={retry}>{t('Could not load your schedule.')}</Alert>}
+      {isError && (
+        <ReadFailure message={t('Could not load your schedule.')} onRetry={refetch} isRetrying={isFetching} />
+      )}
       {view === 'create' ? (
         <>
           <section className="flex flex-col gap-4">

@@ -5,6 +5,7 @@ import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { fetchSharedBundles, type SharedBundle } from '@/lib/api/resources/sharedElements'
 import { useTranslation } from '@/lib/language/translate'
@@ -114,12 +115,7 @@ export function SharedBundlesSection({ onPreview }: PreviewProps) {
     refetchOnMount: 'always',
   })
   if (!data && isError) {
-    const retry = (
-      <Button variant="outline" size="sm" onClick={() => void refetch()}>
-        {t('Try again')}
-      </Button>
-    )
-    return <Alert action={retry}>{t('Shared bundles could not be loaded.')}</Alert>
+    return <ReadFailure message={t('Shared bundles could not be loaded.')} onRetry={refetch} />
   }
   if (!data) {
     return (

@@ -11,13 +11,13 @@ import {
   UserCheck,
 } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { apiClient } from '@/lib/api/apiClient'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
-import { ReadFailure } from '../../data/ReadFailure'
 import { REPORT_QUERY_RULES, type ShareLink, useShareLinks } from '../share-links/shareLinks'
 import {
   addUp,

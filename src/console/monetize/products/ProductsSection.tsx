@@ -2,12 +2,12 @@ import { useQueryClient } from '@tanstack/react-query'
 import { Package, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { LoaderScene } from '@/components/loading/LoaderScene'
-import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { SearchField } from '@/components/ui/SearchField'
 import type { CommerceProduct } from '@/elements/records/selling/commerce'
 import { CATALOGUE_KEY, useCatalogue } from '@/elements/selling/useCatalogue'
@@ -55,15 +55,10 @@ export default function ProductsSection() {
         />
       )}
       {isError && (
-        <Alert
-          action={
-            <Button variant="outline" size="sm" onClick={reload}>
-              {t('Try again')}
-            </Button>
-          }
-        >
-          {t('Could not load your products. Please refresh to try again.')}
-        </Alert>
+        <ReadFailure
+          message={t('Could not load your products. Please refresh to try again.')}
+          onRetry={reload}
+        />
       )}
       {isPending && !products && <LoaderScene variant="panel" />}
       {products?.length === 0 && !isError && !edited && (

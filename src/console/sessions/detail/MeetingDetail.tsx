@@ -3,6 +3,7 @@ import { FileText, MessageCircleQuestion, Sparkles, Trash2, Users } from 'lucide
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { useTranslation } from '@/lib/language/translate'
 import { RecordingSummaryPanel } from '@/recordings/summary/RecordingSummaryPanel'
@@ -36,12 +37,9 @@ function Notes({ session, isOwn, words }: OfMeeting & { words: MeetingWords }) {
   const { data: { notes, availability, reason } = NO_NOTES, isPending, isFetching, refetch } = words.notes
   const { yourQuestions, theirQuestions } = session
   if (availability === 'load_failed') {
-    const retry = (
-      <Button variant="outline" size="sm" disabled={isFetching} onClick={() => void refetch()}>
-        {t('Try again')}
-      </Button>
+    return (
+      <ReadFailure message={t('Could not load the summary.')} onRetry={refetch} isRetrying={isFetching} />
     )
-    return <Alert action={retry}>{t('Could not load the summary.')}</Alert>
   }
   return (
     <>

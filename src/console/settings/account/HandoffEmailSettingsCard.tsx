@@ -4,10 +4,10 @@ import { Stethoscope } from 'lucide-react'
 import { Form } from '@/components/forms/Form'
 import { useDraft } from '@/components/forms/useDraft'
 import { useForm } from '@/components/forms/useForm'
-import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { SaveButton, SettingsCard } from '../SettingsCard'
@@ -92,12 +92,14 @@ export function HandoffEmailSettingsCard() {
     retry: false,
   })
   if (isLoadingError) {
-    const retry = (
-      <Button variant="outline" size="sm" disabled={isFetching} onClick={() => void refetch()}>
-        {t('Retry')}
-      </Button>
+    return (
+      <ReadFailure
+        message={t('Could not load handoff email settings.')}
+        onRetry={refetch}
+        isRetrying={isFetching}
+        retryLabel={t('Retry')}
+      />
     )
-    return <Alert action={retry}>{t('Could not load handoff email settings.')}</Alert>
   }
   if (data?.settings?.applicable !== true) return null
   return (

@@ -1,8 +1,8 @@
 import { textOf } from '@protocol/fields'
 import { Archive, Shield } from 'lucide-react'
-import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { PageHeader } from '@/components/ui/PageHeader'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { text } from '@/lib/language/translate'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { useTeamRoles } from '../../data/team'
@@ -19,11 +19,6 @@ const TEAM_ROLE_CARDS = [
 export function RolesTab({ onManageMembers }: { onManageMembers: () => void }) {
   const t = useRoomTranslation()
   const { data: roles = [], isPending, isError, isFetching, refetch } = useTeamRoles()
-  const retry = (
-    <Button variant="outline" size="sm" disabled={isFetching} onClick={() => void refetch()}>
-      {t('Retry')}
-    </Button>
-  )
   return (
     <>
       <PageHeader
@@ -45,7 +40,14 @@ export function RolesTab({ onManageMembers }: { onManageMembers: () => void }) {
           {t('Loading saved role definitions...')}
         </p>
       )}
-      {isError && <Alert action={retry}>{t('Could not load saved role definitions.')}</Alert>}
+      {isError && (
+        <ReadFailure
+          message={t('Could not load saved role definitions.')}
+          onRetry={refetch}
+          isRetrying={isFetching}
+          retryLabel={t('Retry')}
+        />
+      )}
       {roles.length > 0 && (
         <SettingsCard
           icon={Archive}

@@ -1,10 +1,10 @@
 import { DoorOpen, MailPlus, Plus, Shield, UserCheck, Users } from 'lucide-react'
 import { Suspense, useEffect, useState } from 'react'
-import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { SearchField } from '@/components/ui/SearchField'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { AnalyticsStatCard } from '@/dashboard/webinars/analytics/figures'
@@ -77,20 +77,12 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
       />
       <TeamFigures members={members} />
       {slots.isError && (
-        <Alert
-          action={
-            <Button
-              variant="outline"
-              size="sm"
-              disabled={slots.isFetching}
-              onClick={() => void slots.refetch()}
-            >
-              {t('Retry')}
-            </Button>
-          }
-        >
-          {t('Could not load room assignments. Retry before inviting or editing a team member.')}
-        </Alert>
+        <ReadFailure
+          message={t('Could not load room assignments. Retry before inviting or editing a team member.')}
+          onRetry={slots.refetch}
+          isRetrying={slots.isFetching}
+          retryLabel={t('Retry')}
+        />
       )}
       <SearchField
         className="sm:max-w-sm"

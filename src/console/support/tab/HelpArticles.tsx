@@ -5,11 +5,11 @@ import { type FormEvent, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Card, CardContent, CardHeader, CardTitle } from '@/components/ui/Card'
 import { Input } from '@/components/ui/Input'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { requestJson } from '@/lib/api/requestJson'
 import { useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { ReadFailure } from '../../data/ReadFailure'
 
 async function loadArticles(search: string, signal: AbortSignal) {
   try {

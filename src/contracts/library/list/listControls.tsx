@@ -1,5 +1,6 @@
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
@@ -71,18 +72,18 @@ export function LibraryNotices({
   const t = useTranslation()
   const { read, editor } = useLive(library)
   const download = useLive(downloads.outcome)
-  const retry = (
-    <Button variant="outline" size="sm" onClick={() => void library.refresh()}>
-      {t('Try again')}
-    </Button>
-  )
   return (
     <>
       {read === 'failed' && (
-        <Alert action={retry}>
-          {t('Couldn’t refresh contracts.')}{' '}
-          {hasRows ? t('Showing the last available list.') : t('Try again later.')}
-        </Alert>
+        <ReadFailure
+          message={
+            <>
+              {t('Couldn’t refresh contracts.')}{' '}
+              {hasRows ? t('Showing the last available list.') : t('Try again later.')}
+            </>
+          }
+          onRetry={library.refresh}
+        />
       )}
       {editor.at === 'failed' && (
         <Alert ref={bringIntoView} onDismiss={() => library.closeEditor()}>

@@ -1,7 +1,7 @@
 import type { SavedContractTemplate } from '@protocol/contracts/records'
 import { useCallback, useId } from 'react'
-import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -58,15 +58,7 @@ function TemplateCards({ form }: { form: BatchSend }) {
         </p>
       )}
       {list.hasFailed && (
-        <Alert
-          action={
-            <Button type="button" variant="outline" size="sm" onClick={list.refresh}>
-              {t('Try again')}
-            </Button>
-          }
-        >
-          {t('Could not load templates. Try again.')}
-        </Alert>
+        <ReadFailure message={t('Could not load templates. Try again.')} onRetry={list.refresh} />
       )}
       {list.readMore && (
         <Button type="button" variant="ghost" onClick={list.readMore}>

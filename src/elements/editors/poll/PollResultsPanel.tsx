@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { recordOf } from '@protocol/fields'
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import { Alert } from '@/components/ui/Alert'
-import { Button } from '@/components/ui/Button'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation, type Translate } from '@/lib/language/translate'
 import { EditorSection } from '../shared/controls'
@@ -107,15 +107,11 @@ export function PollResultsPanel({ pollId }: { pollId: string }) {
     )
   if (error) {
     return (
-      <Alert
-        action={
-          <Button variant="outline" size="sm" onClick={() => void refetch()}>
-            {t('Retry')}
-          </Button>
-        }
-      >
-        {t('Could not load the poll results. Check your connection and try again.')}
-      </Alert>
+      <ReadFailure
+        message={t('Could not load the poll results. Check your connection and try again.')}
+        onRetry={refetch}
+        retryLabel={t('Retry')}
+      />
     )
   }
   if (!summary)

@@ -1,10 +1,10 @@
 import { type OutboundWebhook, WEBHOOK_EVENT_IDS, type WebhookEventId } from '@protocol/webhooks'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
-import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Switch } from '@/components/ui/Switch'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -138,14 +138,16 @@ export function OutboundWebhooksPanel({ outbound }: { outbound: OutboundWebhooks
     startForm(null)
     top.current?.scrollIntoView({ block: 'start' })
   }
-  const retry = (
-    <Button variant="outline" size="sm" disabled={isFetching} onClick={() => void refetch()}>
-      {t('Retry')}
-    </Button>
-  )
   return (
     <div ref={top} className="flex scroll-mt-20 flex-col gap-6">
-      {isError && <Alert action={retry}>{t('Could not load webhooks.')}</Alert>}
+      {isError && (
+        <ReadFailure
+          message={t('Could not load webhooks.')}
+          onRetry={refetch}
+          isRetrying={isFetching}
+          retryLabel={t('Retry')}
+        />
+      )}
       {webhooks.length > 0 && (
         <section>
           <h3 className="mb-2 font-semibold">{t('Saved Webhooks')}</h3>

@@ -2,9 +2,9 @@ import type { RoomPreset } from '@protocol/presets/roomPreset'
 import { LayoutTemplate, Shuffle, Sparkles } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { describeFailure } from '@/components/actions/useAction'
-import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { text, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
@@ -140,18 +140,7 @@ function Result({
   const t = useTranslation()
   if (outcome === null) return null
   if (outcome === 'asking') return <PresetBuildingState />
-  if ('error' in outcome)
-    return (
-      <Alert
-        action={
-          <Button variant="outline" size="sm" onClick={ask}>
-            {t('Try again')}
-          </Button>
-        }
-      >
-        {outcome.error}
-      </Alert>
-    )
+  if ('error' in outcome) return <ReadFailure message={outcome.error} onRetry={ask} />
   if ('optimizations' in outcome)
     return (
       existingTemplate && (
