@@ -7,7 +7,7 @@ import { Badge } from '@/components/ui/Badge'
 import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { Input } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
-import { Switch } from '@/components/ui/Switch'
+import { SwitchRow } from '@/components/ui/SwitchRow'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { checkRtmpForm, type FieldState, type RtmpDestinationForm, type RtmpField } from './rtmpForm'
@@ -130,19 +130,12 @@ export function RtmpFields({ form, source, onChange }: RtmpFieldsProps) {
           placeholder={form.hasStreamKey ? t('•••••••• saved') : pasteHint}
         />
       </Row>
-      <div className="flex items-center justify-between gap-4">
-        <div>
-          <Label htmlFor="rtmp-destination-enabled">{t('Enable Destination')}</Label>
-          <p className="mt-1 text-xs text-muted-foreground">
-            {t('Enabled destinations appear in Studio Go Live.')}
-          </p>
-        </div>
-        <Switch
-          id="rtmp-destination-enabled"
-          checked={form.enabled}
-          onCheckedChange={(enabled) => onChange({ enabled })}
-        />
-      </div>
+      <SwitchRow
+        label={t('Enable Destination')}
+        hint={t('Enabled destinations appear in Studio Go Live.')}
+        checked={form.enabled}
+        onChange={(enabled) => onChange({ enabled })}
+      />
     </>
   )
 }

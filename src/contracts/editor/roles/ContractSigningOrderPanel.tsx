@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { Button } from '@/components/ui/Button'
+import { SwitchRow } from '@/components/ui/SwitchRow'
 import { text, useTranslation } from '@/lib/language/translate'
-import { SwitchRow } from '../../controls/SwitchRow'
 import { type ContractDraft, moveContractRole } from '../../core/document/contractDraft'
 import type { DraftUpdate } from '../../core/document/editHistory'
 import type { ContractProblem } from '../../core/document/validateContract'

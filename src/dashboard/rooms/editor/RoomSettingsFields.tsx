@@ -1,8 +1,8 @@
-import { useId, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import type { FormState } from '@/components/forms/useForm'
 import { Field } from '@/components/ui/Field'
 import { Input, type InputProps } from '@/components/ui/Input'
-import { Switch } from '@/components/ui/Switch'
+import { SwitchRow, type SwitchRowProps } from '@/components/ui/SwitchRow'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { RoomBackgroundFields } from './RoomBackgroundFields'
 import type { RoomFormSettings } from './roomForm'
@@ -11,32 +11,17 @@ type NameOf<Value> = {
   [Name in keyof RoomFormSettings]: RoomFormSettings[Name] extends Value ? Name : never
 }[keyof RoomFormSettings]
 
-interface RowProps {
-  label: string
-  help: string
-  checked: boolean
-  onCheckedChange: (isOn: boolean) => void
+interface RowProps extends SwitchRowProps {
   /** Shown while the switch is on. */
   children?: ReactNode
 }
 
-function SettingRow({ label, help, children, ...control }: RowProps) {
-  const id = useId()
-  return (
-    <div className="flex flex-col gap-4 p-4">
-      <div className="flex items-center justify-between gap-4">
-        <div>
-          <label htmlFor={id} className="text-sm font-medium">
-            {label}
-          </label>
-          <p className="text-xs text-muted-foreground">{help}</p>
-        </div>
-        <Switch id={id} {...control} />
-      </div>
-      {control.checked && children}
-    </div>
-  )
-}
+const SettingRow = ({ children, ...row }: RowProps) => (
+  <div className="flex flex-col gap-4 p-4">
+    <SwitchRow {...row} />
+    {row.checked && children}
+  </div>
+)
 
 interface RoomSettingsFieldsProps {
   form: FormState
@@ -49,7 +34,7 @@ export function RoomSettingsFields({ form, settings, onChange }: RoomSettingsFie
   const t = useRoomTranslation()
   const switches = (name: NameOf<boolean>) => ({
     checked: settings[name],
-    onCheckedChange: (isOn: boolean) => onChange({ [name]: isOn }),
+    onChange: (isOn: boolean) => onChange({ [name]: isOn }),
   })
   const field = (name: NameOf<string>, label: string, input: InputProps, help?: string) => (
     <Field label={label} help={help} error={form.errorOf(name)}>
@@ -72,12 +57,12 @@ export function RoomSettingsFields({ form, settings, onChange }: RoomSettingsFie
     <div className="divide-y rounded-xl border">
       <SettingRow
         label={t('Waiting room')}
-        help={t('Guests wait until you let them in.')}
+        hint={t('Guests wait until you let them in.')}
         {...switches('waiting_room_enabled')}
       />
       <SettingRow
         label={t('Require a password')}
-        help={t('The link alone lets nobody in.')}
+        hint={t('The link alone lets nobody in.')}
         {...switches('password_protected')}
       >
         {field(
@@ -89,19 +74,19 @@ export function RoomSettingsFields({ form, settings, onChange }: RoomSettingsFie
       </SettingRow>
       <SettingRow
         label={t('Allow recording')}
-        help={t('Hosts can record sessions here.')}
+        hint={t('Hosts can record sessions here.')}
         {...switches('allow_recording')}
       />
       <SettingRow
         label={t('Exit page')}
-        help={t('Send guests to a page of yours when they leave.')}
+        hint={t('Send guests to a page of yours when they leave.')}
         {...switches('exit_url_enabled')}
       >
         {field('exit_url', t('Exit URL'), address)}
       </SettingRow>
       <SettingRow
         label={t('Custom button')}
-        help={t('Show guests a link during the session.')}
+        hint={t('Show guests a link during the session.')}
         {...switches('custom_button_enabled')}
       >
         {field('custom_button_text', t('Button text'), { maxLength: 40 })}
@@ -109,7 +94,7 @@ export function RoomSettingsFields({ form, settings, onChange }: RoomSettingsFie
       </SettingRow>
       <SettingRow
         label={t('Room background')}
-        help={t('Offer everybody the same background for their camera.')}
+        hint={t('Offer everybody the same background for their camera.')}
         {...switches('custom_background_enabled')}
       >
         <RoomBackgroundFields settings={settings} onChange={onChange} />

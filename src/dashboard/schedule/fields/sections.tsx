@@ -1,7 +1,7 @@
 import { ChevronDown, type LucideIcon } from 'lucide-react'
-import { type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Badge } from '@/components/ui/Badge'
-import { Switch } from '@/components/ui/Switch'
+import { SwitchRow, type SwitchRowProps } from '@/components/ui/SwitchRow'
 import { cn } from '@/lib/look/classNames'
 
 export interface CollapsibleSectionProps {
@@ -62,46 +62,22 @@ export function CollapsibleSection({
   )
 }
 
-export interface SettingToggleRowProps {
-  label: string
-  hint?: string
-  checked: boolean
-  onChange: (checked: boolean) => void
+export interface SettingToggleRowProps extends Omit<SwitchRowProps, 'className' | 'disabled'> {
   /** Further controls, shown while the switch is on. */
   children?: ReactNode
 }
 
-/** A switch with its name and what it does. */
-export function SettingToggleRow({ label, hint, checked, onChange, children }: SettingToggleRowProps) {
-  const id = useId()
-  return (
-    <div className="flex flex-col gap-4">
-      <div className="flex items-center justify-between gap-4">
-        <div className="min-w-0">
-          <label htmlFor={id} className="text-sm font-medium">
-            {label}
-          </label>
-          {hint && (
-            <p id={`${id}-hint`} className="text-xs text-pretty text-muted-foreground">
-              {hint}
-            </p>
-          )}
-        </div>
-        <Switch
-          id={id}
-          aria-describedby={hint && `${id}-hint`}
-          checked={checked}
-          onCheckedChange={onChange}
-        />
+/** A switch that may bring settings of its own. */
+export const SettingToggleRow = ({ children, ...row }: SettingToggleRowProps) => (
+  <div className="flex flex-col gap-4">
+    <SwitchRow {...row} />
+    {row.checked && children && (
+      <div className="flex flex-col gap-4 border-l-2 border-primary/40 pl-4 motion-safe:animate-fade-in">
+        {children}
       </div>
-      {checked && children && (
-        <div className="flex flex-col gap-4 border-l-2 border-primary/40 pl-4 motion-safe:animate-fade-in">
-          {children}
-        </div>
-      )}
-    </div>
-  )
-}
+    )}
+  </div>
+)
 
 /** A box with one switch, for a feature that brings settings of its own. */
 export const FeatureCard = ({ icon: Icon, ...row }: SettingToggleRowProps & { icon: LucideIcon }) => (

@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Link2 } from 'lucide-react'
-import { useId, useState } from 'react'
+import { useState } from 'react'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { DateTimeField } from '@/components/pickers/DateTimeField'
 import { Button } from '@/components/ui/Button'
@@ -8,9 +8,8 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { Label } from '@/components/ui/Label'
 import { Skeleton } from '@/components/ui/Skeleton'
-import { Switch } from '@/components/ui/Switch'
+import { SwitchRow } from '@/components/ui/SwitchRow'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { text, useTranslation } from '@/lib/language/translate'
 import { ChoiceField, ClipDialog } from '../clipControls'
@@ -42,17 +41,17 @@ interface FormProps {
 
 function LinkSwitches({ form, change }: FormProps) {
   const t = useTranslation()
-  const id = useId()
   return (
     <div className="divide-y rounded-xl border">
       {SWITCHES.map(({ name, label, hint }) => (
-        <div key={name} className="flex items-center justify-between gap-4 px-3.5 py-3">
-          <div>
-            <Label htmlFor={id + name}>{t(label)}</Label>
-            <p className="text-xs text-muted-foreground">{t(hint)}</p>
-          </div>
-          <Switch id={id + name} checked={form[name]} onCheckedChange={(isOn) => change({ [name]: isOn })} />
-        </div>
+        <SwitchRow
+          key={name}
+          className="px-3.5 py-3"
+          label={t(label)}
+          hint={t(hint)}
+          checked={form[name]}
+          onChange={(isOn) => change({ [name]: isOn })}
+        />
       ))}
     </div>
   )

@@ -2,6 +2,7 @@ import { AGENCY_NOTIFICATIONS, type AgencyHandoff, type AgencyNotification } fro
 import { Palette } from 'lucide-react'
 import { TimezonePicker } from '@/components/pickers/TimezonePicker'
 import { Field } from '@/components/ui/Field'
+import { SwitchRow } from '@/components/ui/SwitchRow'
 import { findCompanyFault, findHandoffFault } from '@/lib/agency/agencyBrand'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { AgencyPageProps } from '../../agencyTabs'
@@ -10,7 +11,7 @@ import { TextField, useSettingsGroup } from '../../shell/formParts'
 import { AgencyButton, AgencyPageHeader } from '../../shell/pageParts'
 import { HandoffSenderDomainStatus } from './HandoffSenderDomainStatus'
 import { PortalDomainCard } from './PortalDomainCard'
-import { GroupCard, SwitchRow } from './settingsParts'
+import { GroupCard } from './settingsParts'
 
 const NOTIFICATIONS: Record<AgencyNotification, { label: string; hint: string }> = {
   newMember: { label: text('New members'), hint: text('When accounts are added to your agency.') },
@@ -59,6 +60,7 @@ function GeneralCard({ settings }: { settings: AgencyWorkspaceSettings }) {
       {AGENCY_NOTIFICATIONS.map((kind) => (
         <SwitchRow
           key={kind}
+          className="rounded-lg border px-3 py-2.5"
           label={t(NOTIFICATIONS[kind].label)}
           hint={t(NOTIFICATIONS[kind].hint)}
           checked={group.values[kind]}
@@ -107,14 +109,13 @@ function HandoffCard({ settings, accountId }: { settings: AgencyWorkspaceSetting
       <TextField label={t('Sender name')} {...group.field('senderName')} />
       <TextField label={t('Sender email')} type="email" {...group.field('senderEmail')} />
       <TextField label={t('Reply-to email')} type="email" {...group.field('replyToEmail')} />
-      <div className="col-span-full">
-        <SwitchRow
-          label={t('Members may use their own address')}
-          hint={t('It then replaces the default for their account.')}
-          checked={group.values.allowDoctorOverride}
-          onChange={(allowDoctorOverride) => group.edit({ allowDoctorOverride })}
-        />
-      </div>
+      <SwitchRow
+        className="col-span-full rounded-lg border px-3 py-2.5"
+        label={t('Members may use their own address')}
+        hint={t('It then replaces the default for their account.')}
+        checked={group.values.allowDoctorOverride}
+        onChange={(allowDoctorOverride) => group.edit({ allowDoctorOverride })}
+      />
     </GroupCard>
   )
 }

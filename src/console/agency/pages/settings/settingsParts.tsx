@@ -1,10 +1,9 @@
 import type { ReactNode } from 'react'
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import { Badge } from '@/components/ui/Badge'
-import { Switch } from '@/components/ui/Switch'
 import { useTranslation } from '@/lib/language/translate'
 import type { SettingsGroup } from '../../shell/formParts'
-import { AgencyButton, AgencySection, TwoLines } from '../../shell/pageParts'
+import { AgencyButton, AgencySection } from '../../shell/pageParts'
 
 interface GroupCardProps {
   title: string
@@ -33,23 +32,6 @@ export function GroupCard({ title, note, saveLabel, group, children, footer }: G
     </AgencySection>
   )
 }
-
-export const SwitchRow = ({
-  label,
-  hint,
-  checked,
-  onChange,
-}: {
-  label: string
-  hint: string
-  checked: boolean
-  onChange: (isOn: boolean) => void
-}) => (
-  <div className="flex items-center justify-between gap-4 rounded-lg border px-3 py-2.5 text-sm">
-    <TwoLines first={label} second={hint} />
-    <Switch aria-label={label} checked={checked} onCheckedChange={onChange} />
-  </div>
-)
 
 /** A record to publish in the DNS, and whether it has been seen there. */
 export function DnsRecord({
