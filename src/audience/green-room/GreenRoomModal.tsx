@@ -2,7 +2,7 @@ import { Mic, MicOff, Video, VideoOff } from 'lucide-react'
 import { useState } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
@@ -155,13 +155,8 @@ export function GreenRoomModal({
 }) {
   const t = useTranslation()
   return (
-    <Dialog open={isOpen} onOpenChange={onClose}>
-      <DialogContent aria-describedby={undefined} className="max-w-3xl">
-        <DialogHeader>
-          <DialogTitle>{t('Green Room')}</DialogTitle>
-        </DialogHeader>
-        <BackstagePresenterList people={people} />
-      </DialogContent>
-    </Dialog>
+    <TitledDialog isOpen={isOpen} title={t('Green Room')} onClose={onClose} className="max-w-3xl">
+      <BackstagePresenterList people={people} />
+    </TitledDialog>
   )
 }

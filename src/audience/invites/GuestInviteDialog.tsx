@@ -2,9 +2,10 @@ import { Check, Copy } from 'lucide-react'
 import { useId, useRef, type RefObject } from 'react'
 import { useCopied } from '@/components/clipboard/useCopied'
 import { Button } from '@/components/ui/Button'
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Input } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
@@ -124,19 +125,20 @@ export function GuestInviteDialog(props: GuestInviteDialogProps) {
     copyButton.current?.focus({ preventScroll: true })
   }
   return (
-    <Dialog open={isOpen} onOpenChange={onClose}>
-      <DialogContent aria-describedby={undefined} className="max-w-xl" onOpenAutoFocus={focusCopyButton}>
-        <DialogHeader>
-          <DialogTitle>{t('Manage Co-Streaming & Guests')}</DialogTitle>
-        </DialogHeader>
-        <GuestLink {...props} copyButton={copyButton} />
-        {webinarId && <WebinarSpeakerInvites key={webinarId} webinarId={webinarId} />}
-        <DialogFooter>
-          <Button variant="ghost" onClick={onClose}>
-            {t('Close')}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      isOpen={isOpen}
+      title={t('Manage Co-Streaming & Guests')}
+      onClose={onClose}
+      className="max-w-xl"
+      onOpenAutoFocus={focusCopyButton}
+    >
+      <GuestLink {...props} copyButton={copyButton} />
+      {webinarId && <WebinarSpeakerInvites key={webinarId} webinarId={webinarId} />}
+      <DialogFooter>
+        <Button variant="ghost" onClick={onClose}>
+          {t('Close')}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }

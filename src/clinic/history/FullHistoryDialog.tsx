@@ -2,14 +2,8 @@ import type { HandoffHistoryRequest } from '@protocol/clinic'
 import { Link } from 'react-router'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { getTokenUserId } from '@/lib/session/tokenStore'
 import { describeLogEvent, formatHandoffLogTime } from './handoffWords'
@@ -42,35 +36,34 @@ export default function FullHistoryDialog({ request, agency, timezone, onClose }
     handoffRoom: roomId,
   })
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent className="max-w-2xl">
-        <DialogHeader>
-          <DialogTitle>{roomName}</DialogTitle>
-          <DialogDescription>{formatHandoffLogTime(request.requestedAt, timezone)}</DialogDescription>
-        </DialogHeader>
-        <Facts
-          facts={[
-            [t('Doctor'), doctorName],
-            [t('Patient'), patientName],
-            [t('Specialist'), specialistName],
-            [t('Status'), t(outcome)],
-          ]}
-        />
-        {request.replacementExpired && (
-          <Alert severity="warning">
-            {t('The replacement request expired after a specialist was admitted.')}
-          </Alert>
-        )}
-        {!request.complete && <Alert severity="info">{t('Earlier events were not fully recorded.')}</Alert>}
-        <Timeline lines={events.map((event) => describeLogEvent(t, event, request, timezone))} />
-        {!agency && sessionId && doctorId === getTokenUserId() && (
-          <DialogFooter>
-            <Button asChild variant="outline">
-              <Link to={`?${session}`}>{t('Open session')}</Link>
-            </Button>
-          </DialogFooter>
-        )}
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={roomName}
+      description={formatHandoffLogTime(request.requestedAt, timezone)}
+      onClose={onClose}
+      className="max-w-2xl"
+    >
+      <Facts
+        facts={[
+          [t('Doctor'), doctorName],
+          [t('Patient'), patientName],
+          [t('Specialist'), specialistName],
+          [t('Status'), t(outcome)],
+        ]}
+      />
+      {request.replacementExpired && (
+        <Alert severity="warning">
+          {t('The replacement request expired after a specialist was admitted.')}
+        </Alert>
+      )}
+      {!request.complete && <Alert severity="info">{t('Earlier events were not fully recorded.')}</Alert>}
+      <Timeline lines={events.map((event) => describeLogEvent(t, event, request, timezone))} />
+      {!agency && sessionId && doctorId === getTokenUserId() && (
+        <DialogFooter>
+          <Button asChild variant="outline">
+            <Link to={`?${session}`}>{t('Open session')}</Link>
+          </Button>
+        </DialogFooter>
+      )}
+    </TitledDialog>
   )
 }

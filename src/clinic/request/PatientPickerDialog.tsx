@@ -2,15 +2,9 @@ import { RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { PatientPicker } from './PatientPicker'
@@ -42,57 +36,56 @@ export function PatientPickerDialog({ visitId, onRequested, onClose }: PatientPi
   }
 
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent className="max-w-md">
-        <DialogHeader>
-          <DialogTitle>{t('Request Specialist')}</DialogTitle>
-          <DialogDescription>
-            {t('Who is the patient? They decide what happens if the specialist drops after you have left.')}
-          </DialogDescription>
-        </DialogHeader>
-        <fieldset disabled={isBusy} aria-label={t('Patient')} className="flex min-w-0 flex-col gap-2">
-          {patients.map(({ participantId, name, ambiguous, ambiguousReason }) => (
-            <label
-              key={participantId}
-              className="flex min-h-11 items-center gap-3 rounded-lg border px-3 py-2 text-sm has-checked:border-primary has-checked:bg-primary/10"
-            >
-              <input
-                type="radio"
-                name="patient"
-                className="size-4 accent-primary"
-                disabled={ambiguous}
-                checked={participantId === selection?.participantId}
-                onChange={() => picker.select(participantId)}
-              />
-              <span className="min-w-0 flex-1 font-medium wrap-anywhere">{name}</span>
-              {ambiguous && (
-                <span className="text-xs text-warning">
-                  {ambiguousReason === 'reconnecting' ? t('Reconnecting') : t('Same name as someone else')}
-                </span>
-              )}
-            </label>
-          ))}
-          {sessionId && patients.length === 0 && (
-            <p className="text-sm text-muted-foreground">{t('No patient is in the call yet.')}</p>
-          )}
-        </fieldset>
-        {notice && <Alert severity="warning">{t(notice)}</Alert>}
-        <DialogFooter>
-          <Button
-            variant="ghost"
-            className="sm:mr-auto"
-            disabled={isBusy}
-            onClick={() => picker.loadHandoffPatients()}
+    <TitledDialog
+      title={t('Request Specialist')}
+      description={t(
+        'Who is the patient? They decide what happens if the specialist drops after you have left.',
+      )}
+      onClose={onClose}
+      className="max-w-md"
+    >
+      <fieldset disabled={isBusy} aria-label={t('Patient')} className="flex min-w-0 flex-col gap-2">
+        {patients.map(({ participantId, name, ambiguous, ambiguousReason }) => (
+          <label
+            key={participantId}
+            className="flex min-h-11 items-center gap-3 rounded-lg border px-3 py-2 text-sm has-checked:border-primary has-checked:bg-primary/10"
           >
-            <RefreshCw aria-hidden />
-            {t('Refresh people')}
-          </Button>
-          <Button disabled={isBusy || !selection || !sessionId} onClick={() => void send()}>
-            {isBusy && <Spinner />}
-            {t('Confirm and request')}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+            <input
+              type="radio"
+              name="patient"
+              className="size-4 accent-primary"
+              disabled={ambiguous}
+              checked={participantId === selection?.participantId}
+              onChange={() => picker.select(participantId)}
+            />
+            <span className="min-w-0 flex-1 font-medium wrap-anywhere">{name}</span>
+            {ambiguous && (
+              <span className="text-xs text-warning">
+                {ambiguousReason === 'reconnecting' ? t('Reconnecting') : t('Same name as someone else')}
+              </span>
+            )}
+          </label>
+        ))}
+        {sessionId && patients.length === 0 && (
+          <p className="text-sm text-muted-foreground">{t('No patient is in the call yet.')}</p>
+        )}
+      </fieldset>
+      {notice && <Alert severity="warning">{t(notice)}</Alert>}
+      <DialogFooter>
+        <Button
+          variant="ghost"
+          className="sm:mr-auto"
+          disabled={isBusy}
+          onClick={() => picker.loadHandoffPatients()}
+        >
+          <RefreshCw aria-hidden />
+          {t('Refresh people')}
+        </Button>
+        <Button disabled={isBusy || !selection || !sessionId} onClick={() => void send()}>
+          {isBusy && <Spinner />}
+          {t('Confirm and request')}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }

@@ -3,17 +3,11 @@ import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { type ClientMember, createClientMember } from './membersApi'
 
@@ -43,41 +37,39 @@ export function AddMemberDialog({
     onClose()
   }
   return (
-    <Dialog open onOpenChange={() => !form.isBusy && onClose()}>
-      <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{t('Add Member')}</DialogTitle>
-          <DialogDescription>{t('Create New Member')}</DialogDescription>
-        </DialogHeader>
-        <Form
-          form={form}
-          className="gap-4"
-          onSubmit={() => void form.run(create, text('Failed to add member.'))}
-        >
-          {FIELDS.map(({ label, ...input }) => (
-            <Field key={input.name} label={t(label)}>
-              {(field) => <Input {...field} {...input} autoComplete="off" />}
-            </Field>
-          ))}
-          <Field label={t('Notes')}>{(field) => <Textarea {...field} name="notes" rows={3} />}</Field>
-          <div className="flex items-center gap-2.5 text-sm">
-            <Checkbox
-              id={mailId}
-              checked={sendWelcomeEmail}
-              onCheckedChange={(checked) => setSendWelcomeEmail(checked === true)}
-            />
-            <label htmlFor={mailId}>{t('Send password reset email')}</label>
-          </div>
-          <DialogFooter>
-            <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
-              {t('Cancel')}
-            </Button>
-            <Button type="submit" disabled={form.isBusy}>
-              {form.isBusy ? t('Creating...') : t('Create Member')}
-            </Button>
-          </DialogFooter>
-        </Form>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={t('Add Member')}
+      description={t('Create New Member')}
+      onClose={() => !form.isBusy && onClose()}
+    >
+      <Form
+        form={form}
+        className="gap-4"
+        onSubmit={() => void form.run(create, text('Failed to add member.'))}
+      >
+        {FIELDS.map(({ label, ...input }) => (
+          <Field key={input.name} label={t(label)}>
+            {(field) => <Input {...field} {...input} autoComplete="off" />}
+          </Field>
+        ))}
+        <Field label={t('Notes')}>{(field) => <Textarea {...field} name="notes" rows={3} />}</Field>
+        <div className="flex items-center gap-2.5 text-sm">
+          <Checkbox
+            id={mailId}
+            checked={sendWelcomeEmail}
+            onCheckedChange={(checked) => setSendWelcomeEmail(checked === true)}
+          />
+          <label htmlFor={mailId}>{t('Send password reset email')}</label>
+        </div>
+        <DialogFooter>
+          <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
+            {t('Cancel')}
+          </Button>
+          <Button type="submit" disabled={form.isBusy}>
+            {form.isBusy ? t('Creating...') : t('Create Member')}
+          </Button>
+        </DialogFooter>
+      </Form>
+    </TitledDialog>
   )
 }

@@ -3,15 +3,9 @@ import { useRef, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { BarRow } from '@/dashboard/webinars/analytics/figures'
 import { readTextFile } from '@/lib/csv/readCsv'
 import { translateErrorMessage } from '@/lib/language/errorText'
@@ -71,39 +65,35 @@ export default function ImportMembersDialog({
     { showsErrorInPlace: true },
   )
   return (
-    <Dialog open onOpenChange={() => !isBusy && onClose()}>
-      <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{t('Import members')}</DialogTitle>
-          <DialogDescription>
-            {t(
-              'Choose a CSV file with the columns Name and Email; Phone and Notes are optional. Nobody is emailed.',
-            )}
-          </DialogDescription>
-        </DialogHeader>
-        {error && <Alert>{error}</Alert>}
-        {report && <Report report={report} />}
-        <input
-          ref={chooser}
-          hidden
-          type="file"
-          accept=".csv,text/csv"
-          onChange={({ target }) => {
-            const file = target.files?.[0]
-            if (file) void run(file)
-            target.value = ''
-          }}
-        />
-        <DialogFooter>
-          <Button variant="outline" disabled={isBusy} onClick={onClose}>
-            {report ? t('Done') : t('Cancel')}
-          </Button>
-          <Button disabled={isBusy} onClick={() => chooser.current?.click()}>
-            {isBusy ? <Spinner /> : <Upload aria-hidden />}
-            {t('Choose file')}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={t('Import members')}
+      description={t(
+        'Choose a CSV file with the columns Name and Email; Phone and Notes are optional. Nobody is emailed.',
+      )}
+      onClose={() => !isBusy && onClose()}
+    >
+      {error && <Alert>{error}</Alert>}
+      {report && <Report report={report} />}
+      <input
+        ref={chooser}
+        hidden
+        type="file"
+        accept=".csv,text/csv"
+        onChange={({ target }) => {
+          const file = target.files?.[0]
+          if (file) void run(file)
+          target.value = ''
+        }}
+      />
+      <DialogFooter>
+        <Button variant="outline" disabled={isBusy} onClick={onClose}>
+          {report ? t('Done') : t('Cancel')}
+        </Button>
+        <Button disabled={isBusy} onClick={() => chooser.current?.click()}>
+          {isBusy ? <Spinner /> : <Upload aria-hidden />}
+          {t('Choose file')}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }

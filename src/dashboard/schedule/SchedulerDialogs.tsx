@@ -1,5 +1,5 @@
 import { Suspense } from 'react'
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import type { Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
@@ -31,17 +31,15 @@ export interface SchedulerDialogsProps {
 function KindChoice({ scheduler, day }: { scheduler: Scheduler; day: string | null }) {
   const t = useTranslation()
   return (
-    <Dialog open onOpenChange={scheduler.closeEditor}>
-      <DialogContent className="max-w-5xl max-sm:p-4" onCloseAutoFocus={scheduler.returnFocus}>
-        <DialogHeader>
-          <DialogTitle>{t('What would you like to schedule?')}</DialogTitle>
-          <DialogDescription>
-            {day ? describeDay(new Date(`${day}T12:00`)) : t('You choose the time in the next step.')}
-          </DialogDescription>
-        </DialogHeader>
-        <SessionTypeChooser onCreate={(kind) => scheduler.create(kind, day)} />
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={t('What would you like to schedule?')}
+      description={day ? describeDay(new Date(`${day}T12:00`)) : t('You choose the time in the next step.')}
+      onClose={scheduler.closeEditor}
+      className="max-w-5xl max-sm:p-4"
+      onCloseAutoFocus={scheduler.returnFocus}
+    >
+      <SessionTypeChooser onCreate={(kind) => scheduler.create(kind, day)} />
+    </TitledDialog>
   )
 }
 

@@ -3,15 +3,9 @@ import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Input } from '@/components/ui/Input'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { isWritableLibraryItem, pickElementFolder } from '@/lib/elements/elementFolders'
 import { useTranslation } from '@/lib/language/translate'
 import type { CreateFolder } from '../editors/router/ElementEditorProps'
@@ -114,37 +108,32 @@ export function ElementFolderChooser({
     { failed: t('Could not save this element') },
   )
   return (
-    <Dialog open onOpenChange={() => isBusy || onClose()}>
-      <DialogContent className="max-w-md" aria-busy={isBusy}>
-        <DialogHeader>
-          <DialogTitle>{words.title ?? t('Choose Folder')}</DialogTitle>
-          <DialogDescription>
-            {words.description ?? t('Select a folder to save this element')}
-          </DialogDescription>
-        </DialogHeader>
-        <fieldset
-          disabled={isBusy}
-          className="-m-1 flex max-h-80 min-w-0 flex-col gap-1.5 overflow-y-auto p-1"
-        >
-          {folders.filter(isWritableLibraryItem).map((folder) => (
-            <FolderChoice
-              key={folderKey(folder)}
-              folder={folder}
-              isCurrent={folder === current}
-              onClick={() => void saveInto(folder)}
-            />
-          ))}
-          <NewFolderRow onAdd={(name) => void saveInto(name)} />
-        </fieldset>
-        <DialogFooter>
-          <Button variant="outline" disabled={isBusy} onClick={onClose}>
-            {t('Cancel')}
-          </Button>
-          <Button disabled={isBusy || !current} onClick={() => current && void saveInto(current)}>
-            {isBusy ? (words.busyLabel ?? t('Saving…')) : (words.confirmLabel ?? t('Save to Folder'))}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={words.title ?? t('Choose Folder')}
+      description={words.description ?? t('Select a folder to save this element')}
+      onClose={() => isBusy || onClose()}
+      className="max-w-md"
+      aria-busy={isBusy}
+    >
+      <fieldset disabled={isBusy} className="-m-1 flex max-h-80 min-w-0 flex-col gap-1.5 overflow-y-auto p-1">
+        {folders.filter(isWritableLibraryItem).map((folder) => (
+          <FolderChoice
+            key={folderKey(folder)}
+            folder={folder}
+            isCurrent={folder === current}
+            onClick={() => void saveInto(folder)}
+          />
+        ))}
+        <NewFolderRow onAdd={(name) => void saveInto(name)} />
+      </fieldset>
+      <DialogFooter>
+        <Button variant="outline" disabled={isBusy} onClick={onClose}>
+          {t('Cancel')}
+        </Button>
+        <Button disabled={isBusy || !current} onClick={() => current && void saveInto(current)}>
+          {isBusy ? (words.busyLabel ?? t('Saving…')) : (words.confirmLabel ?? t('Save to Folder'))}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }

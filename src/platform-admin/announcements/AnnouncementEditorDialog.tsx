@@ -9,19 +9,13 @@ import {
 import { CHROME_BAR_TONES, ChromeBar } from '@/components/chrome/ChromeBar'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
 import { Switch } from '@/components/ui/Switch'
 import { Textarea } from '@/components/ui/Textarea'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
@@ -180,34 +174,29 @@ export function AnnouncementEditorDialog({ announcement, onClose, onSaved }: Ann
     else void save.run()
   }
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent className="sm:max-w-2xl">
-        <DialogHeader>
-          <DialogTitle>{announcement ? t('Edit News Bar') : t('New News Bar')}</DialogTitle>
-          <DialogDescription>
-            {t('Shown live across the app to every targeted, signed-in user. No deploy needed.')}
-          </DialogDescription>
-        </DialogHeader>
-        <form className="flex min-w-0 flex-col gap-5" onSubmit={submit}>
-          <AnnouncementPreview form={form} />
-          <AnnouncementFields
-            form={form}
-            edit={(changes) => setForm({ ...form, ...changes })}
-            isNew={!announcement}
-            linkError={
-              form.link_url === refusedLink ? t('Enter a web address that begins with https://') : ''
-            }
-          />
-          <DialogFooter>
-            <Button type="button" variant="outline" onClick={onClose}>
-              {t('Cancel')}
-            </Button>
-            <Button type="submit" disabled={!form.message.trim() || save.isBusy}>
-              {announcement ? t('Save') : t('Create')}
-            </Button>
-          </DialogFooter>
-        </form>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={announcement ? t('Edit News Bar') : t('New News Bar')}
+      description={t('Shown live across the app to every targeted, signed-in user. No deploy needed.')}
+      onClose={onClose}
+      className="sm:max-w-2xl"
+    >
+      <form className="flex min-w-0 flex-col gap-5" onSubmit={submit}>
+        <AnnouncementPreview form={form} />
+        <AnnouncementFields
+          form={form}
+          edit={(changes) => setForm({ ...form, ...changes })}
+          isNew={!announcement}
+          linkError={form.link_url === refusedLink ? t('Enter a web address that begins with https://') : ''}
+        />
+        <DialogFooter>
+          <Button type="button" variant="outline" onClick={onClose}>
+            {t('Cancel')}
+          </Button>
+          <Button type="submit" disabled={!form.message.trim() || save.isBusy}>
+            {announcement ? t('Save') : t('Create')}
+          </Button>
+        </DialogFooter>
+      </form>
+    </TitledDialog>
   )
 }

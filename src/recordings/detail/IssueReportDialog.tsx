@@ -2,15 +2,9 @@ import type { SupportAttachment } from '@protocol/support'
 import { useState } from 'react'
 import { describeFailure } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import {
   SupportAttachmentsUploader,
   useSupportAttachments,
@@ -90,18 +84,16 @@ function ReportForm({ recordingId, onClose, onChanged }: Omit<IssueReportDialogP
 export function IssueReportDialog({ isOpen, ...props }: IssueReportDialogProps) {
   const t = useTranslation()
   return (
-    <Dialog open={isOpen} onOpenChange={props.onClose}>
-      <DialogContent className="max-w-md">
-        <DialogHeader>
-          <DialogTitle>{t('Report issue')}</DialogTitle>
-          <DialogDescription>
-            {t(
-              'Is video or audio missing from this recording? Send a report and our team will look into it.',
-            )}
-          </DialogDescription>
-        </DialogHeader>
-        <ReportForm {...props} />
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      isOpen={isOpen}
+      title={t('Report issue')}
+      description={t(
+        'Is video or audio missing from this recording? Send a report and our team will look into it.',
+      )}
+      onClose={props.onClose}
+      className="max-w-md"
+    >
+      <ReportForm {...props} />
+    </TitledDialog>
   )
 }

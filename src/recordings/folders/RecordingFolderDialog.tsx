@@ -2,9 +2,10 @@ import { Check } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import {
   DEFAULT_FOLDER_COLOR,
@@ -89,13 +90,13 @@ function FolderForm({ folder, onSave, onClose }: Omit<RecordingFolderDialogProps
 export function RecordingFolderDialog({ isOpen, ...props }: RecordingFolderDialogProps) {
   const t = useTranslation()
   return (
-    <Dialog open={isOpen} onOpenChange={props.onClose}>
-      <DialogContent className="max-w-sm" aria-describedby={undefined}>
-        <DialogHeader>
-          <DialogTitle>{props.folder ? t('Edit Folder') : t('New Folder')}</DialogTitle>
-        </DialogHeader>
-        <FolderForm key={props.folder?.id} {...props} />
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      isOpen={isOpen}
+      title={props.folder ? t('Edit Folder') : t('New Folder')}
+      onClose={props.onClose}
+      className="max-w-sm"
+    >
+      <FolderForm key={props.folder?.id} {...props} />
+    </TitledDialog>
   )
 }

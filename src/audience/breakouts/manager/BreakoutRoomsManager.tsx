@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import type { BreakoutHost } from '../BreakoutHost'
@@ -23,22 +23,22 @@ export function BreakoutRoomsManager({ isOpen, onClose, host, participants }: Br
     if (isOpen) host.breakouts.room.get().requestBreakoutRoomLimit()
   }, [host, isOpen])
   return (
-    <Dialog open={isOpen} onOpenChange={(isStillOpen) => isStillOpen || onClose()}>
-      <DialogContent className="flex max-w-4xl flex-col gap-4">
-        <DialogHeader>
-          <DialogTitle>{t('Breakout rooms')}</DialogTitle>
-          <DialogDescription>
-            {active
-              ? t('The rooms are open. Ending them brings everyone back to the main room.')
-              : t('Split people into small groups, each with its own sound and picture.')}
-          </DialogDescription>
-        </DialogHeader>
-        {active ? (
-          <ManagePhase host={host} active={active} />
-        ) : (
-          <SetupPhase host={host} participants={participants} />
-        )}
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      isOpen={isOpen}
+      title={t('Breakout rooms')}
+      description={
+        active
+          ? t('The rooms are open. Ending them brings everyone back to the main room.')
+          : t('Split people into small groups, each with its own sound and picture.')
+      }
+      onClose={onClose}
+      className="flex max-w-4xl flex-col gap-4"
+    >
+      {active ? (
+        <ManagePhase host={host} active={active} />
+      ) : (
+        <SetupPhase host={host} participants={participants} />
+      )}
+    </TitledDialog>
   )
 }

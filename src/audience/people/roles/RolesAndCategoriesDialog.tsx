@@ -3,8 +3,8 @@ import { useState, type ReactNode } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
-import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { CategoryIcon } from './CategoryIcon'
@@ -146,34 +146,29 @@ interface RolesAndCategoriesDialogProps {
 export function RolesAndCategoriesDialog({ isOpen, onClose, labels }: RolesAndCategoriesDialogProps) {
   const t = useTranslation()
   return (
-    <Dialog open={isOpen} onOpenChange={onClose}>
-      <DialogContent aria-describedby={undefined}>
-        <DialogHeader>
-          <DialogTitle>{t('Roles & Categories')}</DialogTitle>
-        </DialogHeader>
-        <Tabs defaultValue="roles">
-          <TabsList>
-            <TabsTrigger value="roles">{t('Roles & Permissions')}</TabsTrigger>
-            <TabsTrigger value="categories">{t('Categories')}</TabsTrigger>
-          </TabsList>
-          <TabsContent value="roles">
-            <p className="mb-3 text-sm text-muted-foreground">
-              {t(
-                'What people may do follows the system roles. Roles that you add are notes for yourself: they give nobody rights.',
-              )}
-            </p>
-            <RolesTab roles={labels.roles} />
-          </TabsContent>
-          <TabsContent value="categories">
-            <p className="mb-3 text-sm text-muted-foreground">
-              {t(
-                "Categories help you organize participants (e.g., VIPs, team members). They don't affect permissions.",
-              )}
-            </p>
-            <CategoriesTab categories={labels.categories} />
-          </TabsContent>
-        </Tabs>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog isOpen={isOpen} title={t('Roles & Categories')} onClose={onClose}>
+      <Tabs defaultValue="roles">
+        <TabsList>
+          <TabsTrigger value="roles">{t('Roles & Permissions')}</TabsTrigger>
+          <TabsTrigger value="categories">{t('Categories')}</TabsTrigger>
+        </TabsList>
+        <TabsContent value="roles">
+          <p className="mb-3 text-sm text-muted-foreground">
+            {t(
+              'What people may do follows the system roles. Roles that you add are notes for yourself: they give nobody rights.',
+            )}
+          </p>
+          <RolesTab roles={labels.roles} />
+        </TabsContent>
+        <TabsContent value="categories">
+          <p className="mb-3 text-sm text-muted-foreground">
+            {t(
+              "Categories help you organize participants (e.g., VIPs, team members). They don't affect permissions.",
+            )}
+          </p>
+          <CategoriesTab categories={labels.categories} />
+        </TabsContent>
+      </Tabs>
+    </TitledDialog>
   )
 }

@@ -2,16 +2,10 @@ import type { AnyRecord } from '@protocol/fields'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { inviteOutcomeText } from './cohostApi'
@@ -36,57 +30,55 @@ export function CohostInviteDialog({
     },
   })
   return (
-    <Dialog open onOpenChange={() => !isBusy && onClose()}>
-      <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{t('Invite Co-Host')}</DialogTitle>
-          <DialogDescription>
-            {t('Co-hosts can manage participants, share their screen and run the session in this room.')}
-          </DialogDescription>
-        </DialogHeader>
-        <form
-          noValidate
-          className="flex flex-col gap-4"
-          onSubmit={(event) => {
-            event.preventDefault()
-            if (email) void run(email)
-          }}
-        >
-          <Field label={t('Email address')} error={error}>
-            {(field) => (
-              <Input
-                {...field}
-                required
-                type="email"
-                placeholder="sam@example.com"
-                value={typed}
-                onChange={({ target }) => {
-                  setTyped(target.value)
-                  clearError()
-                }}
-              />
-            )}
-          </Field>
-          <div className="rounded-lg bg-muted/50 p-3 text-sm">
-            <p className="font-medium">{t('What happens next:')}</p>
-            <ul className="mt-1 list-disc pl-5 text-muted-foreground">
-              <li>{t('If they have an Halvo account, they become a co-host of this room right away')}</li>
-              <li>
-                {t("If they don't, they show as Invite pending until they first open this room signed in")}
-              </li>
-              <li>{t('Either way, Halvo emails them a link to the room')}</li>
-            </ul>
-          </div>
-          <DialogFooter>
-            <Button type="button" variant="outline" disabled={isBusy} onClick={onClose}>
-              {t('Cancel')}
-            </Button>
-            <Button type="submit" disabled={isBusy || !email}>
-              {isBusy ? t('Inviting...') : t('Send Invitation')}
-            </Button>
-          </DialogFooter>
-        </form>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={t('Invite Co-Host')}
+      description={t(
+        'Co-hosts can manage participants, share their screen and run the session in this room.',
+      )}
+      onClose={() => !isBusy && onClose()}
+    >
+      <form
+        noValidate
+        className="flex flex-col gap-4"
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (email) void run(email)
+        }}
+      >
+        <Field label={t('Email address')} error={error}>
+          {(field) => (
+            <Input
+              {...field}
+              required
+              type="email"
+              placeholder="sam@example.com"
+              value={typed}
+              onChange={({ target }) => {
+                setTyped(target.value)
+                clearError()
+              }}
+            />
+          )}
+        </Field>
+        <div className="rounded-lg bg-muted/50 p-3 text-sm">
+          <p className="font-medium">{t('What happens next:')}</p>
+          <ul className="mt-1 list-disc pl-5 text-muted-foreground">
+            <li>{t('If they have an Halvo account, they become a co-host of this room right away')}</li>
+            <li>
+              {t("If they don't, they show as Invite pending until they first open this room signed in")}
+            </li>
+            <li>{t('Either way, Halvo emails them a link to the room')}</li>
+          </ul>
+        </div>
+        <DialogFooter>
+          <Button type="button" variant="outline" disabled={isBusy} onClick={onClose}>
+            {t('Cancel')}
+          </Button>
+          <Button type="submit" disabled={isBusy || !email}>
+            {isBusy ? t('Inviting...') : t('Send Invitation')}
+          </Button>
+        </DialogFooter>
+      </form>
+    </TitledDialog>
   )
 }

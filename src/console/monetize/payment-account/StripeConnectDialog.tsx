@@ -1,15 +1,9 @@
 import { CircleCheck, ExternalLink, TriangleAlert } from 'lucide-react'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import type { StripeConnectStatus } from '@/elements/records/selling/commerce'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -117,74 +111,71 @@ export function StripeConnectDialog({
   const state = stateOf(status)
   const isUsable = configured && canManage
   return (
-    <Dialog open={isOpen} onOpenChange={onClose}>
-      <DialogContent className="sm:max-w-xl">
-        <DialogHeader>
-          <DialogTitle>{t('Stripe Connect')}</DialogTitle>
-          <DialogDescription>
-            {connected
-              ? t('Your Stripe account is connected and ready to accept payments.')
-              : t('Connect your Stripe account to accept payments on your Halvo pages.')}
-          </DialogDescription>
-        </DialogHeader>
-        <StatusCard status={status} loading={loading} isBusy={isBusy} />
-        {!configured && (
-          <Alert severity="warning">
-            {t(
-              'Stripe is not configured on the Halvo server yet. Add the platform Stripe secret before creators can connect their accounts.',
-            )}
-          </Alert>
-        )}
-        {!canManage && (
-          <Alert severity="info">{t('Only workspace owners and admins can connect or manage Stripe.')}</Alert>
-        )}
-        {state === 'none' && !loading && (
-          <ConnectPaths
-            isOAuthReady={oauthConfigured}
-            isBusy={isBusy}
-            onConnect={isUsable ? visit : undefined}
-          />
-        )}
-        {state === 'pending' && (
-          <p className="text-sm">
-            {t(
-              'Your Stripe onboarding is not complete yet. Click "Resume Onboarding" to finish setting up your account.',
-            )}
-          </p>
-        )}
-        <section className="text-sm">
-          <h3 className="font-semibold">{t('How it works')}</h3>
-          <p className="mt-1 text-muted-foreground">{t(STATES[state].howItWorks)}</p>
-        </section>
-        <DialogFooter>
-          <Button variant="ghost" className="sm:mr-auto" onClick={onClose}>
-            {t('Close')}
-          </Button>
-          <Button variant="outline" disabled={loading || isBusy} onClick={onRefresh}>
-            {loading && <Spinner />}
-            {t('Refresh')}
-          </Button>
-          {state !== 'none' && (
-            <>
-              <Button
-                variant="outline"
-                className="text-destructive"
-                disabled={!canManage || isBusy}
-                onClick={disconnect}
-              >
-                {t('Disconnect')}
-              </Button>
-              <Button
-                disabled={!isUsable || isBusy}
-                onClick={() => visit(connected ? 'dashboard' : 'express')}
-              >
-                {connected ? t('Open Stripe') : t('Resume Onboarding')}
-                {connected && <ExternalLink aria-hidden />}
-              </Button>
-            </>
+    <TitledDialog
+      isOpen={isOpen}
+      title={t('Stripe Connect')}
+      description={
+        connected
+          ? t('Your Stripe account is connected and ready to accept payments.')
+          : t('Connect your Stripe account to accept payments on your Halvo pages.')
+      }
+      onClose={onClose}
+      className="sm:max-w-xl"
+    >
+      <StatusCard status={status} loading={loading} isBusy={isBusy} />
+      {!configured && (
+        <Alert severity="warning">
+          {t(
+            'Stripe is not configured on the Halvo server yet. Add the platform Stripe secret before creators can connect their accounts.',
           )}
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+        </Alert>
+      )}
+      {!canManage && (
+        <Alert severity="info">{t('Only workspace owners and admins can connect or manage Stripe.')}</Alert>
+      )}
+      {state === 'none' && !loading && (
+        <ConnectPaths
+          isOAuthReady={oauthConfigured}
+          isBusy={isBusy}
+          onConnect={isUsable ? visit : undefined}
+        />
+      )}
+      {state === 'pending' && (
+        <p className="text-sm">
+          {t(
+            'Your Stripe onboarding is not complete yet. Click "Resume Onboarding" to finish setting up your account.',
+          )}
+        </p>
+      )}
+      <section className="text-sm">
+        <h3 className="font-semibold">{t('How it works')}</h3>
+        <p className="mt-1 text-muted-foreground">{t(STATES[state].howItWorks)}</p>
+      </section>
+      <DialogFooter>
+        <Button variant="ghost" className="sm:mr-auto" onClick={onClose}>
+          {t('Close')}
+        </Button>
+        <Button variant="outline" disabled={loading || isBusy} onClick={onRefresh}>
+          {loading && <Spinner />}
+          {t('Refresh')}
+        </Button>
+        {state !== 'none' && (
+          <>
+            <Button
+              variant="outline"
+              className="text-destructive"
+              disabled={!canManage || isBusy}
+              onClick={disconnect}
+            >
+              {t('Disconnect')}
+            </Button>
+            <Button disabled={!isUsable || isBusy} onClick={() => visit(connected ? 'dashboard' : 'express')}>
+              {connected ? t('Open Stripe') : t('Resume Onboarding')}
+              {connected && <ExternalLink aria-hidden />}
+            </Button>
+          </>
+        )}
+      </DialogFooter>
+    </TitledDialog>
   )
 }

@@ -4,17 +4,11 @@ import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { formatUtcShortDate } from '@/components/money/moneyTexts'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { ChoiceButtons, Note } from '../controls'
 import { saveReferralPayoutSettings, uploadReferralTaxForm } from '../referralsApi'
@@ -136,53 +130,52 @@ export function PayoutMethodDialog({
   const canSave = enabled && !save.isBusy && !hasBadFile
 
   return (
-    <Dialog open onOpenChange={() => save.isBusy || onClose()}>
-      <DialogContent className="max-w-xl">
-        <DialogHeader>
-          <DialogTitle>{t('Set up payouts')}</DialogTitle>
-          <DialogDescription>
-            {enabled
-              ? t('Choose where you receive your payouts.')
-              : t('Payout setup preview. Saving is paused until scheduled payouts are enabled.')}
-          </DialogDescription>
-        </DialogHeader>
-        <form
-          className="flex flex-col gap-5"
-          onSubmit={(event) => {
-            event.preventDefault()
-            if (canSave) void save.run()
-          }}
-        >
-          {!isOrvaneMember && <MethodChoice method={method} onChoose={setMethod} scheduled={pendingPayout} />}
-          {byPaypal && (
-            <Field label={t('PayPal email')}>
-              {(field) => (
-                <Input
-                  {...field}
-                  required
-                  type="email"
-                  value={paypalEmail}
-                  onChange={({ target }) => setPaypalEmail(target.value)}
-                />
-              )}
-            </Field>
-          )}
-          <WalletField byPaypal={byPaypal} value={wallet} onChange={setWallet} />
-          {needsTaxForm && !byPaypal && (
-            <Note>{t('PayPal payouts still need a tax form until your switch to Rally takes effect.')}</Note>
-          )}
-          {needsTaxForm && <TaxFormPicker choice={taxForm} onChange={setTaxForm} tax={tax} />}
-          {hasBadFile && (
-            <ErrorText role="alert">{t('Choose a signed PDF, JPG or PNG under 10 MB.')}</ErrorText>
-          )}
-          {save.error && <ErrorText role="alert">{save.error}</ErrorText>}
-          <DialogFooter>
-            <Button type="submit" disabled={!canSave}>
-              {save.isBusy ? t('Saving…') : t('Save payout details')}
-            </Button>
-          </DialogFooter>
-        </form>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={t('Set up payouts')}
+      description={
+        enabled
+          ? t('Choose where you receive your payouts.')
+          : t('Payout setup preview. Saving is paused until scheduled payouts are enabled.')
+      }
+      onClose={() => save.isBusy || onClose()}
+      className="max-w-xl"
+    >
+      <form
+        className="flex flex-col gap-5"
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (canSave) void save.run()
+        }}
+      >
+        {!isOrvaneMember && <MethodChoice method={method} onChoose={setMethod} scheduled={pendingPayout} />}
+        {byPaypal && (
+          <Field label={t('PayPal email')}>
+            {(field) => (
+              <Input
+                {...field}
+                required
+                type="email"
+                value={paypalEmail}
+                onChange={({ target }) => setPaypalEmail(target.value)}
+              />
+            )}
+          </Field>
+        )}
+        <WalletField byPaypal={byPaypal} value={wallet} onChange={setWallet} />
+        {needsTaxForm && !byPaypal && (
+          <Note>{t('PayPal payouts still need a tax form until your switch to Rally takes effect.')}</Note>
+        )}
+        {needsTaxForm && <TaxFormPicker choice={taxForm} onChange={setTaxForm} tax={tax} />}
+        {hasBadFile && (
+          <ErrorText role="alert">{t('Choose a signed PDF, JPG or PNG under 10 MB.')}</ErrorText>
+        )}
+        {save.error && <ErrorText role="alert">{save.error}</ErrorText>}
+        <DialogFooter>
+          <Button type="submit" disabled={!canSave}>
+            {save.isBusy ? t('Saving…') : t('Save payout details')}
+          </Button>
+        </DialogFooter>
+      </form>
+    </TitledDialog>
   )
 }

@@ -3,15 +3,9 @@ import type { PayoutRun } from '@protocol/partners/payouts'
 import { formatCentsAsUsd, formatUtcDateRange, formatUtcLongDate } from '@/components/money/moneyTexts'
 import { type Fact, Facts } from '@/components/money/ReferralsCards'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { ErrorText } from '@/components/ui/ErrorText'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 
 /** When a run's requests are reviewed, and when they are paid. */
@@ -54,25 +48,21 @@ export function PayoutRequestConfirmDialog({
     ...runFacts(t, run),
   ]
   return (
-    <Dialog open onOpenChange={() => isBusy || onClose()}>
-      <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{t('Request {amount}?', { amount })}</DialogTitle>
-          <DialogDescription>
-            {t('Check the destination and payout date before confirming.')}
-          </DialogDescription>
-        </DialogHeader>
-        <Facts of={facts} className="rounded-xl border bg-foreground/3 p-4" />
-        {error && <ErrorText role="alert">{error}</ErrorText>}
-        <DialogFooter>
-          <Button variant="outline" disabled={isBusy} onClick={onClose}>
-            {t('Cancel')}
-          </Button>
-          <Button disabled={isBusy} onClick={onConfirm}>
-            {isBusy ? t('Requesting…') : t('Confirm request')}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={t('Request {amount}?', { amount })}
+      description={t('Check the destination and payout date before confirming.')}
+      onClose={() => isBusy || onClose()}
+    >
+      <Facts of={facts} className="rounded-xl border bg-foreground/3 p-4" />
+      {error && <ErrorText role="alert">{error}</ErrorText>}
+      <DialogFooter>
+        <Button variant="outline" disabled={isBusy} onClick={onClose}>
+          {t('Cancel')}
+        </Button>
+        <Button disabled={isBusy} onClick={onConfirm}>
+          {isBusy ? t('Requesting…') : t('Confirm request')}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }

@@ -4,17 +4,11 @@ import { useAction } from '@/components/actions/useAction'
 import { AccountDeletionScreen } from '@/components/session/AccountDeletionScreen'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { authApi } from '@/lib/api/authApi'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
@@ -125,71 +119,67 @@ export default function DeleteAccountDialog({
   const canDelete = password !== '' && confirmation === CONFIRMATION && !isBusy
   const [before, after] = t('Type {word} to confirm', { word: CONFIRMATION }).split(CONFIRMATION)
   return (
-    <Dialog open onOpenChange={() => !isBusy && onClose()}>
-      <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{t('Delete Account Permanently')}</DialogTitle>
-          <DialogDescription>
-            {t(
-              'This action is permanent and cannot be undone. You are about to delete your {brandName} account.',
-              { brandName },
-            )}
-          </DialogDescription>
-        </DialogHeader>
-        <WhatGoes />
-        <form
-          className="flex flex-col gap-4"
-          onSubmit={(event) => {
-            event.preventDefault()
-            if (canDelete) void run(password)
-          }}
+    <TitledDialog
+      title={t('Delete Account Permanently')}
+      description={t(
+        'This action is permanent and cannot be undone. You are about to delete your {brandName} account.',
+        { brandName },
+      )}
+      onClose={() => !isBusy && onClose()}
+    >
+      <WhatGoes />
+      <form
+        className="flex flex-col gap-4"
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (canDelete) void run(password)
+        }}
+      >
+        {error && <Alert>{error}</Alert>}
+        <Field label={t('Enter your password to confirm')}>
+          {(field) => (
+            <Input
+              {...field}
+              type="password"
+              autoComplete="current-password"
+              placeholder={t('Your password')}
+              disabled={isBusy}
+              value={password}
+              onChange={({ target }) => setPassword(target.value)}
+            />
+          )}
+        </Field>
+        <Field
+          label={
+            <span>
+              {before}
+              <strong className="font-mono text-destructive">{CONFIRMATION}</strong>
+              {after}
+            </span>
+          }
         >
-          {error && <Alert>{error}</Alert>}
-          <Field label={t('Enter your password to confirm')}>
-            {(field) => (
-              <Input
-                {...field}
-                type="password"
-                autoComplete="current-password"
-                placeholder={t('Your password')}
-                disabled={isBusy}
-                value={password}
-                onChange={({ target }) => setPassword(target.value)}
-              />
-            )}
-          </Field>
-          <Field
-            label={
-              <span>
-                {before}
-                <strong className="font-mono text-destructive">{CONFIRMATION}</strong>
-                {after}
-              </span>
-            }
-          >
-            {(field) => (
-              <Input
-                {...field}
-                autoComplete="off"
-                autoCapitalize="characters"
-                placeholder={CONFIRMATION}
-                disabled={isBusy}
-                value={confirmation}
-                onChange={({ target }) => setConfirmation(target.value)}
-              />
-            )}
-          </Field>
-          <DialogFooter>
-            <Button type="button" variant="outline" disabled={isBusy} onClick={onClose}>
-              {t('Cancel')}
-            </Button>
-            <Button type="submit" variant="destructive" disabled={!canDelete}>
-              {isBusy && <Spinner />}
-              {isBusy ? t('Deleting...') : t('Delete My Account')}
-            </Button>
-          </DialogFooter>
-        </form>
-      </DialogContent>
-    </Dialog>
+          {(field) => (
+            <Input
+              {...field}
+              autoComplete="off"
+              autoCapitalize="characters"
+              placeholder={CONFIRMATION}
+              disabled={isBusy}
+              value={confirmation}
+              onChange={({ target }) => setConfirmation(target.value)}
+            />
+          )}
+        </Field>
+        <DialogFooter>
+          <Button type="button" variant="outline" disabled={isBusy} onClick={onClose}>
+            {t('Cancel')}
+          </Button>
+          <Button type="submit" variant="destructive" disabled={!canDelete}>
+            {isBusy && <Spinner />}
+            {isBusy ? t('Deleting...') : t('Delete My Account')}
+          </Button>
+        </DialogFooter>
+      </form>
+    </TitledDialog>
   )
 }

@@ -1,12 +1,6 @@
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { toast } from '@/lib/toasts/toast'
@@ -20,20 +14,16 @@ export default function InviteLinkDialog({ url, onClose }: { url: string; onClos
     onClose()
   }
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{t('New invitation link')}</DialogTitle>
-          <DialogDescription>
-            {t(
-              'Copy this link and share it privately with the invited person. Studio did not send an email.',
-            )}
-          </DialogDescription>
-        </DialogHeader>
-        <DialogFooter>
-          <Button onClick={() => void copy()}>{t('Copy link')}</Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={t('New invitation link')}
+      description={t(
+        'Copy this link and share it privately with the invited person. Studio did not send an email.',
+      )}
+      onClose={onClose}
+    >
+      <DialogFooter>
+        <Button onClick={() => void copy()}>{t('Copy link')}</Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }

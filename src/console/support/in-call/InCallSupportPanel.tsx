@@ -1,15 +1,9 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { STUDIO_DIALOG_OVERLAY_STYLE } from '@/components/ui/studioDialog'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { useTranslation } from '@/lib/language/translate'
@@ -121,25 +115,23 @@ export function InCallSupportPanel({ isOpen, onClose, roomSlug = '', user }: InC
     }
   }, [ticket, isOpen])
   return (
-    <Dialog open={isOpen} onOpenChange={(isStillOpen) => isStillOpen || onClose()}>
-      <DialogContent
-        overlayClassName={STUDIO_DIALOG_OVERLAY_STYLE}
-        className={cn(LAYER_CLASSES.studioDialog, 'dark sm:max-h-[min(42rem,90dvh)]')}
-      >
-        <DialogHeader>
-          <DialogTitle>{t('Get in-call support')}</DialogTitle>
-          <DialogDescription>
-            {isGuest
-              ? t('You joined as a guest, so here is the fastest way to get help without leaving the room.')
-              : t('Stay in your session while we attach your current room to this request.')}
-          </DialogDescription>
-        </DialogHeader>
-        {isGuest ? (
-          <GuestHelp roomReference={roomSlug} onClose={onClose} />
-        ) : (
-          <InCallForm {...{ ticket, roomSlug, onClose }} />
-        )}
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      isOpen={isOpen}
+      title={t('Get in-call support')}
+      description={
+        isGuest
+          ? t('You joined as a guest, so here is the fastest way to get help without leaving the room.')
+          : t('Stay in your session while we attach your current room to this request.')
+      }
+      onClose={onClose}
+      overlayClassName={STUDIO_DIALOG_OVERLAY_STYLE}
+      className={cn(LAYER_CLASSES.studioDialog, 'dark sm:max-h-[min(42rem,90dvh)]')}
+    >
+      {isGuest ? (
+        <GuestHelp roomReference={roomSlug} onClose={onClose} />
+      ) : (
+        <InCallForm {...{ ticket, roomSlug, onClose }} />
+      )}
+    </TitledDialog>
   )
 }

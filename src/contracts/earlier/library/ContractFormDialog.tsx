@@ -2,15 +2,9 @@ import { FileText } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { type Action, describeFailure, useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { SelectField, TextField } from '@/elements/editors/shared/controls'
 import { withoutExtension } from '@/elements/editors/shared/files/mediaFiles'
 import { apiClient } from '@/lib/api/apiClient'
@@ -136,61 +130,58 @@ export function ContractFormDialog({ contract, saving, onClose }: ContractFormDi
   }
   const saveLabel = contract ? t('Save changes') : t('Save contract')
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent className="max-w-xl">
-        <DialogHeader>
-          <DialogTitle>{contract ? t('Edit contract') : t('Upload contract')}</DialogTitle>
-          <DialogDescription>
-            {t(
-              'Attach a PDF or image (JPG/PNG) and record signer details. Files are stored in the Halvo media library.',
-            )}
-          </DialogDescription>
-        </DialogHeader>
-        <form
-          noValidate
-          className="flex flex-col gap-4"
-          onSubmit={(event) => {
-            event.preventDefault()
-            void submit()
-          }}
-        >
-          <DocumentField form={form} upload={upload} wasTried={wasTried} />
-          <TextField
-            // oxlint-disable-next-line jsx-a11y/no-autofocus -- the dialog opens on its first text
-            autoFocus
-            label={`${t('Contract name')} *`}
-            placeholder={t('e.g., Service Agreement, NDA')}
-            {...bind('name')}
+    <TitledDialog
+      title={contract ? t('Edit contract') : t('Upload contract')}
+      description={t(
+        'Attach a PDF or image (JPG/PNG) and record signer details. Files are stored in the Halvo media library.',
+      )}
+      onClose={onClose}
+      className="max-w-xl"
+    >
+      <form
+        noValidate
+        className="flex flex-col gap-4"
+        onSubmit={(event) => {
+          event.preventDefault()
+          void submit()
+        }}
+      >
+        <DocumentField form={form} upload={upload} wasTried={wasTried} />
+        <TextField
+          // oxlint-disable-next-line jsx-a11y/no-autofocus -- the dialog opens on its first text
+          autoFocus
+          label={`${t('Contract name')} *`}
+          placeholder={t('e.g., Service Agreement, NDA')}
+          {...bind('name')}
+        />
+        <div className="grid gap-4 sm:grid-cols-2">
+          <TextField label={t('Type')} placeholder={t('MSA, NDA, SOW…')} {...bind('type')} />
+          <SelectField
+            label={t('Status')}
+            options={[...UPLOADED_STATUSES].map(([value, { label }]) => ({ value, label: t(label) }))}
+            {...bind('status')}
           />
-          <div className="grid gap-4 sm:grid-cols-2">
-            <TextField label={t('Type')} placeholder={t('MSA, NDA, SOW…')} {...bind('type')} />
-            <SelectField
-              label={t('Status')}
-              options={[...UPLOADED_STATUSES].map(([value, { label }]) => ({ value, label: t(label) }))}
-              {...bind('status')}
-            />
-            <TextField label={t('Signer name')} {...bind('signerName')} />
-            <TextField
-              type="email"
-              label={form.status === 'sent' ? `${t('Signer email')} *` : t('Signer email')}
-              error={
-                lacksSignerEmail(form) &&
-                t('A valid signer email is required before this contract can be sent for signature.')
-              }
-              {...bind('signerEmail')}
-            />
-          </div>
-          <TextField multiline rows={2} label={t('Notes')} {...bind('notes')} />
-          <DialogFooter>
-            <Button type="button" variant="ghost" onClick={onClose}>
-              {t('Cancel')}
-            </Button>
-            <Button disabled={saving.isBusy || upload.isBusy || lacksSignerEmail(form)}>
-              {saving.isBusy ? t('Saving…') : saveLabel}
-            </Button>
-          </DialogFooter>
-        </form>
-      </DialogContent>
-    </Dialog>
+          <TextField label={t('Signer name')} {...bind('signerName')} />
+          <TextField
+            type="email"
+            label={form.status === 'sent' ? `${t('Signer email')} *` : t('Signer email')}
+            error={
+              lacksSignerEmail(form) &&
+              t('A valid signer email is required before this contract can be sent for signature.')
+            }
+            {...bind('signerEmail')}
+          />
+        </div>
+        <TextField multiline rows={2} label={t('Notes')} {...bind('notes')} />
+        <DialogFooter>
+          <Button type="button" variant="ghost" onClick={onClose}>
+            {t('Cancel')}
+          </Button>
+          <Button disabled={saving.isBusy || upload.isBusy || lacksSignerEmail(form)}>
+            {saving.isBusy ? t('Saving…') : saveLabel}
+          </Button>
+        </DialogFooter>
+      </form>
+    </TitledDialog>
   )
 }

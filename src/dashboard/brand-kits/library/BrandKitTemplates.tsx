@@ -1,14 +1,8 @@
 import { useState } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { useGoogleFonts } from '@/lib/look/webFonts'
 import { fontStack } from '../brandChoices'
@@ -58,38 +52,32 @@ function TemplatePreview({ template, onUse, onClose }: TemplateProps & { onClose
   const { name, description, colors, fonts } = template
   useGoogleFonts(Object.values(fonts))
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent className="max-w-xl">
-        <DialogHeader>
-          <DialogTitle>{name}</DialogTitle>
-          <DialogDescription>{t(description)}</DialogDescription>
-        </DialogHeader>
-        <Sample template={template} />
-        <div className="grid gap-6 text-sm sm:grid-cols-2">
-          <section className="flex flex-col gap-1.5">
-            <h3 className="font-semibold">{t('Colors')}</h3>
-            {Object.entries(colors).map(([key, color]) => (
-              <div key={key} className="flex items-center gap-2 capitalize">
-                <ColorDots colors={[[key, color]]} />
-                {key.replace('_', ' ')}
-              </div>
-            ))}
-          </section>
-          <section className="flex flex-col gap-1.5">
-            <h3 className="font-semibold">{t('Fonts')}</h3>
-            <p style={{ fontFamily: fontStack(fonts.heading) }}>{t('Heading: {heading}', fonts)}</p>
-            <p style={{ fontFamily: fontStack(fonts.body) }}>{t('Body: {body}', fonts)}</p>
-            <p style={{ fontFamily: fontStack(fonts.caption) }}>{t('Caption: {caption}', fonts)}</p>
-          </section>
-        </div>
-        <DialogFooter>
-          <Button variant="outline" onClick={onClose}>
-            {t('Close')}
-          </Button>
-          {onUse && <Button onClick={onUse}>{t('Use This Template')}</Button>}
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog title={name} description={t(description)} onClose={onClose} className="max-w-xl">
+      <Sample template={template} />
+      <div className="grid gap-6 text-sm sm:grid-cols-2">
+        <section className="flex flex-col gap-1.5">
+          <h3 className="font-semibold">{t('Colors')}</h3>
+          {Object.entries(colors).map(([key, color]) => (
+            <div key={key} className="flex items-center gap-2 capitalize">
+              <ColorDots colors={[[key, color]]} />
+              {key.replace('_', ' ')}
+            </div>
+          ))}
+        </section>
+        <section className="flex flex-col gap-1.5">
+          <h3 className="font-semibold">{t('Fonts')}</h3>
+          <p style={{ fontFamily: fontStack(fonts.heading) }}>{t('Heading: {heading}', fonts)}</p>
+          <p style={{ fontFamily: fontStack(fonts.body) }}>{t('Body: {body}', fonts)}</p>
+          <p style={{ fontFamily: fontStack(fonts.caption) }}>{t('Caption: {caption}', fonts)}</p>
+        </section>
+      </div>
+      <DialogFooter>
+        <Button variant="outline" onClick={onClose}>
+          {t('Close')}
+        </Button>
+        {onUse && <Button onClick={onUse}>{t('Use This Template')}</Button>}
+      </DialogFooter>
+    </TitledDialog>
   )
 }
 

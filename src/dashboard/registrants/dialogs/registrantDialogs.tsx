@@ -5,9 +5,9 @@ import { DialogFooter } from '@/components/ui/Dialog'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
 import { Textarea } from '@/components/ui/Textarea'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { noteOf, type Registrant } from '../model/registrant'
-import { PanelModal } from './PanelModal'
 
 interface DialogProps<Values> {
   busy: boolean
@@ -79,7 +79,7 @@ export function AddRegistrantDialog(props: DialogProps<NewRegistrant>) {
     'They take a seat right away, without approval. With confirmation emails on, they are emailed their join link.',
   )
   return (
-    <PanelModal title={t('Add registrant')} description={description} onClose={props.onClose}>
+    <TitledDialog title={t('Add registrant')} description={description} onClose={props.onClose}>
       <SmallForm
         {...props}
         values={values}
@@ -93,7 +93,7 @@ export function AddRegistrantDialog(props: DialogProps<NewRegistrant>) {
         <Input {...field('email', t('Email *'))} type="email" maxLength={254} />
         <Input {...field('phone', t('Phone (optional)'))} type="tel" maxLength={40} />
       </SmallForm>
-    </PanelModal>
+    </TitledDialog>
   )
 }
 
@@ -105,7 +105,7 @@ export function RegistrantNoteDialog({
   const t = useTranslation()
   const [{ note }, field] = useTexts({ note: noteOf(registrant) })
   return (
-    <PanelModal title={t('Note')} description={registrant.email ?? ''} onClose={props.onClose}>
+    <TitledDialog title={t('Note')} description={registrant.email ?? ''} onClose={props.onClose}>
       <SmallForm {...props} values={note} submitLabel={t('Save note')}>
         <Textarea
           {...field('note', t('Host-only note about this registrant...'))}
@@ -113,7 +113,7 @@ export function RegistrantNoteDialog({
           maxLength={2_000}
         />
       </SmallForm>
-    </PanelModal>
+    </TitledDialog>
   )
 }
 
@@ -129,7 +129,7 @@ export function MessageRegistrantsDialog({
   const title = count === 1 ? t('Message 1 registrant') : t('Message {count} registrants', { count })
   const isComplete = values.subject.trim() !== '' && values.body.trim() !== ''
   return (
-    <PanelModal
+    <TitledDialog
       title={title}
       description={t('Sends an email from your webinar sender.')}
       onClose={props.onClose}
@@ -138,6 +138,6 @@ export function MessageRegistrantsDialog({
         <Input {...field('subject', t('Subject'))} maxLength={200} />
         <Textarea {...field('body', t('Your message...'))} rows={6} maxLength={20_000} />
       </SmallForm>
-    </PanelModal>
+    </TitledDialog>
   )
 }

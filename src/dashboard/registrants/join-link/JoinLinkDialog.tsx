@@ -4,11 +4,11 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
-import { PanelModal } from '../dialogs/PanelModal'
 import { displayNameOf } from '../model/registrant'
 import { createJoinLink, type JoinLinkOptions, type MailState } from './joinLink'
 
@@ -29,7 +29,7 @@ export function JoinLinkDialog({ onClose, onCloseAutoFocus, ...options }: JoinLi
   const { email = '' } = options.registrant
   const who = displayNameOf(options.registrant)
   return (
-    <PanelModal
+    <TitledDialog
       title={t("{who}'s join link", { who })}
       description={email}
       onClose={onClose}
@@ -72,7 +72,7 @@ export function JoinLinkDialog({ onClose, onCloseAutoFocus, ...options }: JoinLi
           </div>
         </>
       )}
-    </PanelModal>
+    </TitledDialog>
   )
 }
 

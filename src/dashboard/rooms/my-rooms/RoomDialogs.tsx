@@ -3,14 +3,8 @@ import { useState, type ReactNode } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text } from '@/lib/language/translate'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { RecordSelect } from '../editor/RecordSelect'
@@ -35,21 +29,20 @@ interface QuestionProps {
 function Question({ title, description, isBusy, confirm, onClose, children }: QuestionProps) {
   const t = useRoomTranslation()
   return (
-    <Dialog open onOpenChange={() => isBusy || onClose()}>
-      <DialogContent className="max-w-md">
-        <DialogHeader>
-          <DialogTitle>{title}</DialogTitle>
-          <DialogDescription>{description}</DialogDescription>
-        </DialogHeader>
-        {children}
-        <DialogFooter>
-          <Button variant="outline" disabled={isBusy} onClick={onClose}>
-            {t('Cancel')}
-          </Button>
-          {confirm}
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={title}
+      description={description}
+      onClose={() => isBusy || onClose()}
+      className="max-w-md"
+    >
+      {children}
+      <DialogFooter>
+        <Button variant="outline" disabled={isBusy} onClick={onClose}>
+          {t('Cancel')}
+        </Button>
+        {confirm}
+      </DialogFooter>
+    </TitledDialog>
   )
 }
 

@@ -2,14 +2,8 @@ import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { FolderChoice } from '../../folders/ElementFolderChooser'
 import {
@@ -57,41 +51,40 @@ export function MoveElementDialog({ elements, folders, mode = 'move', onMove, on
   const { run, isBusy } = useAction(onMove)
   const singleLabel = mode === 'copy' ? t('Copy Element') : t('Move Element')
   return (
-    <Dialog open onOpenChange={() => isBusy || onClose()}>
-      <DialogContent className="flex max-h-[min(560px,100dvh-2rem)] max-w-md flex-col gap-4">
-        <DialogHeader>
-          <DialogTitle>{single ? singleLabel : t('Move Elements')}</DialogTitle>
-          <DialogDescription>
-            {single
-              ? t('Choose a folder for {name}.', { name: libraryRecordName(single) || t('this element') })
-              : t('Choose a folder for {count} selected elements.', { count })}
-          </DialogDescription>
-        </DialogHeader>
-        {!single && <NameChips elements={elements} />}
-        <div className="-m-1 flex flex-col gap-1.5 overflow-y-auto p-1">
-          {folders.length === 0 && (
-            <p className="py-4 text-center text-sm text-muted-foreground">
-              {t('Create a folder before moving or copying elements.')}
-            </p>
-          )}
-          {folders.map((folder) => (
-            <FolderChoice
-              key={folderKey(folder)}
-              folder={folder}
-              isCurrent={folderKey(folder) === chosenId}
-              onClick={() => choose(folderKey(folder))}
-            />
-          ))}
-        </div>
-        <DialogFooter>
-          <Button variant="outline" disabled={isBusy} onClick={onClose}>
-            {t('Cancel')}
-          </Button>
-          <Button disabled={!chosenId || isBusy} onClick={() => void run(chosenId)}>
-            {single ? singleLabel : t('Move {count} Elements', { count })}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={single ? singleLabel : t('Move Elements')}
+      description={
+        single
+          ? t('Choose a folder for {name}.', { name: libraryRecordName(single) || t('this element') })
+          : t('Choose a folder for {count} selected elements.', { count })
+      }
+      onClose={() => isBusy || onClose()}
+      className="flex max-h-[min(560px,100dvh-2rem)] max-w-md flex-col gap-4"
+    >
+      {!single && <NameChips elements={elements} />}
+      <div className="-m-1 flex flex-col gap-1.5 overflow-y-auto p-1">
+        {folders.length === 0 && (
+          <p className="py-4 text-center text-sm text-muted-foreground">
+            {t('Create a folder before moving or copying elements.')}
+          </p>
+        )}
+        {folders.map((folder) => (
+          <FolderChoice
+            key={folderKey(folder)}
+            folder={folder}
+            isCurrent={folderKey(folder) === chosenId}
+            onClick={() => choose(folderKey(folder))}
+          />
+        ))}
+      </div>
+      <DialogFooter>
+        <Button variant="outline" disabled={isBusy} onClick={onClose}>
+          {t('Cancel')}
+        </Button>
+        <Button disabled={!chosenId || isBusy} onClick={() => void run(chosenId)}>
+          {single ? singleLabel : t('Move {count} Elements', { count })}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }

@@ -1,14 +1,8 @@
 import { useAction } from '@/components/actions/useAction'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { Button } from '@/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
@@ -34,22 +28,23 @@ function DeleteElementDialog({
   const { run, isBusy } = useAction(onConfirm)
   const name = libraryRecordName(element) || t('this element')
   return (
-    <Dialog open onOpenChange={() => isBusy || onClose()}>
-      <DialogContent role="alertdialog" className="max-w-md" closeButton={false}>
-        <DialogHeader>
-          <DialogTitle>{t('Delete element?')}</DialogTitle>
-          <DialogDescription>{t('Delete “{name}”? This cannot be undone.', { name })}</DialogDescription>
-        </DialogHeader>
-        <DialogFooter>
-          <Button variant="outline" disabled={isBusy} onClick={onClose}>
-            {t('Cancel')}
-          </Button>
-          <Button variant="destructive" disabled={isBusy} onClick={() => void run()}>
-            {isBusy ? t('Deleting…') : t('Delete')}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      title={t('Delete element?')}
+      description={t('Delete “{name}”? This cannot be undone.', { name })}
+      onClose={() => isBusy || onClose()}
+      role="alertdialog"
+      className="max-w-md"
+      closeButton={false}
+    >
+      <DialogFooter>
+        <Button variant="outline" disabled={isBusy} onClick={onClose}>
+          {t('Cancel')}
+        </Button>
+        <Button variant="destructive" disabled={isBusy} onClick={() => void run()}>
+          {isBusy ? t('Deleting…') : t('Delete')}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
   )
 }
 

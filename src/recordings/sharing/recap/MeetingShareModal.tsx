@@ -1,16 +1,17 @@
 import { type AnyRecord, textOf } from '@protocol/fields'
-import { Check, Copy, Plus, Send } from 'lucide-react'
+import { Check, Plus, Send } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
 import { Textarea } from '@/components/ui/Textarea'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text, useTranslation } from '@/lib/language/translate'
-import { LinkField } from '../LinkField'
+import { CopyLinkButton, LinkField } from '../LinkField'
 import { type MeetingSession, recapLinesOf, recapSummaryOf } from './recapMail'
 import { type MeetingShareActions, useMeetingShare } from './useMeetingShare'
 
@@ -132,10 +133,7 @@ function ShareFields({ session, ...actions }: MeetingShareActions & { session: M
         >
           {(field) => (
             <LinkField {...field} value={link ?? ''} placeholder={t('A link will be generated when copied')}>
-              <Button type="button" variant="outline" onClick={() => void copy()}>
-                {isCopied ? <Check aria-hidden className="text-success" /> : <Copy aria-hidden />}
-                {isCopied ? t('Copied!') : t('Copy')}
-              </Button>
+              <CopyLinkButton isCopied={isCopied} onCopy={copy} />
             </LinkField>
           )}
         </Field>
@@ -199,13 +197,8 @@ export function MeetingShareModal({ isOpen, session, ...actions }: MeetingShareM
   const t = useTranslation()
   if (!session) return null
   return (
-    <Dialog open={isOpen} onOpenChange={actions.onClose}>
-      <DialogContent aria-describedby={undefined}>
-        <DialogHeader>
-          <DialogTitle>{t('Share Meeting')}</DialogTitle>
-        </DialogHeader>
-        <ShareFields key={session.recordingId ?? session.sessionId} session={session} {...actions} />
-      </DialogContent>
-    </Dialog>
+    <TitledDialog isOpen={isOpen} title={t('Share Meeting')} onClose={actions.onClose}>
+      <ShareFields key={session.recordingId ?? session.sessionId} session={session} {...actions} />
+    </TitledDialog>
   )
 }

@@ -4,10 +4,10 @@ import type { AuctionStanding } from '@protocol/room/auctions'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatMoney } from '@/lib/money'
@@ -122,58 +122,58 @@ export function AuctionPaymentRequestModal({ facts, desk, standing, email, onClo
 
   const isSettled = payment?.status === 'completed' || payment?.status === 'refunded'
   return (
-    <Dialog open={!isSettled} onOpenChange={onClose}>
-      <DialogContent className="max-w-md">
-        <DialogHeader>
-          <DialogTitle>{t('Complete Payment')}</DialogTitle>
-          <DialogDescription>{t('You won {item}!', { item: item.name })}</DialogDescription>
-        </DialogHeader>
-        <p className="flex items-baseline justify-between rounded-xl border bg-muted/40 px-4 py-3 text-sm">
-          {t('Total')}
-          <strong className="text-xl font-semibold tabular-nums">{formatMoney(facts.price)}</strong>
-        </p>
-        {requested ? (
-          <Requested payPage={requested.payPage} onClose={onClose} />
-        ) : (
-          <form
-            noValidate
-            className="grid grid-cols-2 gap-3"
-            onSubmit={(event) => {
-              event.preventDefault()
-              void run(event.currentTarget)
-            }}
-          >
-            {questions.map((question) => {
-              const { name, label, autoComplete, isNarrow } = question
-              const fault = wasTried && faultOf(question, answers[name])
-              return (
-                <Field
-                  key={name}
-                  label={t(label)}
-                  error={fault && t(fault)}
-                  className={cn(!isNarrow && 'col-span-2')}
-                >
-                  {(field) => (
-                    <Input
-                      {...field}
-                      {...{ name, autoComplete }}
-                      type={name === 'email' ? 'email' : 'text'}
-                      maxLength={200}
-                      value={answers[name]}
-                      onChange={({ target }) => setAnswers((held) => ({ ...held, [name]: target.value }))}
-                    />
-                  )}
-                </Field>
-              )
-            })}
-            {error && <Alert className="col-span-2">{error}</Alert>}
-            <Button type="submit" size="lg" className="col-span-2 mt-1" disabled={isBusy} aria-busy={isBusy}>
-              {isBusy && <Spinner />}
-              {t('Continue to payment')}
-            </Button>
-          </form>
-        )}
-      </DialogContent>
-    </Dialog>
+    <TitledDialog
+      isOpen={!isSettled}
+      title={t('Complete Payment')}
+      description={t('You won {item}!', { item: item.name })}
+      onClose={onClose}
+      className="max-w-md"
+    >
+      <p className="flex items-baseline justify-between rounded-xl border bg-muted/40 px-4 py-3 text-sm">
+        {t('Total')}
+        <strong className="text-xl font-semibold tabular-nums">{formatMoney(facts.price)}</strong>
+      </p>
+      {requested ? (
+        <Requested payPage={requested.payPage} onClose={onClose} />
+      ) : (
+        <form
+          noValidate
+          className="grid grid-cols-2 gap-3"
+          onSubmit={(event) => {
+            event.preventDefault()
+            void run(event.currentTarget)
+          }}
+        >
+          {questions.map((question) => {
+            const { name, label, autoComplete, isNarrow } = question
+            const fault = wasTried && faultOf(question, answers[name])
+            return (
+              <Field
+                key={name}
+                label={t(label)}
+                error={fault && t(fault)}
+                className={cn(!isNarrow && 'col-span-2')}
+              >
+                {(field) => (
+                  <Input
+                    {...field}
+                    {...{ name, autoComplete }}
+                    type={name === 'email' ? 'email' : 'text'}
+                    maxLength={200}
+                    value={answers[name]}
+                    onChange={({ target }) => setAnswers((held) => ({ ...held, [name]: target.value }))}
+                  />
+                )}
+              </Field>
+            )
+          })}
+          {error && <Alert className="col-span-2">{error}</Alert>}
+          <Button type="submit" size="lg" className="col-span-2 mt-1" disabled={isBusy} aria-busy={isBusy}>
+            {isBusy && <Spinner />}
+            {t('Continue to payment')}
+          </Button>
+        </form>
+      )}
+    </TitledDialog>
   )
 }
