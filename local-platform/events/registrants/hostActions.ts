@@ -1,4 +1,5 @@
 import { type AnyRecord, cutText, numberOf, recordOf, trimmedTextOf } from '@protocol/fields'
+import type { RegistrantAction, RegistrantOutcome } from '@protocol/registrants'
 import { text } from '@/lib/language/text'
 import { normalizeEmail } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
@@ -21,17 +22,6 @@ import {
   type StoredRegistration,
 } from '../registrations/registration'
 
-/** What became of one person, as the host's list reads it. */
-export interface Outcome {
-  email: string
-  name?: string
-  outcome: string
-  emailed?: boolean | 'retrying'
-  joinUrl?: string
-  registrationVersion?: number
-  message?: string
-}
-
 export const NO_SEAT = text('No free seat. Cancel or remove a registration to make room.')
 export const MAIL_CAPTURED = text('Join link email saved for staging tests.')
 export const MAIL_FAILED = text("The email didn't go. Try again.")
@@ -41,7 +31,7 @@ export const NOT_APPROVED = text('Has no seat, so there is no join link to send.
 export function describeDecision(
   platform: Platform,
   { outcome, registration, mail }: Omit<Decision, 'outcome'> & { outcome: string },
-): Outcome {
+): RegistrantOutcome {
   const { email, name, registrationVersion } = registration
   const joinUrl = outcome === 'approved' ? personalLinkOf(platform, registration) : undefined
   return {
@@ -54,7 +44,7 @@ export function describeDecision(
   }
 }
 
-function resend(platform: Platform, registration: StoredRegistration): Outcome {
+function resend(platform: Platform, registration: StoredRegistration): RegistrantOutcome {
   const { email, name } = registration
   if (!hasSeat(registration)) return { email, name, outcome: 'skipped', message: NOT_APPROVED }
   const mail = mailRegistrant(platform, registration, 'link')
@@ -69,11 +59,13 @@ const DECISIONS = {
   remove: removeRegistration,
 }
 
-export const HOST_ACTIONS = ['approve', 'turn_away', 'remove', 'resend'] as const
-export type HostAction = (typeof HOST_ACTIONS)[number]
-
 /** Carries out one action for one address. */
-export function actOn(platform: Platform, session: EventRecord, action: HostAction, email: string): Outcome {
+export function actOn(
+  platform: Platform,
+  session: EventRecord,
+  action: RegistrantAction,
+  email: string,
+): RegistrantOutcome {
   const registration = findRegistration(platform, session.id, email)
   if (!registration) return { email, outcome: 'not_found' }
   if (action === 'resend') return resend(platform, registration)

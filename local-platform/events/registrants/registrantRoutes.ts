@@ -1,4 +1,5 @@
 import { type AnyRecord, choiceOf, cutText, listOf, textOf } from '@protocol/fields'
+import { REGISTRANT_ACTIONS, type RegistrantAction } from '@protocol/registrants'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { MB, upTo } from '../../ground/http/bodyLimits'
@@ -21,8 +22,6 @@ import { countRegistrations } from '../registrations/seats'
 import {
   actOn,
   describeDecision,
-  HOST_ACTIONS,
-  type HostAction,
   importRows,
   MAIL_CAPTURED,
   MAIL_FAILED,
@@ -109,7 +108,7 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post(`${LIST}/bulk`, upTo(MB), (request: ListRequest) => {
     const session = sessionOf(request)
-    const action = choiceOf(bodyOf(request).text('action'), HOST_ACTIONS, null)
+    const action = choiceOf(bodyOf(request).text('action'), REGISTRANT_ACTIONS, null)
     if (!action) throw badRequest('There is no such action.')
     const results = needEmails(request).map((email) => actOn(platform, session, action, email))
     const failed = results.filter(({ outcome }) => outcome === 'failed').length
@@ -141,7 +140,7 @@ export function oneRegistrantRoutes(api: FastifyInstance, platform: Platform) {
     if (!hasSeat(registration)) throw new Refusal(409, NOT_APPROVED, { code: 'registrant_not_approved' })
     return registration
   }
-  const decide = (action: HostAction) => (request: ListRequest) => {
+  const decide = (action: RegistrantAction) => (request: ListRequest) => {
     const result = actOn(platform, need(request).session, action, request.params.email)
     return result.outcome === 'no_seat'
       ? { success: false, message: NO_SEAT, result }

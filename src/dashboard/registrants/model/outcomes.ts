@@ -1,17 +1,5 @@
+import type { RegistrantAction, RegistrantOutcome } from '@protocol/registrants'
 import { text, translate } from '@/lib/language/translate'
-
-/** What became of one person in an operation. */
-export interface Outcome {
-  email: string
-  name?: string
-  outcome: string
-  /** "retrying": the mail is delayed, and the server goes on trying. */
-  emailed?: boolean | 'retrying'
-  joinUrl?: string
-  registrationVersion?: number
-  /** Why the person was skipped, or what failed. */
-  message?: string
-}
 
 export interface RegistrantActionResult {
   /** False when the server refused the whole request. */
@@ -20,18 +8,16 @@ export interface RegistrantActionResult {
   failed?: number | readonly string[]
   message?: string
   queued?: boolean
-  result?: Outcome
-  results?: readonly Outcome[]
+  result?: RegistrantOutcome
+  results?: readonly RegistrantOutcome[]
 }
-
-export type BulkAction = 'approve' | 'turn_away' | 'remove' | 'resend'
 
 /** One line under a notice: a person with what happened to them, or a plain text. */
 interface NoticeLine {
   text: string
   status?: string
   /** Set where no mail took the link to its person. */
-  linkFor?: Outcome
+  linkFor?: RegistrantOutcome
 }
 
 /** How an operation went, in translated words. */
@@ -44,14 +30,14 @@ export interface Notice {
 }
 
 /** The outcomes of a single or a bulk answer. */
-export const outcomesOf = ({ results, result }: RegistrantActionResult): readonly Outcome[] =>
+export const outcomesOf = ({ results, result }: RegistrantActionResult): readonly RegistrantOutcome[] =>
   results ?? (result ? [result] : [])
 
 /** Whether the person's join link has stopped working. */
-export const isTerminal = ({ outcome }: Outcome): boolean =>
+export const isTerminal = ({ outcome }: RegistrantOutcome): boolean =>
   ['declined', 'cancelled', 'removed'].includes(outcome)
 
-const lacksMail = ({ outcome, emailed }: Outcome) =>
+const lacksMail = ({ outcome, emailed }: RegistrantOutcome) =>
   ['approved', 'declined', 'cancelled'].includes(outcome) && emailed !== true
 
 const SENTENCES: Record<string, string | undefined> = {
@@ -68,7 +54,7 @@ const SENTENCES: Record<string, string | undefined> = {
 }
 
 /** What happened to somebody, and whether they were told. */
-function describeOutcome(outcome: Outcome, isManual: boolean): string {
+function describeOutcome(outcome: RegistrantOutcome, isManual: boolean): string {
   const kind = outcome.outcome === 'approved' && !isManual ? 'registered' : outcome.outcome
   const what = translate(outcome.message || SENTENCES[kind] || kind)
   if (outcome.emailed === 'retrying')
@@ -80,7 +66,7 @@ function describeOutcome(outcome: Outcome, isManual: boolean): string {
   })
 }
 
-const lineOf = (outcome: Outcome, isManual: boolean): NoticeLine => ({
+const lineOf = (outcome: RegistrantOutcome, isManual: boolean): NoticeLine => ({
   text: outcome.name ? `${outcome.name} (${outcome.email})` : outcome.email,
   status: describeOutcome(outcome, isManual),
   linkFor: outcome.outcome === 'approved' && lacksMail(outcome) ? outcome : undefined,
@@ -116,7 +102,11 @@ const DONE_TEXTS = {
 }
 
 /** The notice after a bulk action: the sums, then a line for every person. */
-export function bulkNotice(action: BulkAction, answer: RegistrantActionResult, isManual: boolean): Notice {
+export function bulkNotice(
+  action: RegistrantAction,
+  answer: RegistrantActionResult,
+  isManual: boolean,
+): Notice {
   if (action === 'resend') return resendNotice(answer)
   const outcomes = outcomesOf(answer)
   const count = (...kinds: string[]) => outcomes.filter(({ outcome }) => kinds.includes(outcome)).length

@@ -1,8 +1,8 @@
+import type { RegistrantAction } from '@protocol/registrants'
 import { Ban, Check, MailPlus, MessageSquare, Trash2, X } from 'lucide-react'
 import { TableRowAction } from '@/components/tables/TableRowAction'
 import { useTranslation } from '@/lib/language/translate'
 import { bulkRemovalConsequences, bulkTurnAwayConsequences } from '../model/confirmations'
-import type { BulkAction } from '../model/outcomes'
 import { emailKeyOf, groupOfStatus, type Registrant } from '../model/registrant'
 import { settledStatusOf } from '../model/registrantRunner'
 import type { Panel } from './panel'
@@ -27,7 +27,7 @@ export function BulkBar({ panel, selected, shown, matching }: BulkBarProps) {
   const hidden = selected.filter((one) => !shown.includes(one)).length
   const counts = { waiting, in: seated, other: selected.length - waiting - seated, hidden }
   const selectable = matching.filter(emailKeyOf)
-  const running = (action: BulkAction, isOfUse: boolean) => ({
+  const running = (action: RegistrantAction, isOfUse: boolean) => ({
     alwaysShowLabel: true,
     disabled: isBusy || !isOfUse,
     onClick: () => actions.onMany(action, selected, isManual),

@@ -1,10 +1,11 @@
+import type { RegistrantOutcome } from '@protocol/registrants'
 import { Check, CircleAlert, CircleCheck, Link2, TriangleAlert, X } from 'lucide-react'
 import { useEffect, useId, useRef } from 'react'
 import { TableRowAction } from '@/components/tables/TableRowAction'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import type { Notice, Outcome } from '../model/outcomes'
+import type { Notice } from '../model/outcomes'
 import { emailKeyOf } from '../model/registrant'
 import type { Panel } from './panel'
 
@@ -79,7 +80,13 @@ export function OutcomeNotice({ notice, panel, onDismiss }: OutcomeNoticeProps) 
   )
 }
 
-function CopyJoinLink({ link, panel: { actions, registrants, readOnly } }: { link: Outcome; panel: Panel }) {
+function CopyJoinLink({
+  link,
+  panel: { actions, registrants, readOnly },
+}: {
+  link: RegistrantOutcome
+  panel: Panel
+}) {
   const t = useTranslation()
   const email = emailKeyOf(link)
   const isCopied = useLive(actions.view, ({ copiedEmail }) => copiedEmail === email)

@@ -1,3 +1,4 @@
+import type { RegistrantAction, RegistrantOutcome } from '@protocol/registrants'
 import type { QueryClient } from '@tanstack/react-query'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { createStillWanted } from '@/lib/async/stillWanted'
@@ -6,13 +7,7 @@ import { translate } from '@/lib/language/translate'
 import { createLiveRecord } from '@/lib/live/Live'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import type { NewRegistrant, RegistrantMessage } from '../dialogs/registrantDialogs'
-import {
-  type BulkAction,
-  bulkNotice,
-  type Notice,
-  type Outcome,
-  type RegistrantActionResult,
-} from '../model/outcomes'
+import { bulkNotice, type Notice, type RegistrantActionResult } from '../model/outcomes'
 import {
   emailKeyOf,
   groupOfStatus,
@@ -50,7 +45,7 @@ interface MessageAnswer extends RegistrantActionResult {
 
 /** How the two actions that ask first show their effect at once. */
 function optimisticOptions(
-  action: BulkAction,
+  action: RegistrantAction,
   people: readonly Registrant[],
 ): Omit<RunOptions, 'defaultText'> {
   if (action !== 'remove' && action !== 'turn_away') return { focus: true }
@@ -63,7 +58,7 @@ function optimisticOptions(
 }
 
 /** A link of a notice is stale once its person has left the list, or a later decision was made about them. */
-const isStale = (link: Outcome, current: Registrant | undefined) =>
+const isStale = (link: RegistrantOutcome, current: Registrant | undefined) =>
   !current ||
   groupOfStatus(registrationStatus(current)) !== 'in' ||
   current.registrationVersion !== link.registrationVersion
@@ -131,7 +126,7 @@ export function createPanelActions(client: QueryClient, webinarId: string) {
     }
   }
 
-  async function onMany(action: BulkAction, people: readonly Registrant[], isManual: boolean) {
+  async function onMany(action: RegistrantAction, people: readonly Registrant[], isManual: boolean) {
     const options = { defaultText: translate('Done'), ...optimisticOptions(action, people) }
     const answer = await run(
       () => webinarsApi.bulkRegistrantAction(webinarId, { action, emails: people.map(emailKeyOf) }),
@@ -179,7 +174,7 @@ export function createPanelActions(client: QueryClient, webinarId: string) {
     if (notice) report(notice)
   }
 
-  async function copyLink(link: Outcome, current: Registrant | undefined) {
+  async function copyLink(link: RegistrantOutcome, current: Registrant | undefined) {
     const registrant = current ?? { email: link.email, firstName: link.name }
     if (!link.joinUrl || isStale(link, current)) return open({ kind: 'link', registrant })
     const signal = copies.begin()
