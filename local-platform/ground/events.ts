@@ -1,23 +1,9 @@
+import { WEBHOOK_EVENT_IDS } from '@protocol/webhooks'
 import { createSignal } from '@/lib/live/Live'
 
 /** What families tell each other. Webhooks, integrations, rewards and notifications live on these. */
 const EVENT_NAMES = [
-  'meeting.scheduled',
-  'webinar.scheduled',
-  'room.created',
-  'room.started',
-  'room.ended',
-  'participant.joined',
-  'participant.left',
-  'recording.started',
-  'recording.completed',
-  'meeting.registrant.created',
-  'webinar.registrant.created',
-  'attendance.recorded',
-  'replay.viewed',
-  'engagement.updated',
-  'registration.created',
-  'registration.approved',
+  ...WEBHOOK_EVENT_IDS,
   // Between families only; no webhook carries them.
   /** A host came with an event, or launched or ended its webinar. */
   'room.event-changed',
