@@ -1,5 +1,6 @@
 import { contractMarksIdOf, type ContractShareView } from '@protocol/contracts/live'
 import { type AnyRecord, numberOf, textOf } from '@protocol/fields'
+import { clamp } from '@/lib/numbers'
 import { liveOf } from '../../live/live'
 import { runsRoom } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
@@ -13,8 +14,6 @@ interface OnStage {
   scope: string
   stage: Stage
 }
-
-const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
 /** The sender's view of a launch. Whoever sends one leads from then on. */
 const viewOf = ({ id, place, live }: Seat, groupId: string, position: AnyRecord): ContractShareView => ({

@@ -1,3 +1,5 @@
+import { clamp } from '../numbers'
+
 /** Arithmetic on colours written as "#RRGGBB". */
 
 type Triple = readonly [number, number, number]
@@ -7,15 +9,17 @@ const BLACK = '#000000'
 /** The contrast at which text is readable. */
 export const READABLE = 4.5
 
-const clamp = (value: number, most: number) => Math.min(most, Math.max(0, value))
-
 function hexToRgb(color: string): Triple {
   const channel = (start: number) => Number.parseInt(color.slice(start, start + 2), 16)
   return [channel(1), channel(3), channel(5)]
 }
 
 function rgbToHex(channels: readonly number[]): string {
-  const pairs = channels.map((channel) => Math.round(clamp(channel, 255)).toString(16).padStart(2, '0'))
+  const pairs = channels.map((channel) =>
+    Math.round(clamp(channel, 0, 255))
+      .toString(16)
+      .padStart(2, '0'),
+  )
   return `#${pairs.join('').toUpperCase()}`
 }
 
@@ -64,7 +68,7 @@ export function hslToHex([hue, saturation, lightness]: Triple): string {
 export function adjustForContrast(color: string, against: string, ratio: number, direction: 1 | -1): string {
   const [hue, saturation, lightness] = hexToHsl(color)
   for (let step = 0; step <= 50; step++) {
-    const tried = hslToHex([hue, saturation, clamp(lightness + direction * step * 0.02, 1)])
+    const tried = hslToHex([hue, saturation, clamp(lightness + direction * step * 0.02, 0, 1)])
     if (contrastRatio(tried, against) >= ratio) return tried
   }
   return direction > 0 ? WHITE : BLACK

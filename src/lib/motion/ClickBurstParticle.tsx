@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
+import { randomBetween } from '../numbers'
 
 export interface ClickBurstParticleProps {
   x: number
@@ -11,8 +12,6 @@ export interface ClickBurstParticleProps {
 
 const FLIGHT_MS = 800
 
-const between = (least: number, most: number): number => least + Math.random() * (most - least)
-
 /** One symbol on its short flight away from a click. */
 export function ClickBurstParticle({ x, y, emoji, color, onDone }: ClickBurstParticleProps) {
   const particle = useRef<HTMLSpanElement>(null)
@@ -20,7 +19,7 @@ export function ClickBurstParticle({ x, y, emoji, color, onDone }: ClickBurstPar
 
   useEffect(() => {
     const start = { transform: 'translate(-50%, -50%) scale(0)', opacity: 1 }
-    const [driftX, driftY, turn] = [between(-70, 70), -between(50, 150), between(-270, 270)]
+    const [driftX, driftY, turn] = [randomBetween(-70, 70), -randomBetween(50, 150), randomBetween(-270, 270)]
     const onTheWay = (share: number, scale: number) =>
       `translate(calc(-50% + ${driftX * share}px), calc(-50% + ${driftY * share}px)) rotate(${turn * share}deg) scale(${scale})`
     const flight = particle.current?.animate(

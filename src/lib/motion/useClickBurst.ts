@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState, type MouseEvent } from 'react'
+import { anyOf } from '../numbers'
 import { prefersReducedMotion } from './reducedMotion'
 
 interface BurstParticle {
@@ -32,8 +33,6 @@ const FEWEST_THROWN = 3
 const CONTROLS =
   'a, button, input, textarea, select, label, video, [role=button], [role=option], [role^=menuitem], [role=combobox]'
 
-const pick = (choices: readonly string[]): string => choices[Math.floor(Math.random() * choices.length)] ?? ''
-
 const makeParticles = (
   x: number,
   y: number,
@@ -48,8 +47,8 @@ const makeParticles = (
       id: firstId + index,
       x,
       y,
-      emoji: pick(emojis),
-      color: pick(colors),
+      emoji: anyOf(emojis) ?? '',
+      color: anyOf(colors) ?? '',
     }),
   )
 

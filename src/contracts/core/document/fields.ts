@@ -1,4 +1,5 @@
 import type { ContractFieldType, ContractPageSize } from '@protocol/contracts/records'
+import { clamp } from '@/lib/numbers'
 import { type ContractField, newContractId } from './contractDraft'
 
 /** A box in fractions of its page, from the page's top left corner. */
@@ -21,8 +22,6 @@ export const isContractFieldType = (value: unknown): value is ContractFieldType 
 
 const SMALLEST = { width: 0.025, height: 0.015 }
 const FREE_SPOTS = { first: 0.1, step: 0.02, margin: 0.01 }
-
-const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
 /** The field with a patch applied, kept inside its page. One that is pushed against an edge keeps its size. */
 export function clampFieldGeometry<Field extends FieldBox>(field: Field, patch: Partial<Field>): Field {

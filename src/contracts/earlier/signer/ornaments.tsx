@@ -2,6 +2,7 @@ import { Clock } from 'lucide-react'
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
+import { anyOf } from '@/lib/numbers'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import './signer.css'
 
@@ -67,7 +68,7 @@ export function ClickBursts() {
   useEffect(() => {
     const burst = ({ target, timeStamp: at, clientX: left, clientY: top }: MouseEvent) => {
       if (target instanceof Element && target.closest('button, a, input, canvas, iframe, img')) return
-      const symbol = BURST_SYMBOLS[Math.floor(Math.random() * BURST_SYMBOLS.length)]
+      const symbol = anyOf(BURST_SYMBOLS)
       setBursts((shown) => [...shown, { at, left, top, symbol }])
       setTimeout(() => setBursts((shown) => shown.slice(1)), BURST_MS)
     }

@@ -1,5 +1,6 @@
 import { backOut, easeIn, easeOut } from '@/lib/motion/easing'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
+import { anyOf, randomBetween } from '@/lib/numbers'
 import { fontSizeOf } from './cardScene'
 
 const MOST_PARTICLES = 36
@@ -11,8 +12,6 @@ const LAYERS = [
   { name: 'mid', size: 1 },
   { name: 'front', size: 1.25 },
 ]
-
-const between = (least: number, most: number) => least + Math.random() * (most - least)
 
 function randomKind() {
   const lot = Math.random()
@@ -55,14 +54,14 @@ const [POP, FLY, FALL, FADE] = [backOut(3), easeOut(4), easeIn(2), easeIn(3)]
 function launchParticle({ angle, size, spread, width, height }: Flight): HTMLElement {
   const kind = randomKind()
   const [across, down] = [Math.cos(angle), Math.sin(angle)]
-  const turn = kind === 'bar' ? (angle * 180) / Math.PI : between(0, 90)
-  const spin = kind === 'bar' ? 0 : between(-140, 140)
+  const turn = kind === 'bar' ? (angle * 180) / Math.PI : randomBetween(0, 90)
+  const spin = kind === 'bar' ? 0 : randomBetween(-140, 140)
   const [distance, drop, scale] = [
-    between(2.2, 6) * spread * size,
-    between(0.6, 1.8),
-    size * between(0.7, 1.2),
+    randomBetween(2.2, 6) * spread * size,
+    randomBetween(0.6, 1.8),
+    size * randomBetween(0.7, 1.2),
   ]
-  const flightS = between(0.75, 1.2)
+  const flightS = randomBetween(0.75, 1.2)
   const lifeS = flightS * 0.7 + 0.4
 
   const lookAt = (seconds: number): Keyframe => {
@@ -111,9 +110,9 @@ export function burstParticles(
       color: glow,
     })
     for (let place = first; place < total; place += LAYERS.length) {
-      const angle = (place / total) * 2 * Math.PI + between(-0.25, 0.25)
+      const angle = (place / total) * 2 * Math.PI + randomBetween(-0.25, 0.25)
       const particle = launchParticle({ ...box, angle, size, spread })
-      particle.style.color = colors[Math.floor(between(0, colors.length))] ?? glow
+      particle.style.color = anyOf(colors) ?? glow
       layer.append(particle)
     }
     fxRoot.append(layer)

@@ -1,4 +1,5 @@
 import { isRecord, numberOf, textOf } from '@protocol/fields'
+import { clamp } from '@/lib/numbers'
 import type { SpinWheelModel, SpinWheelSegment } from './spinWheel'
 
 /** A spin that is no further along than this counts as just begun, and one with no more left as over. */
@@ -29,7 +30,6 @@ export interface WheelSpinState {
 
 type Weighted = Pick<SpinWheelSegment, 'weight'>
 
-const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 const withinTurn = (degrees: number) => ((degrees % TURN) + TURN) % TURN
 const totalWeight = (segments: readonly Weighted[]) => segments.reduce((sum, { weight }) => sum + weight, 0)
 

@@ -6,15 +6,15 @@ import {
   normalizeCtaTextLayout,
 } from '@/elements/records/cta/cta'
 import { webFontAddress } from '@/lib/look/webFonts'
+import { clamp } from '@/lib/numbers'
 
 // Every value of a record passes one of these three readers before it becomes CSS.
 const COLOR = /^(?:#[\da-f]{3,8}|[a-z]{3,20}|(?:rgb|hsl)a?\([\d\s%,./]+\))$/i
 const color = (value: string, fallback = 'transparent') => (COLOR.test(value) ? value : fallback)
 const family = (font: string) => font.replaceAll(/[^\p{L}\p{N} -]/gu, '').trim() || 'Inter'
-const bounded = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
 /** A length of the design. It shrinks with the frame, so that a phone and a preview show the whole card. */
-const scaled = (pixels: number) => `calc(var(--px)*${bounded(pixels, 0, 2000)})`
+const scaled = (pixels: number) => `calc(var(--px)*${clamp(pixels, 0, 2000)})`
 
 const WEIGHTS = new Map(
   Object.entries({ normal: 400, medium: 500, semibold: 600, bold: 700, extrabold: 800 }),
@@ -25,7 +25,7 @@ const PICTURE_SIDES = new Map(Object.entries({ small: 80, medium: 130, large: 19
 const DIRECTION = /^(?:-?\d{1,3}deg|to(?: (?:top|bottom|left|right)){1,2})$/
 
 const pictureSide = ({ image }: CtaPayload) =>
-  image.url ? ((PICTURE_SIDES.get(image.size) ?? 130) * bounded(image.scale, 25, 200)) / 100 : 0
+  image.url ? ((PICTURE_SIDES.get(image.size) ?? 130) * clamp(image.scale, 25, 200)) / 100 : 0
 
 /** About the width and height in which the design fits at its own sizes. */
 function naturalSize(cta: CtaPayload, mode: CtaDisplayMode): [number, number] {
@@ -78,7 +78,7 @@ function cardRules(cta: CtaPayload): string[] {
   return [
     `.card{background:${background.type === 'solid' ? base : gradient};padding:${sides};color:${color(cta.headline.color, '#fff')};--accent:${color(cta.theme.accentColor, '#00c853')};--align:${ALIGNMENTS.get(cta.headline.alignment) ?? 'center'}}`,
     `.centered{border-radius:${scaled(cta.theme.borderRadius)}}`,
-    `.backdrop{opacity:${bounded(background.imageOpacity, 0, 100) / 100}${background.blur ? ';filter:blur(8px);scale:1.08' : ''}}`,
+    `.backdrop{opacity:${clamp(background.imageOpacity, 0, 100) / 100}${background.blur ? ';filter:blur(8px);scale:1.08' : ''}}`,
     `.shade{background:${color(background.overlayColor)}}`,
     `.picture{--side:${scaled(pictureSide(cta))};object-fit:${image.fit === 'contain' ? 'contain' : 'cover'};border-radius:${scaled(image.borderRadius)}${image.shadow ? ';box-shadow:0 8px 24px #0006' : ''}}`,
     `[data-cta-free-area]{grid-template:${y}fr auto ${100 - y}fr/${x}fr auto ${100 - x}fr}`,

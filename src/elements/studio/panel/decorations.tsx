@@ -1,15 +1,13 @@
 import { useEffect, useRef, useState, type CSSProperties, type RefObject } from 'react'
-
-const between = (least: number, most: number) => least + Math.random() * (most - least)
-const anyOf = (choices: readonly string[]) => choices[Math.floor(Math.random() * choices.length)] ?? ''
+import { anyOf, randomBetween } from '@/lib/numbers'
 
 const randomDot = (): CSSProperties => ({
-  left: `${between(0, 100)}%`,
-  top: `${between(0, 100)}%`,
-  width: between(1, 4),
-  opacity: between(0.05, 0.2),
-  animationDuration: `${between(15, 35)}s`,
-  animationDelay: `${between(0, 10)}s`,
+  left: `${randomBetween(0, 100)}%`,
+  top: `${randomBetween(0, 100)}%`,
+  width: randomBetween(1, 4),
+  opacity: randomBetween(0.05, 0.2),
+  animationDuration: `${randomBetween(15, 35)}s`,
+  animationDelay: `${randomBetween(0, 10)}s`,
 })
 
 /** Twelve faint dots that drift behind the panel. */
@@ -36,7 +34,7 @@ function throwSymbol(layer: HTMLElement, x: number, y: number): void {
     color: anyOf(SYMBOL_COLORS),
   })
   layer.append(symbol)
-  const end = { translate: `${between(-30, 30)}px ${between(-50, 10)}px`, scale: 0.3, opacity: 0 }
+  const end = { translate: `${randomBetween(-30, 30)}px ${randomBetween(-50, 10)}px`, scale: 0.3, opacity: 0 }
   symbol.animate([end], { duration: 700, easing: 'ease-out' }).onfinish = () => symbol.remove()
 }
 

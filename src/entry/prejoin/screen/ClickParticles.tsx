@@ -1,5 +1,6 @@
 import { useEffect, useState, type CSSProperties } from 'react'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
+import { anyOf, randomBetween } from '@/lib/numbers'
 
 const LABELS = ['o', 'x', '+', '*', '[]', '<>', '#', '!', 'TV', 'MIC']
 const COLORS = ['#a78bfa', '#00c853', '#06b6d4', '#f59e0b', '#ec4899', '#3b82f6']
@@ -7,9 +8,6 @@ const MOST_ALIVE = 40
 
 /** A click on one of these is not meant for the backdrop. */
 const CONTROLS = 'a, button, input, select, label, video, [role=button], [role=combobox]'
-
-const between = (least: number, most: number) => least + Math.random() * (most - least)
-const anyOf = (choices: readonly string[]) => choices[Math.floor(between(0, choices.length))]
 
 let particleCount = 0
 
@@ -20,8 +18,8 @@ const makeParticle = ({ clientX, clientY }: MouseEvent) => ({
     left: clientX,
     top: clientY,
     color: anyOf(COLORS),
-    '--flight': `${between(-60, 60)}px ${-between(40, 120)}px`,
-    '--turn': `${between(-180, 180)}deg`,
+    '--flight': `${randomBetween(-60, 60)}px ${-randomBetween(40, 120)}px`,
+    '--turn': `${randomBetween(-180, 180)}deg`,
   } as CSSProperties,
 })
 
@@ -35,7 +33,7 @@ export function ClickParticles({ backdrop }: { backdrop: HTMLElement | null }) {
         .composedPath()
         .some((node) => node instanceof Element && node.matches(CONTROLS))
       if (isOnControl || prefersReducedMotion()) return
-      const thrown = Array.from({ length: Math.floor(between(2, 5)) }, () => makeParticle(click))
+      const thrown = Array.from({ length: Math.floor(randomBetween(2, 5)) }, () => makeParticle(click))
       setParticles((alive) => (alive.length > MOST_ALIVE ? alive : [...alive, ...thrown]))
     }
     backdrop?.addEventListener('click', onClick)

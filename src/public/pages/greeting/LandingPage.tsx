@@ -9,6 +9,7 @@ import { createPageUrl } from '@/lib/links/pageUrl'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { ClickBurstParticle } from '@/lib/motion/ClickBurstParticle'
 import { useClickBurst } from '@/lib/motion/useClickBurst'
+import { randomBetween } from '@/lib/numbers'
 import { SESSION_MODES, SessionModeCard } from './SessionModeCard'
 import './greeting.css'
 
@@ -46,7 +47,6 @@ const QUICK_ACTIONS = [
 
 const greetingAt = (hour: number) =>
   hour < 12 ? text('Good morning') : hour < 18 ? text('Good afternoon') : text('Good evening')
-const between = (least: number, most: number) => least + Math.random() * (most - least)
 
 /** Each tagline enters, stays and leaves in one animation, whose end brings the next. */
 function RotatingTagline() {
@@ -68,12 +68,12 @@ function RotatingTagline() {
 function DriftingSparkles() {
   const [sparkles] = useState(() =>
     Array.from({ length: 20 }, () => ({
-      width: between(2, 5),
-      left: `${between(0, 100)}%`,
-      top: `${between(0, 100)}%`,
-      opacity: between(0.15, 0.35),
-      animationDuration: `${between(15, 35)}s`,
-      animationDelay: `${between(0, 10)}s`,
+      width: randomBetween(2, 5),
+      left: `${randomBetween(0, 100)}%`,
+      top: `${randomBetween(0, 100)}%`,
+      opacity: randomBetween(0.15, 0.35),
+      animationDuration: `${randomBetween(15, 35)}s`,
+      animationDelay: `${randomBetween(0, 10)}s`,
     })),
   )
   return sparkles.map((style) => <span key={style.left} className="greeting-sparkle" style={style} />)

@@ -1,8 +1,9 @@
 import { type KeyboardEvent, type PointerEvent, useState } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { clamp } from '@/lib/numbers'
 import { formatTranscriptSeconds } from '../../record/recordingFormats'
-import { clamp, gridLinesOf, gripAt, type Trim, type TrimGrip } from './trim'
+import { gridLinesOf, gripAt, type Trim, type TrimGrip } from './trim'
 
 const ARROW_STEPS: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 }
 const HANDLE = 'inset-y-0 w-3 after:m-auto after:h-4 after:w-0.5 after:rounded-full after:bg-black/45'

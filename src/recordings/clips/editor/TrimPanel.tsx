@@ -2,19 +2,11 @@ import { Crosshair, Pause, Play } from 'lucide-react'
 import { useCallback, useRef, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
+import { clamp } from '@/lib/numbers'
 import { formatTranscriptSeconds as clock } from '../../record/recordingFormats'
 import { ClipTimeInput } from './ClipTimeInput'
 import { ClipTrimTimeline } from './ClipTrimTimeline'
-import {
-  clamp,
-  endingAt,
-  startingAt,
-  type Trim,
-  type TrimGrip,
-  withEnd,
-  withMediaDuration,
-  withStart,
-} from './trim'
+import { endingAt, startingAt, type Trim, type TrimGrip, withEnd, withMediaDuration, withStart } from './trim'
 
 const POINTS = [
   {

@@ -1,4 +1,5 @@
 import { MIN_CLIP_SECONDS as GAP } from '@protocol/clips'
+import { clamp } from '@/lib/numbers'
 
 /** The two points of a clip on a recording, and that one's length, all in seconds. */
 export interface Trim {
@@ -10,9 +11,6 @@ export interface Trim {
 export type TrimGrip = 'start' | 'end' | 'playhead'
 
 const HANDLE_REACH_PX = 16
-
-export const clamp = (value: number, least: number, most: number): number =>
-  Math.min(Math.max(value, least), most)
 
 export const withStart = (trim: Trim, seconds: number): Trim => ({
   ...trim,
