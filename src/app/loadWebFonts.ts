@@ -1,3 +1,4 @@
+import { addStyleSheet } from '@/lib/look/addStyleSheet'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 
 /**
@@ -7,12 +8,7 @@ import { BUILD_ENV } from '@/lib/settings/buildEnv'
 export function loadWebFonts(): void {
   const address = BUILD_ENV.WEB_FONTS_URL
   if (!address) return
-  const addStyles = () => {
-    const link = document.createElement('link')
-    link.rel = 'stylesheet'
-    link.href = address
-    document.head.append(link)
-  }
+  const addStyles = () => addStyleSheet(address)
   if (document.readyState === 'complete') addStyles()
   else window.addEventListener('load', addStyles, { once: true })
 }

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { parseUrl } from '../links/parseUrl'
 import { BUILD_ENV } from '../settings/buildEnv'
+import { addStyleSheet } from './addStyleSheet'
 
 /** The faces that hosts choose from for a landing page. */
 export const LANDING_FONT_FAMILIES = [
@@ -32,10 +33,7 @@ function linkFamily(family: string) {
   const address = webFontAddress(family)
   if (!address || linked.has(family)) return
   linked.add(family)
-  const link = document.createElement('link')
-  link.rel = 'stylesheet'
-  link.href = address
-  document.head.append(link)
+  addStyleSheet(address)
 }
 
 /** Makes faces of the web-font service available, each asked for once. The page is complete without them. */
