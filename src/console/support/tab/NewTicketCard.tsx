@@ -13,10 +13,14 @@ import { useSupportAttachments } from '../attachments/SupportAttachmentsUploader
 import { type CreatedTicket, createSupportTicket } from '../supportApi'
 import { SupportTicketFallbackNotice } from '../SupportTicketFallbackNotice'
 import { focusFirstFault, TicketFields } from '../TicketFields'
-import { type TicketErrors, type TicketForm, trimTicketForm, validateTicketFields } from '../ticketForm'
+import {
+  EMPTY_TICKET,
+  type TicketErrors,
+  type TicketForm,
+  trimTicketForm,
+  validateTicketFields,
+} from '../ticketForm'
 import { ticketNumberOf } from './SupportTicketRow'
-
-const EMPTY_FORM: TicketForm = { category: '', subject: '', description: '' }
 
 function announce(ticket: CreatedTicket) {
   if (!ticket._syncWarning)
@@ -30,7 +34,7 @@ export function NewTicketCard({ onCreated }: { onCreated: (ticket: SupportTicket
   const t = useTranslation()
   const attachments = useSupportAttachments()
   const [keys] = useState(() => createRequestKeys('support'))
-  const [form, setForm] = useState(EMPTY_FORM)
+  const [form, setForm] = useState(EMPTY_TICKET)
   const [errors, setErrors] = useState<TicketErrors & { attachments?: string }>({})
   const [showsFallback, setShowsFallback] = useState(false)
 
@@ -42,7 +46,7 @@ export function NewTicketCard({ onCreated }: { onCreated: (ticket: SupportTicket
         const ticket = await createSupportTicket(fields, { idempotencyKey: keys.keyFor(fields) })
         keys.forget(fields)
         attachments.claimAttachments()
-        setForm(EMPTY_FORM)
+        setForm(EMPTY_TICKET)
         if (!ticket) return
         onCreated(ticket)
         announce(ticket)
