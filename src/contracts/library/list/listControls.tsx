@@ -82,7 +82,7 @@ export function LibraryNotices({
               {hasRows ? t('Showing the last available list.') : t('Try again later.')}
             </>
           }
-          onRetry={library.refresh}
+          onRetry={() => library.refresh()}
         />
       )}
       {editor.at === 'failed' && (
