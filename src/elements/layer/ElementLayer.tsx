@@ -1,10 +1,19 @@
-import { type CSSProperties, memo, type ReactNode, useEffect, useMemo, useState } from 'react'
+import {
+  type CSSProperties,
+  memo,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from 'react'
 import { OnceLoaded } from '@/components/parts/OnceLoaded'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { STAGE_DOCKS, useStageDockRef, type StageDock } from '@/components/stage-docks/stageDocks'
 import { useLive } from '@/lib/live/useLive'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { STAGE_VARIABLES } from '@/stage/chrome'
+import { contentRoom } from '@/stage/contentRoom'
 import { listStageElementsWithPreview } from '../records/common/liveElementList'
 import { isDesignerElement } from '../records/designed/liveElementDesign'
 import { DESIGNED_CARDS, footUnder, footUnderCards, placeOf, type SharedPlace } from './arrangeClassic'
@@ -163,6 +172,22 @@ function Dock({ name, ...share }: { name: StageDock } & Omit<ShareProps, 'childr
   )
 }
 
+const BESIDE_PEOPLE = ['presentation', 'image']
+
+/** Where slides and documents stand: beside the people where the stage has room for both, else over all of it. */
+function useContentStyle(kinds: readonly string[]): (kind: string) => CSSProperties | undefined {
+  const isWanted = kinds.some((kind) => BESIDE_PEOPLE.includes(kind))
+  const box = useLive(contentRoom, (room) => room.box)
+  useLayoutEffect(() => {
+    contentRoom.patch({ isWanted })
+    return () => contentRoom.patch({ isWanted: false })
+  }, [isWanted])
+  return (kind) =>
+    box && BESIDE_PEOPLE.includes(kind)
+      ? { inset: 'auto', left: box.x, top: box.y, width: box.width, height: box.height }
+      : undefined
+}
+
 /** Draws the elements of a stage, each by the renderer of its kind. Mount it in the box that holds the tiles. */
 export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const dismissed = useLive(dismissedElements)
@@ -177,6 +202,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const drawn = classic.map(({ element }) => element)
   const staying = classic.filter(({ isLeaving }) => !isLeaving).map(({ element }) => element)
   const hasDesignedCards = elements.some(({ element }) => isDesignerElement(element))
+  const contentStyleOf = useContentStyle(drawn.map(({ type }) => type))
   const shareOf = (kind: string) => ({
     isUpright,
     place: placeOf(kind, drawn, { hasDesignedCards, isUpright }),
@@ -196,7 +222,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
                 key={id}
                 data-element-kind={type}
                 className={BOX}
-                style={{ zIndex: LEVELS[place], ...(foot > 0 && liftedBy(foot)) }}
+                style={{ zIndex: LEVELS[place], ...(foot > 0 && liftedBy(foot)), ...contentStyleOf(type) }}
               >
                 <Share {...shareOf(type)}>
                   <ClassicElement {...shown} stage={stage} />

@@ -1,9 +1,11 @@
 import type { SceneTransitionStyle } from '@protocol/room/sceneTransitions'
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { useStageDockRef } from '@/components/stage-docks/stageDocks'
+import { useLive } from '@/lib/live/useLive'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { getSubscriptionBudget, type SubscriptionBudget } from '@/realtime/engine/subscriptions/budget'
 import { useGoogleFonts } from '@/lib/look/webFonts'
+import { contentRoom } from '../contentRoom'
 import type { Box } from '../geometry/boxes'
 import { readLiveBranding } from '../rules/branding/liveBranding'
 import { normalizeSceneCanvasItems } from '../rules/scenes/sceneCanvas'
@@ -124,6 +126,24 @@ function useSurroundings(
 /** Only its box counts. */
 const KEPT_PLACE = <></>
 
+/** Keeps a place beside the people: for a document on wide screens, and for slides on all while no scene is on. */
+function useKeptPlace(
+  { onDocumentPlaced }: MainStageProps,
+  { isPhoneStage }: StageScreen,
+  hasScene: boolean,
+) {
+  const isWanted = useLive(contentRoom, (room) => room.isWanted) && !hasScene
+  const tellDocument = isPhoneStage ? undefined : onDocumentPlaced
+  const tell = useCallback(
+    (box: Box | null) => {
+      tellDocument?.(box)
+      contentRoom.patch({ box })
+    },
+    [tellDocument],
+  )
+  return isWanted || tellDocument ? tell : undefined
+}
+
 function contentOf(
   { stageKind, config, shareParticipant }: StageResolution,
   props: MainStageProps,
@@ -150,6 +170,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
   const [lastSpeakerId, setLastSpeakerId] = useState(activeSpeakerId)
   if (activeSpeakerId && activeSpeakerId !== lastSpeakerId) setLastSpeakerId(activeSpeakerId)
 
+  const onContentPlaced = useKeptPlace(props, screen, sceneItems.length > 0)
   const resolution = resolveStage({
     ...props,
     participants: participants.toSorted(byArrival),
@@ -157,7 +178,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
     sceneItems,
     pinnedId,
     lastSpeakerId,
-    whiteboardActive: !!(props.whiteboardSurface ?? (!screen.isPhoneStage && props.onDocumentPlaced)),
+    whiteboardActive: !!(props.whiteboardSurface ?? onContentPlaced),
     isLivePhone: screen.isPhoneStage && !screen.isRecorderMode,
   })
   const content = contentOf(resolution, props)
@@ -181,7 +202,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
           screen={screen}
           sceneItems={sceneItems}
           content={content}
-          onContentPlaced={content === KEPT_PLACE ? props.onDocumentPlaced : undefined}
+          onContentPlaced={content === KEPT_PLACE ? onContentPlaced : undefined}
           budget={props.subscriptionBudget ?? getSubscriptionBudget()}
           pinnedId={pinnedId}
           paneRatioResetToken={props.paneRatioResetToken ?? 0}

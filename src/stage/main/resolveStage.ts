@@ -4,7 +4,7 @@ import {
   GALLERY_CONFIG,
   getLayoutConfig,
   isShareSpecialized,
-  layoutForAudience,
+  layoutWithOthers,
   needsGenericShareView,
   resolveEffectiveLayoutConfig,
   type StageLayoutConfig,
@@ -125,9 +125,9 @@ function resolve(facts: StageFacts): StageResolution {
     ? OWN_SHARE
     : (shares.find((tile) => tile.videoTrack) ?? shares[0] ?? null)
   const shareActive = shareParticipant !== null
-  const layout = facts.isAudienceOnly
-    ? layoutForAudience(facts.layout, cameras.length, shareActive)
-    : facts.layout
+  const layout = shareActive
+    ? facts.layout
+    : layoutWithOthers(facts.layout, { ...facts, cameraCount: cameras.length })
   const requested = getLayoutConfig(layout)
   const ordered = orderStageTiles(cameras, {
     ...facts,

@@ -47,7 +47,14 @@ function DefaultBanner({ kits, actions: { removeDefault } }: KitsProps) {
         <span className="max-lg:hidden">
           {kit ? t('· applied to new accounts') : t('— new accounts will start without a brand kit applied.')}
         </span>{' '}
-        {!kit && t('Choose one from below.')}
+        {!kit && (
+          <>
+            <span aria-hidden className="lg:hidden">
+              ·{' '}
+            </span>
+            {t('Choose one from below.')}
+          </>
+        )}
       </p>
       {kit && removeDefault && (
         <Button variant="ghost" size="sm" onClick={() => void removeDefault(kit)}>

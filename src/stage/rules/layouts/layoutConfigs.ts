@@ -88,8 +88,18 @@ export function resolveEffectiveLayoutConfig(
   return requestedConfig.screenShare ? GALLERY_CONFIG : requestedConfig
 }
 
-const HOST_ONLY_LAYOUTS = ['webinar', 'stage_host', 'live_host']
+/** The layout that a webinar starts with. */
+const OPENING_LAYOUT = 'webinar'
+const HOST_ONLY_LAYOUTS = [OPENING_LAYOUT, 'stage_host', 'live_host']
 
-/** An audience sees everybody on camera, also in a layout that shows the host alone to those on stage. */
-export const layoutForAudience = (layoutId: string, cameraCount: number, shareActive: boolean) =>
-  HOST_ONLY_LAYOUTS.includes(layoutId) && cameraCount > 1 && !shareActive ? 'gallery' : layoutId
+/**
+ * A layout that shows the host alone gives way to the gallery once others are on camera: for an audience always, for
+ * those on stage until somebody has chosen it.
+ */
+export const layoutWithOthers = (
+  layoutId: string,
+  { isAudienceOnly, cameraCount }: { isAudienceOnly?: boolean; cameraCount: number },
+) =>
+  cameraCount > 1 && (isAudienceOnly ? HOST_ONLY_LAYOUTS.includes(layoutId) : layoutId === OPENING_LAYOUT)
+    ? 'gallery'
+    : layoutId

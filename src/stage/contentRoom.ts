@@ -1,0 +1,12 @@
+import { createLiveRecord } from '@/lib/live/Live'
+import type { Box } from './geometry/boxes'
+
+interface ContentRoom {
+  /** Something that is drawn over the stage, such as slides, is to stand beside the people. */
+  isWanted: boolean
+  /** Where the stage has made room for it, in its own pixels; null: nowhere, as while a screen is shared. */
+  box: Box | null
+}
+
+/** What the stage and the content over it tell each other. A page has one stage. */
+export const contentRoom = createLiveRecord<ContentRoom>({ isWanted: false, box: null })
