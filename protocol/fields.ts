@@ -44,6 +44,10 @@ export function choiceOf<const Choice, const Fallback>(
 export const firstField = (record: AnyRecord, ...names: string[]): unknown =>
   names.map((name) => record[name]).find((value) => value !== undefined && value !== null)
 
+/** The first of the named fields that holds a text or a number, as trimmed text; empty for none. */
+export const firstText = (record: Readonly<AnyRecord>, ...names: string[]): string =>
+  names.map((name) => idText(record[name])).find(Boolean) ?? ''
+
 /** The first `longest` characters of a text, counted by code point, so that no emoji is cut in half. */
 export const cutText = (text: string, longest: number): string =>
   text.length <= longest

@@ -1,3 +1,4 @@
+import { firstText } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { Navigate, useLocation, useParams } from 'react-router'
 import { LoaderScene } from '@/components/loading/LoaderScene'
@@ -5,7 +6,6 @@ import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { limitSignal } from '@/lib/async/limitSignal'
 import { useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
-import { firstText } from '@/public/model/eventFields'
 import { firstParam } from '../identity/viewerAddress'
 
 const EVENT_LOOKUP_TIMEOUT_MS = 5_000

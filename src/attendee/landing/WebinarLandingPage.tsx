@@ -1,4 +1,4 @@
-import { type AnyRecord, recordOf } from '@protocol/fields'
+import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { SearchX } from 'lucide-react'
 import { Navigate, useSearchParams } from 'react-router'
@@ -13,7 +13,6 @@ import {
   isGone,
   retryEventPageQuery,
 } from '@/public/model/event-state/eventPageQuery'
-import { firstText } from '@/public/model/eventFields'
 import { liveJoinPath } from '@/public/model/join/joinPaths'
 import { webinarToLandingEvent } from '@/public/model/landing/landingEvent'
 import { computeLandingEventState } from '@/public/model/landing/landingState'

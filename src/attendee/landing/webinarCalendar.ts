@@ -1,5 +1,5 @@
-import { type AnyRecord, numberOf } from '@protocol/fields'
-import { firstText, toInstant } from '@/public/model/eventFields'
+import { type AnyRecord, firstText, numberOf } from '@protocol/fields'
+import { toInstant } from '@/public/model/eventFields'
 
 const LONGEST_LINE_OCTETS = 75
 

@@ -1,4 +1,4 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
+import { type AnyRecord, firstText, textOf } from '@protocol/fields'
 import { viewerMediaUid } from '@protocol/mediaUids'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { KeyRound } from 'lucide-react'
@@ -13,7 +13,6 @@ import { useTranslation } from '@/lib/language/translate'
 import { lazyPage, preloadablePage } from '@/lib/lazy/lazyPage'
 import { openSignIn } from '@/lib/links/openSignIn'
 import { useLive } from '@/lib/live/useLive'
-import { firstText } from '@/public/model/eventFields'
 import { readRoomPasswordToken, storeRoomPasswordToken } from '@/realtime/room/credentials/roomPassword'
 import type { ViewerAddress } from '../identity/viewerAddress'
 import {

@@ -1,4 +1,4 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import { type ReactNode, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { Button } from '@/components/ui/Button'
@@ -6,7 +6,6 @@ import { registerPageUrl, registrationRefusalScreen } from '@/entry/links/refusa
 import { useTranslation } from '@/lib/language/translate'
 import { createLiveRecord } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
-import { firstText } from '@/public/model/eventFields'
 import { isWaitingRoomEnabled } from '@/public/model/join/joinPaths'
 import type { ViewerAddress } from '../identity/viewerAddress'
 import { RefusalCard } from './RefusalCard'

@@ -1,10 +1,9 @@
-import { type AnyRecord, recordOf } from '@protocol/fields'
+import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { parseColorToHsl } from '@/lib/branding/brandColors'
 import { type OwnerBrand, resolveOwnerBranding } from '@/lib/branding/ownerBrand'
 import { isGone } from '@/public/model/event-state/eventPageQuery'
-import { firstText } from '@/public/model/eventFields'
 
 const WAITING_ROOM_LOOKUP_REFRESH_MS = 10_000
 

@@ -1,4 +1,4 @@
-import { type AnyRecord, firstField, idText, isRecord, listOf, recordOf } from '@protocol/fields'
+import { type AnyRecord, firstField, firstText, idText, isRecord, listOf, recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
@@ -9,8 +9,6 @@ const LISTS_OF_PEOPLE = ['coHosts', 'coHostEmails', 'coHostInvites', 'emails']
 
 const fetchCoHostApi = (path: string) => requestJson(path, { fallbackText: text('Request failed') })
 
-const firstText = (record: AnyRecord, ...names: string[]) =>
-  names.map((name) => idText(record[name])).find(Boolean) ?? ''
 const countOf = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0)
 
 /** The first of the named fields that is a list; the body itself when it is one. */

@@ -1,5 +1,5 @@
-import { firstField, isRecord, recordOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
-import { firstText, isRoomActive, type Room } from '@/dashboard/rooms/room'
+import { type AnyRecord, firstField, firstText, isRecord, recordOf, trimmedTextOf } from '@protocol/fields'
+import { isRoomActive, type Room } from '@/dashboard/rooms/room'
 
 /** Each setting of a room: its default, then the flat fields in which the API may answer it instead. */
 const SETTINGS = {

@@ -1,6 +1,6 @@
+import { firstText } from '@protocol/fields'
 import {
   buildRoomLaunchPath,
-  firstText,
   getRoomKey,
   getRoomName,
   isRoomActive,

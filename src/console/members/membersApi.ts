@@ -1,5 +1,4 @@
-import { choiceOf, listOf, numberOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
-import { firstText } from '@/dashboard/rooms/room'
+import { type AnyRecord, choiceOf, firstText, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { RequestError, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { readStorageItem } from '@/lib/platform/storage'

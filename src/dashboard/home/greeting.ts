@@ -1,5 +1,4 @@
-import { recordOf } from '@protocol/fields'
-import { firstText } from '@/dashboard/rooms/room'
+import { firstText, recordOf } from '@protocol/fields'
 import type { Translate } from '@/lib/language/translate'
 
 /** The first name in a full name or in the local part of an address: "dr. ada.king" is "Ada". */

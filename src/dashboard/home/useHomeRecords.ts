@@ -1,6 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
-import { firstText } from '@/dashboard/rooms/room'
 import { useHostScheduledSessions } from '@/dashboard/sessions/useHostScheduledSessions'
 import { validateApiRecords } from '@/dashboard/sessions/validateApiRecords'
 import { apiClient } from '@/lib/api/apiClient'

@@ -1,8 +1,8 @@
-import { recordOf } from '@protocol/fields'
+import { firstText, recordOf } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
 import { text } from '@/lib/language/translate'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
-import { firstText, getRoomName, type Room } from './room'
+import { getRoomName, type Room } from './room'
 import { getSessionTypeKey, getUnifiedRoomId } from './unifiedRooms'
 
 export const QUICK_MEETING_NAME = 'Quick Meeting'

@@ -1,4 +1,4 @@
-import { firstField, idText, listOf, numberOf, recordOf, type AnyRecord } from '@protocol/fields'
+import { firstField, firstText, idText, listOf, numberOf, recordOf, type AnyRecord } from '@protocol/fields'
 import { getMemberRoomIds, memberHasAllRooms, type TeamSubject } from '@protocol/teamRoles'
 import { text, type Translate } from '@/lib/language/translate'
 import { isReservedPathSegment } from '@/lib/links/isReservedPathSegment'
@@ -6,10 +6,6 @@ import { buildStudioUrl } from '@/lib/links/studioUrl'
 
 /** A room as the API, the console or the list of studio rooms hands it over; a field may come under several names. */
 export type Room = Readonly<AnyRecord>
-
-/** The first of the named fields that is not empty, as text. */
-export const firstText = (record: Readonly<AnyRecord>, ...names: string[]): string =>
-  names.map((name) => idText(record[name])).find(Boolean) ?? ''
 
 /** The identity of a room in lists. */
 export const getRoomKey = (room: Room): string =>

@@ -1,10 +1,10 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import { useState } from 'react'
 import { describeFailure } from '@/components/actions/useAction'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { toast } from '@/lib/toasts/toast'
-import { firstText, getRoomName, isRoomActive, type Room } from './room'
+import { getRoomName, isRoomActive, type Room } from './room'
 
 /** What the rooms screens can do; an operation that is missing is not allowed. */
 export interface RoomOperations {

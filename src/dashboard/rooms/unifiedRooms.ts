@@ -1,6 +1,6 @@
-import { isRecord, listOf, recordOf } from '@protocol/fields'
+import { firstText, isRecord, listOf, recordOf } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
-import { firstText, isFolderBackedRoom, type Room } from './room'
+import { isFolderBackedRoom, type Room } from './room'
 
 /** A room with the lists it was found in, and its record id in each of them. */
 export type UnifiedRoom = Room & { roomSources: string[]; roomSourceIds: Record<string, string> }

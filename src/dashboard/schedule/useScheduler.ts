@@ -1,7 +1,6 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import { useQueryClient } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
-import { firstText } from '@/dashboard/rooms/room'
 import {
   getScheduledSessionId,
   scheduledSessionStart,

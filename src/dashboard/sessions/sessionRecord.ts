@@ -1,6 +1,5 @@
-import { numberOf, type AnyRecord } from '@protocol/fields'
+import { type AnyRecord, firstText, numberOf } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
-import { firstText } from '@/dashboard/rooms/room'
 import { text } from '@/lib/language/translate'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { getPublicAppOrigin, toPublicAppUrl } from '@/lib/links/publicAppUrl'

@@ -1,5 +1,4 @@
-import { idText, listOf, recordOf } from '@protocol/fields'
-import { firstText } from '@/dashboard/rooms/room'
+import { firstText, idText, listOf, recordOf } from '@protocol/fields'
 import { getUserId, type User } from '@/lib/session/user'
 import type { SessionRecord } from './sessionRecord'
 

@@ -1,3 +1,4 @@
+import { firstText, idText } from '@protocol/fields'
 import { CalendarCheck2, CalendarClock, CalendarX2, CirclePlay, Link2Off } from 'lucide-react'
 import { Link, Navigate } from 'react-router'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
@@ -7,7 +8,7 @@ import { NEUTRAL_TAB_TITLE } from '@/lib/branding/tabTitle'
 import { useTabTitle } from '@/lib/branding/useTabTitle'
 import { useTranslation } from '@/lib/language/translate'
 import { computeEventPageState, type EventPageState } from '@/public/model/event-state/computeEventPageState'
-import { fieldsOf, firstText, toText, type EventLike } from '@/public/model/eventFields'
+import { fieldsOf, type EventLike } from '@/public/model/eventFields'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
 import { endedWebinarIdOf } from './endedWebinarIdOf'
 
@@ -21,7 +22,7 @@ export interface EventStatusScreenProps {
 /** Stands in for a live page while its event cannot be joined, and says why. */
 export function EventStatusScreen({ event, eventId, isLoading = false }: EventStatusScreenProps) {
   const t = useTranslation()
-  const title = toText(fieldsOf(event).title)
+  const title = idText(fieldsOf(event).title)
   // People who wait leave the tab, and must find it again.
   useTabTitle(title || NEUTRAL_TAB_TITLE)
   const replayPath = buildPostEventReplayPath(endedWebinarIdOf(event, eventId))

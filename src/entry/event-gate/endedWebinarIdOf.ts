@@ -1,5 +1,6 @@
+import { firstText } from '@protocol/fields'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
-import { fieldsOf, firstText, type EventLike } from '@/public/model/eventFields'
+import { fieldsOf, type EventLike } from '@/public/model/eventFields'
 
 /**
  * The webinar that is over when a live page is opened for it, empty for every other event. Its hosts may open the room

@@ -1,3 +1,5 @@
+import { idText } from '@protocol/fields'
+
 /** A webinar, a session, an event page: any record of an event, as the API sends it. */
 export type EventLike = object | null | undefined
 
@@ -9,13 +11,7 @@ export const fieldsOf = (event: EventLike): EventFields => (event ?? {}) as Even
 export const firstFilled = (fields: EventFields, ...names: string[]): unknown =>
   names.map((name) => fields[name]).find((value) => value !== undefined && value !== null && value !== '')
 
-export const toText = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
-
-export const firstText = (fields: EventFields, ...names: string[]): string =>
-  names.map((name) => toText(fields[name])).find(Boolean) ?? ''
-
-export const toKey = (value: unknown): string => toText(value).toLowerCase()
+export const toKey = (value: unknown): string => idText(value).toLowerCase()
 
 /** A time of a record in epoch milliseconds; null for an empty, zero or unreadable one. */
 export function toInstant(value: unknown): number | null {

@@ -1,6 +1,6 @@
-import { recordOf } from '@protocol/fields'
+import { firstText, recordOf } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
-import { fieldsOf, firstText } from '../model/eventFields'
+import { fieldsOf } from '../model/eventFields'
 import { webinarToLandingEvent } from '../model/landing/landingEvent'
 import { computeLandingEventState } from '../model/landing/landingState'
 import { resolveLandingTemplate } from '../model/page/landingTemplate'

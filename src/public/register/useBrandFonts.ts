@@ -1,7 +1,6 @@
-import { type AnyRecord, recordOf } from '@protocol/fields'
+import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import type { CSSProperties } from 'react'
 import { useGoogleFonts } from '@/lib/look/webFonts'
-import { firstText } from '../model/eventFields'
 
 /** Loads the faces of a brand kit, and answers the style that puts them to use. */
 export function useBrandFonts(kit: AnyRecord): CSSProperties {

@@ -1,7 +1,7 @@
-import { numberOf } from '@protocol/fields'
+import { firstText, numberOf } from '@protocol/fields'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
-import { firstText, toInstant } from '../model/eventFields'
+import { toInstant } from '../model/eventFields'
 import type { LandingEvent } from '../model/landing/landingEvent'
 
 const basicTime = (instant: number) => `${new Date(instant).toISOString().replace(/[-:]/g, '').slice(0, 15)}Z`

@@ -1,6 +1,5 @@
-import { idText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import { firstText, idText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import type { QueryClient } from '@tanstack/react-query'
-import { firstText } from '@/dashboard/rooms/room'
 import { unwrapList, unwrapRecord } from '@/lib/api/answers'
 import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'

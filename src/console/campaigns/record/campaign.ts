@@ -1,9 +1,17 @@
-import { type AnyRecord, firstField, isRecord, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
+import {
+  type AnyRecord,
+  firstField,
+  firstText,
+  isRecord,
+  listOf,
+  numberOf,
+  recordOf,
+  textOf,
+} from '@protocol/fields'
 import { toSnakeCase } from '@protocol/recordKeys'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { slugifyRoomName } from '@/lib/rooms/roomNames'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
-import { firstText } from '@/public/model/eventFields'
 import { campaignPath } from '@/public/model/landing/attributionSettings'
 import { linkedSessionId } from '@/public/model/landing/eventPage'
 import { DEFAULT_CAMPAIGN_LAYOUT, findLayout } from './catalogue'

@@ -1,4 +1,4 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
+import { type AnyRecord, firstText, textOf } from '@protocol/fields'
 import { Plus } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { ImageField } from '@/dashboard/schedule/fields/ImageField'
@@ -6,7 +6,6 @@ import { type Choice, ChoiceField, NoteField, TextField } from '@/dashboard/sche
 import { EditorSection } from '@/elements/editors/shared/controls'
 import { EntryCard } from '@/elements/editors/shared/EntryCard'
 import { text, useTranslation } from '@/lib/language/translate'
-import { firstText } from '@/public/model/eventFields'
 import { CAMPAIGN_LANDING_LAYOUTS } from '../record/catalogue'
 import { LandingLayoutPreview } from './LandingLayoutPreview'
 import type { StepProps } from './steps'

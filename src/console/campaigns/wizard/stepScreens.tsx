@@ -1,4 +1,4 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import { Check } from 'lucide-react'
 import { DateTimeField } from '@/components/pickers/DateTimeField'
 import { Alert } from '@/components/ui/Alert'
@@ -8,7 +8,6 @@ import { type Choice, ChoiceField, NoteField, TextField } from '@/dashboard/sche
 import { OptionCardGroup } from '@/elements/editors/shared/controls'
 import { useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
-import { firstText } from '@/public/model/eventFields'
 import { localTimeOf } from '../record/campaign'
 import {
   CAMPAIGN_FORMATS,

@@ -1,4 +1,5 @@
-import { firstText, getRoomName } from '@/dashboard/rooms/room'
+import { firstText } from '@protocol/fields'
+import { getRoomName } from '@/dashboard/rooms/room'
 import { sessionStartTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabel'
 import { useTranslation } from '@/lib/language/translate'
 import { useAgenda } from '../../data/sessions'

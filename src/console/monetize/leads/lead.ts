@@ -2,6 +2,7 @@ import { isEmailAddress } from '@protocol/emailAddress'
 import {
   type AnyRecord,
   firstField,
+  firstText,
   listOf,
   numberOf,
   numberOrNull,
@@ -12,7 +13,6 @@ import { toSnakeCase } from '@protocol/recordKeys'
 import { toCsv } from '@/lib/csv/toCsv'
 import { text } from '@/lib/language/text'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
-import { firstText } from '@/public/model/eventFields'
 
 const HOT_SCORE = 80
 const WARM_SCORE = 50

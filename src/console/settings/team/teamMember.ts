@@ -1,7 +1,6 @@
 import { isEmailAddress } from '@protocol/emailAddress'
-import { choiceOf, idText, listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
+import { choiceOf, firstText, idText, listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import type { FormFault } from '@/components/forms/useForm'
-import { firstText } from '@/dashboard/rooms/room'
 import { text, type Translate } from '@/lib/language/translate'
 
 const STATUSES = ['active', 'pending', 'expired', 'suspended', 'removed', 'cancelled'] as const

@@ -1,5 +1,4 @@
-import { type AnyRecord, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
-import { firstText } from '@/dashboard/rooms/room'
+import { type AnyRecord, firstText, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { kindOfType, type SessionKind } from '@/dashboard/schedule/sessionKinds'
 import {
   readStreamDestination,

@@ -1,10 +1,10 @@
-import { idText, recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { type AnyRecord, firstText, idText, recordOf, textOf } from '@protocol/fields'
 import type { FormFault } from '@/components/forms/useForm'
 import { normalizeWebAddress } from '@/lib/forms/fieldChecks'
 import { text } from '@/lib/language/translate'
 import { isReservedPathSegment } from '@/lib/links/isReservedPathSegment'
 import { ROOM_TYPE_LABELS, roomTypeOfRecord } from '@/lib/rooms/roomTypes'
-import { firstText, type Room } from '../room'
+import { type Room } from '../room'
 import { ROOM_TYPE_DEFAULT_SETTINGS } from '../roomTypeDefaults'
 
 export const ROOM_URL_TAKEN_MESSAGE = text('That room URL is already in use. Try another one.')

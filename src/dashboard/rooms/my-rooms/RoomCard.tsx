@@ -1,4 +1,4 @@
-import { recordOf } from '@protocol/fields'
+import { firstText, recordOf } from '@protocol/fields'
 import { Check, Copy, Ellipsis, LayoutTemplate, Lock, Play, Settings2 } from 'lucide-react'
 import { lazy, memo, Suspense, useState, type CSSProperties } from 'react'
 import { useNavigate } from 'react-router'
@@ -22,7 +22,6 @@ import {
   buildRoomLaunchPath,
   findRoomBrandKit,
   findRoomTemplate,
-  firstText,
   formatCount,
   getRoomName,
   getRoomSlug,

@@ -1,4 +1,4 @@
-import { listOf, recordOf } from '@protocol/fields'
+import { firstText, listOf, recordOf } from '@protocol/fields'
 import { useState, type ReactNode } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
@@ -8,7 +8,7 @@ import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text } from '@/lib/language/translate'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { RecordSelect } from '../editor/RecordSelect'
-import { firstText, getRoomName, isFolderBackedRoom, type Room } from '../room'
+import { getRoomName, isFolderBackedRoom, type Room } from '../room'
 import { roomRecordId, type RoomOperations } from '../roomsScreen'
 
 interface DialogProps {

@@ -1,4 +1,4 @@
-import { firstField, numberOf, recordOf } from '@protocol/fields'
+import { firstField, firstText, numberOf, recordOf } from '@protocol/fields'
 import {
   Briefcase,
   CalendarDays,
@@ -21,7 +21,6 @@ import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import type { RoomType } from '@/lib/rooms/roomTypes'
 import {
-  firstText,
   getRoomAttendeeCount,
   getRoomName,
   getRoomSlug,

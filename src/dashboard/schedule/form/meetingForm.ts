@@ -1,5 +1,5 @@
-import { type AnyRecord, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
-import { firstText, isRoomActive, type Room } from '@/dashboard/rooms/room'
+import { type AnyRecord, firstText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import { isRoomActive, type Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import { type SeriesForm, seriesLastDay } from '@/dashboard/sessions/series/seriesRule'
 import { scheduledSessionType, type SessionRecord } from '@/dashboard/sessions/sessionRecord'

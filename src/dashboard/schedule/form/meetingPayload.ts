@@ -1,6 +1,6 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import type { FormFault } from '@/components/forms/useForm'
-import { firstText, getRoomSlug, type Room } from '@/dashboard/rooms/room'
+import { getRoomSlug, type Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import { isSameOpenSeries } from '@/dashboard/sessions/series/seriesRule'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'

@@ -1,5 +1,4 @@
-import { listOf, numberOf, textOf } from '@protocol/fields'
-import { firstText } from '@/dashboard/rooms/room'
+import { firstText, listOf, numberOf, textOf } from '@protocol/fields'
 import { createRecurrence, isRecurrenceFrequency, type Recurrence } from '@/lib/time/recurrence'
 import { isoToZonedLocal, normalizeZoneName, readZonedInstant } from '@/lib/time/wallClock'
 import type { SessionRecord } from '../sessionRecord'

@@ -1,4 +1,4 @@
-import { firstText } from '@/dashboard/rooms/room'
+import { firstText } from '@protocol/fields'
 import { text } from '@/lib/language/translate'
 import { getUserId, type User } from '@/lib/session/user'
 import {

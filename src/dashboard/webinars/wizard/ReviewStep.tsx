@@ -1,5 +1,6 @@
+import { firstText } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
-import { firstText, getRoomName } from '@/dashboard/rooms/room'
+import { getRoomName } from '@/dashboard/rooms/room'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { formatDateInTimeZone, formatTimeZoneAbbreviation } from '@/lib/time/zoneFormats'

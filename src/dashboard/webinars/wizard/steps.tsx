@@ -1,6 +1,5 @@
-import { type AnyRecord, idText, recordOf, textOf } from '@protocol/fields'
+import { type AnyRecord, firstText, idText, recordOf, textOf } from '@protocol/fields'
 import { ClipboardList, Image, MessagesSquare, PlayCircle, Users } from 'lucide-react'
-import { firstText } from '@/dashboard/rooms/room'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { ImageField } from '../../schedule/fields/ImageField'

@@ -1,6 +1,5 @@
-import { type AnyRecord, recordOf } from '@protocol/fields'
+import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
-import { firstText } from '@/dashboard/rooms/room'
 import { apiClient } from '@/lib/api/apiClient'
 
 const NO_KITS: readonly AnyRecord[] = []

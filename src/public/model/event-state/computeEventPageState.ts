@@ -1,5 +1,6 @@
+import { firstText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
-import { fieldsOf, firstFilled, firstText, toInstant, type EventFields, type EventLike } from '../eventFields'
+import { fieldsOf, firstFilled, toInstant, type EventFields, type EventLike } from '../eventFields'
 import { normalizeEventStatus, type EventLifecycle } from './normalizeEventStatus'
 import { registrationWindow, type RegistrationWindowState } from './registrationWindow'
 

@@ -1,13 +1,5 @@
-import {
-  fieldsOf,
-  firstInstant,
-  firstText,
-  toInstant,
-  toKey,
-  toText,
-  type EventFields,
-  type EventLike,
-} from '../eventFields'
+import { firstText, idText } from '@protocol/fields'
+import { fieldsOf, firstInstant, toInstant, toKey, type EventFields, type EventLike } from '../eventFields'
 import { normalizeEventStatus } from './normalizeEventStatus'
 
 /**
@@ -50,7 +42,7 @@ export function findLinkedSession<Session extends object>(
   const link = firstText(page, 'linked_meeting_id', 'eventId')
   if (!link) return null
   const hasLink = (session: Session, names: readonly string[]) =>
-    names.some((name) => toText(fieldsOf(session)[name]) === link)
+    names.some((name) => idText(fieldsOf(session)[name]) === link)
   const named = sessions.find((session) => hasLink(session, ['id', '_id']))
   if (named) return named
 

@@ -1,3 +1,4 @@
+import { idText } from '@protocol/fields'
 import { parseDateText } from '@/lib/time/clockTexts'
 import { createRecurrence, isRecurrenceFrequency, type Recurrence } from '@/lib/time/recurrence'
 import { isoToZonedLocal, normalizeZoneName, readZonedInstant } from '@/lib/time/wallClock'
@@ -7,7 +8,6 @@ import {
   firstInstant,
   STATUS_FIELDS,
   toKey,
-  toText,
   type EventFields,
   type EventLike,
 } from '../eventFields'
@@ -35,7 +35,7 @@ interface Series {
 
 /** The last day of a series, null when it goes on for ever, undefined when it cannot be read. */
 function readLastDay(fields: EventFields, timeZone: string): string | null | undefined {
-  const day = toText(fields.recurrenceEndDate)
+  const day = idText(fields.recurrenceEndDate)
   if (day) return parseDateText(day) ? day : undefined
   const end = fields.endDate
   if (!end) return null
@@ -52,13 +52,13 @@ function readDurationMs(fields: EventFields, start: number, timeZone: string): n
 function readSeries(fields: EventFields): Series | null {
   const frequency = toKey(fields.frequency) || 'weekly'
   if (!fields.recurringEvent || !isRecurrenceFrequency(frequency)) return null
-  const timeZone = normalizeZoneName(toText(fields.timezone))
+  const timeZone = normalizeZoneName(idText(fields.timezone))
   const start = readZonedInstant(firstFilled(fields, 'scheduled_start', 'scheduledStartTime'), timeZone)
   const durationMs = readDurationMs(fields, start, timeZone)
   const lastDay = readLastDay(fields, timeZone)
   if (Number.isNaN(start) || !(durationMs > 0) || durationMs === Infinity || lastDay === undefined)
     return null
-  const excludedDays = Array.isArray(fields.excludedDates) ? fields.excludedDates.map(toText) : []
+  const excludedDays = Array.isArray(fields.excludedDates) ? fields.excludedDates.map(idText) : []
   return {
     recurrence: createRecurrence({ start, timeZone, frequency, lastDay, excludedDays }),
     start,

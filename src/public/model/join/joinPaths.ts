@@ -1,6 +1,7 @@
+import { firstText } from '@protocol/fields'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { parseUrl } from '@/lib/links/parseUrl'
-import { fieldsOf, firstText, type EventLike } from '../eventFields'
+import { fieldsOf, type EventLike } from '../eventFields'
 import { computeEventPageState } from '../event-state/computeEventPageState'
 import { isEventLive } from '../event-state/eventQuestions'
 import { isOpenAccessWebinar, isSetFlag } from './isOpenAccessWebinar'

@@ -1,6 +1,6 @@
-import { firstField, recordOf } from '@protocol/fields'
+import { firstField, firstText, recordOf } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
-import { type EventLike, fieldsOf, firstText } from '../eventFields'
+import { type EventLike, fieldsOf } from '../eventFields'
 import { type LandingEvent, readWebinarFacts } from './landingEvent'
 
 const LINK_FIELDS = [

@@ -1,8 +1,7 @@
-import { isRecord, listOf, numberOrNull, recordOf, trimmedTextOf } from '@protocol/fields'
+import { firstText, isRecord, listOf, numberOrNull, recordOf, trimmedTextOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { formatEventTimeForVisitor } from '@/lib/time/eventTime'
 import { getViewerTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
-import { firstText } from '../eventFields'
 import { isMeetingNoun } from '../page/sessionNoun'
 import type { LandingEvent } from './landingEvent'
 

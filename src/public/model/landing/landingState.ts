@@ -1,7 +1,7 @@
-import { numberOrNull } from '@protocol/fields'
+import { firstText, numberOrNull } from '@protocol/fields'
 import { computeEventPageState, type EventPageState } from '../event-state/computeEventPageState'
 import { nextRecurringOccurrence } from '../event-state/nextRecurringOccurrence'
-import { type EventLike, fieldsOf, firstInstant, firstText } from '../eventFields'
+import { type EventLike, fieldsOf, firstInstant } from '../eventFields'
 
 /** The state of an event's page, with what only a landing page shows. */
 export interface LandingState extends EventPageState {

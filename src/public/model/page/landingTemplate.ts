@@ -1,4 +1,5 @@
-import { fieldsOf, firstText, type EventLike } from '../eventFields'
+import { firstText } from '@protocol/fields'
+import { fieldsOf, type EventLike } from '../eventFields'
 
 const LANDING_TEMPLATE_IDS = [
   'standard',

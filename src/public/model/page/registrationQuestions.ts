@@ -1,5 +1,4 @@
-import { isRecord, listOf } from '@protocol/fields'
-import { firstText, toText } from '../eventFields'
+import { firstText, idText, isRecord, listOf } from '@protocol/fields'
 
 /** One of the host's own questions, as the form asks it and the server checks it. */
 export interface RegistrationQuestion {
@@ -27,7 +26,7 @@ export function readQuestions(list: unknown): RegistrationQuestion[] {
       type: firstText(entry, 'type') || 'text',
       required: entry.required === true,
       placeholder: firstText(entry, 'placeholder'),
-      options: listOf(entry.options).map(toText).filter(Boolean),
+      options: listOf(entry.options).map(idText).filter(Boolean),
     }
   })
 }

@@ -1,6 +1,6 @@
+import { idText } from '@protocol/fields'
 import { isManagerRole } from '@protocol/roles'
 import { createPageUrl } from '@/lib/links/pageUrl'
-import { toText } from '../eventFields'
 
 /** The page on which a webinar's replay is watched after its end; empty without a webinar. */
 export function buildPostEventReplayPath(
@@ -8,8 +8,8 @@ export function buildPostEventReplayPath(
   replayAccess?: unknown,
   shareToken: unknown = '',
 ): string {
-  const id = toText(webinarId)
-  const token = replayAccess === 'open' ? toText(shareToken) : ''
+  const id = idText(webinarId)
+  const token = replayAccess === 'open' ? idText(shareToken) : ''
   if (!id) return ''
   const tokenPart = token && `&share_token=${encodeURIComponent(token)}`
   return `${createPageUrl('PostEventReplay')}?webinar_id=${encodeURIComponent(id)}${tokenPart}`

@@ -1,4 +1,4 @@
-import { toText } from '../eventFields'
+import { idText } from '@protocol/fields'
 
 export type ReplayStatus = 'ready' | 'processing' | 'unavailable'
 
@@ -8,7 +8,7 @@ const normalizeReplayStatus = (status: unknown): ReplayStatus =>
 /** Whether visitors can reach a replay, now or once it is prepared. */
 export function isReplayAccessPossible(status: unknown, access: unknown, shareToken: unknown = ''): boolean {
   const isForRegistered = status === 'ready' && access === 'registration'
-  return toText(shareToken) !== '' || status === 'processing' || isForRegistered
+  return idText(shareToken) !== '' || status === 'processing' || isForRegistered
 }
 
 /** The status that counts for visitors: a replay that nobody can reach is none. */
@@ -18,6 +18,6 @@ export function effectiveReplayStatus(
   shareToken: unknown = '',
 ): ReplayStatus {
   const known = normalizeReplayStatus(status)
-  const isReachable = access === 'registration' || toText(shareToken) !== ''
+  const isReachable = access === 'registration' || idText(shareToken) !== ''
   return known === 'ready' && !isReachable ? 'unavailable' : known
 }

@@ -1,8 +1,8 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import { getViewerTimeZone } from '@/lib/time/timeZones'
 import { isoToZonedLocal, normalizeZoneName, zonedLocalToIsoLenient } from '@/lib/time/wallClock'
 import { resolveUserTimezone, type ZoneUser } from '@/lib/time/zonePreference'
-import { fieldsOf, firstText } from '../eventFields'
+import { fieldsOf } from '../eventFields'
 import { hasWebinarSetting, readWebinarSettings } from './settingCopies'
 import type { WebinarSettings } from './webinarSettings'
 

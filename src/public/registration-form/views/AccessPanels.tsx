@@ -1,4 +1,4 @@
-import { firstText } from '../../model/eventFields'
+import { firstText } from '@protocol/fields'
 import { useShownForm } from '../formContext'
 import { BackToAccess, FormTitle, TextButton, VerifyLink, WideButton } from '../pieces/controls'
 import { CountdownBoxes, useStartCountdown } from '../pieces/CountdownBoxes'

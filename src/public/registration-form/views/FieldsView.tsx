@@ -1,7 +1,7 @@
+import { firstText } from '@protocol/fields'
 import { Spinner } from '@/components/ui/Spinner'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { useBrandAppName } from '@/lib/branding/WhiteLabelBrandingProvider'
-import { firstText } from '../../model/eventFields'
 import { readQuestions } from '../../model/page/registrationQuestions'
 import { type ShownForm, useShownForm } from '../formContext'
 import { BackToAccess, FormTitle, VerifyLink, WideButton } from '../pieces/controls'

@@ -1,10 +1,10 @@
+import { firstText, idText } from '@protocol/fields'
 import { ArrowRight, CalendarDays, CircleCheck, Clock, Users } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
-import { firstText, toText } from '../../model/eventFields'
 import type { Person } from '../../model/landing/landingContent'
 import { useStartCountdown } from '../../registration-form/pieces/CountdownBoxes'
 import { REGISTRATION_FORM_ID } from '../../registration-form/RegistrationForm'
@@ -152,7 +152,7 @@ export function CountdownScarcityBar({ event, eventState }: Pick<LandingProps, '
           <Users aria-hidden className="size-4" />
           {event.capacity_remaining === 1
             ? t('Only 1 spot left!')
-            : t('Only {count} spots left!', { count: toText(event.capacity_remaining) })}
+            : t('Only {count} spots left!', { count: idText(event.capacity_remaining) })}
         </p>
       )}
     </div>
