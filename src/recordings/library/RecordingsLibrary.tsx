@@ -1,6 +1,7 @@
-import { ChevronLeft, ChevronRight, Film, FolderOpen, SearchX } from 'lucide-react'
+import { Film, FolderOpen, SearchX } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { describeFailure } from '@/components/actions/useAction'
+import { PageTurner } from '@/components/tables/PageTurner'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
@@ -66,19 +67,12 @@ function Pager({ page, totalPages, onTurn }: LibraryPage['pagination'] & { onTur
   const t = useTranslation()
   if (totalPages <= 1) return null
   return (
-    <nav aria-label={t('Pages')} className="flex items-center justify-between gap-3 pt-1">
-      <Button variant="outline" disabled={page <= 1} onClick={() => onTurn(page - 1)}>
-        <ChevronLeft aria-hidden />
-        {t('Previous')}
-      </Button>
-      <p className="text-sm text-muted-foreground tabular-nums">
-        {t('Page {page} of {pages}', { page, pages: totalPages })}
-      </p>
-      <Button variant="outline" disabled={page >= totalPages} onClick={() => onTurn(page + 1)}>
-        {t('Next')}
-        <ChevronRight aria-hidden />
-      </Button>
-    </nav>
+    <PageTurner
+      label={t('Pages')}
+      position={t('Page {page} of {pages}', { page, pages: totalPages })}
+      onBack={page > 1 ? () => onTurn(page - 1) : undefined}
+      onNext={page < totalPages ? () => onTurn(page + 1) : undefined}
+    />
   )
 }
 

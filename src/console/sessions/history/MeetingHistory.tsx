@@ -5,6 +5,7 @@ import { Link } from 'react-router'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
@@ -66,11 +67,6 @@ export function MeetingHistory({ heading, clinicHandoffs = false }: MeetingHisto
   const top = useRef<HTMLDivElement>(null)
   const { data, isError, isFetching, refetch } = history.query
   const sessions = data?.sessions ?? []
-  const retry = (
-    <Button variant="outline" size="sm" disabled={isFetching} onClick={() => void refetch()}>
-      {t('Try again')}
-    </Button>
-  )
   return (
     <section className="flex flex-col gap-4">
       <div ref={top} className="flex scroll-m-6 items-end justify-between gap-4">
@@ -88,7 +84,13 @@ export function MeetingHistory({ heading, clinicHandoffs = false }: MeetingHisto
       <HistoryTotals history={history} clinicHandoffs={clinicHandoffs} />
       <HistoryFilters history={history} clinicHandoffs={clinicHandoffs} />
       {opened.error && <Alert ref={bringIntoView}>{opened.error}</Alert>}
-      {isError && <Alert action={retry}>{t('Failed to load meeting history.')}</Alert>}
+      {isError && (
+        <ReadFailure
+          message={t('Failed to load meeting history.')}
+          onRetry={refetch}
+          isRetrying={isFetching}
+        />
+      )}
       {opened.session && (
         <LazyPanelBoundary
           key={idText(opened.session.sessionId)}

@@ -1,12 +1,13 @@
 import { numberOf } from '@protocol/fields'
-import { ChevronLeft, ChevronRight, LayoutGrid, List } from 'lucide-react'
+import { LayoutGrid, List } from 'lucide-react'
+import { PageTurner } from '@/components/tables/PageTurner'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
+import { SearchField } from '@/components/ui/SearchField'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
-import { SearchField } from '@/recordings/SearchField'
 import { formatMinutes } from './sessionLabels'
 import type { HistoryState } from './useMeetingHistory'
 
@@ -70,18 +71,12 @@ const CONTENT_FILTERS = {
 export function HistoryFilters({ history, clinicHandoffs }: OfHistory) {
   const t = useTranslation()
   const select = (name: 'dateFilter' | 'contentFilter', label: string, choices: Record<string, string>) => (
-    <Select value={history.filter[name]} onValueChange={(value) => history.narrow({ [name]: value })}>
-      <SelectTrigger aria-label={label}>
-        <SelectValue />
-      </SelectTrigger>
-      <SelectContent>
-        {Object.entries(choices).map(([value, words]) => (
-          <SelectItem key={value} value={value}>
-            {t(words)}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
+    <ChoiceSelect
+      aria-label={label}
+      value={history.filter[name]}
+      choices={Object.entries(choices).map(([value, words]) => [value, t(words)])}
+      onChange={(value) => history.narrow({ [name]: value })}
+    />
   )
   return (
     <div className="grid grid-cols-2 gap-3 md:grid-cols-[1fr_11rem_11rem]">
@@ -139,26 +134,19 @@ export function HistoryPager({ history, onTurned }: { history: HistoryState; onT
   const t = useTranslation()
   const { page, turnBack, turnOn, query } = history
   if (!turnBack && !turnOn) return null
-  const turning = (turn?: () => void) => ({
-    disabled: !turn || query.isFetching,
-    onClick() {
-      turn?.()
-      onTurned()
-    },
-  })
+  const turning = (turn?: () => void) =>
+    turn && !query.isFetching
+      ? () => {
+          turn()
+          onTurned()
+        }
+      : undefined
   return (
-    <nav aria-label={t('Meeting history pages')} className="flex items-center justify-between gap-3">
-      <Button variant="outline" {...turning(turnBack)}>
-        <ChevronLeft aria-hidden />
-        {t('Previous')}
-      </Button>
-      <p aria-live="polite" className="text-sm text-muted-foreground tabular-nums">
-        {t('Page {page}', { page })}
-      </p>
-      <Button variant="outline" {...turning(turnOn)}>
-        {t('Next')}
-        <ChevronRight aria-hidden />
-      </Button>
-    </nav>
+    <PageTurner
+      label={t('Meeting history pages')}
+      position={t('Page {page}', { page })}
+      onBack={turning(turnBack)}
+      onNext={turning(turnOn)}
+    />
   )
 }
