@@ -1,6 +1,6 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { ModelRule } from '../../services/integrations/answerModelRequest'
-import { subjectsOf } from '../recordings/words/writeNotes'
+import { capitalize, subjectsOf } from '../recordings/words/writeNotes'
 
 const MOMENT_COUNT = 5
 const MOMENT_SECONDS = 15
@@ -12,7 +12,6 @@ const SIGNALS = [
   /\b(because|matters|important|secret|best|never|more than)\b/i,
 ]
 
-const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 const tagsOf = (text: string, most: number) => [...new Set(subjectsOf(text))].slice(0, most)
 
 /** What follows a label at the start of a line of the prompt. */

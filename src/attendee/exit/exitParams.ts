@@ -1,5 +1,6 @@
 import { trimmedTextOf } from '@protocol/fields'
 import { getStoredUser } from '@/lib/session/tokenStore'
+import { firstParam } from '../identity/viewerAddress'
 
 /** Why somebody is on the exit page, and where they came from. Anybody may have written the address that says so. */
 export interface ExitParams {
@@ -16,10 +17,6 @@ export interface ExitParams {
   /** Refusals speak of a webinar unless the address says that it is a meeting. */
   isWebinar: boolean
 }
-
-/** The first of the named values of a query that says anything. */
-export const firstParam = (query: URLSearchParams, ...names: string[]): string =>
-  names.map((name) => query.get(name)?.trim()).find(Boolean) ?? ''
 
 /** Whether a number can name a run of a room: the time at which it began. */
 export const isRunId = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) > 0

@@ -10,9 +10,10 @@ import type { FormState } from '@/components/forms/useForm'
 import { DoorLink } from '../frame/DoorLink'
 import { HumanVerificationWidget } from '../human-verification/HumanVerificationWidget'
 import { useHumanVerification } from '../human-verification/useHumanVerification'
+import { readCodeDigits } from '../second-factor/shared/CodeInput'
 import { DoorUnreachableError } from '../session/doorRequest'
 import { doorLink, type SignInContext } from '../session/signInContext'
-import { checkNewPassword, readCodeDigits, setNewPassword } from './setNewPassword'
+import { checkNewPassword, setNewPassword } from './setNewPassword'
 
 /** The address that came with the link. The hidden field tells password managers whose password is being set. */
 function KnownEmail({ context }: { context: SignInContext }) {

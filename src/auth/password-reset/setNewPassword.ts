@@ -12,9 +12,6 @@ export interface NewPassword {
   readonly proof: { readonly code: string } | { readonly resetToken: string }
 }
 
-/** The digits of a pasted or typed code. */
-export const readCodeDigits = (typed: string): string => typed.replaceAll(/\D/g, '').slice(0, 6)
-
 /** What is wrong first; null when it can be sent. */
 export function checkNewPassword({ email, password, confirmPassword, proof }: NewPassword): FormFault | null {
   if (!email) {

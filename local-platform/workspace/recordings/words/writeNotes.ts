@@ -84,4 +84,4 @@ function pickWeightiest(sentences: readonly Sentence[], counts: ReadonlyMap<stri
 const textsOf = (sentences: readonly Sentence[]) =>
   [...new Set(sentences.map(({ text }) => text))].slice(0, MOST_ITEMS)
 
-const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
+export const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)

@@ -1,7 +1,8 @@
 import { isReservedPathSegment } from '@/lib/links/isReservedPathSegment'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { validateRoomLink } from '@/lib/links/roomLink'
-import { firstParam, type ExitParams } from '../exitParams'
+import { firstParam } from '../../identity/viewerAddress'
+import type { ExitParams } from '../exitParams'
 
 /** What a path into a room names. */
 export interface InviteRoute {

@@ -1,4 +1,5 @@
 import { Send } from 'lucide-react'
+import { onFirstClick } from '@/components/actions/onFirstClick'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
@@ -9,7 +10,7 @@ import { useLive } from '@/lib/live/useLive'
 import type { ActiveBreakoutState, BreakoutHelpRequestEntry } from '../activeBreakoutState'
 import type { BreakoutHost } from '../BreakoutHost'
 import { AddRoomButton, PHASE_BODY, ROOM_GRID, RoomDot, SECTION_TITLE } from './roomParts'
-import { onFirstClick, respondTo, RunningRoomCard } from './RunningRoomCard'
+import { respondTo, RunningRoomCard } from './RunningRoomCard'
 
 const LONGEST_MESSAGE = 2_000
 

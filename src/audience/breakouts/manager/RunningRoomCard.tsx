@@ -1,5 +1,5 @@
 import { Hand, LogIn, LogOut, Users } from 'lucide-react'
-import type { MouseEvent } from 'react'
+import { onFirstClick } from '@/components/actions/onFirstClick'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -10,11 +10,6 @@ import { describeHelpCount } from '../describeHelpCount'
 import { DeleteRoomButton, Initial, RoomDot, RoomTimer } from './roomParts'
 
 const SHOWN_MEMBERS = 4
-
-/** Takes only the first click of a double click: by the second, another button stands in that place. */
-export const onFirstClick = (act: () => void) => (event: MouseEvent) => {
-  if (event.detail <= 1) act()
-}
 
 /** Joins the room that calls for help and marks the calls as handled. */
 export function respondTo(host: BreakoutHost, requests: readonly BreakoutHelpRequestEntry[]): void {

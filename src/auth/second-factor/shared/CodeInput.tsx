@@ -4,7 +4,7 @@ import { cn } from '@/lib/look/classNames'
 export const CODE_LENGTH = 6
 
 /** The digits of what was typed or pasted: codes arrive as "123 456" and "123-456" too. */
-const readCodeDigits = (typed: string): string => typed.replace(/\D/g, '').slice(0, CODE_LENGTH)
+export const readCodeDigits = (typed: string): string => typed.replace(/\D/g, '').slice(0, CODE_LENGTH)
 
 export interface CodeInputProps extends Omit<InputProps, 'value' | 'onChange'> {
   value: string

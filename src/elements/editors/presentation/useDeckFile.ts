@@ -4,6 +4,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
+import { extensionOf } from '../../records/media/files'
 import {
   buildImageSlide,
   buildPdfSlides,
@@ -15,7 +16,7 @@ import {
   presentationSourceType,
   type PresentationDraft,
 } from '../../records/media/presentation'
-import { extensionOf, type FileRules, type PickedFile } from '../shared/files/mediaFiles'
+import { type FileRules, type PickedFile } from '../shared/files/mediaFiles'
 import { useFileUpload } from '../shared/files/useFileUpload'
 import type { ElementDraft } from '../shared/useElementDraft'
 

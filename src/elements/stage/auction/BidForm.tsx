@@ -1,6 +1,7 @@
 import { Check, Gavel, Zap } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { AuctionBidResult, AuctionStanding } from '@protocol/room/auctions'
+import { onFirstClick } from '@/components/actions/onFirstClick'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
@@ -16,7 +17,6 @@ import {
 import { AmountField } from '../../selling/AmountField'
 import type { AuctionDesk } from './AuctionDesk'
 import { type AuctionFacts, isLeading } from './auctionFacts'
-import { onFirstClick } from './auctionParts'
 import { formatAuctionMoney, formatBidError } from './auctionWords'
 
 const SUCCESS_MS = 2_000

@@ -18,13 +18,6 @@ const AUCTION_STATUS_LABELS: Partial<Record<string, string>> = {
   completed: text('Ended'),
 }
 
-/** The card changes under the pointer: the second half of a double click must not end or buy anything. */
-export const onFirstClick =
-  (act: () => unknown) =>
-  ({ detail }: { detail: number }) => {
-    if (detail < 2) act()
-  }
-
 export function AuctionStatusPill({ facts: { status, isActive, isEnded } }: { facts: AuctionFacts }) {
   const t = useTranslation()
   return (

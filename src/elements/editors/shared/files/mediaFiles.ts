@@ -1,5 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { extensionOf } from '../../../records/media/files'
 
 const KB = 1024
 const MB = KB * KB
@@ -33,10 +34,6 @@ export interface FileRules {
 }
 
 export const withoutExtension = (fileName: string): string => fileName.replace(/\.[^/.]+$/, '')
-
-/** In lower case; empty for a name without one. */
-export const extensionOf = (fileName: string): string =>
-  /\.([^/.]+)$/.exec(fileName)?.[1]?.toLowerCase() ?? ''
 
 /** "850.0 KB" or "4.2 MB". */
 export const formatMediaFileSize = (bytes: number): string =>
