@@ -16,7 +16,7 @@ export interface Asked {
 /** One request on its way: who hears the answer, and its line in the visit's log. */
 export class Errand {
   readonly asked: Asked
-  /** Then neither the chat nor her caption tells the room of it. */
+  /** Then neither the chat nor her caption tells the room of it. So it is with all that she does while paused. */
   isPrivate: boolean
   readonly #presence: Presence
   readonly #visitId: string | undefined
@@ -25,7 +25,7 @@ export class Errand {
 
   constructor(presence: Presence, asked: Asked) {
     this.asked = asked
-    this.isPrivate = asked.source === 'dm'
+    this.isPrivate = asked.source === 'dm' || presence.visit?.paused === true
     this.#presence = presence
     this.#visitId = presence.visit?.id
     this.#at = presence.platform.clock.isoNow()
@@ -58,7 +58,12 @@ export class Errand {
       source: source === 'voice' ? source : 'chat',
       by: place.person.name,
     } as const
-    return postOxaMessage(this.#presence, { ...more, line, request }, this.isPrivate ? this.askerId : null)
+    const kind = this.#presence.visit?.paused ? 'paused' : undefined
+    return postOxaMessage(
+      this.#presence,
+      { ...more, line, request, kind },
+      this.isPrivate ? this.askerId : null,
+    )
   }
 
   /** Notes how far the request has come, in place of what was noted of it before. */

@@ -12,7 +12,6 @@ import type { RoomState } from '../rooms/roomState'
 import { type Asked, Errand } from './Errand'
 import { GoAheads } from './GoAheads'
 import { Presence } from './Presence'
-import { postOxaMessage } from './oxaChat'
 import { canCommand } from './visit'
 import { NoteTaker } from './words/NoteTaker'
 import { type Surroundings, understandAction } from './words/understandAction'
@@ -79,7 +78,7 @@ export class RoomAssistant {
     this.#notes = new NoteTaker()
   }
 
-  /** A finished sentence is a request to her, or something for her notes. While she is paused it is neither. */
+  /** A finished sentence is a request to her, or something for her notes. While she is paused it is neither: then people type. */
   hear(place: Place, sentence: string): void {
     const { presence } = this
     const { visit, room, platform } = presence
@@ -98,12 +97,8 @@ export class RoomAssistant {
   request({ words, ...asked }: Asked): void {
     const { visit, room } = this.presence
     const { state } = room
-    const askerId = asked.place.person.participantId
-    if (!visit || !state || state.shadowBannedParticipants.includes(askerId)) return
-    if (visit.paused) {
-      const line = text("I'm paused, so I didn't do that. A host can resume me.")
-      return void postOxaMessage(this.presence, { line, kind: 'paused' }, askerId)
-    }
+    if (!visit || !state) return
+    if (state.shadowBannedParticipants.includes(asked.place.person.participantId)) return
     const errand = new Errand(this.presence, { ...asked, words: cutText(words, OXA_LONGEST_REQUEST) })
     if (!this.#workOn(errand)) this.#actOn(errand, state)
   }
