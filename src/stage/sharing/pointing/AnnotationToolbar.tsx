@@ -39,7 +39,7 @@ function ToolButton({
   )
 }
 
-const Divider = () => <span aria-hidden className="mx-1 h-6 w-px shrink-0 bg-border" />
+const Divider = () => <span aria-hidden className="mx-1 h-6 w-px shrink-0 bg-border @max-2xl:hidden" />
 
 interface AnnotationToolbarProps {
   tool: AnnotationTool
@@ -55,7 +55,7 @@ interface AnnotationToolbarProps {
   isInFlow?: boolean
 }
 
-/** Tools and colours for drawing, at the bottom of the stage. */
+/** Tools and colours for drawing, at the bottom of the stage. In a narrow place the colours have their own row. */
 export function AnnotationToolbar({
   tool,
   onToolChange,
@@ -74,22 +74,22 @@ export function AnnotationToolbar({
       role="toolbar"
       aria-label={t('Annotation tools')}
       className={cn(
-        'mx-auto flex w-fit items-center rounded-2xl border bg-popover pr-1 motion-safe:animate-rise',
+        'mx-auto flex w-fit items-center rounded-2xl border bg-popover p-1 motion-safe:animate-rise @max-2xl:w-92 @max-2xl:flex-wrap @max-2xl:justify-between',
         isInFlow ? 'mt-2 max-w-full' : 'absolute inset-x-2 max-w-[calc(100%-1rem)] shadow-float',
       )}
       style={isInFlow ? undefined : { bottom, zIndex: STAGE_LEVELS.laser }}
     >
-      <div className="flex touch-pan-x items-center overflow-x-auto p-1 [scrollbar-width:none]">
-        {ANNOTATION_TOOLS.map(({ id, label, icon }) => (
-          <ToolButton
-            key={id}
-            label={t(label)}
-            icon={icon}
-            isPressed={id === tool}
-            onClick={() => onToolChange(id)}
-          />
-        ))}
-        <Divider />
+      {ANNOTATION_TOOLS.map(({ id, label, icon }) => (
+        <ToolButton
+          key={id}
+          label={t(label)}
+          icon={icon}
+          isPressed={id === tool}
+          onClick={() => onToolChange(id)}
+        />
+      ))}
+      <Divider />
+      <div className="flex items-center @max-2xl:order-last @max-2xl:w-full @max-2xl:justify-between @max-2xl:*:shrink">
         {ANNOTATION_COLORS.map(({ label, hex }) => (
           <Swatch
             key={hex}

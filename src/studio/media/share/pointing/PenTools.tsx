@@ -13,7 +13,7 @@ export default function PenTools() {
   const hasRoom = useStudioLayoutKind() !== 'sideways'
   if (!isOn) return null
   return (
-    <div className="relative isolate">
+    <div className="@container relative isolate">
       <AnnotationToolbar
         isInFlow={hasRoom}
         tool={tool}
