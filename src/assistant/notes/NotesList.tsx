@@ -14,10 +14,10 @@ import { Link } from 'react-router'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { EmptyState } from '@/components/ui/EmptyState'
-import { Input } from '@/components/ui/Input'
 import { PageHeader } from '@/components/ui/PageHeader'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { SearchField } from '@/components/ui/SearchField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { AskOxaLauncher } from '../chat/AskOxaLauncher'
@@ -48,31 +48,22 @@ function Filters({ filter, onFilter }: NotesListProps) {
   const t = useTranslation()
   return (
     <div className="flex gap-2">
-      <div className="relative min-w-0 flex-1">
-        <Search
-          aria-hidden
-          className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-muted-foreground"
-        />
-        <Input
-          type="search"
-          className="pl-9"
-          aria-label={t('Search meetings...')}
-          placeholder={t('Search meetings...')}
-          value={filter.search}
-          onChange={({ target }) => onFilter({ ...filter, search: target.value })}
-        />
-      </div>
-      <Select value={filter.type} onValueChange={(type) => onFilter({ ...filter, type })}>
-        <SelectTrigger aria-label={t('Meeting type')} className="w-32 sm:w-48">
-          <SelectValue />
-        </SelectTrigger>
-        <SelectContent>
-          <SelectItem value="all">{t('All Types')}</SelectItem>
-          {MEETING_TYPES.map(({ key, icon, label }) => (
-            <SelectItem key={key} value={key}>{`${icon} ${t(label)}`}</SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+      <SearchField
+        className="flex-1"
+        placeholder={t('Search meetings...')}
+        value={filter.search}
+        onChange={(search) => onFilter({ ...filter, search })}
+      />
+      <ChoiceSelect
+        aria-label={t('Meeting type')}
+        className="w-32 sm:w-48"
+        value={filter.type}
+        choices={[
+          ['all', t('All Types')],
+          ...MEETING_TYPES.map(({ key, icon, label }) => [key, `${icon} ${t(label)}`] as const),
+        ]}
+        onChange={(type) => onFilter({ ...filter, type })}
+      />
     </div>
   )
 }

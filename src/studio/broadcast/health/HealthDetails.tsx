@@ -1,4 +1,4 @@
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Switch } from '@/components/ui/Switch'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -48,18 +48,15 @@ function ProfileChoice({ health }: { health: StreamHealth }) {
         </label>
       </div>
       {!isAdaptive && (
-        <Select value={currentProfile} onValueChange={health.setManualProfile}>
-          <SelectTrigger aria-label={t('Quality')}>
-            <SelectValue />
-          </SelectTrigger>
-          <SelectContent>
-            {PROFILES.map((profile) => (
-              <SelectItem key={profile} value={profile}>
-                {t(PROFILE_LABELS[profile])} ({STREAM_PROFILES[profile].resolution})
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+        <ChoiceSelect
+          aria-label={t('Quality')}
+          value={currentProfile}
+          choices={PROFILES.map((profile) => [
+            profile,
+            `${t(PROFILE_LABELS[profile])} (${STREAM_PROFILES[profile].resolution})`,
+          ])}
+          onChange={health.setManualProfile}
+        />
       )}
       <p className="text-xs text-muted-foreground">
         <span className="uppercase">{t(PROFILE_LABELS[currentProfile])}</span> - {resolution} @ {fps}fps

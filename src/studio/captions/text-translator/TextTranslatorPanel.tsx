@@ -2,9 +2,9 @@ import { ArrowLeftRight, Check, Copy, Languages } from 'lucide-react'
 import { useId, useState } from 'react'
 import { useCopied } from '@/components/clipboard/useCopied'
 import { Button } from '@/components/ui/Button'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
 import { Label } from '@/components/ui/Label'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { Spinner } from '@/components/ui/Spinner'
 import { Textarea } from '@/components/ui/Textarea'
 import { useTranslation } from '@/lib/language/translate'
@@ -34,18 +34,12 @@ function LanguageSelect({ label, languages, value, onChange }: LanguageSelectPro
   return (
     <div className="flex min-w-0 flex-1 flex-col gap-2">
       <Label htmlFor={id}>{label}</Label>
-      <Select value={value} onValueChange={onChange}>
-        <SelectTrigger id={id}>
-          <SelectValue />
-        </SelectTrigger>
-        <SelectContent>
-          {languages.map((language) => (
-            <SelectItem key={language.id} value={language.id}>
-              {formatLanguageLabel(language)}
-            </SelectItem>
-          ))}
-        </SelectContent>
-      </Select>
+      <ChoiceSelect
+        id={id}
+        value={value}
+        choices={languages.map((language) => [language.id, formatLanguageLabel(language)])}
+        onChange={onChange}
+      />
     </div>
   )
 }

@@ -1,4 +1,4 @@
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Slider } from '@/components/ui/Slider'
 import { Switch } from '@/components/ui/Switch'
 import { useTranslation } from '@/lib/language/translate'
@@ -34,18 +34,12 @@ export function StreamOutputSettings({ config, onChange }: StreamOutputSettingsP
     <div className="flex flex-col gap-3 border-t pt-3 text-sm motion-safe:animate-rise">
       {toggle('customResolution', t('Custom Resolution'))}
       {config.customResolution && (
-        <Select value={resolution} onValueChange={(picked) => onChange({ ...config, resolution: picked })}>
-          <SelectTrigger aria-label={t('Resolution')}>
-            <SelectValue />
-          </SelectTrigger>
-          <SelectContent>
-            {Object.entries(RESOLUTIONS).map(([value, label]) => (
-              <SelectItem key={value} value={value}>
-                {label}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
+        <ChoiceSelect
+          aria-label={t('Resolution')}
+          value={resolution}
+          choices={Object.entries(RESOLUTIONS)}
+          onChange={(picked) => onChange({ ...config, resolution: picked })}
+        />
       )}
       <p className="tabular-nums">{bitrateLabel}</p>
       <Slider
