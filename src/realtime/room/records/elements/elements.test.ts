@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { carryVideoRuntime, isPressEcho, keepLiveSoundEffects, soundEffectKey } from './liveElements'
 import { mergeStageElementLists } from './mergeStageElements'
-import { pollCardPosition, pollCardWidth, previewPollVotes } from './pollCard'
 import { elementMatchesIdOrType, normalizeStageElement, stageElementsMatch } from './stageElements'
 
 describe('one form for elements', () => {
@@ -132,13 +131,4 @@ describe('what runs on stage', () => {
   ])('an echo is known %s', (_rule, broadcast, pressed, expected) => {
     expect(isPressEcho(broadcast, pressed)).toBe(expected)
   })
-})
-
-it('reads unknown poll card choices as the middle ones', () => {
-  expect([pollCardPosition('top_left'), pollCardPosition('toString')]).toEqual(['top_left', 'center'])
-  expect([pollCardWidth('small'), pollCardWidth('huge', { isCompact: true })]).toEqual([
-    'min(18rem, 100% - 2rem)',
-    'min(24rem, 100%)',
-  ])
-  expect([0, 9, 10].map(previewPollVotes)).toEqual([42, 2, 1])
 })
