@@ -1,9 +1,9 @@
 import { numberOrNull } from '@protocol/fields'
+import { clamp } from '@/lib/numbers'
 import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
 import type { RemoteAuxAudio } from '@/realtime/engine/session/RealtimeSession'
 import { type AnyTrack, toMediaStreamTrack } from '@/realtime/local-media/surfaces/trackTools'
 import type { RemoteAudioTrack } from '@/realtime/media/tracks'
-import { clamp } from '../geometry/boxes'
 
 /** A volume in percent from 0 to 200; 100 for what is no number. */
 export const clampPlaybackVolume = (value: unknown) => Math.round(clamp(numberOrNull(value) ?? 100, 0, 200))

@@ -27,5 +27,3 @@ export function containedIn(area: Box, aspect = DEFAULT_TILE_ASPECT): Box {
   const size = fitAspectBox(area.width, area.height, aspect)
   return { ...size, x: area.x + (area.width - size.width) / 2, y: area.y + (area.height - size.height) / 2 }
 }
-
-export const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))

@@ -1,12 +1,5 @@
-import {
-  type Box,
-  clamp,
-  DEFAULT_TILE_ASPECT,
-  fitAspectBox,
-  isPositive,
-  type Size,
-  TILE_GAP_PX,
-} from './boxes'
+import { clamp } from '@/lib/numbers'
+import { type Box, DEFAULT_TILE_ASPECT, fitAspectBox, isPositive, type Size, TILE_GAP_PX } from './boxes'
 
 /** Every way to cut the tiles into rows is tried, so their number is bounded. */
 export const JUSTIFIED_MAX_TILES = 8

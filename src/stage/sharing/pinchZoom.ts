@@ -1,4 +1,5 @@
-import { clamp, type Size } from '../geometry/boxes'
+import { clamp } from '@/lib/numbers'
+import type { Size } from '../geometry/boxes'
 
 const SCALE = { least: 1, most: 4 }
 

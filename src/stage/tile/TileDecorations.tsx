@@ -1,6 +1,6 @@
 import { Pin } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
-import { clamp } from '../geometry/boxes'
+import { clamp } from '@/lib/numbers'
 import { isHostTile, showsHostLogo } from '../rules/tiles/hostTile'
 import { SpeakingBadge, TileStatusBadge, tileStatusesOf } from './badges'
 import { HostLowerThird, LowerThirdAnchor } from './HostLowerThird'

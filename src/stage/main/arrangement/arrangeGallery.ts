@@ -1,4 +1,5 @@
-import { type Box, clamp, DEFAULT_TILE_ASPECT, fitAspectBox, TILE_GAP_PX } from '../../geometry/boxes'
+import { clamp } from '@/lib/numbers'
+import { type Box, DEFAULT_TILE_ASPECT, fitAspectBox, TILE_GAP_PX } from '../../geometry/boxes'
 import {
   gridCell,
   JUSTIFIED_MAX_TILES,

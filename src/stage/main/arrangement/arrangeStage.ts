@@ -1,8 +1,9 @@
+import { clamp } from '@/lib/numbers'
 /**
  * Every kind of stage as boxes in one plane. A change of layout only moves the boxes, so no tile is ever built anew
  * and no picture starts again.
  */
-import { type Box, clamp, containedIn, DEFAULT_TILE_ASPECT as WIDE } from '../../geometry/boxes'
+import { type Box, containedIn, DEFAULT_TILE_ASPECT as WIDE } from '../../geometry/boxes'
 import type { SceneCanvasItem } from '../../rules/scenes/sceneCanvas'
 import type { StageKind } from '../resolveStage'
 import { arrangeEquals, arrangeGallery, gapOf } from './arrangeGallery'

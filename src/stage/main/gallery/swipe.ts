@@ -1,4 +1,4 @@
-import { clamp } from '../../geometry/boxes'
+import { clamp } from '@/lib/numbers'
 
 const DEAD_ZONE_PX = 8
 const TURNS_FROM_PX = 48

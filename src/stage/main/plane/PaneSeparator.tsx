@@ -1,6 +1,6 @@
 import type { KeyboardEvent, PointerEvent } from 'react'
 import { useTranslation } from '@/lib/language/translate'
-import { clamp } from '../../geometry/boxes'
+import { clamp } from '@/lib/numbers'
 import { PANE_RATIO } from '../arrangement/Arrangement'
 
 const KEY_STEPS: Record<string, number> = { ArrowLeft: 0.02, ArrowRight: -0.02, Home: -1, End: 1 }

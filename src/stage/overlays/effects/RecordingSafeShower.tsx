@@ -1,5 +1,5 @@
 import { useState, type CSSProperties } from 'react'
-import { clamp } from '../../geometry/boxes'
+import { clamp } from '@/lib/numbers'
 import type { ReactionEffect } from '../../rules/reactionEffects'
 import { between } from './particles'
 

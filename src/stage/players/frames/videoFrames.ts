@@ -1,5 +1,6 @@
+import { clamp } from '@/lib/numbers'
 import { type AnyTrack, readSafely, toMediaStreamTrack } from '@/realtime/local-media/surfaces/trackTools'
-import { clamp, isPositive } from '../../geometry/boxes'
+import { isPositive } from '../../geometry/boxes'
 
 const PROBE = { width: 16, height: 9 }
 const BLACK_BELOW = { meanLuma: 4, brightestLuma: 14 }

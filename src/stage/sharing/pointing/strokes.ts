@@ -1,6 +1,6 @@
 import { listOf, numberOrNull, recordOf } from '@protocol/fields'
 import type { AnnotationStroke } from '@protocol/room/records'
-import { clamp } from '../../geometry/boxes'
+import { clamp } from '@/lib/numbers'
 
 const ERASER_REACH = 0.02
 
