@@ -1,11 +1,10 @@
-import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { SearchX } from 'lucide-react'
 import { Navigate, useSearchParams } from 'react-router'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
-import { useTabTitle } from '@/lib/branding/useTabTitle'
 import { useTranslation } from '@/lib/language/translate'
 import { safeLink } from '@/lib/safety/safeLink'
 import {
@@ -14,13 +13,11 @@ import {
   retryEventPageQuery,
 } from '@/public/model/event-state/eventPageQuery'
 import { liveJoinPath } from '@/public/model/join/joinPaths'
-import { webinarToLandingEvent } from '@/public/model/landing/landingEvent'
-import { computeLandingEventState } from '@/public/model/landing/landingState'
 import { resolveLandingTemplate } from '@/public/model/page/landingTemplate'
 import { isMeetingNoun } from '@/public/model/page/sessionNoun'
 import { EndedBanner, PageBanner } from '@/public/register/pageBanners'
 import { registerForWebinar } from '@/public/register/registerForWebinar'
-import { useBrandFonts } from '@/public/register/useBrandFonts'
+import { useWebinarLanding } from '@/public/register/useWebinarLanding'
 import { useSessionNounTranslator } from '@/public/replay/useSessionNounTranslator'
 import { LandingTemplate } from '@/public/templates/LandingTemplate'
 import { firstParam } from '../identity/viewerAddress'
@@ -52,12 +49,7 @@ function LiveBanner({ link, isMeeting }: { link: string; isMeeting: boolean }) {
 
 function Landing({ webinar, showCalendar }: { webinar: AnyRecord; showCalendar: boolean }) {
   const [address] = useSearchParams()
-  const branding = recordOf(webinar.registration_page_branding)
-  const kit = recordOf(branding.resolved_brand_kit)
-  const event = webinarToLandingEvent(webinar, branding, kit)
-  const eventState = computeLandingEventState(webinar)
-  const fonts = useBrandFonts(kit)
-  useTabTitle(event.title ?? '')
+  const { event, eventState, fonts } = useWebinarLanding(webinar)
 
   const joinPath = liveJoinPath(webinar)
   if (joinPath) return <Navigate to={joinPath} replace />

@@ -1,16 +1,13 @@
-import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { SearchX } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { Navigate, useSearchParams } from 'react-router'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
-import { useTabTitle } from '@/lib/branding/useTabTitle'
 import { useTranslation } from '@/lib/language/translate'
 import { eventPageRefetchInterval, isGone, retryEventPageQuery } from '../model/event-state/eventPageQuery'
 import { liveJoinPath } from '../model/join/joinPaths'
-import { webinarToLandingEvent } from '../model/landing/landingEvent'
-import { computeLandingEventState } from '../model/landing/landingState'
 import { chooseRegisterNotice } from '../model/landing/registerNotice'
 import { resolveLandingTemplate } from '../model/page/landingTemplate'
 import { formatOnOffUnknown } from '../model/page/registrationEmails'
@@ -23,7 +20,7 @@ import { EndedBanner, NotLoadedYet, PageBanner } from './pageBanners'
 import { registerForWebinar } from './registerForWebinar'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { trackLandingView } from './trackLandingView'
-import { useBrandFonts } from './useBrandFonts'
+import { useWebinarLanding } from './useWebinarLanding'
 
 /** The webinar of an id; without one the next that comes, and from then on that one. */
 function usePublicWebinar(webinarId: string) {
@@ -46,14 +43,9 @@ function usePublicWebinar(webinarId: string) {
 }
 
 function WebinarPage({ webinar, address }: { webinar: AnyRecord; address: URLSearchParams }) {
-  const branding = recordOf(webinar.registration_page_branding)
-  const kit = recordOf(branding.resolved_brand_kit)
-  const event = webinarToLandingEvent(webinar, branding, kit)
-  const eventState = computeLandingEventState(webinar)
+  const { event, eventState, fonts } = useWebinarLanding(webinar)
   const id = firstText(webinar, 'id', '_id')
   const t = useSessionNounTranslator(isMeetingNoun(event))
-  const fonts = useBrandFonts(kit)
-  useTabTitle(event.title ?? '')
   const [ref, src] = [address.get('ref'), address.get('src')]
   useEffect(
     () => trackLandingView({ eventId: id, meetingId: id, source: 'register_page', metadata: { ref, src } }),
