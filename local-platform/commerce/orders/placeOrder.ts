@@ -5,12 +5,12 @@ import {
   checkBuyerAnswer,
   checkPaymentMethodReadiness,
   hasPayPalCheckoutLink,
-  isHttpCheckoutUrl,
   isUsableEmail,
   METHOD_IS_UNAVAILABLE,
   payPalSellerOf,
 } from '@/elements/records/selling/paymentMethods'
 import { text } from '@/lib/language/text'
+import { isWebAddress } from '@/lib/links/parseUrl'
 import { toMinorUnits } from '@/lib/minorUnits'
 import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
@@ -33,7 +33,7 @@ const FIRST_ORDER_NUMBER = 1001
 /** Whether the platform's PayPal checkout is there; the switch "paypal.unavailable" takes it away. */
 export const isPayPalAvailable = ({ faults }: Platform): boolean => !faults.switched('paypal.unavailable')
 
-const webAddress = (address = '') => (isHttpCheckoutUrl(address) ? address.trim() : '')
+const webAddress = (address = '') => (isWebAddress(address) ? address.trim() : '')
 
 function readBuyer({ formFields }: CheckoutPayload, sent: AnyRecord) {
   const given = { ...recordOf(sent.answers), ...recordOf(sent.customer) }

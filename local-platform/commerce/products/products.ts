@@ -7,8 +7,8 @@ import {
   type ProductForm,
   productFormOf,
 } from '@/elements/records/selling/commerce'
-import { isHttpCheckoutUrl } from '@/elements/records/selling/paymentMethods'
 import { text } from '@/lib/language/text'
+import { isWebAddress } from '@/lib/links/parseUrl'
 import { toMajorUnits, toMinorUnits } from '@/lib/minorUnits'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
@@ -75,7 +75,7 @@ function readForm(sent: AnyRecord): ProductForm {
     isActive: sent.isActive !== false,
   }
   if (!form.name || form.price <= 0) throw badRequest(text('Name and price are required'))
-  if (form.downloadUrl && !isHttpCheckoutUrl(form.downloadUrl))
+  if (form.downloadUrl && !isWebAddress(form.downloadUrl))
     throw badRequest(text('The download URL must begin with https:// or http://.'))
   return form
 }

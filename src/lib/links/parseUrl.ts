@@ -1,3 +1,5 @@
+import { trimmedTextOf } from '@protocol/fields'
+
 /** Reads an address; null instead of an exception when it is none. */
 export function parseUrl(address: string, base?: string | URL): URL | null {
   try {
@@ -6,3 +8,7 @@ export function parseUrl(address: string, base?: string | URL): URL | null {
     return null
   }
 }
+
+/** Whether a text is a whole http or https address. */
+export const isWebAddress = (address: unknown): boolean =>
+  /^https?:$/.test(parseUrl(trimmedTextOf(address))?.protocol ?? '')

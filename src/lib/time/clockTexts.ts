@@ -6,7 +6,7 @@ export function parseTimeText(text: string | null | undefined): number | undefin
   return hours < 24 && minutes < 60 ? hours * 60 + minutes : undefined
 }
 
-const twoDigits = (value: number): string => String(value).padStart(2, '0')
+export const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
 /** "HH:MM" for minutes of the day. */
 export const toTimeText = (minutes: number): string =>

@@ -1,5 +1,6 @@
 import { numberOf } from '@protocol/fields'
 import { getIntlLocale } from '@/lib/language/activeLocale'
+import { twoDigits } from '@/lib/time/clockTexts'
 import { timeOf } from './playbackState'
 
 const MB = 1024 * 1024
@@ -33,7 +34,6 @@ export function formatRecordingDate(date: unknown, { includeWeekday = true } = {
 }
 
 const wholeSeconds = (seconds: number | null | undefined) => Math.max(0, Math.floor(numberOf(seconds)))
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** "m:ss", however many minutes there are. */
 export function formatTranscriptSeconds(seconds: number | null | undefined): string {

@@ -15,7 +15,7 @@ import { STATUS_LOOKS, statusLabel } from '@/dashboard/registrants/model/statusL
 import { textField } from '@/lib/api/answers'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { text, useTranslation } from '@/lib/language/translate'
-import { type Attendee, readAttendee, type WebinarRegistration } from './attendee'
+import { type Attendee, readAttendees } from './attendee'
 import { attendeeCsvFileName, attendeesCsv } from './attendeeCsv'
 import { type AttendeeFilters, filterAttendees, NO_FILTERS } from './attendeeList'
 import { AttendeeTable } from './AttendeeTable'
@@ -28,8 +28,6 @@ const COUNTERS: readonly (readonly [sentence: string, counts: (attendee: Attende
   [text('{count} no show'), (one) => one.isNoShow],
   [text('{count} overrides'), (one) => one.isOverridden],
 ]
-
-const readAttendees = (registrations: WebinarRegistration[]) => registrations.map(readAttendee)
 
 export interface AttendeeDashboardDialogProps {
   /** An event page or a session; the dialog is open while there is one. */

@@ -70,3 +70,6 @@ export function readAttendee(record: WebinarRegistration) {
 }
 
 export type Attendee = ReturnType<typeof readAttendee>
+
+export const readAttendees = (records: readonly WebinarRegistration[]): Attendee[] =>
+  records.map(readAttendee)

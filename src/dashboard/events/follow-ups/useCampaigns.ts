@@ -4,12 +4,10 @@ import { useAction } from '@/components/actions/useAction'
 import { apiClient } from '@/lib/api/apiClient'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
-import { readAttendee, type WebinarRegistration } from '../attendees/attendee'
+import { readAttendees } from '../attendees/attendee'
 import { loadRegistrations } from '../attendees/loadEventRegistrations'
 import type { CampaignFields, FollowUpCampaign } from './campaign'
 import { sendFollowUpCampaign } from './sendFollowUpCampaign'
-
-const readAttendees = (registrations: WebinarRegistration[]) => registrations.map(readAttendee)
 
 /** A webinar's campaigns and registrants, and what the host can do with the campaigns. */
 export function useCampaigns(folderId: string) {

@@ -1,5 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 import { text } from '@/lib/language/translate'
+import { isWebAddress } from '@/lib/links/parseUrl'
 import { currencySymbolOf } from '@/lib/money'
 import {
   actionSetting,
@@ -12,7 +13,6 @@ import {
   buildHostedCheckoutUrl,
   hasPayPalCheckoutLink,
   hasPayPalSellerEmail,
-  isHttpCheckoutUrl,
 } from '../../records/selling/paymentMethods'
 import { resolvePlayableVideo } from '../../records/selling/resolvePlayableVideo'
 import type { ElementDraft } from '../shared/useElementDraft'
@@ -41,7 +41,7 @@ export const patchEntry = <Entry>(entries: readonly Entry[], at: number, fields:
 export const currencyOf = ({ products }: CheckoutPayload): string => products[0]?.currency ?? 'USD'
 
 /** Whether something was typed that is no web address. */
-export const isBrokenLink = (address = ''): boolean => address.trim() !== '' && !isHttpCheckoutUrl(address)
+export const isBrokenLink = (address = ''): boolean => address.trim() !== '' && !isWebAddress(address)
 
 export const lacksPayPalSeller = (method: CheckoutPaymentMethod): boolean =>
   method.type === 'paypal' && !hasPayPalSellerEmail(method) && !hasPayPalCheckoutLink(method)

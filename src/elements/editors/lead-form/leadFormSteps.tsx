@@ -2,9 +2,9 @@ import { CalendarDays, Download, ListChecks, Mail, MessageSquare, MonitorPlay, U
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'
+import { isWebAddress } from '@/lib/links/parseUrl'
 import type { LeadCapturePayload } from '../../records/lead-form/leadCapture'
 import { applyLeadCaptureTemplate } from '../../records/lead-form/leadCaptureTemplates'
-import { isWebAddress } from '../../records/lead-form/validateLeadForm'
 import { sanitizeRedirectUrl } from '../../selling/sanitizeRedirectUrl'
 import {
   ColorInputField,

@@ -1,6 +1,6 @@
-import { type AnyRecord, trimmedTextOf } from '@protocol/fields'
+import { type AnyRecord } from '@protocol/fields'
 import { text } from '@/lib/language/text'
-import { parseUrl } from '@/lib/links/parseUrl'
+import { isWebAddress } from '@/lib/links/parseUrl'
 import type { LeadCapturePayload } from './leadCapture'
 import type { LeadCaptureField } from './leadCaptureTemplates'
 
@@ -26,10 +26,6 @@ function fieldFault({ required, type }: LeadCaptureField, answer: unknown): stri
   if (type === 'phone' && !PHONE.test(given)) return text('Please enter a valid phone number')
   return undefined
 }
-
-/** Whether a text is a whole http or https address. */
-export const isWebAddress = (address: unknown): boolean =>
-  /^https?:$/.test(parseUrl(trimmedTextOf(address))?.protocol ?? '')
 
 /** Why a booking form cannot lead to a booking. The only source is a page of the host's choice. */
 export function bookingFault({ type, formConfig }: LeadCapturePayload): string | undefined {

@@ -1,6 +1,6 @@
 import { type AnyRecord, recordOf, trimmedTextOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
-import { parseUrl } from '@/lib/links/parseUrl'
+import { isWebAddress, parseUrl } from '@/lib/links/parseUrl'
 import type { CheckoutFormField, CheckoutPaymentMethod } from './checkout'
 
 /** What a buyer has entered, by the names of the form's fields. */
@@ -18,10 +18,6 @@ export const METHOD_IS_UNAVAILABLE = text('This payment method is not available.
 export const isUsableEmail = (value: unknown): boolean =>
   trimmedTextOf(value).length <= 254 && /^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>]+$/.test(trimmedTextOf(value))
 
-/** Whether a text is a whole web address. */
-export const isHttpCheckoutUrl = (address: unknown): boolean =>
-  /^https?:$/.test(parseUrl(trimmedTextOf(address))?.protocol ?? '')
-
 /** The host's own payment link of a method, for Stripe with the buyer filled in; empty for none. */
 export function buildHostedCheckoutUrl(method: CheckoutPaymentMethod, buyer: AnyRecord = {}): string {
   const config = recordOf(method.config)
@@ -38,7 +34,7 @@ export function buildHostedCheckoutUrl(method: CheckoutPaymentMethod, buyer: Any
 
 /** Whether a PayPal method sends buyers to a link of the host instead of the platform's PayPal checkout. */
 export const hasPayPalCheckoutLink = (method: CheckoutPaymentMethod): boolean =>
-  method.type === 'paypal' && isHttpCheckoutUrl(buildHostedCheckoutUrl(method))
+  method.type === 'paypal' && isWebAddress(buildHostedCheckoutUrl(method))
 
 /** The PayPal account that a method pays; empty for none. */
 export const payPalSellerOf = ({ config }: CheckoutPaymentMethod): string =>
@@ -73,7 +69,7 @@ export function checkPaymentMethodReadiness(
   if (method.type === 'manual') return { ready: true, manual: true }
   if (!usesHostedCheckout(method)) return { ready: false, reason: METHOD_IS_UNAVAILABLE }
   const url = buildHostedCheckoutUrl(method, buyer)
-  if (isHttpCheckoutUrl(url)) return { ready: true, external: true, url }
+  if (isWebAddress(url)) return { ready: true, external: true, url }
   const refused = (reason: string) => ({ ready: false, external: true, reason }) as const
   if (method.type !== 'paypal') return refused(text('Hosted checkout URL required for this payment method.'))
   if (hasRecurring || hasRecurringItems(items)) return refused(PAYPAL_IS_ONE_TIME)

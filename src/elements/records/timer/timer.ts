@@ -9,6 +9,7 @@ import {
   textOf,
 } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { twoDigits } from '@/lib/time/clockTexts'
 import { overDefaults } from '../overDefaults'
 
 const TIMER_TYPES = ['countdown_duration', 'countdown_datetime', 'countup'] as const
@@ -95,8 +96,6 @@ export function readTimer(data: unknown): TimerPayload {
     warningThresholds: overDefaults(DEFAULT_THRESHOLDS, stored.warningThresholds),
   }
 }
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 function splitTarget(seconds: number | null) {
   if (seconds === null) return { targetDate: '', targetTime: '' }

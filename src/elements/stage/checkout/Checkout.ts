@@ -2,6 +2,7 @@ import { recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { createRequestKeys } from '@/lib/api/requestKeys'
 import type { RawErrorMessage } from '@/lib/language/errorText'
 import { text } from '@/lib/language/translate'
+import { isWebAddress } from '@/lib/links/parseUrl'
 import { createLiveRecord } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import type { CheckoutPaymentMethod } from '../../records/selling/checkout'
@@ -15,7 +16,6 @@ import {
   type BuyerAnswers,
   checkBuyerAnswer,
   checkPaymentMethodReadiness,
-  isHttpCheckoutUrl,
   usesHostedCheckout,
 } from '../../records/selling/paymentMethods'
 import { closeCheckoutPlaceholderTab, openCheckoutPlaceholderTab } from '../../selling/checkoutTab'
@@ -184,8 +184,7 @@ export class Checkout {
   async #payOnHostedPage(provider: 'stripe' | 'paypal', tab: Window | null): Promise<void> {
     const { request, forget } = this.#request(provider)
     const { data } = await HOSTED_ROADS[provider].start(request)
-    if (!data?.checkoutUrl || !isHttpCheckoutUrl(data.checkoutUrl))
-      throw new Error(HOSTED_ROADS[provider].failed)
+    if (!data?.checkoutUrl || !isWebAddress(data.checkoutUrl)) throw new Error(HOSTED_ROADS[provider].failed)
     this.#handOff(tab, data.checkoutUrl)
     this.#confirm(data, forget)
   }

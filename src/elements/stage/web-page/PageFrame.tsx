@@ -3,6 +3,7 @@ import { textOf } from '@protocol/fields'
 import type { ElementRendererProps } from '@/elements/layer/ElementStage'
 import type { WebOverlayPayload } from '@/elements/records/webOverlay'
 import { useTranslation } from '@/lib/language/translate'
+import { EMBEDDED_PLAYER_FEATURES } from '@/lib/links/embeddedVideo'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { getAuthToken } from '@/lib/session/tokenStore'
@@ -14,7 +15,6 @@ import { FailurePanel, LoadingNotice, SlowNotice } from './pageNotices'
 const PROXIED_SANDBOX =
   'allow-forms allow-popups allow-popups-to-escape-sandbox allow-presentation allow-scripts'
 const DIRECT_SANDBOX = `${PROXIED_SANDBOX} allow-same-origin`
-const FEATURES = 'accelerometer; autoplay; clipboard-write; encrypted-media; gyroscope; picture-in-picture'
 
 interface PageFrameProps extends Pick<ElementRendererProps, 'element' | 'stage'> {
   url: string
@@ -77,7 +77,7 @@ export function PageFrame(props: PageFrameProps) {
           ref={iframe}
           src={frame.source}
           title={config.name || t('Web overlay')}
-          allow={FEATURES}
+          allow={EMBEDDED_PLAYER_FEATURES}
           sandbox={frame.isProxied ? PROXIED_SANDBOX : DIRECT_SANDBOX}
           scrolling={config.behavior.allow_scroll ? 'auto' : 'no'}
           referrerPolicy="strict-origin-when-cross-origin"

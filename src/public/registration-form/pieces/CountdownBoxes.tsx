@@ -1,4 +1,5 @@
 import { text, useTranslation } from '@/lib/language/translate'
+import { twoDigits } from '@/lib/time/clockTexts'
 import { type Countdown, useCountdown } from '@/lib/time/useCountdown'
 import type { LandingProps } from '../registrationTypes'
 
@@ -8,8 +9,6 @@ const UNITS = [
   ['minutes', text('Min')],
   ['seconds', text('Sec')],
 ] as const
-
-export const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
 /** The time left until an event's start, while its page shows a countdown. */
 export const useStartCountdown = ({ event, eventState }: Pick<LandingProps, 'event' | 'eventState'>) =>
