@@ -16,6 +16,10 @@ export const PAGES = {
   event: '/src/entry/event-gate/EventCheck.tsx',
 }
 
+/** Comes with the first page that asks the API through the query cache: all of these but the doors. */
+const QUERY_CACHE = '/src/app/inQueries.tsx'
+const DOORS = ['login', 'signup']
+
 export interface PageFiles {
   files: string[]
   /** For each page, which of the files it needs besides the application itself. */
@@ -35,7 +39,9 @@ export function filesOfPages(bundle: Rolldown.OutputBundle): PageFiles {
   }
   const application = neededBy(chunks.filter(({ isEntry }) => isEntry))
   const pages = Object.entries(PAGES).map(([page, source]) => {
-    const needed = neededBy(chunks.filter(({ moduleIds }) => moduleIds.some((id) => id.endsWith(source))))
+    const sources = DOORS.includes(page) ? [source] : [source, QUERY_CACHE]
+    const isStart = (id: string) => sources.some((one) => id.endsWith(one))
+    const needed = neededBy(chunks.filter(({ moduleIds }) => moduleIds.some(isStart)))
     const own = [...needed].filter((chunk) => !application.has(chunk))
     const styles = own.flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])])
     return [page, [...own.map(({ fileName }) => fileName), ...styles].map(numberOf)] as const
