@@ -67,7 +67,7 @@ function LanguageRow({ translation, choices }: RowProps) {
         <CaptionLanguagePicker
           ariaLabel={t('My language')}
           align="end"
-          className="w-36"
+          className="max-w-52 min-w-36"
           languages={choices.languages}
           value={choices.pickerValue}
           onChange={choices.pickLanguage}
