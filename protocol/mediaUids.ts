@@ -144,10 +144,3 @@ export function normalizeRtcUid(value: MaybeUid | { uid?: MaybeUid }): MaybeUid 
   if (uid === null || uid === undefined || uid === '') return uid
   return Number.isFinite(Number(uid)) ? Number(uid) : uid
 }
-
-export function normalizeRtcUidList(
-  values: Iterable<MaybeUid | { uid?: MaybeUid }> | null | undefined,
-): MediaUid[] | null {
-  if (!values) return null
-  return [...values].map(normalizeRtcUid).filter((uid): uid is MediaUid => uid !== null && uid !== undefined)
-}

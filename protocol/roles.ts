@@ -109,12 +109,8 @@ export const permissionRoleLabel = (role: unknown) => ROLE_LABELS[normalizePermi
 /** Owners and admins run the room. */
 export const isManagerRole = (role: unknown) => MANAGERS.includes(normalizePermissionRole(role))
 
-export const isPresenterRole = (role: unknown) => normalizePermissionRole(role) === 'presenter'
-
 /** Whether the role may be on stage. */
 export const canPresentRole = (role: unknown) => ON_STAGE.includes(normalizePermissionRole(role))
-
-export const canRolePresent = canPresentRole
 
 /** Unknown areas and actions are refused, the owner included. */
 export function hasRolePermission(role: unknown, area: string, action: string): boolean {

@@ -1,7 +1,6 @@
 import { text } from '@/lib/language/text'
 
 export const DEFAULT_SESSION_TITLE = text('My Studio Session')
-export const FEATURE_UNAVAILABLE_MESSAGE = text('This feature is currently unavailable.')
 
 /** A running time: "02:05", and "1:02:05" from one hour on. */
 export function formatElapsedClock(seconds: number): string {
