@@ -132,16 +132,7 @@ export function OxaChatLog({ thread: { messages, pending }, live, loading, onDec
     if (lastTurn?.role === 'user') isStuck.current = true
   }, [lastTurn])
   useLayoutEffect(() => {
-    const log = area.current
-    if (!log) return undefined
-    const follow = () => {
-      if (isStuck.current) log.scrollTop = log.scrollHeight
-    }
-    follow()
-    // A phone that turns, or a question of several lines, leaves the log less room.
-    const sizes = new ResizeObserver(follow)
-    sizes.observe(log)
-    return () => sizes.disconnect()
+    if (area.current && isStuck.current) area.current.scrollTop = area.current.scrollHeight
   }, [lastTurn, live, pending, loading])
   const noteScroll = ({ currentTarget: { scrollHeight, scrollTop, clientHeight } }: UIEvent) => {
     isStuck.current = scrollHeight - scrollTop - clientHeight < STICK_WITHIN_PX
