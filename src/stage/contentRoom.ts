@@ -6,7 +6,9 @@ interface ContentRoom {
   isWanted: boolean
   /** Where the stage has made room for it, in its own pixels; null: nowhere, as while a screen is shared. */
   box: Box | null
+  /** How much of the stage's edges is taken, as by running prices. Tiles and slides keep clear of it. */
+  taken: { top?: string; bottom?: string }
 }
 
 /** What the stage and the content over it tell each other. A page has one stage. */
-export const contentRoom = createLiveRecord<ContentRoom>({ isWanted: false, box: null })
+export const contentRoom = createLiveRecord<ContentRoom>({ isWanted: false, box: null, taken: {} })

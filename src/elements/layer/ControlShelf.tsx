@@ -1,6 +1,5 @@
 import { createContext, use, useCallback, useState, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
-import { useElementSize } from '@/lib/look/useElementSize'
 import { STAGE_VARIABLES } from '@/stage/chrome'
 
 const ShelfContext = createContext<HTMLElement | null>(null)
@@ -9,9 +8,19 @@ const ShelfContext = createContext<HTMLElement | null>(null)
  * Keeps one place at the foot of the stage for the host's controls of all elements, so that none covers another.
  * What is drawn in `children` learns from `--hv-control-shelf` and the stage's bottom inset how much to leave free.
  */
-export function ControlShelf({ level, children }: { level: number; children: ReactNode }) {
+export function ControlShelf({
+  level,
+  height,
+  measure,
+  children,
+}: {
+  level: number
+  /** The shelf's own, as its owner measures it. */
+  height: number
+  measure: (shelf: HTMLElement | null) => void
+  children: ReactNode
+}) {
   const [shelf, setShelf] = useState<HTMLElement | null>(null)
-  const [{ height }, measure] = useElementSize()
   const offer = useCallback(
     (element: HTMLElement | null) => {
       setShelf(element)

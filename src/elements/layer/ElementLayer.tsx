@@ -1,27 +1,28 @@
-import {
-  type CSSProperties,
-  memo,
-  type ReactNode,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useState,
-} from 'react'
+import { type CSSProperties, memo, type ReactNode, useEffect, useMemo, useState } from 'react'
 import { OnceLoaded } from '@/components/parts/OnceLoaded'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { STAGE_DOCKS, useStageDockRef, type StageDock } from '@/components/stage-docks/stageDocks'
 import { useLive } from '@/lib/live/useLive'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
+import { useElementSize } from '@/lib/look/useElementSize'
 import { STAGE_VARIABLES } from '@/stage/chrome'
-import { contentRoom } from '@/stage/contentRoom'
 import { listStageElementsWithPreview } from '../records/common/liveElementList'
 import { isDesignerElement } from '../records/designed/liveElementDesign'
-import { DESIGNED_CARDS, footUnder, footUnderCards, placeOf, type SharedPlace } from './arrangeClassic'
+import {
+  bandsOf,
+  DESIGNED_CARDS,
+  footUnder,
+  footUnderCards,
+  placeOf,
+  type SharedPlace,
+  TICKER_BAND_REM,
+} from './arrangeClassic'
 import { ControlShelf } from './ControlShelf'
 import { dismissedElements, dismissElement, forgetDismissalsExcept } from './dismissals'
 import { DESIGNED_LAYER, rendererOf, type ElementPlace } from './elementRenderers'
 import type { ElementStage, ShownElement } from './ElementStage'
 import { StagedElementNotice } from './StagedElementNotice'
+import { NO_CONTROLS, useContentRoom } from './useContentRoom'
 import { useWithLeaving, type DrawnElement } from './useWithLeaving'
 
 const BOX = 'pointer-events-none absolute inset-0'
@@ -42,6 +43,11 @@ const liftedBy = (rem: number) =>
     [STAGE_VARIABLES.bottom]: `calc(max(var(--hv-over-shelf, 0px), var(${STAGE_VARIABLES.canvasBottom}, 0px)) + ${rem}rem)`,
   }) as CSSProperties
 
+/** Keeps an element under the band that runs along the stage's top. */
+const UNDER_BAND = {
+  [STAGE_VARIABLES.top]: `calc(var(--studio-top-inset, 0px) + ${TICKER_BAND_REM}rem)`,
+} as CSSProperties
+
 const UPRIGHT = '(max-width: 1023px) and (orientation: portrait)'
 
 const FREE_OF_CONTROLS = {
@@ -49,16 +55,6 @@ const FREE_OF_CONTROLS = {
   bottom:
     'max(var(--hv-stage-ui-bottom, 0px), var(--studio-canvas-bottom-inset, 0px)) + var(--hve-foot-bars, 0px)',
 }
-/** Inside a share the stage's controls are already kept clear of. */
-const NO_CONTROLS: Record<string, string> = {
-  [STAGE_VARIABLES.top]: '0px',
-  [STAGE_VARIABLES.bottom]: '0px',
-  [STAGE_VARIABLES.canvasBottom]: '0px',
-  '--studio-top-inset': '0px',
-  '--hv-control-shelf': '0px',
-  '--hve-foot-bars': '0px',
-}
-
 interface ShareProps {
   place: SharedPlace | null
   isUpright: boolean
@@ -172,22 +168,6 @@ function Dock({ name, ...share }: { name: StageDock } & Omit<ShareProps, 'childr
   )
 }
 
-const BESIDE_PEOPLE = ['presentation', 'image']
-
-/** Where slides and documents stand: beside the people where the stage has room for both, else over all of it. */
-function useContentStyle(kinds: readonly string[]): (kind: string) => CSSProperties | undefined {
-  const isWanted = kinds.some((kind) => BESIDE_PEOPLE.includes(kind))
-  const box = useLive(contentRoom, (room) => room.box)
-  useLayoutEffect(() => {
-    contentRoom.patch({ isWanted })
-    return () => contentRoom.patch({ isWanted: false })
-  }, [isWanted])
-  return (kind) =>
-    box && BESIDE_PEOPLE.includes(kind)
-      ? { inset: 'auto', left: box.x, top: box.y, width: box.width, height: box.height }
-      : undefined
-}
-
 /** Draws the elements of a stage, each by the renderer of its kind. Mount it in the box that holds the tiles. */
 export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const dismissed = useLive(dismissedElements)
@@ -202,27 +182,36 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const drawn = classic.map(({ element }) => element)
   const staying = classic.filter(({ isLeaving }) => !isLeaving).map(({ element }) => element)
   const hasDesignedCards = elements.some(({ element }) => isDesignerElement(element))
-  const contentStyleOf = useContentStyle(drawn.map(({ type }) => type))
+  const [shelf, measureShelf] = useElementSize()
+  const contentStyleOf = useContentRoom(staying, shelf.height)
+  const hasBandOnTop = bandsOf(staying).top > 0
   const shareOf = (kind: string) => ({
     isUpright,
     place: placeOf(kind, drawn, { hasDesignedCards, isUpright }),
   })
   return (
     <div data-element-layer="" className={BOX}>
-      <ControlShelf level={LEVELS.controls}>
+      <ControlShelf level={LEVELS.controls} height={shelf.height} measure={measureShelf}>
         {/* A change of order would reload frames and players, so the page keeps one of its own. */}
         {classic
           .toSorted((one, other) => one.element.type.localeCompare(other.element.type))
           .map((shown) => {
             const { id, type } = shown.element
             const place = rendererOf(type)?.place ?? 'overlay'
-            const foot = place === 'content' ? 0 : footUnder(type, staying, stage.view)
+            const isContent = place === 'content'
+            const foot = isContent ? 0 : footUnder(type, staying, stage.view)
+            const isUnderBand = hasBandOnTop && !isContent && type !== 'crypto_ticker'
             return (
               <div
                 key={id}
                 data-element-kind={type}
                 className={BOX}
-                style={{ zIndex: LEVELS[place], ...(foot > 0 && liftedBy(foot)), ...contentStyleOf(type) }}
+                style={{
+                  zIndex: LEVELS[place],
+                  ...(foot > 0 && liftedBy(foot)),
+                  ...(isUnderBand && UNDER_BAND),
+                  ...contentStyleOf(type),
+                }}
               >
                 <Share {...shareOf(type)}>
                   <ClassicElement {...shown} stage={stage} />

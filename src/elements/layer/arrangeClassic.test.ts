@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { footUnder, footUnderCards, placeOf } from './arrangeClassic'
+import { bandsOf, footUnder, footUnderCards, placeOf } from './arrangeClassic'
 
 const element = (type: string, data: Record<string, unknown> = {}) => ({ id: type, type, data })
 
@@ -8,8 +8,11 @@ it('lifts elements over a band of prices at the foot, and a host’s also over t
   expect(footUnder('poll', stage, 'host')).toBeGreaterThan(footUnder('poll', stage, 'attendee'))
   expect(footUnder('crypto_ticker', stage, 'attendee')).toBe(0)
   expect(footUnderCards(stage, 'recorder')).toBe(footUnder('poll', stage, 'attendee'))
+  expect(footUnder('crypto_ticker', stage, 'host')).toBe(0)
   for (const data of [{ position: 'top' }, { displayStyle: 'grid' }])
     expect(footUnder('poll', [element('crypto_ticker', data)], 'attendee')).toBe(0)
+  expect(bandsOf([element('crypto_ticker', { position: 'top' })])).toMatchObject({ foot: 0, top: 2.75 })
+  expect(bandsOf([element('crypto_ticker', { displayStyle: 'grid' })])).toEqual({ foot: 0, top: 0 })
 })
 
 const DESK = { hasDesignedCards: false, isUpright: false }

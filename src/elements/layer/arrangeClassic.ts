@@ -4,26 +4,35 @@ import { readTimer, readTimerPosition } from '../records/timer/timer'
 import type { StageView } from './ElementStage'
 
 const DECK_BAR_REM = 5
-const TICKER_BAND_REM = 2.75
+export const TICKER_BAND_REM = 2.75
 
-const hasBandAtFoot = ({ type, data }: StageElement): boolean =>
-  type === 'crypto_ticker' &&
-  !['grid', 'list'].includes(textOf(firstField(data, 'display_style', 'displayStyle', 'style'))) &&
-  textOf(firstField(data, 'position', 'placement')) !== 'top'
+/** The edge along which an element's band runs; nothing for elements that are none. */
+function bandEdgeOf({ type, data }: StageElement): 'top' | 'bottom' | undefined {
+  const style = textOf(firstField(data, 'display_style', 'displayStyle', 'style'))
+  if (type !== 'crypto_ticker' || style === 'grid' || style === 'list') return undefined
+  return textOf(firstField(data, 'position', 'placement')) === 'top' ? 'top' : 'bottom'
+}
+
+const hasBandAtFoot = (element: StageElement) => bandEdgeOf(element) === 'bottom'
+
+/** In rem, what bands take of the stage's top and foot. */
+export const bandsOf = (elements: readonly StageElement[]) => ({
+  top: elements.some((element) => bandEdgeOf(element) === 'top') ? TICKER_BAND_REM : 0,
+  foot: elements.some(hasBandAtFoot) ? TICKER_BAND_REM : 0,
+})
 
 const isDeck = ({ type }: StageElement) => type === 'presentation'
 
 /** In rem, the height of what lies along the stage's foot and an element of this kind has to stand over. */
 export function footUnder(kind: string, elements: readonly StageElement[], view: StageView): number {
-  const hasDeckBar = view === 'host' && elements.some(isDeck)
-  const hasBand = kind !== 'crypto_ticker' && elements.some(hasBandAtFoot)
-  return (hasDeckBar ? DECK_BAR_REM : 0) + (hasBand ? TICKER_BAND_REM : 0)
+  // Decks end above the band, which so is the lowest of all.
+  if (elements.some((element) => element.type === kind && hasBandAtFoot(element))) return 0
+  return (view === 'host' && elements.some(isDeck) ? DECK_BAR_REM : 0) + bandsOf(elements).foot
 }
 
 /** The same for the designed cards. Guests have a smaller bar under a deck, and the recorder none. */
 export const footUnderCards = (elements: readonly StageElement[], view: StageView): number =>
-  (view !== 'recorder' && elements.some(isDeck) ? 4 : 0) +
-  (elements.some(hasBandAtFoot) ? TICKER_BAND_REM : 0)
+  (view !== 'recorder' && elements.some(isDeck) ? 4 : 0) + bandsOf(elements).foot
 
 /** The layer of all designed cards, which takes one place among the classic ones. */
 export const DESIGNED_CARDS = 'designed'

@@ -1,6 +1,8 @@
-import { type ReactNode, useLayoutEffect, useMemo, useState } from 'react'
+import { type ReactNode, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useLive } from '@/lib/live/useLive'
 import type { SubscriptionBudget } from '@/realtime/engine/subscriptions/budget'
 import { SINGLE_TILE_MARK } from '../chrome'
+import { contentRoom } from '../contentRoom'
 import { type Box, DEFAULT_TILE_ASPECT } from '../geometry/boxes'
 import { useElementSize } from '@/lib/look/useElementSize'
 import type { SceneCanvasItem } from '../rules/scenes/sceneCanvas'
@@ -88,9 +90,16 @@ function useArrangement({
 }
 
 /** Says where the content stands whenever that changes, and in the end that it is gone. */
-function useContentReport(box: Box | undefined, report: ArrangedStageProps['onContentPlaced']) {
+function useContentReport(
+  box: Box | undefined,
+  frame: RefObject<HTMLElement | null>,
+  report: ArrangedStageProps['onContentPlaced'],
+) {
   const { x = 0, y = 0, width = 0, height = 0 } = box ?? {}
-  useLayoutEffect(() => report?.(width > 0 ? { x, y, width, height } : null), [report, x, y, width, height])
+  useLayoutEffect(() => {
+    const top = frame.current?.offsetTop ?? 0
+    report?.(width > 0 ? { x, y: y + top, width, height } : null)
+  }, [report, frame, x, y, width, height])
   useLayoutEffect(() => () => report?.(null), [report])
 }
 
@@ -106,53 +115,58 @@ export function ArrangedStage(props: ArrangedStageProps) {
     neighbours: pages?.neighbours ?? [],
     warmMax: props.budget.WARM_VIDEO_MAX,
   }
-  useContentReport(content?.box, props.onContentPlaced)
+  const frameRef = useRef<HTMLDivElement>(null)
+  useContentReport(content?.box, frameRef, props.onContentPlaced)
   const canReport = size.width > 0 && !resolution.resolutionError
   useVisibleVideoReport(canReport ? listVisibleVideos(shown) : null, props.onVisibleVideoUidsChange)
 
   const paging = { page: pages?.page ?? 0, pageCount: pages?.pageCount ?? 1, onPageChange: view.setPage }
   return (
     <div
-      ref={stageRef}
+      ref={frameRef}
       className="absolute inset-0"
-      {...{ [SINGLE_TILE_MARK]: inView.length === 1 ? '' : undefined }}
+      style={useLive(contentRoom, (room) => room.taken)}
+      // A thumbnail beside a share or slides is no place for what follows the tiles.
+      {...{ [SINGLE_TILE_MARK]: inView.length === 1 && !content ? '' : undefined }}
     >
-      <GalleryPageViewport {...paging}>
-        <StagePlane strip={arrangement.strip} onScrolled={view.setScrolledPx}>
-          {arrangement.sceneBoxes?.map(({ item, box }, index) => (
-            <Slot
-              key={`${item.id}:${index}`}
-              box={box}
+      <div ref={stageRef} className="absolute inset-0">
+        <GalleryPageViewport {...paging}>
+          <StagePlane strip={arrangement.strip} onScrolled={view.setScrolledPx}>
+            {arrangement.sceneBoxes?.map(({ item, box }, index) => (
+              <Slot
+                key={`${item.id}:${index}`}
+                box={box}
+                stage={size}
+                z={Math.round(item.z)}
+                className="[container-type:size]"
+              >
+                <SceneBox item={item} />
+              </Slot>
+            ))}
+            {content && (
+              <Slot {...content} stage={size} className="hv-stage-content">
+                {props.content}
+              </Slot>
+            )}
+            {separator && (
+              <Slot box={separator} stage={size}>
+                <PaneSeparator ratio={view.paneRatio} stageWidth={size.width} onChange={view.setPaneRatio} />
+              </Slot>
+            )}
+            <PlacedTiles
+              placed={inView}
+              participants={props.participants}
+              byArrival={props.byArrival}
               stage={size}
-              z={Math.round(item.z)}
-              className="[container-type:size]"
-            >
-              <SceneBox item={item} />
-            </Slot>
-          ))}
-          {content && (
-            <Slot {...content} stage={size} className="hv-stage-content">
-              {props.content}
-            </Slot>
-          )}
-          {separator && (
-            <Slot box={separator} stage={size}>
-              <PaneSeparator ratio={view.paneRatio} stageWidth={size.width} onChange={view.setPaneRatio} />
-            </Slot>
-          )}
-          <PlacedTiles
-            placed={inView}
-            participants={props.participants}
-            byArrival={props.byArrival}
-            stage={size}
-            isAnimated={!screen.isRecorderMode}
-            pinnedId={pinnedId}
-            onPin={props.onPin}
-            onSourceAspectChange={view.measureAspect}
-          />
-        </StagePlane>
-      </GalleryPageViewport>
-      {pages && <GalleryPager {...paging} isUpright={screen.isCompactPhone} />}
+              isAnimated={!screen.isRecorderMode}
+              pinnedId={pinnedId}
+              onPin={props.onPin}
+              onSourceAspectChange={view.measureAspect}
+            />
+          </StagePlane>
+        </GalleryPageViewport>
+        {pages && <GalleryPager {...paging} isUpright={screen.isCompactPhone} />}
+      </div>
     </div>
   )
 }

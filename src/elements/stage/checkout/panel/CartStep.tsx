@@ -165,7 +165,14 @@ export function CartStep({ checkout }: { checkout: Checkout }) {
           currency={quote.currency}
           taxLabel={pricing.taxLabel}
           showsSubtotal={pricing.subtotalEnabled}
-          className={cn('transition-opacity', quoting === 'asking' && 'opacity-50')}
+          className={cn(
+            'transition-opacity',
+            quoting === 'asking' && 'opacity-50',
+            // On a low stage a subtotal that is the total too gives its line to what is bought.
+            pricing.subtotalEnabled &&
+              quote.subtotal === quote.total &&
+              '[@container(height<24rem)]:*:first:hidden',
+          )}
         />
       )}
       <Button size="lg" disabled={quoting !== 'current'} onClick={() => checkout.goTo('details')}>

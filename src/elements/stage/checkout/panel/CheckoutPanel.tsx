@@ -20,7 +20,7 @@ export function CheckoutPanel({ checkout, onClose }: { checkout: Checkout; onClo
   const theme = panelTheme(branding)
   const logo = safeLink(branding.logo)
   return (
-    <div className="@container absolute inset-0 flex items-end justify-end p-2 sm:items-center sm:p-4">
+    <div className="absolute inset-0 flex items-end justify-end p-2 [container-type:size] sm:items-center sm:p-4 [@media(max-height:479px)]:p-2">
       <section
         aria-label={t('Checkout')}
         style={theme.style}
@@ -29,17 +29,24 @@ export function CheckoutPanel({ checkout, onClose }: { checkout: Checkout; onClo
           'pointer-events-auto flex max-h-full w-full flex-col overflow-hidden rounded-2xl border bg-background text-foreground shadow-float motion-safe:animate-rise @xl:max-w-100',
         )}
       >
-        <header className="flex items-center gap-3 p-4 pb-3">
+        {/* On a phone held sideways there is room for little beside what is bought. */}
+        <header className="flex items-center gap-3 p-4 pb-3 [@container(height<24rem)]:py-1">
           {logo ? (
-            <img src={logo} alt="" className="h-10 max-w-24 shrink-0 rounded-lg object-contain" />
+            <img
+              src={logo}
+              alt=""
+              className="h-10 max-w-24 shrink-0 rounded-lg object-contain [@container(height<24rem)]:h-7"
+            />
           ) : (
-            <span className="grid size-10 shrink-0 place-items-center rounded-xl bg-primary text-primary-foreground">
+            <span className="grid size-10 shrink-0 place-items-center rounded-xl bg-primary text-primary-foreground [@container(height<24rem)]:size-7">
               <ShoppingBag aria-hidden className="size-5" />
             </span>
           )}
           <div className="min-w-0 flex-1">
             <h2 className="truncate font-semibold tracking-tight">{name}</h2>
-            <p className="truncate text-xs text-muted-foreground">{branding.companyName || t('Checkout')}</p>
+            <p className="truncate text-xs text-muted-foreground [@container(height<24rem)]:hidden">
+              {branding.companyName || t('Checkout')}
+            </p>
           </div>
           {onClose && (
             <Button variant="ghost" size="icon" aria-label={t('Close checkout')} onClick={onClose}>

@@ -11,8 +11,12 @@ import type { HandOff } from '../PlacedOrder'
 export function Step({ footer, children }: { footer: ReactNode; children: ReactNode }) {
   return (
     <>
-      <div className="flex min-h-0 flex-col gap-4 overflow-y-auto overscroll-contain p-4">{children}</div>
-      <footer className="flex shrink-0 flex-col gap-3 border-t bg-card p-4 empty:hidden">{footer}</footer>
+      <div className="flex min-h-0 flex-col gap-4 overflow-y-auto overscroll-contain p-4 [@container(height<24rem)]:py-2">
+        {children}
+      </div>
+      <footer className="flex shrink-0 flex-col gap-3 border-t bg-card p-4 empty:hidden [@container(height<24rem)]:flex-row [@container(height<24rem)]:flex-wrap [@container(height<24rem)]:items-center [@container(height<24rem)]:py-2 [@container(height<24rem)]:*:grow">
+        {footer}
+      </footer>
     </>
   )
 }

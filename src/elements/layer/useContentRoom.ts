@@ -1,0 +1,46 @@
+import { type CSSProperties, useLayoutEffect } from 'react'
+import type { StageElement } from '@protocol/room/records'
+import { useLive } from '@/lib/live/useLive'
+import { STAGE_VARIABLES } from '@/stage/chrome'
+import { contentRoom } from '@/stage/contentRoom'
+import { bandsOf } from './arrangeClassic'
+
+const BESIDE_PEOPLE = ['presentation', 'image']
+const CLEAR_OF_BANDS = [...BESIDE_PEOPLE, 'video']
+
+/** Inside a part of the stage, its controls and bands are already kept clear of. */
+export const NO_CONTROLS: Record<string, string> = {
+  [STAGE_VARIABLES.top]: '0px',
+  [STAGE_VARIABLES.bottom]: '0px',
+  [STAGE_VARIABLES.canvasBottom]: '0px',
+  '--studio-top-inset': '0px',
+  '--hv-control-shelf': '0px',
+  '--hve-foot-bars': '0px',
+}
+
+/**
+ * Where slides and documents stand: beside the people where the stage has room for both, else over all of it, but
+ * clear of running prices. The stage hears what it is to leave free.
+ */
+export function useContentRoom(
+  elements: readonly StageElement[],
+  shelfPx: number,
+): (kind: string) => CSSProperties | undefined {
+  const isWanted = elements.some(({ type }) => BESIDE_PEOPLE.includes(type))
+  const bands = bandsOf(elements)
+  const top = bands.top > 0 ? `calc(var(--studio-top-inset, 0px) + ${bands.top}rem)` : undefined
+  const bottom =
+    bands.foot > 0
+      ? `calc(${shelfPx}px + var(${STAGE_VARIABLES.canvasBottom}, 0px) + ${bands.foot}rem)`
+      : undefined
+  const box = useLive(contentRoom, (room) => room.box)
+  useLayoutEffect(() => {
+    contentRoom.patch({ isWanted, taken: { top, bottom } })
+    return () => contentRoom.patch({ isWanted: false, taken: {} })
+  }, [isWanted, top, bottom])
+  return (kind) => {
+    if (box && BESIDE_PEOPLE.includes(kind))
+      return { inset: 'auto', left: box.x, top: box.y, width: box.width, height: box.height }
+    return (top || bottom) && CLEAR_OF_BANDS.includes(kind) ? { ...NO_CONTROLS, top, bottom } : undefined
+  }
+}
