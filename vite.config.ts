@@ -20,6 +20,9 @@ const { fewerFiles } = await load<typeof import('./scripts/chunks/fewerFiles')>(
 const { filesOfPages } = await load<typeof import('./scripts/chunks/filesOfPages')>(
   './scripts/chunks/filesOfPages.ts',
 )
+const { shortFileLists } = await load<typeof import('./scripts/chunks/shortFileLists')>(
+  './scripts/chunks/shortFileLists.ts',
+)
 const { purePieces } = await load<typeof import('./scripts/purePieces')>('./scripts/purePieces.ts')
 const { onlyDrawnDiagrams } = await load<typeof import('./scripts/onlyDrawnDiagrams')>(
   './scripts/onlyDrawnDiagrams.ts',
@@ -38,6 +41,7 @@ export default defineConfig({
     onlyDrawnDiagrams(),
     purePieces(),
     fewerFiles(),
+    shortFileLists(),
   ],
   resolve: { tsconfigPaths: true },
   define: { __DEV_PAGES__: process.env.HALVO_DEV_PAGES === '1' },
@@ -45,8 +49,6 @@ export default defineConfig({
     outDir: process.env.HALVO_DIST ?? 'dist',
     emptyOutDir: true,
     target: 'es2022',
-    // A browser that cannot preload loads the same files a little later.
-    modulePreload: { polyfill: false },
     // The media vendor's code is one file of this size; it loads on the way into a room.
     chunkSizeWarningLimit: 1_600,
   },

@@ -1,4 +1,5 @@
 import type { Rolldown } from 'vite'
+import { withImports } from './withImports'
 
 /** Pages that people open for the first time by a link, with nothing of ours in their browser. */
 export const PAGES = {
@@ -31,17 +32,15 @@ export function filesOfPages(bundle: Rolldown.OutputBundle): PageFiles {
   const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
   const files: string[] = []
   const numberOf = (file: string) => (files.includes(file) ? files.indexOf(file) : files.push(file) - 1)
-  const neededBy = (starts: Rolldown.OutputChunk[]) => {
-    const needed = new Set(starts)
-    for (const { imports } of needed)
-      for (const chunk of chunks) if (imports.includes(chunk.fileName)) needed.add(chunk)
-    return needed
-  }
-  const application = neededBy(chunks.filter(({ isEntry }) => isEntry))
+  const application = withImports(
+    bundle,
+    chunks.filter(({ isEntry }) => isEntry),
+  )
   const pages = Object.entries(PAGES).map(([page, source]) => {
     const sources = DOORS.includes(page) ? [source] : [source, QUERY_CACHE]
     const isStart = (id: string) => sources.some((one) => id.endsWith(one))
-    const needed = neededBy(chunks.filter(({ moduleIds }) => moduleIds.some(isStart)))
+    const starts = chunks.filter(({ moduleIds }) => moduleIds.some(isStart))
+    const needed = withImports(bundle, starts)
     const own = [...needed].filter((chunk) => !application.has(chunk))
     const styles = own.flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])])
     return [page, [...own.map(({ fileName }) => fileName), ...styles].map(numberOf)] as const

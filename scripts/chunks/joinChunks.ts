@@ -10,7 +10,7 @@ export interface Chunk {
 }
 
 /** A file costs a phone as much time as so many bytes of source. */
-const FILE_BYTES = 2_000
+const FILE_BYTES = 4_000
 /** People wait for a page; a part is mostly loaded ahead. */
 const PAGE_WEIGHT = 10
 /** No page loads a larger piece only because others need it. */

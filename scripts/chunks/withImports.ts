@@ -1,0 +1,15 @@
+import type { Rolldown } from 'vite'
+
+/** Files with all that must be there before they run: what they import, and what that imports. */
+export function withImports(
+  bundle: Rolldown.OutputBundle,
+  starts: Iterable<Rolldown.OutputChunk>,
+): Set<Rolldown.OutputChunk> {
+  const needed = new Set(starts)
+  for (const { imports } of needed)
+    for (const name of imports) {
+      const file = bundle[name]
+      if (file?.type === 'chunk') needed.add(file)
+    }
+  return needed
+}
