@@ -51,6 +51,9 @@ export const folderChoices = (folders: readonly RecordingFolder[]) =>
     </span>,
   ])
 
+/** Not the empty value: until a folder or none is chosen, the field shows its placeholder. */
+const NO_FOLDER = 'none'
+
 interface FolderFieldProps {
   label: string
   placeholder: string
@@ -60,9 +63,15 @@ interface FolderFieldProps {
   onChange: (folderId: string) => void
 }
 
-export function FolderField({ folders, ...field }: FolderFieldProps) {
+export function FolderField({ folders, onChange, ...field }: FolderFieldProps) {
   const t = useTranslation()
-  return <ChoiceField {...field} choices={[['', t('No Folder')], ...folderChoices(folders)]} />
+  return (
+    <ChoiceField
+      {...field}
+      choices={[[NO_FOLDER, t('No Folder')], ...folderChoices(folders)]}
+      onChange={(id) => onChange(id === NO_FOLDER ? '' : id)}
+    />
+  )
 }
 
 /** A row or tile that is ticked as a whole. */
