@@ -36,7 +36,7 @@ export function addSpokenLines(platform: Platform, id: string, lines: readonly S
     recording.transcriptStatus === 'recording'
       ? recording
       : changeRecording(platform, id, { transcriptStatus: 'recording' })
-  if (growing.file) settleTranscript(platform, growing)
+  if (growing.file || growing.status === 'failed') settleTranscript(platform, growing)
 }
 
 /** The capture is over: the words that were taken down are its transcript, and are summarised. */
