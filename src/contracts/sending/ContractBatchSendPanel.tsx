@@ -1,6 +1,7 @@
 import type { SendResult } from '@protocol/contracts/sending'
 import { ArrowRight, Send, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { onFirstClick } from '@/components/actions/onFirstClick'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
@@ -71,7 +72,7 @@ function Footer({ form }: { form: BatchSend }) {
           key="send"
           type="button"
           disabled={isOff || !form.canSend}
-          onClick={({ detail }) => detail < 2 && void form.sendBatchDraft()}
+          onClick={onFirstClick(() => form.sendBatchDraft())}
         >
           {activity === 'sending' ? <Spinner /> : <Send aria-hidden />}
           {activity === 'sending' ? t('Sending…') : sendLabel}

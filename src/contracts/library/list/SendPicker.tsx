@@ -1,7 +1,7 @@
 import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
-import { Input } from '@/components/ui/Input'
+import { SearchField } from '@/components/ui/SearchField'
 import { useTranslation } from '@/lib/language/translate'
 import { ContractDialog } from '../../core/dialog/ContractDialog'
 import type { LibraryRow } from '../rows/libraryRows'
@@ -38,13 +38,7 @@ export function SendPicker({ rows, onChoose, onNew, onClose }: SendPickerProps) 
       footer={footer}
       onDismiss={onClose}
     >
-      <Input
-        type="search"
-        aria-label={t('Find a saved contract')}
-        placeholder={t('Find a saved contract')}
-        value={search}
-        onChange={({ target }) => setSearch(target.value)}
-      />
+      <SearchField placeholder={t('Find a saved contract')} value={search} onChange={setSearch} />
       <ul className="mt-4 grid grid-cols-1 gap-2 empty:hidden">
         {shown.map((row) => (
           <li key={row.uiKey}>

@@ -5,17 +5,11 @@ import { Form } from '@/components/forms/Form'
 import { useForm, type FormFault } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@/components/ui/Dialog'
+import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { slugifyRoomName } from '@/lib/rooms/roomNames'
@@ -182,57 +176,54 @@ export default function RoomEditor(props: RoomEditorProps) {
   const { form, values, change } = editor
   const saveLabel = room ? t('Save changes') : t('Create Room')
   return (
-    <Dialog open onOpenChange={() => form.isBusy || onClose()}>
-      <DialogContent
-        className="max-w-4xl pb-0"
-        onInteractOutside={(event) => editor.isChanged && event.preventDefault()}
-      >
-        <DialogHeader>
-          <DialogTitle>{room ? t('Room settings') : t('New room')}</DialogTitle>
-          <DialogDescription>{t('One permanent link, with the same settings every time.')}</DialogDescription>
-        </DialogHeader>
-        <Form form={form} onSubmit={editor.save}>
-          <div className="grid grid-cols-1 items-start gap-6 md:grid-cols-2">
-            <div className="flex flex-col gap-4">
-              <NameFields {...editor} />
-              <div className="grid grid-cols-2 gap-4">
-                <Field label={t('Preset')}>
-                  {(field) => (
-                    <RecordSelect
-                      {...field}
-                      records={templates}
-                      placeholder={t('Select preset')}
-                      value={values.default_template_id}
-                      onChange={(id) => change({ default_template_id: id })}
-                    />
-                  )}
-                </Field>
-                <Field label={t('Brand kit')}>
-                  {(field) => (
-                    <RecordSelect
-                      {...field}
-                      records={brandKits}
-                      placeholder={t('Select brand kit')}
-                      value={values.default_brand_kit_id}
-                      onChange={(id) => change({ default_brand_kit_id: id })}
-                    />
-                  )}
-                </Field>
-              </div>
-              {room && <OxaAutoJoinToggle roomId={getRoomKey(room)} />}
+    <TitledDialog
+      title={room ? t('Room settings') : t('New room')}
+      description={t('One permanent link, with the same settings every time.')}
+      onClose={() => form.isBusy || onClose()}
+      className="max-w-4xl pb-0"
+      onInteractOutside={(event) => editor.isChanged && event.preventDefault()}
+    >
+      <Form form={form} onSubmit={editor.save}>
+        <div className="grid grid-cols-1 items-start gap-6 md:grid-cols-2">
+          <div className="flex flex-col gap-4">
+            <NameFields {...editor} />
+            <div className="grid grid-cols-2 gap-4">
+              <Field label={t('Preset')}>
+                {(field) => (
+                  <RecordSelect
+                    {...field}
+                    records={templates}
+                    placeholder={t('Select preset')}
+                    value={values.default_template_id}
+                    onChange={(id) => change({ default_template_id: id })}
+                  />
+                )}
+              </Field>
+              <Field label={t('Brand kit')}>
+                {(field) => (
+                  <RecordSelect
+                    {...field}
+                    records={brandKits}
+                    placeholder={t('Select brand kit')}
+                    value={values.default_brand_kit_id}
+                    onChange={(id) => change({ default_brand_kit_id: id })}
+                  />
+                )}
+              </Field>
             </div>
-            <RoomSettingsFields form={form} settings={values.settings} onChange={editor.changeSettings} />
+            {room && <OxaAutoJoinToggle roomId={getRoomKey(room)} />}
           </div>
-          <DialogFooter className="sticky bottom-0 -mx-6 border-t bg-popover px-6 py-4">
-            <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
-              {t('Cancel')}
-            </Button>
-            <Button type="submit" disabled={form.isBusy}>
-              {form.isBusy ? t('Saving...') : saveLabel}
-            </Button>
-          </DialogFooter>
-        </Form>
-      </DialogContent>
-    </Dialog>
+          <RoomSettingsFields form={form} settings={values.settings} onChange={editor.changeSettings} />
+        </div>
+        <DialogFooter className="sticky bottom-0 -mx-6 border-t bg-popover px-6 py-4">
+          <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
+            {t('Cancel')}
+          </Button>
+          <Button type="submit" disabled={form.isBusy}>
+            {form.isBusy ? t('Saving...') : saveLabel}
+          </Button>
+        </DialogFooter>
+      </Form>
+    </TitledDialog>
   )
 }
