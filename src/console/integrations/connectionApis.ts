@@ -7,7 +7,7 @@ import type {
   QuentaSyncSettings,
   ZapierStatus,
 } from '@protocol/connections'
-import { type AnyRecord } from '@protocol/fields'
+import type { AnyRecord } from '@protocol/fields'
 import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 

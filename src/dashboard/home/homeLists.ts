@@ -1,5 +1,5 @@
 import { type AnyRecord, firstText, numberOf } from '@protocol/fields'
-import { type Room } from '@/dashboard/rooms/room'
+import type { Room } from '@/dashboard/rooms/room'
 import * as read from '@/dashboard/sessions/sessionRecord'
 import { roomIdentifiers, sessionRoomIds } from '@/dashboard/sessions/sessionRooms'
 import { text } from '@/lib/language/translate'

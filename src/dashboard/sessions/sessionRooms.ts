@@ -1,5 +1,5 @@
 import { firstText, idText } from '@protocol/fields'
-import { type Room } from '@/dashboard/rooms/room'
+import type { Room } from '@/dashboard/rooms/room'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { getPublicAppOrigin, toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { buildStudioUrl } from '@/lib/links/studioUrl'

@@ -9,22 +9,6 @@ export function formatElapsedClock(seconds: number): string {
   return [...(hours > 0 ? [hours] : []), ...rest].join(':')
 }
 
-interface RecordingStop {
-  canRecord?: boolean
-  isRecordingStopping?: boolean
-  canRetryRecordingStop?: boolean
-  notice?: { kind?: string } | null
-}
-
-/** Whether the recording indicator stays after the recording: its stop is under way, or has failed. */
-export const showRecordingStopState = ({
-  canRecord,
-  isRecordingStopping,
-  canRetryRecordingStop,
-  notice,
-}: RecordingStop) =>
-  !!canRecord && !!(isRecordingStopping || canRetryRecordingStop || (notice && notice.kind !== 'retry'))
-
 interface Lobby {
   waitingRoomEnabled: boolean
   waitingRoomPendingCount?: unknown

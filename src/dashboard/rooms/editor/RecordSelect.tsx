@@ -1,7 +1,7 @@
 import { firstText } from '@protocol/fields'
 import { ChoiceSelect, type ChoiceSelectProps } from '@/components/ui/ChoiceSelect'
 import { useTranslation } from '@/lib/language/translate'
-import { type Room } from '../room'
+import type { Room } from '../room'
 
 interface RecordSelectProps extends Omit<ChoiceSelectProps<string>, 'choices'> {
   records: readonly Room[]

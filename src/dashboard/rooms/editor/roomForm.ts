@@ -4,7 +4,7 @@ import { normalizeWebAddress } from '@/lib/forms/fieldChecks'
 import { text } from '@/lib/language/translate'
 import { isReservedPathSegment } from '@/lib/links/isReservedPathSegment'
 import { ROOM_TYPE_LABELS, roomTypeOfRecord } from '@/lib/rooms/roomTypes'
-import { type Room } from '../room'
+import type { Room } from '../room'
 import { ROOM_TYPE_DEFAULT_SETTINGS } from '../roomTypeDefaults'
 
 export const ROOM_URL_TAKEN_MESSAGE = text('That room URL is already in use. Try another one.')

@@ -1,5 +1,5 @@
 import { firstText, listOf } from '@protocol/fields'
-import { type Room } from '@/dashboard/rooms/room'
+import type { Room } from '@/dashboard/rooms/room'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
 import {
   isLiveSessionStatus,

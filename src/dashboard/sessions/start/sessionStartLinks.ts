@@ -1,6 +1,6 @@
 import { firstText } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
-import { type Room } from '@/dashboard/rooms/room'
+import type { Room } from '@/dashboard/rooms/room'
 import { text } from '@/lib/language/translate'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { getPublicAppOrigin } from '@/lib/links/publicAppUrl'

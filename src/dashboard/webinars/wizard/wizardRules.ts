@@ -1,6 +1,6 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import { type AnyRecord, firstText } from '@protocol/fields'
-import { type Room } from '@/dashboard/rooms/room'
+import type { Room } from '@/dashboard/rooms/room'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { text } from '@/lib/language/translate'

@@ -1,4 +1,4 @@
-import { type AnyRecord } from '@protocol/fields'
+import type { AnyRecord } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { isWebAddress } from '@/lib/links/parseUrl'
 import type { LeadCapturePayload } from './leadCapture'

@@ -11,7 +11,6 @@ import { SegmentedChoice, StagePositionPicker } from './choices'
 import { DesignerField } from './DesignerField'
 import { OverridesSection } from './OverridesSection'
 
-/** Stands for "no kit" in the list: its items need a value. */
 function BrandKitSelect({ designer: { draft, kits, patch } }: { designer: Designer }) {
   const t = useTranslation()
   const chosen = draft.kit
