@@ -44,7 +44,7 @@ export class Guide {
     await watch.settles()
     for (const step of press) {
       await this.#takes(visitor, step, area === 'studio')
-      await watch.settles()
+      await watch.settles({ afterPress: step === press.at(-1) })
     }
     return guest
   }

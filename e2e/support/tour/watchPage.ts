@@ -2,6 +2,8 @@ import type { Page, Response } from '@playwright/test'
 
 const POLL_MS = 50
 const SETTLE_MS = 8_000
+/** A part that loads at a press may stay hidden for 300 ms after it has come, and nothing shows that it will. */
+const PRESS_SHOWS_MS = 400
 
 /** Runs in the page: whether it has drawn what it was opened for, and no loader is left. */
 async function isDrawn(): Promise<boolean> {
@@ -61,9 +63,10 @@ export function watchPage(page: Page) {
     answers,
 
     /** Waits until nothing is asked or loading any more; a page that never rests is taken as it is. */
-    async settles() {
+    async settles({ afterPress = false } = {}) {
       const end = Date.now() + SETTLE_MS
-      for (let calm = 0; calm < 3 && Date.now() < end;) {
+      const enough = afterPress ? PRESS_SHOWS_MS / POLL_MS : 3
+      for (let calm = 0; calm < enough && Date.now() < end;) {
         const isCalm = open.size === 0 && (await page.evaluate(isDrawn).catch(() => false))
         calm = isCalm ? calm + 1 : 0
         await new Promise((resolve) => setTimeout(resolve, POLL_MS))

@@ -1,20 +1,29 @@
-import { lazyPage } from '@/lib/lazy/lazyPage'
+import type { ComponentType } from 'react'
+import { lazyPage, preloadablePage } from '@/lib/lazy/lazyPage'
+import { loadAhead } from './loadAhead'
+
+/** A dialog that people open in most meetings: it is there when they do. */
+function usualDialog<Props extends object>(importDialog: () => Promise<{ default: ComponentType<Props> }>) {
+  const { Page, preload } = preloadablePage(importDialog)
+  loadAhead(preload)
+  return Page
+}
 
 /**
- * The page's dialogs, opened with `studio.panels.openDialog(name, props)`. Each takes `DialogProps` besides its own,
- * and is loaded when it is first opened.
+ * The page's dialogs, opened with `studio.panels.openDialog(name, props)`. Each takes `DialogProps` besides its own.
+ * Most are loaded when they are first opened.
  */
 export const DIALOGS = {
-  settings: lazyPage(() => import('../dialogs/StudioSettingsDialog')),
-  more: lazyPage(() => import('../toolbar/MoreSheet')),
+  settings: usualDialog(() => import('../dialogs/StudioSettingsDialog')),
+  more: usualDialog(() => import('../toolbar/MoreSheet')),
   phoneCamera: lazyPage(() => import('../phone-app/PhoneCameraSheet')),
-  endSession: lazyPage(() => import('../dialogs/EndSessionConfirmDialog')),
-  hostTransfer: lazyPage(() => import('../dialogs/HostTransferDialog')),
-  support: lazyPage(() => import('../dialogs/SupportDialog')),
+  endSession: usualDialog(() => import('../dialogs/EndSessionConfirmDialog')),
+  hostTransfer: usualDialog(() => import('../dialogs/HostTransferDialog')),
+  support: usualDialog(() => import('../dialogs/SupportDialog')),
   waitingRoomOff: lazyPage(() => import('../dialogs/WaitingRoomOffDialog')),
   startWithGuests: lazyPage(() => import('../dialogs/StartWithGuestsDialog')),
   stillOnAir: lazyPage(() => import('../dialogs/StillOnAirNotice')),
-  invite: lazyPage(() => import('../panels/people/StudioInviteDialog')),
+  invite: usualDialog(() => import('../panels/people/StudioInviteDialog')),
   breakouts: lazyPage(() => import('../breakouts/BreakoutsDialog')),
   streaming: lazyPage(() => import('../broadcast/streams/screens/StreamingConfigModal')),
   rtmpIngest: lazyPage(() => import('../broadcast/streams/screens/RtmpIngestModal')),
@@ -24,5 +33,5 @@ export const DIALOGS = {
   roomAssistant: lazyPage(() => import('../panels/chat/helpers/StudioRoomAssistant')),
   rewards: lazyPage(() => import('@/console/rewards/DigitalRewardsPanel')),
   permission: lazyPage(() => import('../permissions/PermissionDialog')),
-  broadcast: lazyPage(() => import('../announcements/SessionBroadcastModal')),
+  broadcast: usualDialog(() => import('../announcements/SessionBroadcastModal')),
 }
