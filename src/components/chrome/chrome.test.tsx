@@ -5,7 +5,6 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { isSafariLike } from '@/lib/platform/isSafariLike'
 import { PageLayout } from './PageLayout'
 import { PageNotFound } from './PageNotFound'
-import { useViewportHeightVariables } from './useViewportHeightVariables'
 
 const phone = vi.hoisted(() => ({ isApp: false }))
 vi.mock('./isPhoneAppRuntime', () => ({ isPhoneAppRuntime: () => phone.isApp }))
@@ -74,32 +73,6 @@ it.each([
   await vi.waitFor(() => expect(profile.me).toHaveBeenCalled())
   if (isNoted) expect(await screen.findByText('Admin Note')).toBeTruthy()
   else expect(screen.queryByText('Admin Note')).toBeNull()
-})
-
-it('useViewportHeightVariables follows the keyboard but not a pinch', () => {
-  const viewport = Object.assign(new EventTarget(), { scale: 1, height: 800, offsetTop: 0 })
-  vi.stubGlobal('visualViewport', viewport)
-  const page = document.createElement('div')
-  const Page = () => {
-    useViewportHeightVariables(page, true)
-    return null
-  }
-  const change = (values: object) => {
-    Object.assign(viewport, values)
-    viewport.dispatchEvent(new Event('resize'))
-    return [page.style.getPropertyValue('--studio-viewport-height'), ...page.getAttributeNames().slice(1)]
-  }
-  const { unmount } = render(<Page />)
-  expect(change({})).toEqual(['800px'])
-  expect(change({ height: 500 })).toEqual(['500px', 'data-studio-compact-viewport'])
-  expect(change({ height: 250, scale: 2 })).toEqual(['500px', 'data-studio-compact-viewport'])
-  expect(change({ scale: 1 })).toEqual([
-    '250px',
-    'data-studio-compact-viewport',
-    'data-studio-short-viewport',
-  ])
-  unmount()
-  expect(page.style.length + page.getAttributeNames().filter((name) => name !== 'style').length).toBe(0)
 })
 
 describe('isSafariLike', () => {

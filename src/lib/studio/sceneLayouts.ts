@@ -27,10 +27,6 @@ export function sceneLayoutPreset(scene: unknown, derivesFromMain = false): stri
   )
 }
 
-/** The layout that is shown under a scene's name. */
-export const sceneLayoutId = (scene: unknown): string =>
-  textOf(recordOf(scene).layout_preset) || textOf(recordOf(scene).layoutId) || DEFAULT_LAYOUT
-
 /** The scenes that the normaliser can read, by their order. */
 export function normalizeSceneList<Scene extends { order: number }>(
   normalizeScene: (scene: unknown, isWebinar: boolean) => Scene | null,

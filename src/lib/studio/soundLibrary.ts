@@ -3,8 +3,7 @@ import { text } from '@/lib/language/text'
 import { readStorageItem } from '@/lib/platform/storage'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 
-const SOUND_TYPES = { AMBIENT: 'ambient', TRIGGER: 'trigger' } as const
-export type SoundType = (typeof SOUND_TYPES)[keyof typeof SOUND_TYPES]
+export type SoundType = 'ambient' | 'trigger'
 
 /** Sent on the window after each change of the generated sounds. */
 export const GENERATED_SOUNDS_EVENT = 'halvo:generated-sounds-updated'
@@ -19,38 +18,11 @@ export const BUILT_IN_AMBIENT_SOUNDS = [
     url: builtInSoundUrl('rain'),
     name: text('Rain'),
     description: text('Loopable ambience for a calm scene bed.'),
-    sound_type: SOUND_TYPES.AMBIENT,
+    sound_type: 'ambient',
     category: 'ambient',
     duration: 30,
     playback: { autoplay: true, loop: true, volume: 70, fade_in: 1, fade_out: 1 },
   },
-] as const
-
-const trigger = (id: string, name: string, description: string, duration: number) => ({
-  id,
-  name,
-  description,
-  duration,
-  sound_type: SOUND_TYPES.TRIGGER,
-  category: 'sound_effect',
-  playback: {
-    autoplay: true,
-    loop: false,
-    volume: 80,
-    start_at: 0,
-    end_at: null,
-    fade_in: 0,
-    fade_out: 0,
-    ducking: false,
-  },
-})
-
-export const BUILT_IN_TRIGGER_SOUNDS = [
-  trigger('cash-register', text('Cash Register'), text('A short sale or purchase sting.'), 2),
-  trigger('drum-roll', text('Drum Roll'), text('Build anticipation before a reveal.'), 4),
-  trigger('celebration', text('Celebration'), text('A quick win or announcement flourish.'), 3),
-  trigger('notification', text('Notification'), text('A concise alert chime.'), 1),
-  trigger('swoosh', text('Swoosh'), text('A transition or movement cue.'), 1),
 ] as const
 
 export const normalizeSoundType = (type: unknown): SoundType => (type === 'trigger' ? 'trigger' : 'ambient')

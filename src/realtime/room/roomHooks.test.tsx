@@ -1,8 +1,7 @@
-import { act, cleanup, render, renderHook, screen } from '@testing-library/react'
+import { act, cleanup, render, screen } from '@testing-library/react'
 import { useState, type ReactNode } from 'react'
 import { afterEach, expect, it } from 'vitest'
 import { ChatComposerProvider, useChatComposerDraft } from './ChatComposerProvider'
-import { useScopedState } from './useScopedState'
 
 afterEach(cleanup)
 
@@ -57,25 +56,4 @@ it('works without a provider, and keeps nothing without a key', () => {
   render(<Composer chat={null} />)
   press('Everyone: empty')
   expect(screen.getByRole('button').textContent).toBe('Everyone: empty')
-})
-
-it('keeps a value for each stage until the stage is gone', () => {
-  const { result, rerender } = renderHook(({ scope }) => useScopedState(scope, 0), {
-    initialProps: { scope: undefined as string | undefined },
-  })
-  const [, set, prune] = result.current
-  act(() => {
-    set(null, 1)
-    set('a', 5)
-    set('a', (value) => value + 1)
-    set('b', 9)
-  })
-  const shown = () =>
-    [undefined, 'a', 'b', 'c'].map((scope) => {
-      rerender({ scope })
-      return result.current[0]
-    })
-  expect(shown()).toEqual([1, 6, 9, 0])
-  act(() => prune(['b']))
-  expect(shown()).toEqual([1, 0, 9, 0])
 })

@@ -28,7 +28,6 @@ function OwnCamera({ tile, ...options }: PictureOptions & { tile: StageParticipa
     ...options,
     mirror,
     forceFit: isPhoneStage ? 'contain' : 'cover',
-    reportsLocalCameraFrames: true,
   }
   if (tile.videoTrack && (!published || nativeVideoHandleOf(tile.videoTrack)))
     return <AgoraTrackPlayer {...own} videoTrack={tile.videoTrack} manageLifecycle={false} />

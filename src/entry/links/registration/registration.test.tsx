@@ -10,7 +10,6 @@ import {
   registrantDisplayName,
   registrationLinkRefusal,
   useRegistrationLinkRefusal,
-  useSetRegistrationLinkState,
 } from './useRegistrationLink'
 
 beforeEach(() => {
@@ -86,13 +85,11 @@ describe('the look-up of a personal link', () => {
     const wrapper = ({ children }: { children: ReactNode }) => (
       <QueryClientProvider client={client}>{children}</QueryClientProvider>
     )
-    const useBoth = () => [useRegistrationLinkRefusal(params), useSetRegistrationLinkState(params)] as const
-    const { result } = renderHook(useBoth, { wrapper })
+    const { result } = renderHook(() => useRegistrationLinkRefusal(params), { wrapper })
     return {
       get refusal() {
-        return result.current[0].refusal
+        return result.current.refusal
       },
-      set: (state: string) => act(() => result.current[1](state)),
     }
   }
 
@@ -111,18 +108,6 @@ describe('the look-up of a personal link', () => {
     expect(registration.refusal).toBe('')
     await wait(60_000)
     expect(sent).toHaveLength(4)
-  })
-
-  it('begins and ends to ask with what the door says', async () => {
-    const sent = fakeApi({ [PATH]: () => ({ waitlisted: true }) })
-    const registration = show()
-    await wait(10)
-    registration.set('admitted')
-    await wait(60_000)
-    expect([registration.refusal, sent.length]).toEqual(['', 1])
-    registration.set('pending')
-    await wait(15_010)
-    expect([registration.refusal, sent.length]).toEqual(['registration-waitlisted', 2])
   })
 
   it('refuses nobody when nothing can be learnt, and asks nothing without a token', async () => {

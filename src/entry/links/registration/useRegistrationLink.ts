@@ -1,5 +1,4 @@
-import { queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useCallback } from 'react'
+import { queryOptions, useQuery } from '@tanstack/react-query'
 import { requestJson } from '@/lib/api/requestJson'
 import type { RefusalScreen } from '../refusals/refusalScreens'
 
@@ -117,24 +116,4 @@ export function useRegistrationLinkRefusal(params: RegistrationLinkParams): Regi
     refusal: isLoading ? null : registrationLinkRefusal(data),
     registrationEmailsEnabled: data?.registrationEmailsEnabled,
   }
-}
-
-/**
- * For pages that learn a registration's state in another way, from the door or the waiting room: all screens know it at
- * once, and asking again begins or ends with it.
- */
-export function useSetRegistrationLinkState({ roomId, webinarId, token }: Omit<RegistrationLink, 'apiBase'>) {
-  const client = useQueryClient()
-  return useCallback(
-    (state: string, { emailsOff }: { emailsOff?: boolean | null } = {}) => {
-      const key = registrationLinkKey({ apiBase: '', roomId, webinarId, token })
-      client.setQueryData<RegistrationLinkReply | null>(key, (held) => ({
-        ...held,
-        pending: state === 'pending',
-        waitlisted: state === 'waitlisted',
-        registrationEmailsEnabled: typeof emailsOff === 'boolean' ? !emailsOff : undefined,
-      }))
-    },
-    [client, roomId, webinarId, token],
-  )
 }

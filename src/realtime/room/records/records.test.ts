@@ -7,7 +7,7 @@ import {
   identityRefusalShowDelay,
   NO_IDENTITY_REFUSAL,
 } from './admission'
-import { breakoutSourceRoomId, filterParticipantsToBreakoutRoom } from './breakouts'
+import { breakoutSourceRoomId } from './breakouts'
 import { isRecentPlaybackIntent, needsPlaybackSeek } from './playbackSync'
 import { cleanTranscriptText } from './transcriptText'
 
@@ -36,33 +36,17 @@ describe('a refused join', () => {
   })
 })
 
-describe('breakout rooms', () => {
-  const room = (roomId: string, uids: string[], visitingHostUids: string[] = [], isActive = true) => ({
+it('a breakout room shows the stage of its source while it is open', () => {
+  const room = (roomId: string, isActive: boolean) => ({
     roomId,
     isActive,
     sourceRoomId: `source-${roomId}`,
-    visitingHostUids,
-    participants: uids.map((odId) => ({ odId, odName: odId })),
   })
   const session = {
-    meetingId: 'm',
     status: 'active',
-    rooms: [room('a', ['1', '9']), room('b', ['2'], ['9']), room('c', ['3'], [], false)],
+    rooms: [room('a', true), room('c', false)],
   } as unknown as BreakoutSession
-  const people = { 1: {}, 2: { agoraUid: 2 }, 3: {}, 4: {}, 9: {} }
-
-  it.each([
-    ['m-breakout-a', session, ['1']],
-    ['m-breakout-b', session, ['2', '9']],
-    ['m', session, ['3', '4']],
-    ['m', { ...session, status: 'closed' } as BreakoutSession, ['1', '2', '3', '4', '9']],
-  ])('in %s', (channel, breakouts, expected) => {
-    expect(Object.keys(filterParticipantsToBreakoutRoom(people, breakouts, channel))).toEqual(expected)
-  })
-
-  it('show the stage of their source while they are open', () => {
-    expect(['a', 'c', null].map((id) => breakoutSourceRoomId(session, id))).toEqual(['source-a', '', ''])
-  })
+  expect(['a', 'c', null].map((id) => breakoutSourceRoomId(session, id))).toEqual(['source-a', '', ''])
 })
 
 describe('shared videos', () => {

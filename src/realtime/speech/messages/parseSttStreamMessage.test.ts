@@ -73,6 +73,7 @@ it.each([
   ['{"message":"Hi","final":false,"uid":"1000042"}', { text: 'Hi', isFinal: false, speaker: 'Hana' }],
   ['{"data":"{\\"text\\":\\"Hi\\"}","lang":"es"}', { text: 'Hi', isFinal: true, language: 'es' }],
   ['just words', { text: 'just words', speakerUid: '' }],
+  ['a language tag en-US between them', { text: 'a language tag between them' }],
 ])('understands %s', (payload, caption) => {
   expect(parseSttStreamMessage(new TextEncoder().encode(payload), 990000001, PEOPLE)).toMatchObject(caption)
 })

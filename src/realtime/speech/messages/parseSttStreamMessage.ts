@@ -1,6 +1,7 @@
 import { idText, isRecord, numberOrNull, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import { toBaseUid, type MediaUid } from '@protocol/mediaUids'
 import { findParticipantByIds } from '@/realtime/room/records/participants/participantIdentity'
+import { cleanTranscriptText } from '@/realtime/room/records/transcriptText'
 import type { CaptionMessage } from '../CaptionMessage'
 import { isCaptionText } from '../captionText'
 import { parseSttTextMessage } from './parseSttTextMessage'
@@ -34,8 +35,10 @@ function parseWritten(payload: string, sourceUid: string, participants: Particip
       .map(trimmedTextOf)
       .find(Boolean) ?? ''
 
-  const text = firstText('text', 'transcript', 'content', 'utterance', 'message')
-  if (!isCaptionText(text)) return null
+  const written = firstText('text', 'transcript', 'content', 'utterance', 'message')
+  const text = cleanTranscriptText(written)
+  // Stray bytes that are read as text would look like words once their marks are gone.
+  if (!isCaptionText(written) || !isCaptionText(text)) return null
   const uids = valuesOf('speakerUid', 'speaker_id', 'speakerId', 'uid', 'userId', 'participantId')
   const speakerUid = uids.map(idText).find(Boolean) ?? ''
   return {
@@ -66,8 +69,10 @@ export function parseSttStreamMessage(
   const outcome = parseSttTextMessage(payload, now)
   if (outcome.status === 'not_stt')
     return parseWritten(new TextDecoder().decode(payload), sourceUid, participants)
-  if (outcome.status !== 'parsed' || !isCaptionText(outcome.text)) return null
+  if (outcome.status !== 'parsed') return null
   const { status: _, ...speech } = outcome
+  const text = cleanTranscriptText(speech.text)
+  if (!isCaptionText(text)) return null
   const speaker = nameOf(participants, toBaseUid(speech.speakerUid))
-  return { ...speech, speaker, sourceUid, raw: { source: 'agora-stt-protobuf' } }
+  return { ...speech, text, speaker, sourceUid, raw: { source: 'agora-stt-protobuf' } }
 }

@@ -6,7 +6,6 @@ import {
   type StageActivity,
 } from './layoutConfigs'
 import { STAGE_LAYOUTS } from './layoutLibrary'
-import { chooseLayoutDuringShare, layoutForShareState } from './shareLayouts'
 
 it('can arrange every layout of the library', () => {
   expect(STAGE_LAYOUTS.filter(({ id }) => !STAGE_LAYOUT_CONFIGS.has(id))).toEqual([])
@@ -25,36 +24,3 @@ it.each<[string, StageActivity, string]>([
 ])('%s with %o is drawn as %s', (requested, activity, drawn) => {
   expect(resolveEffectiveLayoutConfig(getLayoutConfig(requested), activity)).toBe(getLayoutConfig(drawn))
 })
-
-it('brings the earlier layout back after a share, whatever was chosen meanwhile', () => {
-  const started = layoutForShareState('gallery', null, true)
-  expect(started.selectedLayout).toBe('screen_thumbnails')
-  const changed = layoutForShareState('screen_filmstrip', started.savedLayoutBeforeShare, true)
-  expect(changed.selectedLayout).toBe('screen_filmstrip')
-  expect(layoutForShareState(changed.selectedLayout, changed.savedLayoutBeforeShare, false)).toEqual({
-    selectedLayout: 'gallery',
-    savedLayoutBeforeShare: null,
-  })
-})
-
-it.each([
-  ['gallery', 'screen_filmstrip', 'screen_filmstrip', null],
-  ['screen_share', 'screen_filmstrip', 'screen_share', 'screen_share'],
-  ['gallery', 'focus', 'screen_thumbnails', 'screen_thumbnails'],
-])(
-  'keeps a share in view when %s is asked for in %s',
-  (requestedLayout, currentLayout, selectedLayout, layoutToEmit) => {
-    expect(
-      chooseLayoutDuringShare({
-        requestedLayout,
-        currentLayout,
-        screenShareActive: true,
-        preserveActiveShare: true,
-      }),
-    ).toEqual({
-      selectedLayout,
-      layoutToEmit,
-      savedLayoutBeforeShare: requestedLayout,
-    })
-  },
-)

@@ -5,7 +5,7 @@ import { getRegistrationDeviceId, registrationDeviceFields } from './registratio
 import {
   beginRegistrationSwitchBack,
   clearRegistrationSwitchBack,
-  hasRegistrationSwitchBack,
+  pendingSwitchBackPress,
 } from './registrationSwitchBack'
 import { roomKeyOfAddress } from './roomKeyOfAddress'
 
@@ -49,19 +49,19 @@ test('a press for the seat holds for its room and registration, for ten minutes'
   vi.useFakeTimers()
   beginRegistrationSwitchBack(`${SITE}/webinar/Demo?r=seat`)
   expect(registrationDeviceFields(' seat ').registrationSwitchBack).toMatch(/^[\w-]{32}$/)
-  expect(hasRegistrationSwitchBack('another seat')).toBe(false)
+  expect(pendingSwitchBackPress('another seat')).toBe('')
   openPage(`${SITE}/other-room`)
-  expect(hasRegistrationSwitchBack('seat')).toBe(false)
+  expect(pendingSwitchBackPress('seat')).toBe('')
   openPage(`${SITE}/viewer?room=demo`)
-  expect(hasRegistrationSwitchBack('seat')).toBe(true)
+  expect(pendingSwitchBackPress('seat')).not.toBe('')
 
   vi.advanceTimersByTime(600_000)
-  expect(hasRegistrationSwitchBack('seat')).toBe(false)
+  expect(pendingSwitchBackPress('seat')).toBe('')
   expect(sessionStorage).toHaveLength(0)
 
   beginRegistrationSwitchBack(`${SITE}/demo?r=seat`)
   clearRegistrationSwitchBack()
-  expect(hasRegistrationSwitchBack('seat')).toBe(false)
+  expect(pendingSwitchBackPress('seat')).toBe('')
 })
 
 test.each([

@@ -32,7 +32,3 @@ export function pendingSwitchBackPress(registrationToken?: string | null): strin
   const isHere = room === roomKeyOfAddress(window.location.href)
   return isHere && token === (registrationToken?.trim() ?? '') ? press : ''
 }
-
-export function hasRegistrationSwitchBack(registrationToken?: string | null): boolean {
-  return pendingSwitchBackPress(registrationToken) !== ''
-}

@@ -1,11 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import {
-  countedDoorFetch,
-  fetchThroughRoomDoor,
-  isRoomDoorBusy,
-  isRoomDoorFinishing,
-  subscribeRoomDoor,
-} from './roomDoor'
+import { countedDoorFetch, fetchThroughRoomDoor, isRoomDoorFinishing } from './roomDoor'
 
 const URL = 'http://localhost:3000/api/agora/rtc-token'
 const closedDoor = (reason?: string) =>
@@ -45,22 +39,23 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-test('waits at a closed door, and lets screens see why', async () => {
+test('waits at a closed door, and tells why while it does', async () => {
+  const finishing: boolean[] = []
+  const answering = (answer: Response) => () => {
+    finishing.push(isRoomDoorFinishing('demo'))
+    return answer
+  }
   const triedAt = play(
-    () => closedDoor('room_finishing'),
-    () => closedDoor(),
-    () => Response.json({ token: 'media' }),
+    answering(closedDoor('room_finishing')),
+    answering(closedDoor()),
+    answering(closedDoor('room_finishing')),
+    answering(Response.json({ token: 'media' })),
   )
-  const seen: string[] = []
-  const unsubscribe = subscribeRoomDoor(() => {
-    seen.push(isRoomDoorFinishing('demo') ? 'finishing' : isRoomDoorBusy('demo') ? 'busy' : 'free')
-  })
   const answer = countedDoorFetch(URL, { method: 'POST' }, 'demo')
   await vi.runAllTimersAsync()
   expect(await (await answer).json()).toEqual({ token: 'media' })
-  expect(triedAt).toEqual([0, 1_500, 3_000])
-  expect(seen).toEqual(['busy', 'finishing', 'busy', 'free'])
-  unsubscribe()
+  expect(triedAt).toEqual([0, 1_500, 3_000, 4_500])
+  expect([...finishing, isRoomDoorFinishing('demo')]).toEqual([false, true, false, true, false])
 })
 
 test.each<[string, boolean, Step, number]>([
@@ -101,5 +96,4 @@ test.each<[string, Step]>([
   await outcome
   await vi.runAllTimersAsync()
   expect(triedAt).toHaveLength(1)
-  expect(isRoomDoorBusy('demo')).toBe(false)
 })

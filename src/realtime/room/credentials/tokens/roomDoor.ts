@@ -1,12 +1,8 @@
-import { createSignal } from '@/lib/live/Live'
 import { readRetryAfter } from '@/lib/api/readRetryAfter'
 import { wait } from '@/lib/async/wait'
 import { readJsonRecord } from '../readJsonRecord'
 
-/**
- * The room's door: requests for media tokens wait here while the room's server cannot answer, and screens can show
- * that they do.
- */
+/** The room's door: requests for media tokens wait here while the room's server cannot answer. */
 
 const DOOR_TIMEOUT_MS = 130_000
 const DOOR_IN_CALL_TIMEOUT_MS = 15_000
@@ -19,23 +15,14 @@ interface Door {
 
 const CLOSED: Door = { inFlight: 0, isFinishing: false }
 const doors = new Map<string, Door>()
-const changed = createSignal()
 
 function changeDoor(channel: string, change: Partial<Door>): void {
   const door = { ...(doors.get(channel) ?? CLOSED), ...change }
   if (door.inFlight > 0) doors.set(channel, door)
   else doors.delete(channel)
-  changed.emit()
 }
 
-export const subscribeRoomDoor = changed.subscribe
-
-/** Whether somebody stands at the channel's door. */
-export function isRoomDoorBusy(channel: string): boolean {
-  return doors.has(channel)
-}
-
-/** Whether they wait for the last session to be closed. */
+/** Whether somebody stands at the channel's door until the last session is closed. */
 export function isRoomDoorFinishing(channel: string): boolean {
   return doors.get(channel)?.isFinishing === true
 }
@@ -112,7 +99,7 @@ export async function fetchThroughRoomDoor(
   }
 }
 
-/** The same, while screens can see that somebody stands at the door. */
+/** The same, for a request whose wait `isRoomDoorFinishing` explains. */
 export async function countedDoorFetch(
   url: string,
   init: RequestInit,

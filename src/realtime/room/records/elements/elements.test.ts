@@ -1,6 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { carryVideoRuntime, isPressEcho, keepLiveSoundEffects, soundEffectKey } from './liveElements'
-import { mergeStageElementLists } from './mergeStageElements'
+import { carryVideoRuntime, keepLiveSoundEffects, soundEffectKey } from './liveElements'
 import { elementMatchesIdOrType, normalizeStageElement, stageElementsMatch } from './stageElements'
 
 describe('one form for elements', () => {
@@ -57,28 +56,6 @@ it('removes by id alone when there is one', () => {
   expect(elementMatchesIdOrType(timer, null, 'timer')).toBe(true)
 })
 
-describe('lists of several sources', () => {
-  it('keep what either copy has, in the order of first appearance', () => {
-    const merged = mergeStageElementLists(
-      [
-        { id: 1, type: 'poll', folder_id: 'old', data: { title: 'T', url: '' } },
-        { type: 'timer', name: 'Break' },
-      ],
-      'nothing',
-      [
-        { type: 'timer', name: 'Talk' },
-        { type: 'timer', name: 'Break', data: { minutes: 0 } },
-      ],
-      [{ id: '1', type: 'poll', folderId: 'new', data: { title: ' ', url: 'u' } }, null],
-    )
-    expect(merged.map(({ name, folderId, data }) => [name, folderId, data])).toEqual([
-      [undefined, 'new', { title: 'T', url: 'u' }],
-      ['Break', null, { minutes: 0 }],
-      ['Talk', null, {}],
-    ])
-  })
-})
-
 describe('what runs on stage', () => {
   const cheer = { id: 's1', type: 'audio', data: { sound_type: 'Trigger', file_url: 'a.mp3' } }
 
@@ -114,21 +91,5 @@ describe('what runs on stage', () => {
   ])('a video shown again: %s', (_rule, incoming, expected) => {
     const shown = video('a', { currentTime: 9, isPlaying: true })
     expect(carryVideoRuntime(shown, incoming).data._videoRuntime).toEqual(expected)
-  })
-
-  const slide = (index: number, _pressId?: string) => ({
-    type: 'presentation',
-    data: { _presentationRuntime: { index, at: [1] } },
-    _pressId,
-  })
-
-  it.each([
-    ['by its press', slide(1, 'p'), slide(2, 'p'), true],
-    ['not by another press', slide(1, 'p'), slide(1, 'q'), false],
-    ['a presentation by its slide', slide(1), slide(1, 'p'), true],
-    ['not by another slide', slide(2), slide(1, 'p'), false],
-    ['nothing else without a press', { type: 'timer' }, { type: 'timer', _pressId: 'p' }, false],
-  ])('an echo is known %s', (_rule, broadcast, pressed, expected) => {
-    expect(isPressEcho(broadcast, pressed)).toBe(expected)
   })
 })

@@ -1,6 +1,5 @@
 import { idText, isRecord, recordOf } from '@protocol/fields'
-import { isSameContent } from '../fields'
-import { putStageElement, stageElementId, stageElementsMatch, type LooseStageElement } from './stageElements'
+import { putStageElement, stageElementId, type LooseStageElement } from './stageElements'
 
 /** What runs on stage right now must survive a snapshot or an echo that was made a moment earlier. */
 
@@ -45,17 +44,4 @@ export function carryVideoRuntime<Element extends LooseStageElement>(
   const runtimes = [shownData._videoRuntime, incomingRuntime].filter(isRecord)
   if (runtimes.length === 0) return incoming
   return { ...incoming, data: { ...data, _videoRuntime: Object.assign({}, ...runtimes) as unknown } }
-}
-
-/** Whether the room's broadcast is this page's own press coming back. */
-export function isPressEcho(
-  broadcast: LooseStageElement | null | undefined,
-  pressed: LooseStageElement | null | undefined,
-): boolean {
-  if (!broadcast || !pressed || !stageElementsMatch(broadcast, pressed)) return false
-  if (broadcast._pressId) return broadcast._pressId === pressed._pressId
-  return (
-    broadcast.type === 'presentation' &&
-    isSameContent(recordOf(broadcast.data)._presentationRuntime, recordOf(pressed.data)._presentationRuntime)
-  )
 }

@@ -88,11 +88,3 @@ export function putStageElement<Element extends LooseStageElement>(
 ): Element[] {
   return [...elements.filter((shown) => !stageElementsMatch(shown, element)), element]
 }
-
-/** Names an element in lists that come from several sources, even one without an id. */
-export function stageElementKey(element: LooseStageElement): string {
-  const id = stageElementId(element)
-  if (id) return `id:${id}`
-  const folder = idText(element.folder_id) || idText(element.folderId)
-  return `fingerprint:${idText(element.type)}:${idText(element.name)}:${folder}`
-}

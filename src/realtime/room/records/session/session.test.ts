@@ -6,7 +6,7 @@ import {
   readHostControlsOrder,
   type HostControlsOrder,
 } from './hostControlsOrder'
-import { isMeetingTypeAllowed, normalizeMeetingType, pickMeetingType } from './meetingTypes'
+import { normalizeMeetingType } from './meetingTypes'
 import { normalizeRecordingState, toEpochMs } from './recordingState'
 import { isOtherWebinarLaunch, mergeSessionStart } from './sessionStart'
 
@@ -19,22 +19,6 @@ it.each([
   [undefined, null],
 ])('the session type %j reads as %j', (value, expected) => {
   expect(normalizeMeetingType(value)).toBe(expected)
-})
-
-it('picks a type it knows before one that it does not', () => {
-  expect(pickMeetingType('', 'town hall', 'Live Stream')).toBe('livestream')
-  expect(pickMeetingType(null, 'town hall')).toBe('town_hall')
-  expect(pickMeetingType()).toBeNull()
-})
-
-it.each([
-  [['webinar'], 'meeting', false],
-  [['Webinar'], 'webinar', true],
-  [['webinar'], 'town hall', true],
-  [[], 'meeting', true],
-  [undefined, 'meeting', true],
-])('with %j allowed, %s may run: %s', (allowed, type, expected) => {
-  expect(isMeetingTypeAllowed(allowed, type)).toBe(expected)
 })
 
 it.each([

@@ -39,16 +39,3 @@ export function mergeSharedStageLayout(
   const held = normalizeSharedStageLayout(current)
   return next.version > held.version ? next : (current ?? held)
 }
-
-/** Whether a person sees their own layout instead of the one shared with the room. */
-export function shouldUseOwnStageLayout({
-  followsSharedStageLayout,
-  sharedStageLayoutId,
-  hasActiveScreenShare,
-}: {
-  followsSharedStageLayout: boolean
-  sharedStageLayoutId: StageLayoutId | null | undefined
-  hasActiveScreenShare: boolean
-}): boolean {
-  return !followsSharedStageLayout || !sharedStageLayoutId || hasActiveScreenShare
-}

@@ -2,11 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { normalizeWhiteboardSession } from './drawingSurfaces'
 import { mergeLaserPointerState, normalizeLaserPointerState } from './laserPointer'
 import { NO_SCREEN_SHARE, normalizeScreenShareState } from './screenShare'
-import {
-  EMPTY_SHARED_STAGE_LAYOUT,
-  mergeSharedStageLayout,
-  shouldUseOwnStageLayout,
-} from './sharedStageLayout'
+import { EMPTY_SHARED_STAGE_LAYOUT, mergeSharedStageLayout } from './sharedStageLayout'
 
 describe('screen share', () => {
   it.each([null, 'x', [], { isSharing: false, audioOnly: true, isPaused: true }])('%j is none', (value) => {
@@ -87,19 +83,5 @@ describe('shared layout', () => {
 
   it('starts without a choice', () => {
     expect(mergeSharedStageLayout(null, 'x')).toBe(EMPTY_SHARED_STAGE_LAYOUT)
-  })
-
-  it.each([
-    [true, 'focus', false, false],
-    [false, 'focus', false, true],
-    [true, null, false, true],
-    [true, 'focus', true, true],
-  ] as const)('follows %s, shared %s, share %s: own layout %s', (follows, shared, hasShare, expected) => {
-    const choice = {
-      followsSharedStageLayout: follows,
-      sharedStageLayoutId: shared,
-      hasActiveScreenShare: hasShare,
-    }
-    expect(shouldUseOwnStageLayout(choice)).toBe(expected)
   })
 })
