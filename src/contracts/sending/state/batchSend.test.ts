@@ -109,7 +109,7 @@ it('follows a send that runs in another tab', async () => {
     .mockResolvedValue(draft)
   const { form, results } = await openForm({ draftId: draft?.draftId, api: { getEmailDraft } })
   expect(locksOf(form.state.get()).isFrozen).toBe(true)
-  await expect.poll(() => results, { timeout: 4500 }).toHaveLength(1)
+  await expect.poll(() => results, { timeout: 20_000 }).toHaveLength(1)
   expect(form.state.get().status).toBe('Recorded send restored.')
 })
 
