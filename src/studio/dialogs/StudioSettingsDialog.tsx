@@ -3,7 +3,7 @@ import { useLive } from '@/lib/live/useLive'
 import { DeviceSettingsDialog } from '@/realtime/local-media/dialog/DeviceSettingsDialog'
 import type { SettingsTab } from '@/realtime/local-media/dialog/dialogProps'
 import { choppyAudioFixOf, fixChoppyAudio } from '../device-health/audioProcessing'
-import { devicesOf } from '../media/devices/devicesOf'
+import { useDevices } from '../media/devices/devicesOf'
 import { toggleStudioCamera } from '../media/toggleCamera'
 import type { DialogProps } from '../places/Place'
 import { changeHostControls } from '../session/admission/admission'
@@ -15,7 +15,7 @@ export default function StudioSettingsDialog(dialog: DialogProps & { initialTab?
   const t = useTranslation()
   const studio = useStudio()
   const { canManage, canPublish, areControlsLocked, isGuest } = useStudioRole()
-  const { picker, background } = useLive(devicesOf(studio))
+  const { picker, background } = useDevices()
   const view = ownViewOf(studio)
   const { hideSelfView, hideNoVideoParticipants } = useLive(view)
   const controls = useLive(studio.room, ({ hostControls }) => hostControls)

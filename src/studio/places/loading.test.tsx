@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { openedByPress, type OpenedByPress } from '../controls/openedByPress'
+import { useDevices } from '../media/devices/devicesOf'
 import { StudioContext } from '../state/useStudio'
 import { createTestStudio } from '../testing/createTestStudio'
 import { afterJoining } from './afterJoining'
@@ -28,6 +29,19 @@ it('loads a part once the page has joined and rests, or at once when the room ho
   act(() => media.patch({ joined: true }))
   await screen.findByText('Chat')
   expect(screen.queryByText('Before')).toBeNull()
+})
+
+it('does not let somebody wait for the join who opens the list of devices before it', async () => {
+  const { studio } = createTestStudio({ media: { joined: false } })
+  const Choices = afterJoining(async () => ({ default: () => <p>Choices</p> }))
+  const Menu = () => <p>{useDevices().picker ? 'Cameras' : 'Nothing yet'}</p>
+  render(
+    <StudioContext value={studio}>
+      <Choices />
+      <Menu />
+    </StudioContext>,
+  )
+  await screen.findByText('Choices')
 })
 
 it('opens a menu by the first press, with the first entry focused for keyboards, also after a failed load', async () => {

@@ -1,4 +1,4 @@
-import { createLive, type Live } from '@/lib/live/Live'
+import { createLive, type WritableLive } from '@/lib/live/Live'
 import { studioPart } from './studioPart'
 
 /** Chat, elements and the rest work without the media channel: they don't wait for it any longer than this. */
@@ -12,9 +12,9 @@ function whenIdle(run: () => void): void {
 
 /**
  * Turns true once the page is in its session and has come to rest: what nobody misses before is loaded then. The
- * recorder shows everything from its first picture on, and never waits.
+ * recorder shows everything from its first picture on, and never waits. Whoever opens something that needs it sets it.
  */
-export const settledOf = studioPart(({ room, media, session, role }): Live<boolean> => {
+export const settledOf = studioPart(({ room, media, session, role }): WritableLive<boolean> => {
   const settled = createLive(role.get().isRecorder)
   if (settled.get()) return settled
   const ends: (() => void)[] = []

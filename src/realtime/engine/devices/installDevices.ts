@@ -5,6 +5,8 @@ import {
   releasePrejoinMicrophone,
 } from '@/realtime/local-media/devices/prejoinHandOff'
 import { cleanupAiDenoiserGlobals } from '@/realtime/local-media/microphone/denoiser/aiDenoiser'
+import type { StudioSettings } from '@/realtime/settings/studioSettings'
+import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 import { Camera } from '../camera/Camera'
 import type { Engine } from '../core/Engine'
 import { followWith } from '../core/followWith'
@@ -18,18 +20,24 @@ export interface Devices {
   camera: Camera
 }
 
+/** One stay in the channel, with the settings that its devices were opened with. */
+export interface Stay {
+  signal: AbortSignal
+  settings: StudioSettings
+}
+
 /** Gives an engine its microphone and camera, with everything that keeps them working while it is joined. */
 export function installDevices(engine: Engine): void {
   const issues = new CaptureIssues(engine)
   const microphone = (engine.microphone = new Microphone(engine, issues))
   const camera = (engine.camera = new Camera(engine, issues))
   const stays = createStillWanted()
-  const stayBegun = createSignal<[{ signal: AbortSignal }]>()
+  const stayBegun = createSignal<[Stay]>()
   let stay: AbortSignal | null = null
 
   followWith(stayBegun, async () => {
     const { careForDevices } = await import('../care')
-    return ({ signal }) => careForDevices({ engine, microphone, camera }, signal)
+    return (begun) => careForDevices({ engine, microphone, camera }, begun)
   })
 
   engine.state.subscribe(() => {
@@ -40,7 +48,7 @@ export function installDevices(engine: Engine): void {
     if (engine.state.get().captureUnavailableReason)
       for (const device of [microphone, camera]) device.setWish(false)
     if (!microphone.isWanted()) releasePrejoinMicrophone()
-    stayBegun.emit({ signal: stay })
+    stayBegun.emit({ signal: stay, settings: studioSettings.get() })
   })
 
   // Whoever may no longer send goes off the air, whatever else succeeds or fails.

@@ -1,16 +1,15 @@
 import { Settings } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
-import { useLive } from '@/lib/live/useLive'
 import { CameraMenu, MicrophoneMenu } from '@/realtime/local-media/devices/picker/DeviceMenus'
 import { useStudio } from '../../state/useStudio'
-import { devicesOf } from './devicesOf'
+import { useDevices } from './devicesOf'
 
 /** The devices of one kind, and the way on to their settings. */
 export default function DeviceMenu({ kind, onClose }: { kind: 'audio' | 'camera'; onClose: () => void }) {
   const t = useTranslation()
   const studio = useStudio()
-  const picker = useLive(devicesOf(studio), (devices) => devices.picker)
+  const { picker } = useDevices()
   const Menu = kind === 'audio' ? MicrophoneMenu : CameraMenu
   const openSettings = () => {
     onClose()

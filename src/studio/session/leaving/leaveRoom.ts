@@ -1,7 +1,11 @@
+import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
 import { importSpare } from '@/lib/lazy/loadFailure'
 import { loadAhead } from '../../places/loadAhead'
 import type { Studio } from '../../state/Studio'
 import { studioExitUrl } from '../routing/exitAddresses'
+
+/** Nobody stays on camera for longer because a slow network keeps the code for leaving. */
+const LONGEST_LOAD_MS = 3_000
 
 const importLeave = () => import('./leaveStudio')
 loadAhead(importLeave)
@@ -11,8 +15,9 @@ loadAhead(importLeave)
  * come, the page simply goes: that takes one out as well.
  */
 export async function leaveRoom(studio: Studio, destination?: string): Promise<void> {
-  const leave = await importSpare(importLeave).catch(() => null)
-  if (!leave) return window.location.assign(destination ?? studioExitUrl(studio, 'left'))
+  const leave = await withDeadline(importSpare(importLeave), LONGEST_LOAD_MS).catch(() => null)
+  if (!leave || leave === TIMED_OUT)
+    return window.location.assign(destination ?? studioExitUrl(studio, 'left'))
   return destination
     ? leave.leaveStudio(studio, 'Error leaving for the dashboard:', { destination })
     : leave.leaveOnPurpose(studio)
