@@ -1,6 +1,9 @@
 import { saveTestTemplate } from '../local-platform/contracts/testing/sendTestContract'
 import { expect, test } from './support/test'
 
+// Three meetings' worth of joining, and a PDF on each page: on a busy machine that alone takes most of the usual time.
+test.slow()
+
 test('two guests sign together on stage, although one of them came after the launch', async ({
   person,
   platform,
