@@ -80,6 +80,12 @@ test('a QR code is read off the screen of a late guest, and a ticker shows real 
   await finishes(hana)
   await hana.putsOnStage('Offer')
   await hana.putsOnStage('Prices')
+  const isNameFree = async () => {
+    const name = await hana.page.locator('[data-participant-name-tag]').first().boundingBox()
+    const band = await onStage(hana, 'crypto_ticker').getByRole('list').boundingBox()
+    return !!name && !!band && name.y + name.height <= band.y
+  }
+  await expect.poll(isNameFree).toBe(true)
 
   await gus.enters()
   const scan = () => scanQrCode(onStage(gus, 'qr_code').getByRole('figure'))

@@ -4,11 +4,18 @@ import type { Box } from './geometry/boxes'
 interface ContentRoom {
   /** Something that is drawn over the stage, such as slides, is to stand beside the people. */
   isWanted: boolean
-  /** Where the stage has made room for it, in its own pixels; null: nowhere, as while a screen is shared. */
+  /** Where the stage has made room for it, in its own pixels; null: nowhere, as in a scene. */
   box: Box | null
   /** How much of the stage's edges is taken, as by running prices. Tiles and slides keep clear of it. */
   taken: { top?: string; bottom?: string }
+  /** A ticker of the host's own words runs along the foot. */
+  hasTicker: boolean
 }
 
 /** What the stage and the content over it tell each other. A page has one stage. */
-export const contentRoom = createLiveRecord<ContentRoom>({ isWanted: false, box: null, taken: {} })
+export const contentRoom = createLiveRecord<ContentRoom>({
+  isWanted: false,
+  box: null,
+  taken: {},
+  hasTicker: false,
+})

@@ -22,6 +22,8 @@ import type { StageResolution } from './resolveStage'
 import type { TileOrder } from './useArrivalOrder'
 import { listVisibleVideos, type ReportVisibleVideos, useVisibleVideoReport } from './visibleVideos'
 
+/** The height of a ticker of the host's own words. */
+const TICKER = '2.25rem'
 const PAGE_SIZE = { phone: 6, other: 25 }
 
 interface ArrangedStageProps {
@@ -125,7 +127,9 @@ export function ArrangedStage(props: ArrangedStageProps) {
     <div
       ref={frameRef}
       className="absolute inset-0"
-      style={useLive(contentRoom, (room) => room.taken)}
+      style={useLive(contentRoom, ({ taken, hasTicker }) =>
+        hasTicker ? { ...taken, bottom: taken.bottom ?? TICKER } : taken,
+      )}
       // A thumbnail beside a share or slides is no place for what follows the tiles.
       {...{ [SINGLE_TILE_MARK]: inView.length === 1 && !content ? '' : undefined }}
     >

@@ -126,7 +126,12 @@ function useSurroundings(
 /** Only its box counts. */
 const KEPT_PLACE = <></>
 
-/** Keeps a place beside the people: for a document on wide screens, and for slides on all while no scene is on. */
+const placeSlides = (box: Box | null) => contentRoom.patch({ box })
+
+/**
+ * Finds a place beside the people: for a document on wide screens, and for slides on all while no scene is on. Slides
+ * also take the place of a share or the whiteboard.
+ */
 function useKeptPlace(
   { onDocumentPlaced }: MainStageProps,
   { isPhoneStage }: StageScreen,
@@ -137,11 +142,14 @@ function useKeptPlace(
   const tell = useCallback(
     (box: Box | null) => {
       tellDocument?.(box)
-      contentRoom.patch({ box })
+      placeSlides(box)
     },
     [tellDocument],
   )
-  return isWanted || tellDocument ? tell : undefined
+  return {
+    onKeptPlace: isWanted || tellDocument ? tell : undefined,
+    onOtherPlace: isWanted ? placeSlides : undefined,
+  }
 }
 
 function contentOf(
@@ -170,7 +178,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
   const [lastSpeakerId, setLastSpeakerId] = useState(activeSpeakerId)
   if (activeSpeakerId && activeSpeakerId !== lastSpeakerId) setLastSpeakerId(activeSpeakerId)
 
-  const onContentPlaced = useKeptPlace(props, screen, sceneItems.length > 0)
+  const { onKeptPlace, onOtherPlace } = useKeptPlace(props, screen, sceneItems.length > 0)
   const resolution = resolveStage({
     ...props,
     participants: participants.toSorted(byArrival),
@@ -178,7 +186,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
     sceneItems,
     pinnedId,
     lastSpeakerId,
-    whiteboardActive: !!(props.whiteboardSurface ?? onContentPlaced),
+    whiteboardActive: !!(props.whiteboardSurface ?? onKeptPlace),
     isLivePhone: screen.isPhoneStage && !screen.isRecorderMode,
   })
   const content = contentOf(resolution, props)
@@ -202,7 +210,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
           screen={screen}
           sceneItems={sceneItems}
           content={content}
-          onContentPlaced={content === KEPT_PLACE ? onContentPlaced : undefined}
+          onContentPlaced={content === KEPT_PLACE ? onKeptPlace : onOtherPlace}
           budget={props.subscriptionBudget ?? getSubscriptionBudget()}
           pinnedId={pinnedId}
           paneRatioResetToken={props.paneRatioResetToken ?? 0}

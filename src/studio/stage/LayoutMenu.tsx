@@ -16,6 +16,30 @@ import { selectLayout, shareLayout } from './selectLayout'
 import { ownViewOf, peopleLayout, shownLayout } from './shownLayout'
 import { useLayoutFacts } from './useLayoutFacts'
 
+/** How a shared screen stands beside the people: chosen during a share, or ahead of one. */
+function ShareLayoutChoices() {
+  const t = useTranslation()
+  const studio = useStudio()
+  const facts = useLayoutFacts()
+  const shown = shownLayout({ ...facts, isShareActive: true })
+  return SHARE_VIEW_LAYOUTS.map(({ id, name, description }) => (
+    <DropdownMenuCheckboxItem
+      key={id}
+      checked={id === shown}
+      onSelect={() => ownViewOf(studio).patch({ shareLayout: id })}
+    >
+      {facts.isShareActive ? (
+        <span>
+          {t(name)}
+          <span className="block text-xs text-muted-foreground">{t(description)}</span>
+        </span>
+      ) : (
+        t(name)
+      )}
+    </DropdownMenuCheckboxItem>
+  ))
+}
+
 function LayoutChoices() {
   const t = useTranslation()
   const studio = useStudio()
@@ -23,16 +47,7 @@ function LayoutChoices() {
   const facts = useLayoutFacts()
   const shown = shownLayout(facts)
   const forPeople = peopleLayout(facts)
-  if (facts.isShareActive)
-    return SHARE_VIEW_LAYOUTS.map(({ id, name }) => (
-      <DropdownMenuCheckboxItem
-        key={id}
-        checked={id === shown}
-        onSelect={() => ownViewOf(studio).patch({ shareLayout: id })}
-      >
-        {t(name)}
-      </DropdownMenuCheckboxItem>
-    ))
+  if (facts.isShareActive) return <ShareLayoutChoices />
   return (
     <>
       {OWN_VIEW_LAYOUTS.map(({ id, name }) => (
@@ -58,6 +73,9 @@ function LayoutChoices() {
           </DropdownMenuCheckboxItem>
         </>
       )}
+      <DropdownMenuSeparator />
+      <DropdownMenuLabel inset>{t('Applies when someone shares their screen')}</DropdownMenuLabel>
+      <ShareLayoutChoices />
     </>
   )
 }

@@ -1,6 +1,7 @@
-import { useMemo } from 'react'
+import { useLayoutEffect, useMemo } from 'react'
 import { cn } from '@/lib/look/classNames'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
+import { contentRoom } from '../../contentRoom'
 import { findOverlaysElement, readOverlays } from '../../rules/overlays/stageOverlay'
 import { StageOverlayCard } from './StageOverlayCard'
 import { VisibleOverlays } from './VisibleOverlays'
@@ -13,6 +14,10 @@ export default function LiveOverlayCards() {
     [element],
   )
   const hasTicker = overlays.some(({ type, isVisible }) => isVisible && type === 'ticker')
+  useLayoutEffect(() => {
+    contentRoom.patch({ hasTicker })
+    return () => contentRoom.patch({ hasTicker: false })
+  }, [hasTicker])
   return (
     <div className={cn('hv-overlays hv-overlays-live z-40', hasTicker && 'hv-overlays-with-ticker')}>
       <VisibleOverlays overlays={overlays} draw={(overlay) => <StageOverlayCard overlay={overlay} />} />
