@@ -127,15 +127,28 @@ export function OxaChatLog({ thread: { messages, pending }, live, loading, onDec
   const t = useTranslation()
   const area = useRef<HTMLDivElement>(null)
   const isStuck = useRef(true)
+  const seenHeight = useRef(0)
   const lastTurn = messages.at(-1)
   useLayoutEffect(() => {
     if (lastTurn?.role === 'user') isStuck.current = true
   }, [lastTurn])
   useLayoutEffect(() => {
-    if (area.current && isStuck.current) area.current.scrollTop = area.current.scrollHeight
+    const log = area.current
+    if (!log) return undefined
+    const follow = () => {
+      seenHeight.current = log.clientHeight
+      if (isStuck.current) log.scrollTop = log.scrollHeight
+    }
+    follow()
+    // A phone that turns leaves the log less room.
+    const sizes = new ResizeObserver(follow)
+    sizes.observe(log)
+    return () => sizes.disconnect()
   }, [lastTurn, live, pending, loading])
   const noteScroll = ({ currentTarget: { scrollHeight, scrollTop, clientHeight } }: UIEvent) => {
-    isStuck.current = scrollHeight - scrollTop - clientHeight < STICK_WITHIN_PX
+    // A new size scrolls the log as well, before its observer hears of it. That was not the reader.
+    if (clientHeight === seenHeight.current)
+      isStuck.current = scrollHeight - scrollTop - clientHeight < STICK_WITHIN_PX
   }
   return (
     <div
