@@ -127,6 +127,7 @@ test('registered people wait, watch by channel and by stream, take part, outlast
   })
 
   await hana.presses('Webinar is live')
+  await hana.reads(/^[1-9]\d* live attendees? right now$/)
   await hana.presses('End webinar')
   await rita.isOnExitPage('webinar-ended')
 })

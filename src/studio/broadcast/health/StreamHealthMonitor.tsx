@@ -154,13 +154,16 @@ function HealthPill({ health, onOpen }: { health: StreamHealth; onOpen: () => vo
   )
 }
 
-/** The health of the host's outgoing path while the room is live: a pill at the lower left of the stage that opens. */
+/**
+ * The health of the host's outgoing path while the room is live: a pill that opens, at the lower right of the stage,
+ * for people's names stand at the lower left of their pictures.
+ */
 export default function StreamHealthMonitor() {
   const health = streamHealthOf(useStudio())
   const alerts = useLive(health, (state) => state.alerts)
   const [isOpen, setIsOpen] = useState(false)
   return (
-    <div className="pointer-events-none absolute inset-x-6 top-6 bottom-18 z-40 flex items-end">
+    <div className="pointer-events-none absolute inset-6 z-40 flex items-end justify-end">
       <Sampling />
       {alerts.map(
         ({ id, severity }) => severity !== 'high' && <AutoDismiss key={id} id={id} health={health} />,

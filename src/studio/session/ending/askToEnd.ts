@@ -1,5 +1,7 @@
+import { isServiceUid } from '@protocol/mediaUids'
 import { isManagerRole } from '@protocol/roles'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import { webinarViewersOf } from '../../panels/people/webinarViewers'
 import type { Studio } from '../../state/Studio'
 
 /** Whether a webinar runs for its audience right now. */
@@ -7,15 +9,18 @@ export const isWebinarRunning = ({ snapshot }: Pick<MeetingStateValue, 'snapshot
   !!snapshot?.webinarLaunchedAt && (snapshot.webinarEndedAt ?? 0) < snapshot.webinarLaunchedAt
 
 /** Opens the question before an end, with the people and the run of a webinar as the host sees them now. */
-export function askToEnd({ room, entry, panels }: Studio, kind: 'all' | 'webinar'): void {
+export function askToEnd(studio: Studio, kind: 'all' | 'webinar'): void {
+  const { room, entry, panels } = studio
   const { snapshot } = room.get()
-  const leaving = Object.values(snapshot?.participants ?? {}).filter(
-    ({ participantId, role }) =>
-      participantId !== entry.get().participantId && (kind === 'all' || !isManagerRole(role)),
+  const leaving = Object.entries(snapshot?.participants ?? {}).filter(
+    ([uid, { participantId, role }]) =>
+      !isServiceUid(uid) &&
+      participantId !== entry.get().participantId &&
+      (kind === 'all' || !isManagerRole(role)),
   )
   panels.openDialog('endSession', {
     kind,
-    liveAttendeeCount: leaving.length,
+    liveAttendeeCount: leaving.length + webinarViewersOf(studio).get().length,
     launchShown: snapshot?.webinarLaunchedAt ?? null,
   })
 }
