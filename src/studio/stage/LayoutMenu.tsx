@@ -15,13 +15,15 @@ import { useStudio, useStudioRole } from '../state/useStudio'
 import { selectLayout, shareLayout } from './selectLayout'
 import { ownViewOf, peopleLayout, shownLayout } from './shownLayout'
 import { useLayoutFacts } from './useLayoutFacts'
+import { useShownLayout } from './useShownLayout'
 
 /** How a shared screen stands beside the people: chosen during a share, or ahead of one. */
 function ShareLayoutChoices() {
   const t = useTranslation()
   const studio = useStudio()
   const facts = useLayoutFacts()
-  const shown = shownLayout({ ...facts, isShareActive: true })
+  const onStage = useShownLayout()
+  const shown = facts.isShareActive ? onStage : shownLayout({ ...facts, isShareActive: true })
   return SHARE_VIEW_LAYOUTS.map(({ id, name, description }) => (
     <DropdownMenuCheckboxItem
       key={id}

@@ -1,4 +1,5 @@
 import { CircleStop, LogOut, PhoneOff, UserRoundCog, UserRoundX } from 'lucide-react'
+import { useRef } from 'react'
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -34,6 +35,11 @@ export default function WaysOutMenu({ trigger, contentRef }: OpenedByPress) {
   const studio = useStudio()
   const { isHost } = useStudioRole()
   const hasWebinar = useLive(studio.room, isWebinarRunning)
+  const asked = useRef<() => void>(undefined)
+  /** Asks once the menu has given the focus back, so that the question's end returns it to the same button. */
+  const afterMenu = (ask: () => void) => () => {
+    asked.current = ask
+  }
   return (
     <DropdownMenu defaultOpen>
       <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
@@ -41,6 +47,11 @@ export default function WaysOutMenu({ trigger, contentRef }: OpenedByPress) {
         ref={contentRef}
         side="top"
         sideOffset={8}
+        onCloseAutoFocus={() => {
+          const ask = asked.current
+          asked.current = undefined
+          if (ask) setTimeout(ask)
+        }}
         className="min-w-60 **:[[role=menuitem]]:gap-2.5"
       >
         <DropdownMenuItem onSelect={() => void leaveOnPurpose(studio)}>
@@ -48,25 +59,28 @@ export default function WaysOutMenu({ trigger, contentRef }: OpenedByPress) {
           {t('Leave Meeting')}
         </DropdownMenuItem>
         {isHost && (
-          <DropdownMenuItem onSelect={() => studio.panels.openDialog('hostTransfer')}>
+          <DropdownMenuItem onSelect={afterMenu(() => studio.panels.openDialog('hostTransfer'))}>
             <UserRoundCog aria-hidden />
             {t('Leave and Assign Host')}
           </DropdownMenuItem>
         )}
         <DropdownMenuSeparator />
         {isHost && (
-          <DropdownMenuItem variant="destructive" onSelect={() => void askToRemoveEveryone(studio)}>
+          <DropdownMenuItem
+            variant="destructive"
+            onSelect={afterMenu(() => void askToRemoveEveryone(studio))}
+          >
             <UserRoundX aria-hidden />
             {t('Remove Everyone Else')}
           </DropdownMenuItem>
         )}
         {hasWebinar && (
-          <DropdownMenuItem variant="destructive" onSelect={() => askToEnd(studio, 'webinar')}>
+          <DropdownMenuItem variant="destructive" onSelect={afterMenu(() => askToEnd(studio, 'webinar'))}>
             <CircleStop aria-hidden />
             {t('End Webinar')}
           </DropdownMenuItem>
         )}
-        <DropdownMenuItem variant="destructive" onSelect={() => askToEnd(studio, 'all')}>
+        <DropdownMenuItem variant="destructive" onSelect={afterMenu(() => askToEnd(studio, 'all'))}>
           <PhoneOff aria-hidden />
           {t('End Meeting for All')}
         </DropdownMenuItem>

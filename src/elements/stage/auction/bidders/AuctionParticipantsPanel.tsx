@@ -3,7 +3,7 @@ import type { AuctionParticipant, BidderTerms } from '@protocol/room/auctions'
 import { useAction } from '@/components/actions/useAction'
 import { Badge } from '@/components/ui/Badge'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
-import { Input } from '@/components/ui/Input'
+import { SearchField } from '@/components/ui/SearchField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { AUCTION_ROLES } from '../../../records/auction/bidding'
 import type { AuctionDesk } from '../AuctionDesk'
@@ -74,13 +74,11 @@ export function AuctionParticipantsPanel({ desk, participants, ownId, onSendMess
         <Badge variant="secondary">{participants.length}</Badge>
       </h3>
       <div className="grid grid-cols-2 gap-2">
-        <Input
-          type="search"
+        <SearchField
           className="col-span-2"
-          aria-label={t('Search participants...')}
           placeholder={t('Search participants...')}
           value={search}
-          onChange={(event) => setSearch(event.target.value)}
+          onChange={setSearch}
         />
         <Filter label={t('Role')} choices={ROLE_CHOICES} value={role} onChange={setRole} />
         <Filter label={t('Status')} choices={STATUS_CHOICES} value={status} onChange={setStatus} />

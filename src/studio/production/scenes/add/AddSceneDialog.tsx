@@ -3,7 +3,7 @@ import { useState, type FormEvent } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogTitle } from '@/components/ui/Dialog'
 import { EmptyState } from '@/components/ui/EmptyState'
-import { Input } from '@/components/ui/Input'
+import { SearchField } from '@/components/ui/SearchField'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { TextField } from '@/elements/editors/shared/controls'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
@@ -118,13 +118,11 @@ export function AddSceneDialog({
                 </TabsTrigger>
               ))}
             </TabsList>
-            <Input
-              type="search"
-              aria-label={t(tab.search)}
+            <SearchField
               placeholder={t(tab.search)}
               className="flex-1 basis-56"
               value={search}
-              onChange={(event) => setSearch(event.target.value)}
+              onChange={setSearch}
             />
           </div>
           <div className="-m-1 flex shrink-0 gap-1.5 overflow-x-auto p-1 [scrollbar-width:none]">
