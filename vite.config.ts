@@ -24,6 +24,9 @@ const { shortFileLists } = await load<typeof import('./scripts/chunks/shortFileL
   './scripts/chunks/shortFileLists.ts',
 )
 const { purePieces } = await load<typeof import('./scripts/purePieces')>('./scripts/purePieces.ts')
+const { usedClassGroups } = await load<typeof import('./scripts/usedClassGroups')>(
+  './scripts/usedClassGroups.ts',
+)
 const { onlyDrawnDiagrams } = await load<typeof import('./scripts/onlyDrawnDiagrams')>(
   './scripts/onlyDrawnDiagrams.ts',
 )
@@ -40,6 +43,7 @@ export default defineConfig({
     catalogFiles(),
     onlyDrawnDiagrams(),
     purePieces(),
+    usedClassGroups(),
     fewerFiles(),
     shortFileLists(),
   ],

@@ -201,7 +201,9 @@ test('a new host brands, schedules, presents, sells, signs and records, and ever
 
   await test.step('the host goes live in the brand, and is recorded', async () => {
     await hana.opens('/Dashboard?tab=schedule')
-    await hana.presses('Start Webinar')
+    // Once the start is near, the alarm above the list has such a button too.
+    const agenda = hana.page.getByRole('tabpanel', { name: 'Upcoming' })
+    await agenda.getByRole('button', { name: 'Start Webinar' }).click()
     await hana.joins()
     await hana.isInside()
     await expect(hana.page.locator('[style*="solid rgb(255, 136, 0)"]').first()).toBeVisible()

@@ -49,7 +49,7 @@ test('a wheel stops on the same prize for its host and for a guest who comes lat
   await hana.presses('Announce result')
   await expect(code).toBeVisible()
   await hana.presses('Spin again')
-  await gus.reads('Spinning…')
+  await Promise.all([hana.reads('Spinning…'), gus.reads('Spinning…')])
   await expect(winner(gus)).toHaveText((await winner(hana).textContent())!)
   await gus.reads('Waiting for the host to confirm')
 })

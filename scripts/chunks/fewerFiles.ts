@@ -1,6 +1,6 @@
 import { build, type Plugin, type Rolldown } from 'vite'
 import { PAGES } from './filesOfPages'
-import { joinChunks, type Chunk } from './joinChunks'
+import { joinChunks, SHARED, type Chunk } from './joinChunks'
 
 const LISTING = 'halvo-list-chunks'
 
@@ -51,6 +51,9 @@ export const fewerFiles = (): Plugin => ({
       build: {
         rolldownOptions: {
           output: {
+            // Each page and part lists many shared files, whose names would say little.
+            chunkFileNames: ({ name }) =>
+              name.startsWith(SHARED) ? 'assets/[hash:7].js' : 'assets/[name]-[hash:7].js',
             codeSplitting: {
               includeDependenciesRecursively: false,
               groups: [{ debugName: 'files', name: (id) => files.get(id) ?? null }],

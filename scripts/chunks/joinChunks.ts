@@ -9,6 +9,9 @@ export interface Chunk {
   startsAs?: 'application' | 'page' | 'part'
 }
 
+/** The name of files that several parts and pages share. */
+export const SHARED = 'shared'
+
 /** A file costs a phone as much time as so many bytes of source. */
 const FILE_BYTES = 4_000
 /** People wait for a page; a part is mostly loaded ahead. */
@@ -196,6 +199,7 @@ export function joinChunks(chunks: readonly Chunk[]): Map<string, string> {
   const all = [...groups.values()]
   const shared = [...groups].filter(([{ startsAs }]) => !startsAs).map(([, group]) => group)
   const joined = new Joining(pageWords, all, shared).run()
+  for (const group of joined) group.name = SHARED
   return nameFiles([...all.filter((group) => !shared.includes(group)), ...joined])
 }
 

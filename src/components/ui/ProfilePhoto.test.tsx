@@ -1,18 +1,11 @@
-import { cleanup, render, screen } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
 
 import { ProfilePhoto } from './ProfilePhoto'
 
 afterEach(cleanup)
 
-it('asks only for pictures of our own services, and shows the initials meanwhile', () => {
-  const requested: string[] = []
-  class RecordedImage extends EventTarget {
-    set src(address: string) {
-      requested.push(address)
-    }
-  }
-  vi.stubGlobal('Image', RecordedImage)
+it('asks only for pictures of our own services, and shows the initials until they are there', () => {
   const own = `${window.location.origin}/photos/ada.png`
   render(
     <>
@@ -20,7 +13,10 @@ it('asks only for pictures of our own services, and shows the initials meanwhile
       <ProfilePhoto src={own} fallback="GH" />
     </>,
   )
-  expect(requested.filter((address) => address)).toEqual([own])
-  expect(screen.getByText('AL')).toBeTruthy()
-  expect(screen.getByText('GH')).toBeTruthy()
+  const pictures = [...document.images]
+  expect(pictures.map(({ src }) => src)).toEqual([own])
+  screen.getByText('GH')
+  fireEvent.load(pictures[0]!)
+  expect(screen.queryByText('GH')).toBeNull()
+  screen.getByText('AL')
 })

@@ -1,5 +1,4 @@
-import { Avatar } from 'radix-ui'
-import type { CSSProperties, ReactNode } from 'react'
+import { useState, type CSSProperties, type ReactNode } from 'react'
 
 import { cn } from '@/lib/look/classNames'
 import { sanitizeImageUrl } from '@/lib/safety/recordImages'
@@ -25,31 +24,38 @@ export function ProfilePhoto({
   fallbackClassName,
   fallbackStyle,
 }: ProfilePhotoProps) {
-  const address = sanitizeImageUrl(src) || undefined
+  const address = sanitizeImageUrl(src)
+  const [loaded, setLoaded] = useState('')
   return (
-    <Avatar.Root
+    <span
       className={cn(
         'relative inline-flex size-9 shrink-0 overflow-hidden rounded-full select-none',
         className,
       )}
       style={style}
     >
-      <Avatar.Image
-        key={address ?? 'no-photo'}
-        src={address}
-        alt={alt}
-        referrerPolicy="no-referrer"
-        className="size-full object-cover motion-safe:animate-photo-in"
-      />
-      <Avatar.Fallback
-        className={cn(
-          'grid size-full place-items-center bg-brand-gradient text-xs font-semibold text-white',
-          fallbackClassName,
-        )}
-        style={fallbackStyle}
-      >
-        {fallback}
-      </Avatar.Fallback>
-    </Avatar.Root>
+      {address && (
+        <img
+          key={address}
+          src={address}
+          alt={alt}
+          referrerPolicy="no-referrer"
+          hidden={loaded !== address}
+          className="size-full object-cover motion-safe:animate-photo-in"
+          onLoad={() => setLoaded(address)}
+        />
+      )}
+      {loaded !== address && (
+        <span
+          className={cn(
+            'grid size-full place-items-center bg-brand-gradient text-xs font-semibold text-white',
+            fallbackClassName,
+          )}
+          style={fallbackStyle}
+        >
+          {fallback}
+        </span>
+      )}
+    </span>
   )
 }

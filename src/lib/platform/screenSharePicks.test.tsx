@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 
+import { canShareDesktopSound, hasDesktopScreenSharePicker } from './desktopScreenShare'
 import type { ScreenSharePick, ScreenShareSource } from '@/lib/platform/desktopBridge'
 
 const source = (id: string): ScreenShareSource => ({
@@ -148,6 +149,6 @@ it('outside the desktop shell nothing happens', async () => {
   const picks = await import('@/lib/platform/screenSharePicks')
   picks.prepareScreenSharePick('screen')
   picks.subscribeScreenSharePicks(() => {})()
-  expect([picks.hasDesktopScreenSharePicker(), picks.canShareDesktopSound()]).toEqual([false, false])
+  expect([hasDesktopScreenSharePicker(), canShareDesktopSound()]).toEqual([false, false])
   expect(picks.openScreenRecordingSettings()).toBeUndefined()
 })

@@ -1,14 +1,7 @@
-import {
-  getDesktopBridge,
-  type DesktopScreenShare,
-  type ScreenShareChoice,
-  type ScreenSharePick,
-} from '@/lib/platform/desktopBridge'
+import type { ScreenShareChoice, ScreenSharePick } from './desktopBridge'
+import { getScreenShare, type ScreenShareType } from './desktopScreenShare'
 
 const SCREEN_SHARE_SOURCE_KINDS = { SCREEN: 'screen', COMPUTER_AUDIO: 'computer-audio' } as const
-
-/** What a person asks to share. */
-export type ScreenShareType = 'screen' | 'window' | 'tab' | 'computer-audio'
 
 /** A pick that waits for the person's choice, with what they asked to share. */
 export type PendingScreenSharePick = ScreenSharePick & { shareType: ScreenShareType }
@@ -25,16 +18,6 @@ let requestedType: ScreenShareType = SCREEN_SHARE_SOURCE_KINDS.SCREEN
 let leaveGeneration = 0
 let isRegistered = false
 const listeners = new Set<() => void>()
-
-const getScreenShare = (): DesktopScreenShare | null => getDesktopBridge()?.screenShare ?? null
-
-/** Whether the desktop shell lets the page pick what to share. */
-export const hasDesktopScreenSharePicker = (): boolean => getScreenShare() !== null
-
-export const canShareDesktopSound = (): boolean => getScreenShare()?.canShareSound === true
-
-/** Whether the operating system shows a picker of its own, so that the page draws none. */
-export const usesSystemScreenSharePicker = (): boolean => getScreenShare()?.usesSystemPicker === true
 
 function answer(requestId: string, choice: ScreenShareChoice | null): void {
   getScreenShare()

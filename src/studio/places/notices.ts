@@ -1,6 +1,6 @@
 import { PostPurchaseLayer } from '@/elements/stage/checkout/after-purchase/PostPurchaseLayer'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
-import { hasDesktopScreenSharePicker } from '@/lib/platform/screenSharePicks'
+import { hasDesktopScreenSharePicker } from '@/lib/platform/desktopScreenShare'
 import { SpokenAnnouncement } from '../announcements/SpokenAnnouncement'
 import { AiNoticeWhileAtWork, IslandAmongNotices } from '../assistant/OxaPlaces'
 import { RecordingAlerts } from '../broadcast/recording/screens/RecordingAlerts'

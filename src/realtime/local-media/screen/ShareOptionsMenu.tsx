@@ -2,7 +2,7 @@ import { AppWindow, AudioLines, Monitor, PanelTop, Pause, Play, VolumeX, type Lu
 import { useId } from 'react'
 import { Switch } from '@/components/ui/Switch'
 import { text, useTranslation } from '@/lib/language/translate'
-import { hasDesktopScreenSharePicker, type ScreenShareType } from '@/lib/platform/screenSharePicks'
+import { hasDesktopScreenSharePicker, type ScreenShareType } from '@/lib/platform/desktopScreenShare'
 import { AUDIO_FIDELITY, type AudioFidelity } from '@/lib/settings/features'
 import { canCaptureSystemAudio, canShareComputerAudio, explainMissingSound } from './screenSupport'
 

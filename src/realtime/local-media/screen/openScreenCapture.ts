@@ -3,11 +3,13 @@ import { isSafariLike } from '@/lib/platform/isSafariLike'
 import {
   canShareDesktopSound,
   hasDesktopScreenSharePicker,
+  usesSystemScreenSharePicker,
+  type ScreenShareType,
+} from '@/lib/platform/desktopScreenShare'
+import {
   isScreenSharePickRefused,
   prepareScreenSharePick,
   requestDisplayMediaGuarded,
-  usesSystemScreenSharePicker,
-  type ScreenShareType,
 } from '@/lib/platform/screenSharePicks'
 import type { ShowToastOptions } from '@/lib/toasts/toast'
 import type { MediaClient } from '@/realtime/media/MediaClient'

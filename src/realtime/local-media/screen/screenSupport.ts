@@ -5,7 +5,7 @@ import {
   canShareDesktopSound,
   hasDesktopScreenSharePicker,
   type ScreenShareType,
-} from '@/lib/platform/screenSharePicks'
+} from '@/lib/platform/desktopScreenShare'
 import type { MediaClient } from '@/realtime/media/MediaClient'
 import { getCaptureSettings } from '../surfaces/trackTools'
 

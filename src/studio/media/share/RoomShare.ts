@@ -1,7 +1,7 @@
 import { recordOf } from '@protocol/fields'
 import type { ShareAnswer } from '@protocol/room/events'
 import { logger } from '@/lib/logging/logger'
-import type { ScreenShareType } from '@/lib/platform/screenSharePicks'
+import type { ScreenShareType } from '@/lib/platform/desktopScreenShare'
 import { stopTracks } from '@/realtime/local-media/devices/enumerateDevices'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
 import type { Studio } from '../../state/Studio'

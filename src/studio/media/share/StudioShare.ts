@@ -1,7 +1,7 @@
 import { withDeadline } from '@/lib/async/withDeadline'
 import { createLiveRecord } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
-import type { ScreenShareType } from '@/lib/platform/screenSharePicks'
+import type { ScreenShareType } from '@/lib/platform/desktopScreenShare'
 import { showToast, type ShowToastOptions, type ToastHandle } from '@/lib/toasts/toast'
 import { stopTracks } from '@/realtime/local-media/devices/enumerateDevices'
 import {

@@ -1,5 +1,5 @@
 import { text, translate } from '@/lib/language/translate'
-import type { ScreenShareType } from '@/lib/platform/screenSharePicks'
+import type { ScreenShareType } from '@/lib/platform/desktopScreenShare'
 import { AUDIO_FIDELITY, type AudioFidelity } from '@/lib/settings/features'
 import type { ShowToastOptions } from '@/lib/toasts/toast'
 import {

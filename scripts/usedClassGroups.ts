@@ -1,0 +1,57 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { createTailwindMerge, getDefaultConfig } from 'tailwind-merge'
+import type { Plugin } from 'vite'
+
+const config = getDefaultConfig()
+type Groups = ReturnType<Parameters<typeof createTailwindMerge>[0]>['classGroups']
+
+/** Says whether a word is a class of these groups, for only then is it dropped where it stands twice. */
+function classTest(classGroups: Groups): (word: string) => boolean {
+  const merge = createTailwindMerge(() => ({ ...config, cacheSize: 0, classGroups }))
+  return (word) => merge(`${word} ${word}`) === word
+}
+
+/** Every class in the sources, found as the style sheet's compiler finds them: a word is one wherever it stands. */
+function listClasses(): string[] {
+  const words = new Set<string>()
+  for (const file of readdirSync('src', { recursive: true, encoding: 'utf8' }))
+    if (/\.tsx?$/.test(file))
+      for (const [word] of readFileSync(join('src', file), 'utf8').matchAll(/[^\s'"`]+/g)) words.add(word)
+  const isArbitrary = classTest({})
+  return [...words].filter(classTest(config.classGroups)).filter((word) => !isArbitrary(word))
+}
+
+function listUsedGroups(): Set<string> {
+  const classes = listClasses()
+  const groups = Object.entries(config.classGroups).filter(([name, group]) =>
+    classes.some(classTest({ [name]: group })),
+  )
+  return new Set(groups.map(([name]) => name))
+}
+
+/** The groups as the library writes them: one property for each, which begins after two levels of its own. */
+const GROUP = /^ {6}'?([\w-]+)'?: \[(?:.*\],|[^]*?^ {6}\S*\],)$/gm
+const GROUPS = /^ {4}classGroups: \{$[^]*?^ {4}\},$/m
+
+export function keepUsedGroups(library: string): string {
+  const used = listUsedGroups()
+  return library
+    .replace(GROUPS, (groups) =>
+      groups.replace(GROUP, (group, name: string) => (used.has(name) ? group : '')),
+    )
+    .replaceAll(' = fromTheme(', ' = /* @__PURE__ */ fromTheme(')
+}
+
+/**
+ * Whatever joins class names must know which of them set the same thing. The library knows all that there are; half of
+ * them stand nowhere in our sources and would only weigh on every first load.
+ */
+export const usedClassGroups = (): Plugin => ({
+  name: 'halvo-used-class-groups',
+  apply: 'build',
+  transform: {
+    filter: { id: /\/tailwind-merge\/dist\/bundle-mjs\.mjs$/ },
+    handler: keepUsedGroups,
+  },
+})
