@@ -13,7 +13,7 @@ it('asks only for pictures of our own services, and shows the initials until the
       <ProfilePhoto src={own} fallback="GH" />
     </>,
   )
-  const pictures = [...document.images]
+  const pictures = [...document.querySelectorAll('img')]
   expect(pictures.map(({ src }) => src)).toEqual([own])
   screen.getByText('GH')
   fireEvent.load(pictures[0]!)
