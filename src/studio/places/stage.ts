@@ -6,8 +6,12 @@ import { ElementsSidebar } from '../elements/ElementPlaces'
 import { hasOverlays } from '../production/panel/productionFeatures'
 import { afterJoining } from './afterJoining'
 import { forManagers, forPeople, forSenders } from './audiences'
+import { loadAhead } from './loadAhead'
 import type { PlaceEntry } from './Place'
 import { hasElements, hasFeaturedComment } from './wanted'
+
+/** Most cards of a show are designed ones: the first is drawn as soon as the host puts it on stage. */
+loadAhead(() => import('@/elements/live/DesignedLayer'))
 
 /**
  * What lies over the tiles inside the stage box, from back to front, also for the recorder: docks, live elements,
