@@ -72,4 +72,5 @@ async function measureVisits(origin: string): Promise<Figure[]> {
 }
 
 /** Says what a first visit to each page loads, and when it paints. */
-export const measurePages = (): Promise<Figure[]> => withPlatform({}, measureVisits)
+export const measurePages = (): Promise<Figure[]> =>
+  withPlatform({ settings: { STUDIO_SIGNUP_DISABLED: '' } }, measureVisits)
