@@ -45,3 +45,9 @@ it('saves twin fields that agree, and nothing without a link', () => {
   })
   expect(normalizeQrCodeConfig(saved).logoUrl).toBe('')
 })
+
+it('leads to the very address that was saved', () => {
+  const address = 'https://example.com/wiki/Mercury_(planet)'
+  const saved = buildQrCodePayload({ ...normalizeQrCodeConfig(), url: address })
+  expect(normalizeQrCodeConfig(saved)).toMatchObject({ url: address, qrUrl: address })
+})

@@ -70,7 +70,8 @@ export function normalizeQrCodeConfig(input: unknown = {}): QrCodePayload & AnyR
   const data = isRecord(outer.data) ? outer.data : outer
   const first = (...names: string[]) => names.map((name) => trimmedTextOf(data[name])).find(Boolean) ?? ''
   const link = first('url', 'qrUrl', 'link')
-  const url = firstLinkInText(link) || link
+  // A whole address stays as it is. Only in free text do marks at the end of a link belong to the sentence.
+  const url = (/^https?:/i.test(link) && normalizeQrDestination(link)) || firstLinkInText(link) || link
   // An empty logo counts: it was removed, and an older name must not bring it back.
   const logoUrl = trimmedTextOf(firstField(data, 'logoUrl', 'qrLogo', 'logo'))
   const size = choiceOf(first('size', 'qrSize'), ['small', 'large'], 'medium')

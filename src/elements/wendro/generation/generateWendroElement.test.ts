@@ -27,6 +27,10 @@ describe('without the model', () => {
       { name: 'example.com', data: { url: 'https://www.example.com/' } },
     ],
     [
+      { type: 'browser', prompt: 'Show them (example.com/Mercury_(planet)).' },
+      { data: { url: 'https://example.com/Mercury_(planet)' } },
+    ],
+    [
       { type: 'file', prompt: 'example.com/a.pdf' },
       { type: 'image', data: { isPdf: true, imageUrl: '' } },
     ],

@@ -4,10 +4,16 @@ import { titleCaseWords } from './requestWords'
 /** Links with and without a scheme. A host name is bounded, or one long word would take quadratic time. */
 export const WENDRO_LINK_PATTERN = /https?:\/\/\S+|www\.\S+|[a-z\d.-]{1,253}\.[a-z]{2,}\S*/gi
 
+/** Takes off the marks that end a sentence. A bracket that the link itself has opened stays. */
+const withoutSentenceEnd = (link: string) =>
+  link.replace(/[),.;!\]"']{1,20}$/, (marks, at: number) =>
+    marks.startsWith(')') && /\([^()]*$/.test(link.slice(0, at)) ? ')' : '',
+  )
+
 /** The first link of a text as a web address; empty when there is none, or when it carries a login. */
 export function findFirstLink(words: string): string {
   const [match] = words.matchAll(WENDRO_LINK_PATTERN)
-  const link = match?.[0].replace(/[),.;!\]"']{1,20}$/, '')
+  const link = match && withoutSentenceEnd(match[0])
   const address = link ? parseUrl(/^https?:\/\//i.test(link) ? link : `https://${link}`) : null
   return address && !address.username && !address.password ? address.href : ''
 }
