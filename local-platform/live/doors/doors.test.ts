@@ -126,6 +126,18 @@ it('lets nobody slip from an ended meeting into the next one', async () => {
   expect((await gus.askDoor({ freshRoomEntry: true })).status).toBe(200)
 })
 
+it('ends a webinar once, and tells the second host who presses that it was over', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const end = () =>
+    test.platform.call('POST', '/api/agora/force-end-meeting/demo', {
+      token: hana.settings.token,
+      body: { webinarEnd: true },
+    })
+  const answers = [(await end()).body, (await end()).body]
+  expect(answers).toEqual([{ success: true }, { success: true, alreadyEnded: true }])
+})
+
 it('keeps a meeting over a restart of the platform', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

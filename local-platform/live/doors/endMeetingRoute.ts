@@ -22,12 +22,14 @@ export function endMeetingRoute(api: FastifyInstance, live: Live) {
     }
     const sessionId = body.text('sessionId')
     const { state } = room
-    if (!state) return { success: true, alreadyEnded: true }
+    const isWebinarEnd = body.flag('webinarEnd')
+    // Two hosts may press at once: the second one has ended nothing.
+    if (!state || (isWebinarEnd && !state.webinarLaunchedAt)) return { success: true, alreadyEnded: true }
     if (sessionId && sessionId !== state.sessionId && !state.formerSessionIds.includes(sessionId)) {
       throw new Refusal(409, 'Another session has started meanwhile.', { code: 'end_for_another_run' })
     }
     try {
-      const end = body.flag('webinarEnd') ? endWebinar : endMeeting
+      const end = isWebinarEnd ? endWebinar : endMeeting
       end(live, room, { launchedAt: body.number('launchedAt'), byUserId: caller?.user.id ?? null })
     } catch (error) {
       if (error instanceof Denied) throw new Refusal(409, error.message, { code: error.reason })

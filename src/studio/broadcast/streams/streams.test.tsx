@@ -49,7 +49,7 @@ function openStudio(routes: Record<string, () => object> = {}) {
   const sent = fakeApi({ 'POST /agora/streaming/start': start, '*': () => ({}), ...routes })
   const emitLivestreamUpdate = vi.fn<(isLive: boolean) => void>()
   const emitSessionUpdate = vi.fn(async () => ({ ok: true }))
-  const { studio, media } = createTestStudio({
+  const { studio, room, media } = createTestStudio({
     as: 'host',
     room: { emitLivestreamUpdate, emitSessionUpdate },
   })
@@ -58,6 +58,7 @@ function openStudio(routes: Record<string, () => object> = {}) {
   const isRoomLive = () => emitLivestreamUpdate.mock.lastCall?.[0]
   return {
     studio,
+    room,
     media,
     streams,
     sent,
@@ -174,3 +175,11 @@ it.each([
     expect([emitSessionUpdate.mock.calls.length, listed()]).toEqual([launches, list])
   },
 )
+
+it('starts no second broadcast for a webinar that a co-host has just launched', async () => {
+  const { studio, room, sent, emitSessionUpdate, toast } = openStudio()
+  const running = { sessionId: 'demo-1', meetingStartedAt: 1, webinarLaunchedAt: 2 }
+  room.patch({ requestLiveSessionState: async () => running })
+  await startStudioWebinar(studio)
+  expect([sent, emitSessionUpdate.mock.calls, toast.mock.calls]).toEqual([[], [], []])
+})

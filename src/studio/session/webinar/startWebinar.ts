@@ -46,6 +46,9 @@ export async function startStudioWebinar(studio: Studio): Promise<void> {
 
 async function launchWebinar(studio: Studio): Promise<void> {
   const { room, panels } = studio
+  // A co-host may have launched it in the same moment.
+  const running = await room.get().requestLiveSessionState()
+  if (running?.webinarLaunchedAt) return
   const broadcast = await startBroadcast(studio)
   if (!broadcast.mayGoOn) return
   const { ok, error, notSwitchedOff } = await room.get().emitSessionUpdate({ webinarStarted: true })
