@@ -26,6 +26,8 @@ export function createBuildNotice(view: NoticeView, now: () => number = Date.now
     if (!build || build === shownBuild || (build === snoozed.build && now() < snoozed.until)) return
     shownBuild = build
     const onLater = () => {
+      // A notice that was hidden here reports its end as well; nobody asked for a pause then.
+      if (shownBuild !== build) return
       snoozed = { build, until: now() + SNOOZE_MS }
       hide()
     }

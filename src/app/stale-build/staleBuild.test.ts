@@ -78,7 +78,11 @@ it('offers a build once, hides the offer where it disturbs, and comes back after
         shown.push('show')
         later = onLater
       },
-      hide: () => shown.push('hide'),
+      // As the real notice does, whoever closed it.
+      hide: () => {
+        shown.push('hide')
+        later()
+      },
     },
     () => now,
   )
