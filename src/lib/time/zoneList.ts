@@ -1,3 +1,4 @@
+import { getUiLocale } from '@/lib/language/activeLocale'
 import { describeTimeZone, normalizeZoneSearch, type TimeZoneEntry } from './describeTimeZone'
 import { COMMON_TIME_ZONES } from './zoneNames'
 
@@ -8,16 +9,19 @@ export const getHalfHour = (date: Date): number => Math.floor(date.getTime() / H
 
 export const toHalfHourStart = (halfHour: number): Date => new Date(halfHour * HALF_HOUR_MS)
 
-/** What was described within the latest half hour; describing all of some 400 zones takes a moment. */
+/** What was described within the latest half hour, in the interface's language; describing all of some 400 zones takes a moment. */
 const latest = {
   halfHour: NaN,
+  locale: '',
   described: new Map<string, TimeZoneEntry>(),
   list: [] as readonly TimeZoneEntry[],
 }
 
 function startHalfHour(date: Date): void {
   const halfHour = getHalfHour(date)
-  if (latest.halfHour !== halfHour) Object.assign(latest, { halfHour, described: new Map(), list: [] })
+  const locale = getUiLocale()
+  if (latest.halfHour === halfHour && latest.locale === locale) return
+  Object.assign(latest, { halfHour, locale, described: new Map(), list: [] })
 }
 
 function describeOnce(name: string, date: Date): TimeZoneEntry {

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
+import { enterLocaleScope } from '@/lib/language/activeLocale'
 import { describeTimeZone } from './describeTimeZone'
 import { normalizeTimeZone } from './timeZones'
 import { listTimeZones, searchTimeZones } from './zoneList'
@@ -58,6 +59,16 @@ describe('searching', () => {
       zones.map((zone) => zone.minutes).toSorted((a, b) => a - b),
     )
     expect(listTimeZones(new Date(WINTER.getTime() + 60_000))).toBe(zones)
+  })
+
+  it('names the zones in the language that the interface has by now', () => {
+    const leave = enterLocaleScope({ depth: 1, locale: 'es' })
+    const inSpanish = listTimeZones(WINTER).find((zone) => zone.key === 'Asia/Tokyo')
+    leave()
+    expect(inSpanish?.longName).toBe('hora estándar de Japón')
+    expect(listTimeZones(WINTER).find((zone) => zone.key === 'Asia/Tokyo')?.longName).toBe(
+      'Japan Standard Time',
+    )
   })
 
   it('offers the common zones where the platform cannot list its own', () => {
