@@ -1,5 +1,4 @@
 import '@/lib/safety/trustedTypes'
-import '@/lib/platform/randomUuidEverywhere'
 import './styles.css'
 import { createRoot } from 'react-dom/client'
 import { AppRoot } from '@/app/AppRoot'

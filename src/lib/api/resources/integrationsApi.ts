@@ -10,6 +10,7 @@ import {
   uploadVirtualBackground,
   withImageUrl,
 } from '@/lib/api/integrations/virtualBackgrounds'
+import { escapeHtml } from '@/lib/safety/escapeHtml'
 
 interface ModelRequest {
   prompt: string
@@ -38,17 +39,8 @@ interface TextMessageRequest {
   [field: string]: unknown
 }
 
-const HTML_ESCAPES: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
-
 /** Plain text as HTML: it may hold names and words of strangers, which must not become markup in somebody's inbox. */
-const textToHtml = (plainText: string): string =>
-  plainText.replace(/[&<>"']/g, (character) => HTML_ESCAPES[character] ?? '').replace(/\r?\n/g, '<br>\n')
+const textToHtml = (plainText: string): string => escapeHtml(plainText).replace(/\r?\n/g, '<br>\n')
 
 /** Asks the language model. With a schema the answer is the JSON value, else a record with the model's `text`. */
 async function InvokeLLM<Answer = AnyRecord & { text: string }>(request: ModelRequest): Promise<Answer> {
