@@ -58,9 +58,12 @@ describe('webhooks', () => {
       events: ['registration.created'],
     })
     const intake = await openIntake(await scheduleWebinar('Launch'))
-    const [first, again] = [await intake.send(ADA), await intake.send({ ...ADA, email: 'ada@example.com' })]
+    const [first, again] = [
+      await intake.send(ADA),
+      await intake.send({ ...ADA, email: 'ada@example.com', external_id: 'c-8' }),
+    ]
     expect([first.status, again.status, again.body.status]).toEqual([201, 200, 'already_registered'])
-    expect(again.body.registrant.join_link).toBe(first.body.registrant.join_link)
+    expect(again.body.registrant).toEqual({ ...first.body.registrant, external_id: 'c-8' })
 
     await vi.waitFor(() => expect(receiver.received).toHaveLength(1))
     const { body, signature } = receiver.received[0]!

@@ -7,6 +7,7 @@ import { findEventState } from '../../events/publicEvent'
 import { register } from '../../events/registrations/register'
 import {
   findRegistration,
+  registrationsIn,
   type StoredRegistration,
   TURNED_AWAY_STATUSES,
 } from '../../events/registrations/registration'
@@ -51,7 +52,12 @@ function admit(platform: Platform, session: EventRecord, body: Fields): [StoredR
   const known = findRegistration(platform, session.id, person.email)
   if (known && TURNED_AWAY_STATUSES.includes(known.status))
     throw new Refusal(409, 'The host has taken this person off the list.')
-  if (known) return [known, false]
+  // Whoever registered on their own gets the id by which the other system will look for them.
+  if (known)
+    return [
+      registrationsIn(platform).update(known.id, { externalId: person.externalId ?? known.externalId }),
+      false,
+    ]
   const page = pageStateOf(platform, session)
   if (!page.can_register) throw new Refusal(409, page.registration_message)
   const admission = register(platform, session, person)
