@@ -70,6 +70,13 @@ test("the room that was made for a webinar is not among the workspace's rooms", 
   expect(screen.getByText('Total rooms').nextElementSibling?.textContent).toBe('2')
 })
 
+test('fifteen sessions to come are eight upcoming ones, and six rows', () => {
+  const sessions = Array.from({ length: 15 }, (_, index) => session(`s${index}`, index + 1))
+  show({ viewData: { sessions, recordings: [] } })
+  expect(screen.getByText('Upcoming').nextElementSibling?.textContent).toBe('8')
+  expect(screen.getAllByText(/^s\d+$/, { selector: 'li *' })).toHaveLength(6)
+})
+
 test("somebody else's home asks for nothing and opens nothing", () => {
   const sent = fakeApi({})
   const sessions = [session('on', 0, 'live'), session('soon', 5)]

@@ -30,6 +30,8 @@ import { useHomeRecords, type HomeViewData } from './useHomeRecords'
 import './home.css'
 
 const MOST_ROWS = 6
+/** The tile counts what comes next, not the whole schedule. */
+const MOST_UPCOMING = 8
 const always = () => true
 
 export interface DashboardHomeProps {
@@ -136,7 +138,11 @@ function Figures({ home, roomCount }: { home: Home; roomCount?: number }) {
         value={hasSessions ? countToday(sessions, facts.now) : undefined}
         spark={perDaySeries(sessions.map(scheduledSessionStart), facts.now)}
       />
-      <StatTile icon={Clock} label={t('Upcoming')} value={hasSessions ? home.upNext.length : undefined} />
+      <StatTile
+        icon={Clock}
+        label={t('Upcoming')}
+        value={hasSessions ? Math.min(home.upNext.length, MOST_UPCOMING) : undefined}
+      />
       <StatTile icon={DoorOpen} label={t('Total rooms')} value={roomCount} />
       <StatTile
         icon={Film}
