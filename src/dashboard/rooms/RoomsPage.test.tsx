@@ -1,7 +1,10 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import type { AnyRecord } from '@protocol/fields'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import { ReadOnlyScope } from '@/components/read-only/ReadOnlyScope'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { RoomsPage } from './RoomsPage'
 import { canEditSharedRoom, canToggleRoom, getRoomAccessLabel } from './shared-rooms/roomSharing'
 
@@ -40,4 +43,36 @@ test.each([
   )
   screen.getByText(shown)
   expect([...document.querySelectorAll('button:not(:disabled)')].map((one) => one.outerHTML)).toEqual([])
+})
+
+test('what a colleague changes while the editor is open stays, unless the same field was edited', async () => {
+  fakeApi({ '*': () => refusal(404) })
+  const [reload, save] = [vi.fn<() => void>(), vi.fn<(id: string, changes: AnyRecord) => Promise<void>>()]
+  const cache = new QueryClient({ defaultOptions: { queries: { retry: false } } })
+  const page = (room: AnyRecord) => (
+    <QueryClientProvider client={cache}>
+      <MemoryRouter>
+        <RoomsPage
+          view="my-rooms"
+          viewer={viewer}
+          rooms={[{ id: '1', name: 'Lab', slug: 'lab', ownerId: 'me', ...room }]}
+          onRetryRooms={reload}
+          operations={{ onUpdateRoom: save }}
+        />
+      </MemoryRouter>
+    </QueryClientProvider>
+  )
+  const { rerender } = render(page({ description: 'Old' }))
+  fireEvent.click(screen.getByRole('button', { name: 'Edit Lab' }))
+  fireEvent.change(await screen.findByLabelText('Description'), { target: { value: 'Mine' } })
+  expect(reload).toHaveBeenCalledOnce()
+  rerender(
+    page({ description: 'Theirs', default_brand_kit_id: 'kit', settings: { exit_url: 'https://a.example' } }),
+  )
+  fireEvent.click(screen.getByRole('button', { name: 'Save changes' }))
+  await waitFor(() => expect(save).toHaveBeenCalledOnce())
+  expect(save.mock.calls[0]).toMatchObject([
+    '1',
+    { description: 'Mine', default_brand_kit_id: 'kit', settings: { exit_url: 'https://a.example' } },
+  ])
 })

@@ -6,7 +6,7 @@ import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { ListTrouble } from './ListTrouble'
 import { RoomsList } from './my-rooms/RoomsList'
 import { formatCount, getRoomSlug, type Room } from './room'
-import type { ListState, RoomOperations } from './roomsScreen'
+import { latestRoom, type ListState, type RoomOperations } from './roomsScreen'
 import { sortRooms, type RoomViewer } from './shared-rooms/roomSharing'
 import { SharedRoomEditor } from './shared-rooms/SharedRoomEditor'
 import { SharedRoomsTable } from './shared-rooms/SharedRoomsTable'
@@ -96,7 +96,7 @@ export function RoomsPage(props: RoomsPageProps) {
       )}
       {edited && (
         <SharedRoomEditor
-          room={edited}
+          room={latestRoom(others, edited)}
           existingSlugs={[...mine, ...others].map(getRoomSlug)}
           operations={operations}
           onClose={() => setEdited(null)}

@@ -24,6 +24,10 @@ export const RoomEditor = lazyPage(() => import('./editor/RoomEditor'))
 /** The id under which a room is changed. */
 export const roomRecordId = (room: Room): string => firstText(room, 'id', '_id')
 
+/** The list's copy of a room that was picked from it: the list may have been loaded again since. */
+export const latestRoom = (rooms: readonly Room[], picked: Room): Room =>
+  rooms.find((room) => roomRecordId(room) === roomRecordId(picked)) ?? picked
+
 /** The properties of a room's on/off switch, which shows the wish while that is being saved. */
 export function useRoomSwitch(room: Room, onUpdateRoom: RoomOperations['onUpdateRoom']) {
   const t = useRoomTranslation()

@@ -1,7 +1,7 @@
 import { recordOf, textOf, type AnyRecord } from '@protocol/fields'
-import { useState } from 'react'
 import { OxaAutoJoinToggle } from '@/assistant/OxaAutoJoinToggle'
 import { Form } from '@/components/forms/Form'
+import { useDraft } from '@/components/forms/useDraft'
 import { useForm, type FormFault } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
@@ -31,7 +31,7 @@ import { RoomSettingsFields } from './RoomSettingsFields'
 import { usePermalinkCheck } from './usePermalinkCheck'
 
 export interface RoomEditorProps {
-  /** Null for a new room. */
+  /** Null for a new room. While the editor is open it may change: fields that nobody touched follow it. */
   room: Room | null
   templates: readonly Room[]
   brandKits: readonly Room[]
@@ -51,23 +51,24 @@ function faultOfRefusal(failure: unknown): FormFault {
 
 function useRoomEditor({ room, existingSlugs, onCheckPermalink, onSave, onClose }: RoomEditorProps) {
   const form = useForm()
-  const [initial] = useState(() => roomFormOf(room))
-  const [values, setValues] = useState(initial)
+  const saved = roomFormOf(room)
+  const fields = useDraft<Omit<RoomForm, 'settings'>>(saved)
+  const settings = useDraft(saved.settings)
+  const values: RoomForm = { ...fields.values, settings: settings.values }
   const slug = trimSlug(values.slug)
-  const localFault = findSlugFault(slug, initial.slug, existingSlugs)
+  const localFault = findSlugFault(slug, saved.slug, existingSlugs)
   const slugCheck = usePermalinkCheck(
-    localFault || slug === initial.slug.toLowerCase() ? '' : slug,
+    localFault || slug === saved.slug.toLowerCase() ? '' : slug,
     onCheckPermalink,
   )
-  const change = (changes: Partial<RoomForm>) => setValues((now) => ({ ...now, ...changes }))
 
   function save() {
-    change({ slug })
+    if (slug !== values.slug) fields.edit({ slug })
     if (!values.name.trim()) return form.report({ field: 'name', message: text('Give the room a name.') })
     const fault = localFault ? { field: 'slug', message: localFault } : findSettingsFault(values.settings)
     if (fault) return form.report(fault)
     void form.run(() =>
-      onSave(buildRoomPayload(values, room && initial)).then(onClose, (failure) =>
+      onSave(buildRoomPayload(values, room && saved)).then(onClose, (failure) =>
         form.report(faultOfRefusal(failure)),
       ),
     )
@@ -76,26 +77,22 @@ function useRoomEditor({ room, existingSlugs, onCheckPermalink, onSave, onClose 
   return {
     form,
     values,
-    change,
-    // An upload reports late: what was typed meanwhile stays.
-    changeSettings: (changes: Partial<RoomForm['settings']>) =>
-      setValues((now) => ({ ...now, settings: { ...now.settings, ...changes } })),
+    change: fields.edit,
+    changeSettings: settings.edit,
     save,
     slugCheck,
     slugFault: localFault || (slugCheck === 'taken' ? ROOM_URL_TAKEN_MESSAGE : ''),
-    isChanged: values !== initial,
+    isChanged: fields.isChanged || settings.isChanged,
     /** A new room's address follows its name until somebody types one. */
     rename(name: string) {
       const isFollowing = !room && values.slug === slugifyRoomName(values.name)
       if (isFollowing) form.clear()
-      change({ name, ...(isFollowing && { slug: slugifyRoomName(name) }) })
+      fields.edit({ name, ...(isFollowing && { slug: slugifyRoomName(name) }) })
     },
     chooseType(type: string) {
       const roomType = roomTypeOfRecord({ type })
-      change({
-        roomType,
-        settings: { ...values.settings, ...(!room && ROOM_TYPE_DEFAULT_SETTINGS[roomType]) },
-      })
+      fields.edit({ roomType })
+      if (!room) settings.edit(ROOM_TYPE_DEFAULT_SETTINGS[roomType])
     },
   }
 }

@@ -69,9 +69,9 @@ function useRoomCard({ room, onUpdateRoom, onOpen, ...rest }: RoomCardProps) {
     canEdit: onUpdateRoom !== undefined,
     copyOutcome: outcome,
     opens: (dialog: RoomDialog) => () => onOpen(dialog, room),
-    copyLink: () => {
-      void copy(getRoomGuestLink(room))
-      if (room.kind === 'visit')
+    copyLink: async () => {
+      const isCopied = await copy(getRoomGuestLink(room))
+      if (isCopied && room.kind === 'visit')
         toast.info(
           t(
             'Copied for your clinic team. To bring in a patient, start the visit and send the link from Invite.',

@@ -8,7 +8,7 @@ import { Skeleton } from '@/components/ui/Skeleton'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { ListTrouble } from '../ListTrouble'
 import { getRoomKey, getRoomSlug, type Room } from '../room'
-import { RoomEditor, roomRecordId, type ListState, type RoomOperations } from '../roomsScreen'
+import { latestRoom, RoomEditor, roomRecordId, type ListState, type RoomOperations } from '../roomsScreen'
 import { useRowsInReach } from '../useRowsInReach'
 import { RoomCard, type RoomDialog } from './RoomCard'
 import { DeleteRoomDialog, RoomDefaultDialog } from './RoomDialogs'
@@ -49,7 +49,7 @@ function OpenedDialog({
   return (
     <Suspense>
       <RoomEditor
-        room={room}
+        room={room && latestRoom(rooms, room)}
         templates={templates}
         brandKits={brandKits}
         existingSlugs={rooms.map(getRoomSlug)}
@@ -69,7 +69,14 @@ export function RoomsList(props: RoomsListProps) {
   const t = useRoomTranslation()
   const isReadOnly = useIsReadOnly()
   const [opened, setOpened] = useState<Opened | null>(null)
-  const open = useCallback((dialog: RoomDialog, room: Room | null) => setOpened({ dialog, room }), [])
+  const open = useCallback(
+    (dialog: RoomDialog, room: Room | null) => {
+      setOpened({ dialog, room })
+      // Somebody else may have changed the room since the list was loaded.
+      if (room && dialog === 'editor') onRetry?.()
+    },
+    [onRetry],
+  )
   const { shown, endRef } = useRowsInReach(rooms)
   const hasList = state === 'loaded' || state === 'stale'
   const offersCreating = isReadOnly || operations.onCreateRoom !== undefined
