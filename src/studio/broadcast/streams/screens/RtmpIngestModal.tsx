@@ -101,7 +101,7 @@ export default function RtmpIngestModal({
               'RTMP ingest credentials must be issued by a backend ingest provider before encoders can connect.',
             )}
           </Alert>
-          <div className="flex gap-2">
+          <div className="flex gap-2 max-sm:flex-col">
             <Input
               aria-label={placeholder}
               placeholder={placeholder}
