@@ -110,9 +110,11 @@ function whoLeads(config: StageLayoutConfig, facts: StageFacts, cameras: readonl
     const keepsOrder = (config.grid && !facts.sceneItems?.length) || config.sidebar
     return { featuredUid: keepsOrder ? null : host?.id }
   }
-  const speakers = [facts.activeSpeakerId, facts.lastSpeakerId].map((uid) =>
-    cameras.find((tile) => carriesUid(tile, uid)),
-  )
+  // Where only one person is shown, whoever speaks goes on seeing the host.
+  const hidesSelf = config.fullscreen && host && !host.isLocal
+  const speakers = [facts.activeSpeakerId, facts.lastSpeakerId]
+    .map((uid) => cameras.find((tile) => carriesUid(tile, uid)))
+    .filter((tile) => !(hidesSelf && tile?.isLocal))
   // Until somebody has spoken, anybody else is better to look at than oneself.
   const others = [host, ...cameras].filter((tile) => tile && !tile.isLocal)
   return { featuredUid: [...speakers, ...others].find(Boolean)?.id }

@@ -55,8 +55,11 @@ it.each<[Partial<StageFacts>, string]>([
   [{ participants: [null as never] }, 'EMPTY'],
 ])('%j draws %s', (facts, kind) => expect(draw(facts).stageKind).toBe(kind))
 
-it('features somebody else when the last speaker has left', () => {
-  expect(draw({ layout: 'focus', lastSpeakerId: 'gone' }).tiles[0]?.tile.id).toBe('1')
+it.each<[string, Partial<StageFacts>, string]>([
+  ['the last speaker has left', { lastSpeakerId: 'gone' }, '1'],
+  ['this person speaks to a host', { activeSpeakerId: '0', host: { hostAgoraUid: '2' } }, '2'],
+])('shows somebody else alone when %s', (_case, facts, id) => {
+  expect(draw({ layout: 'focus', ...facts }).tiles[0]?.tile.id).toBe(id)
 })
 
 it('holds a place for an announced share, once', () => {

@@ -9,7 +9,7 @@ import { stageControls } from '@/elements/stage/stageControls'
 import { apiClient } from '@/lib/api/apiClient'
 import { text } from '@/lib/language/text'
 import { isStreamActive } from '@/lib/streamPlatforms'
-import { brandKitToLiveBranding } from '@/stage/rules/branding/liveBranding'
+import { brandingOfChosenKit } from '@/stage/rules/branding/liveBranding'
 import { breakoutCandidatesOf, breakoutHostOf } from '../breakouts/breakoutHostOf'
 import { startCloudRecording, toggleRecordingPause } from '../broadcast/recording/recordingActions'
 import { stopCloudRecording } from '../broadcast/recording/stop/stopCloudRecording'
@@ -70,7 +70,7 @@ function peopleControls(studio: Studio) {
 function applyBrandKit(studio: Studio, kit: NamedRecord): Promise<boolean> {
   const branding = brandingOf(studio)
   const before = studio.room.get().liveBrandKit
-  const live = { ...brandKitToLiveBranding(kit), logoSize: branding.current.get().logoSize }
+  const live = brandingOfChosenKit(kit, branding.current.get())
   branding.change(live)
   return waitForCondition(() => {
     const told = studio.room.get().liveBrandKit

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { BRAND_KIT_DEFAULTS, normalizeBrandKit } from './brandKit'
-import { brandKitToLiveBranding, readLiveBranding } from './liveBranding'
+import { brandingOfChosenKit, brandKitToLiveBranding, readLiveBranding } from './liveBranding'
 
 it.each([
   [{ logos: { square_logo_url: 'a.png' } }, { logoUrl: 'a.png', showLogo: true }],
@@ -13,6 +13,13 @@ it.each([
   [{ fonts: { body: 'Lato' } }, { font: 'Inter', captionFont: 'Lato' }],
   [{ overlay_defaults: { watermark_opacity: 0 } }, { watermarkOpacity: 0 }],
 ])('a kit with %j goes live', (kit, live) => expect(brandKitToLiveBranding(kit)).toMatchObject(live))
+
+it('leaves the logo the size that the room gave it when another kit is chosen', () => {
+  expect(brandingOfChosenKit({ logos: { main_logo_url: 'b.png' } }, { logoSize: 96 })).toMatchObject({
+    logoUrl: 'b.png',
+    logoSize: 96,
+  })
+})
 
 it('fills only what a stored kit lacks', () => {
   expect(

@@ -96,6 +96,12 @@ export function brandKitToLiveBranding(value?: unknown) {
   }
 }
 
+/** What a kit brings to a room that is already running: all but the logo's size, which was set for this stage. */
+export const brandingOfChosenKit = (kit: unknown, { logoSize }: Pick<LiveBranding, 'logoSize'>) => ({
+  ...brandKitToLiveBranding(kit),
+  logoSize,
+})
+
 /** What only the Studio's branding panel writes, as it reads when absent. */
 const PANEL_DEFAULTS = {
   lowerThirdName: '',

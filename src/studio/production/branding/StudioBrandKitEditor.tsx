@@ -17,7 +17,7 @@ import {
 import { PictureField } from '@/elements/editors/shared/files/PictureField'
 import { useBrandKits } from '@/elements/editors/wizard/useBrandKits'
 import { text, useTranslation } from '@/lib/language/translate'
-import { brandKitToLiveBranding, type StageBranding } from '@/stage/rules/branding/liveBranding'
+import { brandingOfChosenKit, type StageBranding } from '@/stage/rules/branding/liveBranding'
 import { HostLowerThird } from '@/stage/tile/HostLowerThird'
 import { BackgroundSection } from './BackgroundSection'
 
@@ -101,7 +101,14 @@ function KitChoice({ branding, onChange }: BrandingProps) {
       label={t('Brand Kit')}
       value={chosen?.id ?? 'none'}
       options={[{ value: 'none', label: t('Default brand') }, ...options]}
-      onChange={(id) => onChange(brandKitToLiveBranding(kits.find((kit) => kit.id === id)))}
+      onChange={(id) =>
+        onChange(
+          brandingOfChosenKit(
+            kits.find((kit) => kit.id === id),
+            branding,
+          ),
+        )
+      }
     />
   )
 }
