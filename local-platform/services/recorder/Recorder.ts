@@ -48,8 +48,11 @@ export class Recorder {
       recording = new RoomRecording(this.#platform, capture, take, () => this.#recordings.delete(room.id))
       this.#recordings.set(room.id, recording)
     }
-    if (await recording.opened) return recording
-    throw new Refusal(503, 'Chromium could not be started on the server. The server’s log says why.')
+    if (!(await recording.opened))
+      throw new Refusal(503, 'Chromium could not be started on the server. The server’s log says why.')
+    if (recording.at === 'saving')
+      throw new Refusal(409, 'The recording was stopped before it began.', { code: 'recording_stopped' })
+    return recording
   }
 
   /** Settles when everything that was recorded is saved. */

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import { RECORDING_WORDS, RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { openCapturingBrowser } from './capture/openCapturingBrowser'
 import { fakeBrowsers } from './testing/fakeBrowsers'
 
 const test = startLiveTest()
@@ -106,6 +107,16 @@ it('carries a stop out once: sent again, it leaves the next recording alone', as
   expect((await gus.snapshot()).body.snapshot.recording).toMatchObject({ isRecording: true, sid: next.sid })
   await ask('stop-feedback', { sid: next.sid, commandId: 'never-arrived' })
   expect((await ask('stop', { sid: next.sid })).status).toBe(404)
+})
+
+it('does not call a recording started that was stopped while its browser came up', async () => {
+  const { ask } = await startRecording()
+  await ask('force-stop')
+  vi.mocked(openCapturingBrowser).mockImplementationOnce(async () => {
+    await ask('force-stop')
+    return { startCapturing: async () => {}, askForKeyFrame() {}, close: async () => {} }
+  })
+  expect((await ask('start')).body).toMatchObject({ code: 'recording_stopped' })
 })
 
 it('obeys hosts and the holder of the stop grant, and shows the recorder no more than a guest', async () => {

@@ -133,10 +133,11 @@ it('sends its grant with a stop, and forces one for a recording without an id', 
   expect(nameless.sentTo('force-stop')[0]?.body).toMatchObject({ recorderUids: [] })
 })
 
-it.each<[Route, number, string]>([
+it.each<[Route, number, string | undefined]>([
   [() => refusal(409, { retryable: true }), 4, 'Recording Recovery In Progress'],
   [() => refusal(409, { retryable: true, recovering: true }), 1, 'Recording Recovery In Progress'],
   [() => refusal(503, { message: 'Install it.' }), 1, 'Recording Failed'],
+  [() => refusal(409, { code: 'recording_stopped' }), 1, undefined],
   [silence, 1, 'Check your recording'],
 ])('tells how a start has failed (%#)', async (route, tries, title) => {
   vi.spyOn(logger, 'warn').mockImplementation(() => {})

@@ -97,7 +97,9 @@ function takeStart(studio: Studio, answer: AnyRecord) {
   }
 }
 
-function takeRefusal(studio: Studio, { payload, message }: RequestError) {
+function takeRefusal(studio: Studio, { payload, message, code }: RequestError) {
+  // Somebody pressed "Stop" while it was starting, which is no failure.
+  if (code === 'recording_stopped') return recordingOf(studio).patch({ start: null })
   logger.error('[Studio] Recording failed:', message)
   const recoveryReason = recoveryReasonIn(payload) ?? (payload.retryable ? message : null)
   recordingOf(studio).patch({ start: null, recoveryReason })
