@@ -22,8 +22,11 @@ import { openViewerSocket } from './ViewerSocket'
 
 const VIEWER_PING_INTERVAL_MS = 20_000
 const REACTION_ACK_TIMEOUT_MS = 5_000
-const DRAIN_RECONNECT_MIN_MS = 100
-const DRAIN_RECONNECT_SPREAD_MS = 1_400
+/** An audience that the server sent away together comes back spread out. */
+const CLOSED_RECONNECT = { minMs: 1_000, spreadMs: 2_000 }
+const DRAIN_RECONNECT = { minMs: 100, spreadMs: 1_400 }
+
+const spreadOut = ({ minMs, spreadMs }: typeof DRAIN_RECONNECT) => minMs + Math.random() * spreadMs
 
 /** Why the session is over for this attendee, and which run of it they saw. */
 export interface ViewerEnd {
@@ -137,8 +140,12 @@ export class ViewerRoom {
   #keepConnected(joining: ViewerJoining): void {
     const { socket } = this
     const { signal } = this.#options
-    const retry = { label: 'ViewerSocket', shouldRetry: () => !signal.aborted, authSource: this.#authSource }
-    const stopRetrying = installHandshakeRetry(socket, retry)
+    const stopRetrying = installHandshakeRetry(socket, {
+      label: 'ViewerSocket',
+      shouldRetry: () => !signal.aborted,
+      authSource: this.#authSource,
+      closedDelayMs: () => spreadOut(CLOSED_RECONNECT),
+    })
     const pings = setInterval(() => requestServerClockPing(socket), VIEWER_PING_INTERVAL_MS)
     watchSocketOnlineState(socket)
     handleAccountForceDisconnect(socket)
@@ -152,8 +159,7 @@ export class ViewerRoom {
     })
     socket.on('server:draining', () => {
       socket.disconnect()
-      const delayMs = DRAIN_RECONNECT_MIN_MS + Math.random() * DRAIN_RECONNECT_SPREAD_MS
-      void wait(delayMs, signal).then((isDue) => isDue && socket.connect())
+      void wait(spreadOut(DRAIN_RECONNECT), signal).then((isDue) => isDue && socket.connect())
     })
     signal.addEventListener('abort', () => {
       stopRetrying()

@@ -26,6 +26,7 @@ import type { Attendee, Obstacle } from '../join/Visit'
 import { RefusalCard } from '../waiting-room/RefusalCard'
 import { type EventBrand, readEventBrand } from '../waiting-room/usePublicWebinar'
 import { createLive } from '@/lib/live/Live'
+import { TOKEN_WAIT_TEXTS } from './stage/chooseBanner'
 import { channelStage } from './stage/lazyStages'
 
 const watching = preloadablePage(() => import('./Watching'))
@@ -78,8 +79,12 @@ export function SignInRequired() {
   )
 }
 
-const Loader = ({ brand }: { brand: EventBrand }) => (
-  <LoaderScene variant="screen" brand={buildLoaderBrand({ ownerBrand: brand.owner, brandKit: brand })} />
+const Loader = ({ brand, label }: { brand: EventBrand; label?: string }) => (
+  <LoaderScene
+    variant="screen"
+    label={label}
+    brand={buildLoaderBrand({ ownerBrand: brand.owner, brandKit: brand })}
+  />
 )
 
 function Password({ door: { address, roomId, brand }, onPassed }: { door: Door; onPassed: () => void }) {
@@ -124,12 +129,14 @@ function ObstacleScreen({ door, visit, obstacle }: { door: Door; visit: ViewerVi
 }
 
 function VisitScreen({ door, visit }: { door: Door; visit: ViewerVisit }) {
-  const { obstacle, isIn } = useLive(visit.state, (state) => ({
+  const t = useTranslation()
+  const { obstacle, tokenWait, isIn } = useLive(visit.state, (state) => ({
     obstacle: state.obstacle,
+    tokenWait: state.tokenWait,
     isIn: (state.seat ?? state.mediaToken) !== null,
   }))
   if (obstacle) return <ObstacleScreen door={door} visit={visit} obstacle={obstacle} />
-  if (!isIn) return <Loader brand={door.brand} />
+  if (!isIn) return <Loader brand={door.brand} label={tokenWait ? t(TOKEN_WAIT_TEXTS[tokenWait]) : ''} />
   return <watching.Page visit={visit} brand={door.brand} title={door.title} firstPanel={door.address.panel} />
 }
 

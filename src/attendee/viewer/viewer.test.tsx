@@ -1,5 +1,9 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { rememberViewerPrejoin } from '../identity/viewerSession'
+import { readViewerAddress } from '../identity/viewerAddress'
 import { ViewerChatPanel } from './chat/ViewerChatPanel'
 import { type BannerFacts, chooseBanner } from './stage/chooseBanner'
 import { watchStreamErrors } from './stream/streamErrors'
@@ -8,6 +12,7 @@ import { createLive, createLiveRecord } from '@/lib/live/Live'
 import type { ViewerVisit } from '../join/ViewerVisit'
 import StreamStage from './stream/StreamStage'
 import { VisitContext } from './useVisit'
+import { ViewerGates } from './ViewerGates'
 
 const library = vi.hoisted(() => ({ loaded: [] as string[], isApple: false, report: (_error: object) => {} }))
 
@@ -109,6 +114,17 @@ it.each<[Partial<BannerFacts>, string | null]>([
     tokenWait: null,
   }
   expect(chooseBanner({ ...usual, ...facts })).toBe(banner)
+})
+
+it('says why an attendee of a meeting still waits to come in', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  fakeApi({ 'POST /agora/rtc-token': () => refusal(503), '*': () => ({}) })
+  rememberViewerPrejoin(['standup', ''], 'Rita')
+  const address = readViewerAddress('room=standup')
+  render(<ViewerGates address={address} roomId="standup" meeting={{}} webinar={null} />, {
+    wrapper: MemoryRouter,
+  })
+  expect((await screen.findAllByText(/It's busy right now/)).length).toBeGreaterThan(0)
 })
 
 it('keeps what was typed into the chat until the message was taken', () => {

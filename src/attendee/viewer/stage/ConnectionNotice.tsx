@@ -4,7 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import type { Banner } from './chooseBanner'
+import { type Banner, TOKEN_WAIT_TEXTS } from './chooseBanner'
 
 type Words = string | { icon: ReactNode; title: string; body: string; action: string }
 
@@ -29,8 +29,7 @@ const WORDS: Record<Banner, Words> = {
     ),
     action: text('Refresh'),
   },
-  busy: text("It's busy right now. The stream will come back on its own, no need to refresh."),
-  retrying: text("We're having trouble reaching the session. We'll keep retrying automatically."),
+  ...TOKEN_WAIT_TEXTS,
   unstable: text('Connection is unstable. Reconnecting…'),
   reconnecting: text('Reconnecting…'),
 }

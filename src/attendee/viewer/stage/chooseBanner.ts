@@ -1,8 +1,15 @@
+import { text } from '@/lib/language/translate'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
 import type { VisitState } from '../../join/Visit'
 
 export const RECONNECTING_STRIP_DELAY_MS = 1_500
 export const UNSTABLE_CONNECTION_MS = 10_000
+
+/** Why an attendee waits for the media token. */
+export const TOKEN_WAIT_TEXTS = {
+  busy: text("It's busy right now. The stream will come back on its own, no need to refresh."),
+  retrying: text("We're having trouble reaching the session. We'll keep retrying automatically."),
+}
 
 export type Connection = Pick<
   RealtimeSession,

@@ -12,11 +12,12 @@ async function enter(...refusals: string[]) {
   server.refuse(...refusals)
   const authSource = createSocketAuthSource(() => 'session')
   const socket = createHandoffSocket(() => server.open(authSource))
-  const owner = { isStopped: false, onRejected: vi.fn() }
+  const owner = { isStopped: false, closedDelayMs: 1_000, onRejected: vi.fn() }
   installHandshakeRetry(socket, {
     label: 'Test',
     shouldRetry: () => !owner.isStopped,
     authSource,
+    closedDelayMs: () => owner.closedDelayMs,
     onRejected: owner.onRejected,
   })
   socket.connect()
@@ -50,13 +51,18 @@ test('comes back after other refusals and after the server closed the connection
   await waitUntil(true)
   expect(server.handshakes).toEqual(Array(3).fill({ token: 'session' }))
 
-  await closeByServer()
-  await vi.advanceTimersByTimeAsync(1_000)
-  await waitUntil(true)
+  for (const delayMs of [1_000, 2_500]) {
+    owner.closedDelayMs = delayMs
+    await closeByServer()
+    await vi.advanceTimersByTimeAsync(delayMs - 100)
+    expect(socket.active).toBe(false)
+    await vi.advanceTimersByTimeAsync(100)
+    await waitUntil(true)
+  }
 
   await closeByServer()
   owner.isStopped = true
   await vi.advanceTimersByTimeAsync(60_000)
   expect(socket.active).toBe(false)
-  expect(server.handshakes).toHaveLength(4)
+  expect(server.handshakes).toHaveLength(5)
 })

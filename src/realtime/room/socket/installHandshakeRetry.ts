@@ -10,8 +10,6 @@ import {
 } from './handshake'
 import type { ConnectError, LinkEvents } from './HandoffSocket'
 
-const SERVER_CLOSE_DELAY_MS = 1_000
-
 interface HandshakeRejection {
   readonly code: string | null
   readonly kind: 'credential' | 'retryable'
@@ -27,6 +25,8 @@ interface RetryOptions {
   shouldRetry: () => boolean
   /** The source of the socket's credentials, when it offers any. */
   authSource?: SocketAuthSource
+  /** How long to stay away after the server closed the connection. */
+  closedDelayMs?: () => number
   onRejected?: (rejection: HandshakeRejection) => void
 }
 
@@ -58,7 +58,7 @@ function dropCredential(error: ConnectError, authSource: SocketAuthSource): bool
  */
 export function installHandshakeRetry(
   socket: RetriedSocket,
-  { label, shouldRetry, authSource, onRejected }: RetryOptions,
+  { label, shouldRetry, authSource, closedDelayMs = () => 1_000, onRejected }: RetryOptions,
 ): () => void {
   let attempt = 0
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -85,7 +85,7 @@ export function installHandshakeRetry(
     onRejected?.(rejection)
   }
   const onDisconnect = (reason: string) => {
-    if (reason === 'io server disconnect' && shouldRetry()) connectAfter(SERVER_CLOSE_DELAY_MS)
+    if (reason === 'io server disconnect' && shouldRetry()) connectAfter(closedDelayMs())
   }
 
   socket.on('connect', onConnect)
