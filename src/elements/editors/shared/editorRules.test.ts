@@ -1,7 +1,11 @@
 import { expect, it } from 'vitest'
+import type { AnyRecord } from '@protocol/fields'
+import { normalizeApiRecord } from '@/lib/api/recordSpellings'
+import { createProductShowcase, normalizeProductShowcase } from '../../records/showcase/productShowcase'
 import { classifyAssetKind, formatAssetSize } from '../media-library/assets'
 import { formatPollResultsText, readPollResults } from '../poll/resultsSummary'
 import { shouldOpenTemplateDesigner, startingFolderOf, startingValueOf } from '../router/editorStart'
+import { buildShowcasePayload, readShowcaseDraft } from '../showcase/showcaseDraft'
 import { fillUntouched } from './fillUntouched'
 
 it('lets a late brand kit style only what has not been touched', () => {
@@ -72,4 +76,14 @@ it('writes poll results as text', () => {
   expect(formatPollResultsText(summary)).toBe(
     'Poll results: Which?\n\n- Tea: 1 vote (33%)\n- Coffee: 2 votes (67%)\n\nTotal votes: 3\n\nIndividual answers:\n- Anonymous: (no answer recorded)\n\n(Showing 1 of 3 individual answers — tallies above include every vote.)',
   )
+})
+
+it('previews a field that was emptied as empty, however the stored product names it', () => {
+  const product = { name: 'Planner', price: 30, compareAtPrice: 40, couponCode: 'LIVE20', badgeText: 'New' }
+  const stored = normalizeApiRecord(createProductShowcase({ products: [product] }))
+  const draft = readShowcaseDraft(stored as AnyRecord)
+  const emptied = { compareAtPrice: null, couponCode: '', badgeText: '' }
+  const edited = { ...draft, products: draft.products.map((held) => ({ ...held, ...emptied })) }
+  const { products } = normalizeProductShowcase(buildShowcasePayload(edited))
+  expect(products).toMatchObject([{ name: 'Planner', price: 30, ...emptied }])
 })

@@ -21,10 +21,19 @@ export const PRODUCT_IMAGE_TYPES = ['image/jpeg', 'image/png', 'image/gif']
 /** A new product starts with empty texts, so that its fields show their placeholders. */
 export const blankProduct = (): ShowcaseProduct => ({ ...createShowcaseProduct(), name: '', ctaText: '' })
 
-export const readShowcaseDraft = (value: AnyRecord | null): ProductShowcase =>
-  value
-    ? normalizeProductShowcase(value, { ensureProduct: true })
-    : { ...createProductShowcase(), name: '', products: [blankProduct()] }
+const PRODUCT_FIELDS = Object.keys(createShowcaseProduct())
+
+/** Stored products hold their fields under other names too, from which an emptied field would be filled again. */
+const underOneName = (product: ShowcaseProduct) =>
+  Object.fromEntries(
+    Object.entries(product).filter(([name]) => PRODUCT_FIELDS.includes(name)),
+  ) as ShowcaseProduct
+
+export function readShowcaseDraft(value: AnyRecord | null): ProductShowcase {
+  if (!value) return { ...createProductShowcase(), name: '', products: [blankProduct()] }
+  const showcase = normalizeProductShowcase(value, { ensureProduct: true })
+  return { ...showcase, products: showcase.products.map(underOneName) }
+}
 
 export const opensLink = ({ ctaType }: ShowcaseProduct): boolean =>
   ctaType !== 'message_host' && ctaType !== 'none'
