@@ -36,7 +36,7 @@ export function ViewerStage({ audioOnly, loaderBrand, onOpenChat }: ViewerStageP
   if (hasElements && !hadElements) setHadElements(true)
   const loader = (
     <div className="absolute inset-0 grid place-items-center">
-      <LoaderMark size={112} brand={loaderBrand} />
+      <LoaderMark size="min(40vw, 148px)" brand={loaderBrand} />
     </div>
   )
   return (

@@ -132,7 +132,7 @@ export function WebinarStreamPlayer(props: WebinarStreamPlayerProps) {
       {end && end !== 'extended-error-window' && <EndCard end={end} />}
       {!isReady && !end && (
         <Cover>
-          <LoaderMark size={112} brand={props.loaderBrand} />
+          <LoaderMark size="min(40vw, 148px)" brand={props.loaderBrand} />
           <p role="status" className="text-sm text-muted-foreground">
             {t('Loading live webinar...')}
           </p>
