@@ -68,6 +68,7 @@ it('gives an address one link, keeps the cap, and lets no stranger manage links'
     manage('create', { holder_email, holder_type: 'tier2', parent_token: ada.token })
   expect(await under('cy@x.org')).toMatchObject({ success: true })
   expect((await under('di@x.org')).message).toContain('cap')
+  expect((await manage('create', { holder_email: 'cy@x.org' })).message).toContain('already has a link')
 
   const next = await startCampaign()
   expect((await next.manage('copy_from_event', { source_event_id: id })).data).toEqual({ imported: 2 })
@@ -76,6 +77,8 @@ it('gives an address one link, keeps the cap, and lets no stranger manage links'
     body: { action: 'remove', event_id: id, link_id: ada.id },
   }
   expect((await platform.call('POST', '/api/functions/eventShareLinkManager', stranger)).status).toBe(404)
+  await manage('remove', { link_id: ada.id })
+  expect((await manage('create', { holder_email: 'cy@x.org' })).data).toMatchObject({ holderType: 'tier1' })
 })
 
 it('counts clicks and registrations once, and only for active links', async () => {

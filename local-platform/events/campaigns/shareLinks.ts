@@ -31,16 +31,22 @@ function needRoomUnder(platform: Platform, eventId: string, parentToken: string)
     throw new Refusal(409, 'This member has reached the cap of Tier 2 links.')
 }
 
-/** Stores a link with a fresh token. An address holds one link of a campaign. */
+/** A second-tier link whose first-tier link was removed: no page can end it any more. */
+const isLeftBehind = (platform: Platform, { eventId, parentToken }: ShareLink) =>
+  parentToken !== undefined && !shareLinksIn(platform).find({ eventId, token: parentToken, status: 'active' })
+
+/** Stores a link with a fresh token. An address holds one link of a campaign; a new one replaces what was left behind. */
 export function addShareLink(platform: Platform, campaign: EventRecord, holder: Holder): Stored<ShareLink> {
   const { id: eventId, ownerId } = campaign
   const links = shareLinksIn(platform)
   const holderEmail = normalizeEmail(holder.email)
   if (holderEmail.length > 254 || !isEmailAddress(holderEmail))
     throw badRequest('Please enter a valid email address.')
-  if (links.find({ eventId, holderEmail, status: 'active' }))
+  const held = links.find({ eventId, holderEmail, status: 'active' })
+  if (held && !isLeftBehind(platform, held))
     throw new Refusal(409, 'This email address already has a link for this campaign.')
   if (holder.parentToken) needRoomUnder(platform, eventId, holder.parentToken)
+  if (held) links.update(held.id, { status: 'removed' })
   return links.create({
     eventId,
     ownerId,
