@@ -1,11 +1,11 @@
 import { numberOrNull, recordOf } from '@protocol/fields'
 import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
 import type { Live } from '../live'
-import { refreshMedia } from '../mediaRules'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
+import { reviewVoices } from '../translation/RoomVoices'
 import { breakoutOf } from './breakoutPlaces'
 import { closeBreakouts, runTimers } from './breakoutTimers'
 
@@ -25,6 +25,7 @@ const emptySession = (meetingId: string): BreakoutSession => ({
 function tellBreakouts(room: LiveRoom) {
   room.tell('breakout:session-updated', room.state?.breakouts ?? emptySession(room.key))
   room.changed()
+  reviewVoices(room)
 }
 
 const breakoutsOf = ({ state, room }: Pick<Seat, 'state' | 'room'>) =>
@@ -107,7 +108,6 @@ function visit(seat: Seat, roomId: unknown) {
   const target = needRoom(seat, roomId)
   leaveVisit(seat)
   target.visitingHostUids.push(seat.place.person.agoraUid)
-  refreshMedia(seat.live, seat.room)
   tellBreakouts(seat.room)
 }
 

@@ -70,6 +70,19 @@ test.each<[string, (pages: Awaited<ReturnType<typeof meet>>) => Promise<unknown>
   expect(await tracksFor(pages.hana)).toEqual([])
 })
 
+test('a listener in a breakout room has no voices, and finds them again in the main room', async () => {
+  const { hana, gus } = await meet()
+  const nia = await live.page('Nia').enter()
+  await choose(nia, 'fr')
+  const languages = async () => (await tracksFor(gus)).map(({ language }) => language)
+  expect(await languages()).toEqual(['es', 'fr'])
+  await hana.ask('breakout:add-rooms', { rooms: [{ participants: [{ odId: String(nia.uid) }] }] })
+  await hana.ask('breakout:open-rooms')
+  expect(await languages()).toEqual(['es'])
+  await hana.ask('breakout:close-rooms')
+  expect(await languages()).toEqual(['es', 'fr'])
+})
+
 test('an echo is taken from a listener of that voice, while the speaker is heard, and not too often', async () => {
   const { hana, gus } = await meet()
   const report = (page: TestPage) =>
