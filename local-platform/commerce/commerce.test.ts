@@ -241,6 +241,7 @@ describe('buying', () => {
       automationConfig: { actions },
       confirmation: { emailReceiptEnabled: false },
     })
+    await shop.asHost('PUT', `/products/${shop.productId}`, { ...shop.form, currency: 'EUR' })
     const { orderId, sessionId, checkoutUrl } = await shop.order()
     const ask = async (more: object) => {
       const body = { to: 'victim@example.com', subject: 'Spam', html: 'Spam', ...more }
@@ -253,6 +254,7 @@ describe('buying', () => {
     expect(await mails()).toMatchObject([
       { to: 'gus@example.com', subject: 'Yours', html: expect.not.stringContaining('<b>') },
     ])
+    expect(await mails()).toMatchObject([{ html: expect.stringContaining('Total: €64.94') }])
   })
 
   it('tells the room only of paid orders of that buyer, and moves the buyer into the breakout room', async () => {

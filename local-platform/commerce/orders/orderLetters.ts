@@ -1,6 +1,6 @@
 import { actionSetting, type PostPurchaseAction } from '@/elements/records/selling/checkout'
 import { isOrderPaid } from '@/elements/records/selling/commerce'
-import { formatInEnglish, toMajorUnits } from '@/lib/minorUnits'
+import { formatInEnglish } from '@/lib/minorUnits'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
 import type { Fields } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
@@ -60,10 +60,10 @@ function framed(order: Order, subject: string, heading: string, blocks: readonly
 
 /** The receipt that the host has worded among the checkout's actions. */
 function hostsReceipt(order: Order, action: PostPurchaseAction, year: number): Message {
-  const dollars = (minor: number) => `$${toMajorUnits(minor, order.currency)}`
+  const money = (minor: number) => formatInEnglish(minor, order.currency)
   const rows = order.lines.flatMap(({ name, quantity, priceMinor }) => [
     block('p', name, 'margin-bottom:0;font-weight:700'),
-    block('p', `Quantity: ${quantity} × ${dollars(priceMinor)}`, 'margin-top:0'),
+    block('p', `Quantity: ${quantity} × ${money(priceMinor)}`, 'margin-top:0'),
   ])
   const subject = actionSetting(action, 'subject') || `Order Confirmation #${order.orderNumber}`
   const company = actionSetting(action, 'companyName') || 'Your Company'
@@ -72,7 +72,7 @@ function hostsReceipt(order: Order, action: PostPurchaseAction, year: number): M
     group(STYLES.box, [
       block('h3', `Order #${order.orderNumber}`),
       ...rows,
-      block('h3', `Total: ${dollars(order.totalMinor)}`),
+      block('h3', `Total: ${money(order.totalMinor)}`),
     ]),
     ...downloadLinks(order),
     line(actionSetting(action, 'customMessage')),
