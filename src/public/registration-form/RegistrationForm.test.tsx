@@ -6,8 +6,14 @@ import { submitEventRegistration } from '../event-landing/eventPageRequests'
 import { webinarToLandingEvent } from '../model/landing/landingEvent'
 import { computeLandingEventState } from '../model/landing/landingState'
 import { rememberRegistration } from '../model/page/registrationMemory'
+import { sessionNounText } from '../model/page/sessionNoun'
 import { RegistrationFlow } from './RegistrationFlow'
 import { RegistrationForm } from './RegistrationForm'
+import {
+  describeRegistered,
+  describeRegisteredEditorially,
+  type RegisteredFacts,
+} from './views/describeRegistered'
 
 afterEach(() => {
   cleanup()
@@ -95,3 +101,24 @@ it('takes no web page for a saved registration', async () => {
   })
   await expect(sending).rejects.toThrow('Unable to save registration right now.')
 })
+
+const REGISTERED_STATES = ([null, {}, { confirmationSent: true }] as RegisteredFacts['outcome'][]).flatMap(
+  (outcome) =>
+    (['on', 'off', 'unknown'] as const).flatMap((emails) =>
+      [0, 1, 2, 3, 4, 5, 6, 7].map((bits) => ({
+        outcome,
+        emails,
+        isLive: (bits & 1) > 0,
+        needsPersonalLink: (bits & 2) > 0,
+        isLinkSent: (bits & 4) > 0,
+      })),
+    ),
+)
+
+it.each([describeRegistered, describeRegisteredEditorially])(
+  'says "meeting" to whoever registered for one, in every state (%#)',
+  (describeState) => {
+    const said = REGISTERED_STATES.map(describeState).flatMap(({ title, lines }) => [title, ...lines])
+    expect(said.map(sessionNounText).filter((sentence) => /webinar/i.test(sentence))).toEqual([])
+  },
+)
