@@ -74,7 +74,7 @@ test('a listener in a breakout room has no voices, and finds them again in the m
   const { hana, gus } = await meet()
   const nia = await live.page('Nia').enter()
   await choose(nia, 'fr')
-  const languages = async () => (await tracksFor(gus)).map(({ language }) => language)
+  const languages = async () => (await tracksFor(gus)).map((track: { language: string }) => track.language)
   expect(await languages()).toEqual(['es', 'fr'])
   await hana.ask('breakout:add-rooms', { rooms: [{ participants: [{ odId: String(nia.uid) }] }] })
   await hana.ask('breakout:open-rooms')
