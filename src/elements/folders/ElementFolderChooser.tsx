@@ -124,7 +124,7 @@ export function ElementFolderChooser({
             onClick={() => void saveInto(folder)}
           />
         ))}
-        <NewFolderRow onAdd={(name) => void saveInto(name)} />
+        <NewFolderRow key={selectedId} onAdd={(name) => void saveInto(name)} />
       </fieldset>
       <DialogFooter>
         <Button variant="outline" disabled={isBusy} onClick={onClose}>
