@@ -95,6 +95,18 @@ it('keeps the votes of a poll beyond its time on stage, also when its options ar
   })
 })
 
+it('counts the votes of a poll’s equal options apart', async () => {
+  const { call, create } = await asHost()
+  const data = { question: 'Which picture?', options: [{ text: 'Sky' }, { text: 'Sky' }] }
+  const { id } = await create('element', { type: 'poll', name: 'Pictures', data })
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:element-add', { element: { id, type: 'poll', data } })
+  await hana.ask('meeting-state:poll-vote', { elementId: id, optionIndices: [1] })
+  expect((await call('GET', `/polls/${id}/results-summary`)).body.data).toMatchObject({
+    options: [{ votes: 0 }, { votes: 1 }],
+  })
+})
+
 it('keeps assets by kind, and takes only web addresses', async () => {
   const { call } = await asHost()
   expect((await call('POST', '/element/assets', { url: 'javascript:alert(1)' })).status).toBe(400)

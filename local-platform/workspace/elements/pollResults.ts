@@ -47,7 +47,9 @@ export function summarizePoll(
   const votes = records.of(POLL_VOTES).list({ pollId, ownerId })
   const options = pollAnswerTexts(data).map((text) => ({ text, votes: 0 }))
   for (const { place, text } of votes.flatMap(({ choices }) => choices)) {
-    const option = options.find((other) => other.text === text) ?? options[place]
+    const inPlace = options[place]
+    const option =
+      inPlace?.text === text ? inPlace : (options.find((other) => other.text === text) ?? inPlace)
     if (option) option.votes += 1
   }
   const sessions = [...new Set(votes.map(({ sessionId }) => sessionId))]
