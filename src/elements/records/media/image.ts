@@ -26,7 +26,7 @@ export type ImagePayload = Omit<ImageFile, 'folder_id'> & {
 
 export function readImage(data: unknown): ImageFile {
   const record = recordOf(data)
-  const address = firstText(record, 'file_url', 'fileUrl', 'imageUrl', 'url')
+  const address = firstText(record, 'file_url', 'fileUrl', 'url', 'imageUrl')
   const fileType = firstText(record, 'fileType', 'file_type')
   return {
     name: textOf(record.name),
