@@ -153,10 +153,11 @@ export class ThermalGovernor {
 
   async #applyThermalLevel(move: ThermalMove, source: Reading['source'], signal: AbortSignal) {
     const { thermalLevel, tracks } = this.#engine
-    const budget = JSON.stringify(getSubscriptionBudget())
+    const budget = getSubscriptionBudget()
     thermalLevel.set(move.level)
     logger.info('[Agora] Thermal governor: ladder move', move)
-    const changedBudget = JSON.stringify(getSubscriptionBudget()) !== budget
+    // Two profiles may have the same figures, and yet fewer pictures come, and smaller ones.
+    const changedBudget = getSubscriptionBudget() !== budget
     const notice = thermalNotice({ ...move, source, changedBudget, hasCamera: tracks.videoTrack !== null })
     if (changedBudget) showToast(notice)
     const isProven = await this.#applyToCamera(signal)

@@ -64,3 +64,11 @@ it('a hot phone steps down at once, comes back level by level, and more slowly a
   expect(await cameraLevelAfter(180, 0)).toBe(2)
   expect(await cameraLevelAfter(30, 0)).toBe(1)
 })
+
+it('tells somebody without a camera that a warm phone receives less', async () => {
+  const phone = startTestSession({ initialCameraOn: false })
+  await vi.dynamicImportSettled()
+  window.__halvoForceThermal = 2
+  await phone.waits(31_000)
+  expect(showToast).toHaveBeenLastCalledWith(expect.objectContaining({ title: 'Some video was reduced' }))
+})
