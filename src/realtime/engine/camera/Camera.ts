@@ -194,7 +194,8 @@ export class Camera implements CameraModule {
     const liveId = getTrackDeviceId(track)
     const missingId = usedFallback ? deviceId : opening.standsInFor !== liveId && opening.standsInFor
     this.#issues.set('camera', missingId ? 'fallback' : null, missingId || null)
-    if (liveId && !missingId && (opening.deviceId || opening.facingMode)) {
+    if (liveId && missingId) cameraChanges.emit({ liveId, isStandIn: true })
+    else if (liveId && (opening.deviceId || opening.facingMode)) {
       mergeTabDevices({ camera: liveId, cameraLabel: getOriginMediaStreamTrack(track)?.label ?? '' })
       cameraChanges.emit({ liveId })
     }

@@ -5,6 +5,8 @@ export interface CameraChange {
   failedId?: string
   /** The camera that is being sent now. */
   liveId: string
+  /** The wanted camera is gone, and this one is sent until it is back. */
+  isStandIn?: boolean
 }
 
 /** The session tells the device picker how a switch or a flip of the camera has ended. */

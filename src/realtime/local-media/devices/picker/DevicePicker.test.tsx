@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { wait } from '@/lib/async/wait'
 import { fakeApi } from '@/lib/testing/fakeApi'
+import { cameraChanges } from '../cameraChanges'
 import { readAccountDevices, saveAccountDevices } from '../memory/accountDevices'
 import { readTabDevices, writeTabDevices } from '../memory/deviceMemory'
 import { camera, fakeDevices, microphone } from '../testing/fakeDevices'
@@ -32,6 +33,18 @@ test('an unplugged microphone stays chosen, and is opened anew when it is back',
   browser.plug(microphone('usb'))
   await settle()
   expect(changeMicrophone.mock.calls).toEqual([['usb', { force: true }]])
+})
+
+test('a camera that stands in for an unplugged one is marked, and left when that is back', async () => {
+  const { browser, picker, saves, changeCamera } = await startPicker()
+  browser.unplug('desk')
+  await settle()
+  cameraChanges.emit({ liveId: 'front', isStandIn: true })
+  await picker.refreshDevices()
+  expect([picker.state.get().cameraId, saves, changeCamera.mock.calls]).toEqual(['front', [], []])
+  browser.plug(camera('desk'))
+  await settle()
+  expect([picker.state.get().cameraId, changeCamera.mock.calls]).toEqual(['desk', [['desk']]])
 })
 
 test('a headset is followed and left again, and never reaches the account', async () => {

@@ -174,9 +174,10 @@ export class DevicePicker {
     this.#persistAccountDevicePreferences()
   }
 
+  /** The session also hears of a choice that is in use already: it may have warned of a missing camera. */
   readonly selectCamera = (id: string): void => {
     if (!id || !this.#desired) return
-    this.#moveCamera(id)
+    this.#moveCamera(id, { force: true })
     this.#desireCamera(id)
   }
 
@@ -267,8 +268,8 @@ export class DevicePicker {
     void this.#tell(() => this.#options.changeMicrophone(microphoneId, { force: isSelected }))
   }
 
-  #moveCamera(cameraId: string) {
-    if (!cameraId || cameraId === this.#state.get().cameraId) return
+  #moveCamera(cameraId: string, { force = false } = {}) {
+    if (!cameraId || (cameraId === this.#state.get().cameraId && !force)) return
     this.#state.patch({ cameraId })
     void this.#tell(() => this.#options.changeCamera(cameraId))
   }
@@ -317,13 +318,16 @@ export class DevicePicker {
     this.selectMicrophone(buildAudioRouteOptions(microphones, microphoneId).options[0].deviceId)
   }
 
-  /** The mark goes to the camera that is being sent, and so does the wish: a failed one is not tried again unasked. */
-  readonly #onCameraChanged = ({ failedId, liveId }: CameraChange) => {
+  /**
+   * The mark goes to the camera that is being sent. So does the wish, as a failed one is not tried again unasked;
+   * only one that was unplugged is taken back.
+   */
+  readonly #onCameraChanged = ({ failedId, liveId, isStandIn }: CameraChange) => {
     const { cameras, cameraId } = this.#state.get()
     const isOvertaken = failedId !== undefined && failedId !== cameraId
     if (isOvertaken || liveId === cameraId || !findDevice(cameras, liveId)) return
     this.#state.patch({ cameraId: liveId })
-    this.#desireCamera(liveId)
+    if (!isStandIn) this.#desireCamera(liveId)
   }
 
   readonly #onSwitched = (event: Event) => {
