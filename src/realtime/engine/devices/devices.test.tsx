@@ -15,6 +15,8 @@ import {
 import type { MediaEngine, MicrophoneOptions } from '@/realtime/media/MediaEngine'
 import { DEFAULT_STUDIO_DEVICE_SETTINGS } from '@/realtime/settings/studioSettings'
 import { updateStudioSettings } from '@/realtime/settings/studioSettingsStore'
+// A session loads it as it goes; here it must be there at once.
+import '../care'
 import { createEngine, toEngineInputs } from '../core/createEngine'
 import { installDevices } from './installDevices'
 
