@@ -68,7 +68,7 @@ export class VoiceRoutes {
   onInterruption(event: NativeInterruption, wasInterrupted: boolean): void {
     void this.#reportOwnership(event)
     if (event.began || event.systemMuted) {
-      if (this.#resuming?.aborted !== false) void this.#resumeAudio()
+      if (!wasInterrupted || this.#resuming?.aborted !== false) void this.#resumeAudio()
       return
     }
     this.#resumes.end()

@@ -220,6 +220,18 @@ describe('its microphone', () => {
     expect([phone.session().isMuted, phone.asked('setRoute')]).toMatchObject([false, [{ kind: 'speaker' }]])
   })
 
+  it('asks for the sound again when the next call is interrupted, whatever became of the last one', async () => {
+    const phone = await startTestPhone({ answers: { getRoute: () => ({ ownership: { phoneCall: true } }) } })
+    await phone.tells('interruption', CALL_BEGAN)
+    await phone.waits(7_000)
+    await phone.tells('state', { state: 'failed', reason: 'sdk' })
+    await phone.waits(3_000)
+    phone.answers.getRoute = () => ({ ownership: { phoneCall: false } })
+    await phone.tells('interruption', { ...CALL_BEGAN, seq: 3 })
+    await phone.waits(1_000)
+    expect(phone.asked('setMuted').filter(({ resume }) => resume)).toHaveLength(1)
+  })
+
   it('keeps levels under the person, and drops those that are not reported any more', async () => {
     const phone = await startTestPhone()
     await phone.tells('userJoined', { uid: 2_000_000 })
