@@ -102,8 +102,10 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         meetingEnded: isOver && room.state === null,
         previousSessionEnded: isOver,
         role: standing === 'owner' ? 'host' : standing === 'admin' ? 'cohost' : 'guest',
-        // In a session that is muted for all, as by a preset, newcomers start muted too.
-        ...(room.state?.hostControls.muteAll && { muteParticipantsOnEntry: true }),
+        // Where the host keeps people muted, as by a preset, newcomers start muted too.
+        ...((room.state?.hostControls.muteAll || room.state?.hostControls.muteAttendees) && {
+          muteParticipantsOnEntry: true,
+        }),
         authRequired,
         requirePassword: Boolean(record.requirePassword),
         waitingRoomEnabled: room.state?.hostControls.waitingRoomEnabled ?? Boolean(record.waitingRoomEnabled),

@@ -8,6 +8,7 @@ import { type Handlers, needManager, type Seat } from '../socket/seat'
 import { speechOf } from '../speech/speech'
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
+import { muteReason, muteUntilLifted } from './forceMutes'
 
 const CONTROLS = [
   ...(Object.keys(DEFAULT_HOST_CONTROLS) as (keyof HostControlChanges)[]),
@@ -37,7 +38,8 @@ function changesIn({ state }: Seat, controls: unknown): HostControlChanges {
 
 /** Applies controls, marks the new copy as the newest, and tells everybody. */
 function changeControls(seat: Seat, changes: HostControlChanges) {
-  const { state, room, live } = seat
+  const { state, room, live, place } = seat
+  if (changes.muteAll) muteUntilLifted(state, othersIn(seat))
   const { hostControls: before } = state
   const isAboutWaiting = Object.keys(changes).some((name) => OF_WAITING_ROOM.includes(name))
   state.hostControls = {
@@ -49,6 +51,11 @@ function changeControls(seat: Seat, changes: HostControlChanges) {
     __waitingRoomPolicyRevision: count(before.__waitingRoomPolicyRevision, isAboutWaiting),
   }
   room.tell('meeting-state:host-controls-changed', { hostControls: state.hostControls })
+  if (changes.muteAll) {
+    const { muteAllVersion = 0 } = state.hostControls
+    const notice = { muteAllVersion, senderName: place.person.name }
+    room.tell('meeting-state:force-mute-all', notice, { except: place })
+  }
   if (changes.muteAttendees) muteAttendees(seat, false)
   if (changes.allowGuestScreenShare === false) endForbiddenShares(live, room)
   if (changes.transcriptionOff) {
@@ -62,20 +69,15 @@ function changeControls(seat: Seat, changes: HostControlChanges) {
 const count = (version: number | undefined, hasChanged: boolean | undefined) =>
   (version ?? 0) + Number(hasChanged === true)
 
-const nextForceMute = ({ state }: Seat) => {
-  state.hostControls.forceMuteVersion = count(state.hostControls.forceMuteVersion, true)
-  return state.hostControls.forceMuteVersion
-}
+const othersIn = ({ room, place }: Seat) => [...room.places.values()].filter((other) => other !== place)
 
-/** A person is muted until they have lifted exactly this mute, also over a lost link. */
 function muteAttendees(seat: Seat, presentersToo: boolean) {
   const { room, state, place } = seat
-  const forceMuteVersion = nextForceMute(seat)
-  for (const other of room.places.values()) {
-    const role = roleOf(state, other.person.participantId)
-    const isMeant = !canPresentRole(role) || (presentersToo && role === 'presenter')
-    if (isMeant) other.forceMuteVersion = forceMuteVersion
-  }
+  const meant = [...room.places.values()].filter(({ person }) => {
+    const role = roleOf(state, person.participantId)
+    return !canPresentRole(role) || (presentersToo && role === 'presenter')
+  })
+  const forceMuteVersion = muteUntilLifted(state, meant)
   const { muteAllVersion = 0 } = state.hostControls
   room.tell(
     'meeting-state:force-mute-attendees',
@@ -109,23 +111,16 @@ export const controlHandlers: Handlers = {
 
   'meeting-state:force-mute': (person, seat) => {
     const { target, named } = needTarget(seat, person)
-    target.forceMuteVersion = nextForceMute(seat)
-    const { forceMuteVersion } = target
-    seat.room.tellOne(target, 'meeting-state:force-muted', { ...named, forceMuteVersion })
+    const forceMuteVersion = muteUntilLifted(seat.state, [target])
+    const notice = { ...named, forceMuteVersion, ...muteReason(seat.state, target) }
+    seat.room.tellOne(target, 'meeting-state:force-muted', notice)
     seat.room.changed()
     return { ok: true }
   },
 
   'meeting-state:force-mute-all': (_, seat) => {
     needManager(seat)
-    const { state, room, place } = seat
     changeControls(seat, { muteAll: true })
-    const { muteAllVersion = 0 } = state.hostControls
-    room.tell(
-      'meeting-state:force-mute-all',
-      { muteAllVersion, senderName: place.person.name },
-      { except: place },
-    )
     return { ok: true }
   },
 

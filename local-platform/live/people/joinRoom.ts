@@ -12,6 +12,7 @@ import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { arrived } from '../waiting-room/reviewWaitingRoom'
 import { changeHost } from './changeHost'
+import { muteOnEntry } from './forceMutes'
 import { type Entrant, identifyEntrant } from './identifyEntrant'
 import { removeOtherPages } from './removeOtherPages'
 import { takePlace } from './takePlace'
@@ -41,6 +42,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
     state.cohostIds.push(participantId)
   }
   applyRole(state, place)
+  if (!before) muteOnEntry(state, place)
   room.listen(place)
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
 

@@ -92,6 +92,22 @@ it('tells a mute again to somebody who comes back, until they lifted it', async 
   expect(await gus.all('meeting-state:force-muted')).toEqual([])
 })
 
+it.each([
+  ['muteAll', 'meeting-state:force-mute-all', undefined, ['Nia', 'Hana']],
+  ['muteAttendees', 'meeting-state:force-mute-attendees', 'host_microphone_locked', ['Nia']],
+])('%s mutes who is there, who was away, and who comes later', async (rule, notice, reason, newcomers) => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { [rule]: true } })
+  await gus.next(notice)
+  await gus.join()
+  expect((await gus.next('meeting-state:force-muted')).reason).toBe(reason)
+  const later = [await test.page('Nia').enter(), await test.host().enter()]
+  const muted = []
+  for (const page of later) if ((await page.all('meeting-state:force-muted')).length) muted.push(page.name)
+  expect(muted).toEqual(newcomers)
+})
+
 it('numbers the host controls, so that pages know the newest', async () => {
   const hana = await test.host().enter()
   const change = (controls: Record<string, unknown>, more = {}) =>

@@ -5,6 +5,7 @@ import type { Place } from '../rooms/place'
 import { runsRoom } from '../rooms/roles'
 import { elementsFor, stagesFor } from '../rooms/snapshot'
 import { stageOf } from '../rooms/roomState'
+import { muteReason } from './forceMutes'
 
 interface Arrival {
   /** From one server to another: nothing has happened that anybody should hear of. */
@@ -37,6 +38,7 @@ export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNe
       targetAgoraUid: person.agoraUid,
       forceMuteVersion: place.forceMuteVersion,
       replay: true,
+      ...muteReason(state, place),
     })
   }
   if (isMove) return

@@ -5,6 +5,7 @@ import { showToast } from '@/lib/toasts/toast'
 import { rememberMicrophoneChoice } from '../gate/prejoinMemory'
 import type { Studio } from '../state/Studio'
 import { deviceWishesOf } from './deviceWishes'
+import { isKeptMuted } from './unmuteGrant'
 
 /** These failures have notices of their own. */
 const TOLD_ELSEWHERE = /halvo-mic-acquire-timeout|denied|permission/i
@@ -36,8 +37,9 @@ function restorePhoneAudio({ media, room }: Studio): Promise<unknown> | null {
 }
 
 /** Whether the room lets this person speak now; says why not. */
-function mayUnmute({ role, room }: Studio): boolean {
-  if (role.get().isMicrophoneBarred) {
+function mayUnmute(studio: Studio): boolean {
+  const { role, room } = studio
+  if (isKeptMuted(studio)) {
     showToast({
       title: translate('Muted'),
       description: translate(

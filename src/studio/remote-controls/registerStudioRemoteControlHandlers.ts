@@ -6,6 +6,8 @@ import type { RoomNoticeHandlers } from '@/realtime/room/client/actions/RoomActi
 import { announcementsOf } from '../announcements/Announcements'
 import { deviceWishesOf } from '../media/deviceWishes'
 import { toggleStudioCamera } from '../media/toggleCamera'
+import { isMicrophoneOff } from '../media/toggleMicrophone'
+import { isKeptMuted, unmuteGrantOf } from '../media/unmuteGrant'
 import type { Studio } from '../state/Studio'
 import { watch } from '../state/watch'
 
@@ -61,6 +63,7 @@ function microphoneHandlers(studio: Studio, signal: AbortSignal): Handlers {
   watch(media, ({ isMuted }) => isMuted, reportUnmute, signal)
   const mute = () => {
     isMuteRemembered = true
+    unmuteGrantOf(studio).set(false)
     return obeyMute(studio)
   }
 
@@ -68,7 +71,7 @@ function microphoneHandlers(studio: Studio, signal: AbortSignal): Handlers {
     isMicLive: () => !signal.aborted && media.get().joined && !media.get().isMuted,
     onForceMuted(notice) {
       if (!isRemoteControlForMe(studio, notice)) return
-      const wasMuted = media.get().isMuted
+      const wasMuted = isMicrophoneOff(studio)
       const advice =
         notice.reason === 'host_microphone_locked'
           ? text('The host has turned off attendee microphones. You can speak when the host allows it.')
@@ -83,8 +86,8 @@ function microphoneHandlers(studio: Studio, signal: AbortSignal): Handlers {
       void mute()
     },
     onSelfUnmuteRestore() {
-      const { canPublish, isMicrophoneBarred, areControlsLocked } = role.get()
-      if (!canPublish || isMicrophoneBarred || areControlsLocked || !media.get().isMuted) return
+      const { canPublish, areControlsLocked } = role.get()
+      if (!canPublish || isKeptMuted(studio) || areControlsLocked || !media.get().isMuted) return
       deviceWishesOf(studio).patch({ isMicOn: true })
       media
         .get()
@@ -95,11 +98,13 @@ function microphoneHandlers(studio: Studio, signal: AbortSignal): Handlers {
     },
     onUnmuteGranted(notice) {
       if (!isRemoteControlForMe(studio, notice) || !role.get().canPublish) return
+      unmuteGrantOf(studio).set(true)
       const { senderName } = notice
       if (media.get().isMuted) tell(text('{name} asked you to unmute'), USE_MICROPHONE_BUTTON, senderName)
       else tell(text('{name} asked you to stay unmuted'), text('Your microphone is already on.'), senderName)
     },
     onUnmuteGrantedAll() {
+      unmuteGrantOf(studio).set(true)
       if (media.get().isMuted && role.get().canPublish)
         tell(text('Host allowed microphones back on'), USE_MICROPHONE_BUTTON)
     },

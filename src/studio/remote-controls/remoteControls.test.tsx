@@ -1,7 +1,9 @@
+import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { showToast } from '@/lib/toasts/toast'
 import type { RoomNoticeHandlers } from '@/realtime/room/client/actions/RoomActions'
 import { announcementsOf } from '../announcements/Announcements'
+import { handleToggleMicPreference } from '../media/toggleMicrophone'
 import { createTestStudio } from '../testing/createTestStudio'
 import { registerStudioRemoteControlHandlers } from './registerStudioRemoteControlHandlers'
 
@@ -15,7 +17,7 @@ function enter(role = 'attendee') {
   const host = {} as RoomNoticeHandlers
   const forceMute = vi.fn<() => Promise<void>>(async () => media.patch({ isMuted: true }))
   const clearSelfForceMute = vi.fn<() => void>()
-  const { studio, media } = createTestStudio({
+  const { studio, room, media } = createTestStudio({
     room: {
       roleAssignments: { me: role },
       registerMuteCallbacks: (handlers) => void Object.assign(host, handlers),
@@ -24,7 +26,7 @@ function enter(role = 'attendee') {
     media: { isMuted: false, forceMute },
   })
   registerStudioRemoteControlHandlers(studio, new AbortController().signal)
-  return { studio, media, host, forceMute, clearSelfForceMute }
+  return { studio, room, media, host, forceMute, clearSelfForceMute }
 }
 
 test('a mute is told once it holds, and the room hears of the unmute', async () => {
@@ -54,6 +56,21 @@ test.each([
   const { host, forceMute } = enter(role)
   host.onForceMuteAll({ attendeesOnly: true, presentersToo })
   expect(forceMute).toHaveBeenCalledTimes(mutes)
+})
+
+test('who is asked to unmute may, though the host keeps attendees muted, until the next mute', async () => {
+  const { studio, room, media, host } = enter()
+  room.patch({ hostControls: { ...DEFAULT_HOST_CONTROLS, muteAttendees: true } })
+  media.patch({ isMuted: true, toggleMute: async () => media.patch({ isMuted: false }) })
+  const isMutedAfterPress = async () => {
+    await handleToggleMicPreference(studio)
+    return media.get().isMuted
+  }
+  expect(await isMutedAfterPress()).toBe(true)
+  host.onUnmuteGranted({ targetParticipantId: 'me', targetAgoraUid: '', senderName: 'Hana' })
+  expect(await isMutedAfterPress()).toBe(false)
+  host.onForceMuteAll({ attendeesOnly: true })
+  expect(await isMutedAfterPress()).toBe(true)
 })
 
 test('an announcement that is sent again shows once', () => {

@@ -59,7 +59,7 @@ export function readStudioRole(entry: StudioEntry, room: RoomFacts): StudioRole 
   const role = roleIn(room, entry, sessionType)
   const canManage = isManagerRole(role)
   const canPresent = canPresentRole(role)
-  const { muteAttendees = false, camerasOff = false } = room.hostControls
+  const { muteAttendees = false, guestCanMute, camerasOff = false } = room.hostControls
   return {
     role,
     isHost: role === 'owner',
@@ -74,7 +74,7 @@ export function readStudioRole(entry: StudioEntry, room: RoomFacts): StudioRole 
     isWebinarLike: isWebinarLikeSessionType(sessionType),
     canPublish: role !== 'viewer',
     areControlsLocked: !canManage && room.lockedParticipants.includes(entry.participantId),
-    isMicrophoneBarred: muteAttendees && !canPresent,
+    isMicrophoneBarred: (muteAttendees || !guestCanMute) && !canPresent,
     isCameraBarred: camerasOff && !canManage,
   }
 }

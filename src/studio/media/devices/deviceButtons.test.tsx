@@ -36,6 +36,7 @@ it.each([
     controls({ muteAttendees: true }),
     [],
   ],
+  ['stays off where guests may not unmute', { isMuted: true }, controls({ guestCanMute: false }), []],
   ['stays off while the room is away', { isMuted: true }, { isRoomJoinConfirmed: false }, []],
   ['stays off under a lock', { isMuted: true }, { lockedParticipants: ['me'] }, []],
   ['mutes also under a lock', { isMuted: false }, { lockedParticipants: ['me'] }, ['mute']],

@@ -1,0 +1,24 @@
+import { canPresentRole } from '@protocol/roles'
+import type { Place } from '../rooms/place'
+import type { RoomState } from '../rooms/roomState'
+
+/** Mutes people until each has lifted exactly this mute, also over a lost link. Answers its number. */
+export function muteUntilLifted({ hostControls }: RoomState, muted: readonly Place[]): number {
+  const forceMuteVersion = (hostControls.forceMuteVersion ?? 0) + 1
+  hostControls.forceMuteVersion = forceMuteVersion
+  for (const place of muted) place.forceMuteVersion = forceMuteVersion
+  return forceMuteVersion
+}
+
+/** Mutes newcomers while the host keeps everybody or the attendees muted. */
+export function muteOnEntry(state: RoomState, place: Place) {
+  const { muteAll, muteAttendees } = state.hostControls
+  const isMeant = muteAll || (muteAttendees && !canPresentRole(place.person.role))
+  if (isMeant) muteUntilLifted(state, [place])
+}
+
+/** Why a muted person may not unmute by themselves; no field when they may. */
+export function muteReason({ hostControls }: RoomState, { person }: Place): { reason?: string } {
+  const isHeld = hostControls.muteAttendees || !hostControls.guestCanMute
+  return isHeld && !canPresentRole(person.role) ? { reason: 'host_microphone_locked' } : {}
+}
