@@ -47,7 +47,9 @@ test('mute, camera and a change of devices arrive on the other side', async ({ p
   expect(await desk.inUse()).toEqual([])
 })
 
-test('unplugged devices are replaced without a reload', async ({ person }) => {
+test('unplugged devices are replaced without a reload, and taken back when they return', async ({
+  person,
+}) => {
   const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
   const { desk, gusGets } = await meet(hana, gus)
   await choosesSecondDevices(hana)
@@ -57,6 +59,9 @@ test('unplugged devices are replaced without a reload', async ({ person }) => {
   await desk.unplug('High microphone')
   await gusGets('Red camera', 'Low microphone')
   expect(await desk.inUse()).toEqual(['Low microphone', 'Red camera'])
+
+  await desk.plugBackIn()
+  await gusGets('Blue camera', 'High microphone')
 })
 
 test('a busy or blocked device says what to do, and starts once it is free', async ({ person }) => {

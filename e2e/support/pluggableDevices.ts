@@ -8,7 +8,12 @@ type Label = 'Red camera' | 'Blue camera' | 'Low microphone' | 'High microphone'
 type Refusals = Partial<Record<Label, 'NotAllowedError' | 'NotReadableError'>>
 
 type DeskWindow = typeof window & {
-  desk: { unplug: (label: Label) => void; inUse: () => string[]; refusals: Refusals }
+  desk: {
+    unplug: (label: Label) => void
+    plugBackIn: () => void
+    inUse: () => string[]
+    refusals: Refusals
+  }
   mediaProbe: { connections: RTCPeerConnection[] }
 }
 
@@ -32,12 +37,13 @@ function replaceDevices() {
     tone.start()
     return end.stream
   }
-  let plugged = [
+  const owned = [
     { kind: 'videoinput', label: 'Red camera', open: film('red') },
     { kind: 'videoinput', label: 'Blue camera', open: film('blue') },
     { kind: 'audioinput', label: 'Low microphone', open: hum(300) },
     { kind: 'audioinput', label: 'High microphone', open: hum(1_500) },
   ]
+  let plugged = owned
 
   function capture(kind: string, wish: MediaStreamConstraints['video']) {
     const wanted = (wish as { deviceId?: { exact?: string } }).deviceId?.exact
@@ -76,6 +82,10 @@ function replaceDevices() {
       }
       mediaDevices.dispatchEvent(new Event('devicechange'))
     },
+    plugBackIn() {
+      plugged = owned
+      mediaDevices.dispatchEvent(new Event('devicechange'))
+    },
   }
 }
 
@@ -84,6 +94,7 @@ export async function plugInDevices(page: Page) {
   await page.addInitScript(replaceDevices)
   return {
     unplug: (label: Label) => page.evaluate((name) => (window as DeskWindow).desk.unplug(name), label),
+    plugBackIn: () => page.evaluate(() => (window as DeskWindow).desk.plugBackIn()),
     refuses: (refusals: Refusals) =>
       page.evaluate((given) => void ((window as DeskWindow).desk.refusals = given), refusals),
     inUse: () => page.evaluate(() => (window as DeskWindow).desk.inUse()),

@@ -108,6 +108,14 @@ describe('a remembered browser', () => {
     expect((await logIn('tess', cookie)).body.mfa.required).toBe(true)
   })
 
+  it('has to prove itself again after a new password', async () => {
+    const cookie = await provePhone('tess', TESS_PHONE)
+    const { token } = (await logIn('tess', cookie)).body
+    const body = { oldPassword: PASSWORD, newPassword: PASSWORD }
+    await platform.call('POST', '/api/auth/change-password', { token, body })
+    expect((await logIn('tess', cookie)).body.mfa.required).toBe(true)
+  })
+
   it('is none for staff', async () => {
     const cookie = await provePhone('simon', '+12015550125')
     expect(cookie).not.toContain('halvo_device')

@@ -49,10 +49,10 @@ describe('sign-in', () => {
     const [, stolen] = (await platform.signIn('other@example.com')).split('.')
     expect(await isAlive([header, stolen, signature].join('.'))).toBe(false)
 
-    const newPassword = 'another long password'
-    const change = (oldPassword: string) =>
+    const change = (oldPassword: string, newPassword = 'another long password') =>
       platform.call('POST', '/api/auth/change-password', { token: here, body: { oldPassword, newPassword } })
     expect((await change('wrong')).status).toBe(400)
+    expect((await change(PASSWORD, 'Short-123')).status).toBe(400)
     expect((await change(PASSWORD)).status).toBe(200)
     expect([await isAlive(here), await isAlive(elsewhere)]).toEqual([true, false])
 

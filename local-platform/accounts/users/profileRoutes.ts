@@ -7,12 +7,12 @@ import type { Platform } from '../../platform'
 import { showAccount } from '../../workspace/account/accountFamily'
 import { closeChallenges } from '../second-factor/challenges'
 import { isFactorDue } from '../second-factor/letIn'
+import { forgetDevices } from '../second-factor/rememberedDevices'
 import type { Caller } from './callers'
+import { needNewPassword } from './newAccounts'
 import { hashPassword, isPassword } from './passwords'
 import { EDITABLE_PROFILE_FIELDS, profileOf, USERS } from './users'
 import { MB, upTo } from '../../ground/http/bodyLimits'
-
-const SHORTEST_PASSWORD = 8
 
 export function profileRoutes(api: FastifyInstance, platform: Platform) {
   const { records, callers, signIns, clock, events } = platform
@@ -57,17 +57,15 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
       throw tooManyTries(waitSeconds, 'Too many attempts. Please try again later.', 'PASSWORD_RATE_LIMITED')
     }
     const body = bodyOf(request)
-    const password = body.text('newPassword')
     passwordTries.failed(user.id)
     if (!(await isPassword(body.text('oldPassword'), user.passwordHash))) {
       throw badRequest('The current password is incorrect.')
     }
     passwordTries.succeeded(user.id)
-    if (password.length < SHORTEST_PASSWORD) {
-      throw badRequest(`The new password needs at least ${SHORTEST_PASSWORD} characters.`)
-    }
+    const password = needNewPassword(body.text('newPassword'))
     users.update(user.id, { passwordHash: await hashPassword(password) })
     signIns.endAllOf(user.id, 'revoked', { exceptId: signIn.id })
+    forgetDevices(platform, user.id)
     closeChallenges(platform, { userId: user.id })
     return { success: true }
   })

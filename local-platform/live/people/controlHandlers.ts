@@ -159,13 +159,15 @@ export const controlHandlers: Handlers = {
   'meeting-state:cameras-off-all': (_, seat) => {
     needManager(seat)
     const { room, place } = seat
+    changeControls(seat, { camerasOff: true })
     room.tell('meeting-state:cameras-off-all', { senderName: place.person.name }, { except: place })
     return { ok: true }
   },
 
   'meeting-state:cameras-on-all': (_, seat) => {
     needManager(seat)
-    const { room, place } = seat
+    const { room, place, state } = seat
+    if (state.hostControls.camerasOff) changeControls(seat, { camerasOff: false })
     room.tell('meeting-state:cameras-on-all', { senderName: place.person.name }, { except: place })
     return { ok: true }
   },

@@ -8,6 +8,7 @@ import { rememberCameraChoice } from '../gate/prejoinMemory'
 import type { Studio } from '../state/Studio'
 import { studioPart } from '../state/studioPart'
 import { deviceWishesOf } from './deviceWishes'
+import { isCameraKeptOff } from './hostGrants'
 
 const changesOf = studioPart((): { running: { on: boolean } | null } => ({ running: null }))
 
@@ -17,15 +18,15 @@ function isCameraOn(studio: Studio): boolean {
 }
 
 /** Whether the host lets this person switch the camera on; says why not. */
-function mayShowCamera({ role }: Studio): boolean {
-  const { areControlsLocked, isCameraBarred } = role.get()
-  if (isCameraBarred) {
+function mayShowCamera(studio: Studio): boolean {
+  const isKeptOff = isCameraKeptOff(studio)
+  if (isKeptOff) {
     showToast({
       title: translate('Cameras are turned off'),
       description: translate('The host turned off cameras. You can turn yours on when the host allows it.'),
     })
   }
-  return !areControlsLocked && !isCameraBarred
+  return !studio.role.get().areControlsLocked && !isKeptOff
 }
 
 const reportOnPhone = (error: unknown) =>

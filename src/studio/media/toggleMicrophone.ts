@@ -5,7 +5,7 @@ import { showToast } from '@/lib/toasts/toast'
 import { rememberMicrophoneChoice } from '../gate/prejoinMemory'
 import type { Studio } from '../state/Studio'
 import { deviceWishesOf } from './deviceWishes'
-import { isKeptMuted } from './unmuteGrant'
+import { isKeptMuted } from './hostGrants'
 
 /** These failures have notices of their own. */
 const TOLD_ELSEWHERE = /halvo-mic-acquire-timeout|denied|permission/i

@@ -5,9 +5,9 @@ import { showToast } from '@/lib/toasts/toast'
 import type { RoomNoticeHandlers } from '@/realtime/room/client/actions/RoomActions'
 import { announcementsOf } from '../announcements/Announcements'
 import { deviceWishesOf } from '../media/deviceWishes'
+import { hostGrantsOf, isCameraKeptOff, isKeptMuted } from '../media/hostGrants'
 import { toggleStudioCamera } from '../media/toggleCamera'
 import { isMicrophoneOff } from '../media/toggleMicrophone'
-import { isKeptMuted, unmuteGrantOf } from '../media/unmuteGrant'
 import type { Studio } from '../state/Studio'
 import { watch } from '../state/watch'
 
@@ -63,7 +63,7 @@ function microphoneHandlers(studio: Studio, signal: AbortSignal): Handlers {
   watch(media, ({ isMuted }) => isMuted, reportUnmute, signal)
   const mute = () => {
     isMuteRemembered = true
-    unmuteGrantOf(studio).set(false)
+    hostGrantsOf(studio).patch({ microphone: false })
     return obeyMute(studio)
   }
 
@@ -98,30 +98,37 @@ function microphoneHandlers(studio: Studio, signal: AbortSignal): Handlers {
     },
     onUnmuteGranted(notice) {
       if (!isRemoteControlForMe(studio, notice) || !role.get().canPublish) return
-      unmuteGrantOf(studio).set(true)
+      hostGrantsOf(studio).patch({ microphone: true })
       const { senderName } = notice
       if (media.get().isMuted) tell(text('{name} asked you to unmute'), USE_MICROPHONE_BUTTON, senderName)
       else tell(text('{name} asked you to stay unmuted'), text('Your microphone is already on.'), senderName)
     },
     onUnmuteGrantedAll() {
-      unmuteGrantOf(studio).set(true)
+      hostGrantsOf(studio).patch({ microphone: true })
       if (media.get().isMuted && role.get().canPublish)
         tell(text('Host allowed microphones back on'), USE_MICROPHONE_BUTTON)
     },
   }
 }
 
-function cameraHandlers(studio: Studio): Handlers {
+function cameraHandlers(studio: Studio, signal: AbortSignal): Handlers {
   const { media, role } = studio
   // Nobody's camera comes on by another's hand unless that same hand has switched it off.
   let wasOnBeforeAllOff = false
   const switchOff = () => {
+    hostGrantsOf(studio).patch({ camera: false })
     deviceWishesOf(studio).patch({ isCameraOn: false })
     media
       .get()
       .forceDisableCamera()
       .catch((error: unknown) => logger.warn('[Studio] Host camera control failed', error))
   }
+  // Also for those who come later, or were away when the host switched all cameras off.
+  const obeyRule = () => {
+    const isOn = media.get().isCameraOn || deviceWishesOf(studio).get().isCameraOn
+    if (isOn && isCameraKeptOff(studio)) switchOff()
+  }
+  watch(role, ({ isCameraBarred }) => isCameraBarred, obeyRule, signal)
   return {
     onForceDisableAllCameras() {
       wasOnBeforeAllOff ||= media.get().isCameraOn
@@ -137,6 +144,7 @@ function cameraHandlers(studio: Studio): Handlers {
     onCameraControl(notice) {
       if (!isRemoteControlForMe(studio, notice)) return
       if (notice.action !== 'request-on') return switchOff()
+      hostGrantsOf(studio).patch({ camera: true })
       const advice = media.get().isCameraOn ? text('Your camera is already on.') : USE_CAMERA_BUTTON
       tell(text('{name} wants you to turn on your camera'), advice, notice.senderName)
     },
@@ -148,7 +156,7 @@ export function registerStudioRemoteControlHandlers(studio: Studio, signal: Abor
   // Registered before the media join too: a microphone that a host has muted then never goes on the air.
   studio.room.get().registerMuteCallbacks({
     ...microphoneHandlers(studio, signal),
-    ...cameraHandlers(studio),
+    ...cameraHandlers(studio, signal),
     onBroadcastMessage: announcementsOf(studio).receive,
   })
 }

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { showToast } from '@/lib/toasts/toast'
 import type { RoomNoticeHandlers } from '@/realtime/room/client/actions/RoomActions'
 import { announcementsOf } from '../announcements/Announcements'
+import { toggleStudioCamera } from '../media/toggleCamera'
 import { handleToggleMicPreference } from '../media/toggleMicrophone'
 import { createTestStudio } from '../testing/createTestStudio'
 import { registerStudioRemoteControlHandlers } from './registerStudioRemoteControlHandlers'
@@ -71,6 +72,22 @@ test('who is asked to unmute may, though the host keeps attendees muted, until t
   expect(await isMutedAfterPress()).toBe(false)
   host.onForceMuteAll({ attendeesOnly: true })
   expect(await isMutedAfterPress()).toBe(true)
+})
+
+test('while cameras are off for all, one comes on only when the host asks for it', async () => {
+  const { studio, room, media, host } = enter()
+  media.patch({
+    isCameraOn: true,
+    forceDisableCamera: async () => media.patch({ isCameraOn: false }),
+    toggleCamera: async () => media.patch({ isCameraOn: !media.get().isCameraOn }),
+  })
+  room.patch({ hostControls: { ...DEFAULT_HOST_CONTROLS, camerasOff: true } })
+  expect(media.get().isCameraOn).toBe(false)
+  await toggleStudioCamera(studio)
+  expect([media.get().isCameraOn, titles()]).toEqual([false, ['Cameras are turned off']])
+  host.onCameraControl({ targetParticipantId: 'me', targetAgoraUid: '', action: 'request-on' })
+  await toggleStudioCamera(studio)
+  expect(media.get().isCameraOn).toBe(true)
 })
 
 test('an announcement that is sent again shows once', () => {
