@@ -63,10 +63,15 @@ export class SegmentOrder {
   /** Nothing more of this segment is played. */
   end(sequence: number): void {
     this.#held.delete(sequence)
-    if (Math.min(this.#open ?? Infinity, this.#firstHeld) < sequence) return this.#drop(sequence)
-    this.#dropped.delete(sequence)
-    this.#lastPlayed = Math.max(this.#lastPlayed, sequence)
-    if (sequence === this.#open) this.#setOpen(null)
+    const wasOpen = sequence === this.#open
+    if (wasOpen) this.#setOpen(null)
+    if (Math.min(this.#open ?? Infinity, this.#firstHeld) < sequence) {
+      this.#drop(sequence)
+      if (!wasOpen) return
+    } else {
+      this.#dropped.delete(sequence)
+      this.#lastPlayed = Math.max(this.#lastPlayed, sequence)
+    }
     this.#pump()
   }
 

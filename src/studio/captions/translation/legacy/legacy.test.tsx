@@ -64,6 +64,7 @@ describe('the queue', () => {
     ['finishes a segment before the next', ['00', '10.', '01', 5_000, '02.'], [0, 1, 2, 10]],
     ['closes a segment whose end never comes', ['00', '10.', 9_500, '01'], [0, 10]],
     ['silences a segment that is taken back', ['00', '10.', '01x'], [10]],
+    ['goes on with a late one when the playing one is taken back', ['00.', '20', 400, '10.', '21x'], [0, 10]],
     ['drops the rest of a segment when too much is waiting', ['00+', '01', '02.'], [0]],
     ['holds a few segments only, the newest', ['00', '10.', '20.', '30.', '40.', '01.'], [0, 1, 20, 30, 40]],
   ])('%s', (_, steps, expected) => {
