@@ -111,6 +111,27 @@ it('mutes that come before the Studio listens are delivered in order, even when 
   expect(client.actions.getLocalMuteActions().individual).toBe(2)
 })
 
+it('nobody is told that their seat is gone while a new connection still waits to be let in', async () => {
+  const { server, client, connection, admit, pass } = createFakeRoom()
+  let isSeated = true
+  server.onEvent = (event, { probe }: { probe?: boolean }) => {
+    if (event !== 'meeting-state:media-seat-check') return undefined
+    return probe ? { supported: true } : { holder: isSeated, reason: 'gone' }
+  }
+  client.hold()
+  admit()
+  await pass(0)
+  await expect(client.actions.confirmMediaSeat()).resolves.toMatchObject({ holder: true })
+
+  isSeated = false
+  connection.disconnect('transport close')
+  connection.connect()
+  await expect(client.actions.confirmMediaSeat()).resolves.toEqual({ holder: null })
+  admit()
+  await pass(0)
+  await expect(client.actions.confirmMediaSeat()).resolves.toEqual({ holder: false, reason: 'gone' })
+})
+
 it('outside of a room nothing is there, and what is tried says so', async () => {
   const value = DISCONNECTED.get()
   expect(value).toMatchObject({

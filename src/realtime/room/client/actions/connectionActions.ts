@@ -27,7 +27,9 @@ export function createConnectionActions(room: Room & Lifecycle): ConnectionActio
     confirmRtcEntry: (admissionSessionId) =>
       socket.emit('meeting-state:rtc-entry', { meetingId, admissionSessionId }),
     async confirmMediaSeat() {
-      if (!socket.connected || !socket.mediaSeatCheckSupported) return { holder: null }
+      // A new connection has no seat before its join, which says nothing about who holds the old one.
+      const canAsk = socket.connected && socket.mediaSeatCheckSupported && socket.mediaSeatCheckOn === socket.id
+      if (!canAsk) return { holder: null }
       const { agoraUid, clientSessionId } = seat
       const question = { meetingId, participantId, agoraUid, clientSessionId }
       const answer = await sendWithAnswer(socket, 'meeting-state:media-seat-check', question, ANSWER_WAIT_MS)
