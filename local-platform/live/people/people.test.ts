@@ -148,8 +148,12 @@ it('makes the people of a webinar an audience, and brings them on stage', async 
   await gus.enter()
   expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ reason: 'disabled_by_host' })
   await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'presenter' })
-  expect(await gus.next('meeting-state:sending-permission')).toMatchObject({ status: 'allowed' })
   expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ allowed: true })
+  // Their page greets a presenter; only who is an audience again, or runs the room now, needs to be told.
+  expect(await gus.all('meeting-state:sending-permission')).toEqual([])
+  for (const isCohost of [true, false])
+    await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost })
+  await gus.next('meeting-state:sending-permission', ({ status }) => status === 'blocked')
   const nia = await test.page('Nia', { room: 'show' }).enter()
   const end = { webinarEnd: true, admissionGrant: hana.grant }
   await test.platform.call('POST', '/api/agora/force-end-meeting/show', { body: end })

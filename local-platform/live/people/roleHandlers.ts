@@ -43,6 +43,7 @@ export const roleHandlers: Handlers = {
     const { participantId: id } = target.person
     const was = state.cohostIds.includes(id)
     if (was === isCohost) return { ok: true, unchanged: true }
+    const couldSend = maySend(state, id)
     state.cohostIds = isCohost ? [...state.cohostIds, id] : state.cohostIds.filter((one) => one !== id)
     delete state.roleAssignments[id]
     if (isCohost) delete state.shareBlocks[id]
@@ -53,6 +54,7 @@ export const roleHandlers: Handlers = {
       screenShareBlocked: !isCohost,
     })
     settle(seat, target)
+    tellSendingPermission(room, target, couldSend)
     return { ok: true }
   },
 
@@ -84,7 +86,8 @@ export const roleHandlers: Handlers = {
       clearCohost: before === 'admin' && wanted !== 'admin',
     })
     settle(seat, target)
-    tellSendingPermission(room, target, couldSend)
+    // The page greets a new presenter by itself, and this notice would take the place of that one.
+    if (wanted !== 'presenter') tellSendingPermission(room, target, couldSend)
     return { ok: true }
   },
 
