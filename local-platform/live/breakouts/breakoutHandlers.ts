@@ -174,6 +174,9 @@ export const breakoutHandlers: Handlers = {
     const session = breakoutsOf(seat)
     session.rooms = session.rooms.filter((one) => one !== removed)
     delete seat.state.stages[removed.roomId]
+    // Rooms whose time is up may remain, and nobody can enter those.
+    const isAnyOpen = session.rooms.some(({ isActive }) => isActive)
+    if (session.status === 'active' && !isAnyOpen) closeBreakouts(seat.state)
     tellBreakouts(seat.room)
     return { success: true }
   },

@@ -56,6 +56,21 @@ it('seats people in rooms of their own, with doors, stages and an end', async ()
   await gus.next('breakout:session-updated', ({ status }) => status === 'closed')
 })
 
+it('ends when the host deletes the last room that is still open', async () => {
+  const hana = await test.host().enter()
+  const { rooms } = await hana.ask('breakout:add-rooms', {
+    rooms: [{ name: 'Red', timerMinutes: 1 }, { name: 'Blue' }],
+  })
+  const settings = { timerEnabled: true, individualTimers: true, autoCloseOnTimerEnd: true }
+  hana.tell('breakout:update-settings', { settings })
+  await hana.ask('breakout:open-rooms')
+  await test.moveClock(61_000)
+  const isRedClosed = (session: { rooms: { isActive: boolean }[] }) => session.rooms[0]?.isActive === false
+  expect(await hana.next('breakout:session-updated', isRedClosed)).toMatchObject({ status: 'active' })
+  await hana.ask('breakout:remove-room', { roomId: rooms[1].roomId })
+  await hana.next('breakout:session-updated', ({ status }) => status === 'closed')
+})
+
 it('says how many rooms there may be', async () => {
   const hana = await test.host().enter()
   const rooms = Array.from({ length: 101 }, (_, index) => ({ name: `Room ${index}`, participants: [] }))
