@@ -1,6 +1,7 @@
 import {
   choiceOf,
   firstField,
+  firstText,
   isRecord,
   listOf,
   numberOf,
@@ -65,8 +66,8 @@ export const createPollOption = (text: string, place: number): PollOption => ({
 })
 
 function readOption(entry: unknown, place: number): PollOption {
-  const option = isRecord(entry) ? entry : { text: typeof entry === 'number' ? String(entry) : entry }
-  const blank = createPollOption(firstFilled(option.text, option.value, option.label).trim(), place)
+  const option = isRecord(entry) ? entry : { text: entry }
+  const blank = createPollOption(firstText(option, 'text', 'value', 'label'), place)
   return {
     ...blank,
     image_url: firstFilled(option.image_url, option.imageUrl),

@@ -87,6 +87,7 @@ test.each<[WendroContentType, AnyRecord, object]>([
     { question: { text: 'Why?' }, options: ['A'], duration: 90 },
     { question: 'Why?', options: [{ text: 'Yes' }, { text: 'No' }], duration: { seconds: 90 } },
   ],
+  ['poll', { options: [{ text: 2020 }, { label: 2021 }] }, { options: [{ text: '2020' }, { text: '2021' }] }],
   [
     'lead_capture',
     { consentText: 'OK?' },
