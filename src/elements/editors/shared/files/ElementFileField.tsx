@@ -111,8 +111,13 @@ function DropZone({
 function AddressField({ placeholder, help, initial = '', check }: AddressSource) {
   const t = useTranslation()
   const [typed, setTyped] = useState(initial)
+  const [taken, setTaken] = useState(initial)
   const [isChecking, setChecking] = useState(false)
   const [error, setError] = useState<RawErrorMessage>(null)
+  if (initial !== taken) {
+    setTaken(initial)
+    if (!initial) setTyped('')
+  }
   const address = typed.trim()
   const validate = async () => {
     if (!address || isChecking) return
