@@ -166,6 +166,19 @@ describe('a payout', () => {
     ).toHaveLength(2)
   })
 
+  it('is not decided in the administration while the payment service has it', async () => {
+    const { _id: id, run } = (await (await as('orla')).request('studio')).body.data
+    live.platform.records.of(PAYOUTS).update(id, { approvedAt: new Date().toISOString() })
+    await live.fault({ switch: 'payouts.outcome', outcome: 'reconciliation_required' })
+    for (const days of [0.5, 1.5]) {
+      await live.moveClock(Date.parse(run.payDate) + days * DAY_MS - Date.now())
+      const stella = await as('stella')
+      for (const verdict of ['approve', 'reject'])
+        expect((await stella.send('POST', `/admin/rewards/withdrawals/${id}/${verdict}`, {})).status).toBe(409)
+    }
+    expect((await (await as('orla')).get('/rewards/balance')).balance.availableBalance).toBe(0)
+  })
+
   it.each([
     ['is paid on its day', true, undefined, 'completed', 0],
     ['comes back when it fails', true, 'failed', 'failed', 1],

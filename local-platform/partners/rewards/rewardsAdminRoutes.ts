@@ -2,7 +2,7 @@ import { cutText } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { USERS } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
-import { badRequest, notFound } from '../../ground/refusal'
+import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { hasStaffRight, needStaff } from '../../staff/guard/staffRights'
@@ -81,7 +81,10 @@ export function rewardsAdminRoutes(api: FastifyInstance, platform: Platform) {
   const staff = staffRoutes(api, platform, { base: '/admin/rewards', isFlat: true })
   const needWithdrawal = (id: string) => {
     catchUp(platform)
-    if (platform.records.of(PAYOUTS).need(id).program !== 'studio') throw notFound()
+    const { program, submittedAt, processedAt } = platform.records.of(PAYOUTS).need(id)
+    if (program !== 'studio') throw notFound()
+    // Only the payment service knows how that ends; one that it left unconfirmed is settled in Payout runs.
+    if (submittedAt && !processedAt) throw new Refusal(409, 'This payout is already on its way.')
     return id
   }
   const decided = (verb: string, payout: StoredPayout) => ({
