@@ -1,4 +1,4 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { onlineManager, QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
@@ -50,6 +50,20 @@ it('refuses somebody who is not staff, without a way to retry', async () => {
   open('/', {}, refusal(403))
   await screen.findByText('Your account does not have platform admin access.')
   expect(screen.queryByRole('button')).toBeNull()
+})
+
+it('stays open when the role cannot be asked again after a lost connection', async () => {
+  const [roles, logs] = [[{ data: { role: 'admin' } }], [{ data: { logs: [], total: 0 } }]]
+  open('/?tab=audit-log', {
+    'GET /role': () => roles.pop() ?? refusal(500),
+    // Later than the role, whose failure must not have closed the tab.
+    'GET /audit-log': () =>
+      logs.pop() ?? new Promise<Response>((resolve) => setTimeout(() => resolve(refusal(500)), 50)),
+  })
+  await screen.findByText('No audit entries found')
+  onlineManager.setOnline(false)
+  onlineManager.setOnline(true)
+  await screen.findByText('Failed to load audit log')
 })
 
 it('asks nothing about a user whose id is none', async () => {

@@ -74,15 +74,24 @@ it('shows a stored rate of 0.07 as 7, checks an override, and says why a clawbac
   await screen.findByText('Only a pending commission can be taken back.')
 })
 
-it('keeps the notes of an alert that could not be resolved, and says so', async () => {
+it.each([
+  ['refused', 403],
+  ['lost with the connection, and the list with it', 500],
+])('keeps the notes of an alert whose resolution was %s', async (_, status) => {
+  let isDown = false
   open(<SystemAlertsPanel />, {
-    'GET /alerts': () => ({ data: [{ _id: 'x', type: 'x_y', status: 'new' }], total: 1 }),
-    'POST /alerts/x/resolve': () => refusal(403, { message: 'Only super admins can do this.' }),
+    'GET /alerts': () =>
+      isDown ? refusal(500) : { data: [{ _id: 'x', type: 'x_y', status: 'new' }], total: 1 },
+    'POST /alerts/x/resolve': () => {
+      isDown = status === 500
+      return refusal(status, { message: 'It was not resolved.' })
+    },
   })
   await press('Resolve')
   await fill('Resolution notes', 'Done')
   await press('Save')
-  await screen.findByText('Only super admins can do this.')
+  await screen.findByText('It was not resolved.')
+  if (isDown) await screen.findByText('This page could not load. Please try again.')
   expect(screen.getByLabelText<HTMLInputElement>('Resolution notes').value).toBe('Done')
 })
 

@@ -24,7 +24,8 @@ export default function PlatformAdminConsole() {
   if (asked.isPending) return <AdminLoadingState label={t('Loading platform admin')} />
   if (recordOf(asked.error).status === 403)
     return <AdminErrorState label={t('Your account does not have platform admin access.')} />
-  if (asked.isError)
+  // A refresh that merely fails must not take away what is being typed.
+  if (!asked.data)
     return <AdminErrorState label={t('Platform admin could not load')} onRetry={asked.refetch} />
 
   const role = asked.data.role || 'admin'

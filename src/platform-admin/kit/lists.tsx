@@ -13,24 +13,40 @@ interface AdminListProps {
   /** Translated. */
   words: { loading: string; failed: string; retry?: string; empty: string; emptyMessage?: string }
   emptyIcon?: LucideIcon
+  /** Takes the rows away when they cannot be read again. */
+  hidesOldRows?: boolean
   /** The rows: a `DataTable`, or a list of one's own. */
   children: ReactNode
 }
 
-/** A list in its states. Rows of an old page are dimmed and take no presses, so nobody opens the wrong one. */
-export function AdminList({ query, isEmpty, words, emptyIcon, children }: AdminListProps) {
+/**
+ * A list in its states. Rows of an old page are dimmed and take no presses, so nobody opens the wrong one. Under the
+ * failure of a refresh the rows stay, with what is being typed in them.
+ */
+export function AdminList(props: AdminListProps) {
+  const { query, isEmpty, words, emptyIcon, hidesOldRows, children } = props
   if (query.isPending) return <AdminLoadingState label={words.loading} />
-  if (query.isError)
-    return <AdminErrorState label={words.failed} retryLabel={words.retry} onRetry={query.refetch} />
+  const failure = query.isError && (
+    <AdminErrorState
+      label={words.failed}
+      retryLabel={words.retry}
+      onRetry={query.refetch}
+      isRetrying={query.isFetching}
+    />
+  )
+  if (failure && (isEmpty || hidesOldRows)) return failure
   const isStale = query.isPlaceholderData === true
   return (
-    <div aria-busy={isStale} inert={isStale} className={cn('transition-opacity', isStale && 'opacity-55')}>
-      {isEmpty ? (
-        <AdminEmptyState icon={emptyIcon} label={words.empty} message={words.emptyMessage} />
-      ) : (
-        children
-      )}
-    </div>
+    <>
+      {failure}
+      <div aria-busy={isStale} inert={isStale} className={cn('transition-opacity', isStale && 'opacity-55')}>
+        {isEmpty ? (
+          <AdminEmptyState icon={emptyIcon} label={words.empty} message={words.emptyMessage} />
+        ) : (
+          children
+        )}
+      </div>
+    </>
   )
 }
 

@@ -59,6 +59,7 @@ export function RallyPayoutQueue() {
       />
       <MessageLine message={completion.error} />
       <AdminList
+        hidesOldRows
         query={query}
         isEmpty={payouts.length === 0}
         emptyIcon={Wallet}
