@@ -21,7 +21,7 @@ export default function HomeSection() {
       canAccessTab={(tab) =>
         tab === 'team-users' ? access.isOwner : access.canAccessTab(placeOfTab(tab).section)
       }
-      showPersonalRoomLink={access.hasAllRooms}
+      showPersonalRoomLink={!access.tabAccessUnresolved && !access.clinicTeamMember}
     />
   )
 }
