@@ -5,18 +5,17 @@ import { openOverlay } from './frameState'
 const isInside = ({ target }: { target: EventTarget | null }, selector: string): boolean =>
   target instanceof Element && target.closest(selector) !== null
 
+const isText = (event: KeyboardEvent): boolean =>
+  isInside(event, 'input, textarea, select, [role=combobox], [contenteditable]:not([contenteditable=false])')
+
 /** The letter of a key that is pressed alone and not as text; empty for every other press. */
 export function plainKeyOf(event: KeyboardEvent): string {
-  const isText = isInside(
-    event,
-    'input, textarea, select, [role=combobox], [contenteditable]:not([contenteditable=false])',
-  )
-  return isText || event.ctrlKey || event.metaKey || event.altKey || event.repeat
+  return isText(event) || event.ctrlKey || event.metaKey || event.altKey || event.repeat
     ? ''
     : event.key.toLowerCase()
 }
 
-/** Ctrl or ⌘ with K opens the command palette, G the quick launch. Dialogs and menus keep their keys. */
+/** Ctrl or ⌘ with K opens the command palette, G the quick launch. Text fields, dialogs and menus keep their keys. */
 export function useConsoleKeys(): void {
   const { tabAccessUnresolved, canLaunch } = useConsoleAccess()
   useEffect(() => {
@@ -24,6 +23,7 @@ export function useConsoleKeys(): void {
     const onKeyDown = (event: KeyboardEvent) => {
       if (
         event.defaultPrevented ||
+        isText(event) ||
         isInside(event, '[role=dialog], [role=alertdialog], [role=menu], [role=listbox]')
       )
         return
