@@ -6,6 +6,7 @@ import {
   type ReferralProgramSummary,
 } from '@protocol/partners/referrals'
 import { EMPTY_STUDIO_WEEK } from '@protocol/partners/rewards'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import { formatUtcLongDate, formatUtcShortDate } from '@/components/money/moneyTexts'
@@ -13,6 +14,7 @@ import { translate } from '@/lib/language/translate'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { describeGaps } from './payouts/describeOffer'
 import { PayoutMethodDialog } from './payouts/PayoutMethodDialog'
+import { PayoutRequestPanel } from './payouts/PayoutRequestPanel'
 import { formatRewardsWeekRange, payoutStatusLabel } from './programme'
 import { bonusesOf } from './weekly/StudioRewardsWeeklyTab'
 
@@ -101,4 +103,38 @@ it('reads the summary again when the method was saved and the tax form then fail
   fireEvent.submit(save)
   await waitFor(() => expect(screen.getByRole('alert').textContent).toBe('That is no PDF.'))
   expect([onSaved.mock.calls.length, onClose.mock.calls.length]).toEqual([1, 0])
+})
+
+it('says that the payout history is lost while it keeps the request button off, and reads it again', async () => {
+  let isDown = false
+  fakeApi({
+    'GET /affiliate/payouts': () => (isDown ? refusal(500) : { data: { rows: [], pending: null } }),
+    'POST /affiliate/payouts': () => {
+      isDown = true
+      return refusal(500)
+    },
+  })
+  const summary = {
+    affiliate: { ...ACCOUNT, method: 'rally', referralWallet: WALLET },
+    commissions: { available: 10_000 },
+    rewards: {},
+    runs: RUNS,
+    payoutsEnabled: true,
+  } as ReferralProgramSummary
+  render(
+    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+      <PayoutRequestPanel program="referral" isOrvaneMember={false} summary={summary} refresh={async () => {}} />
+    </QueryClientProvider>,
+  )
+  const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name })
+  const canRequest = () => !button('Request $100.00 payout').disabled
+  await waitFor(() => expect(canRequest()).toBe(true))
+  fireEvent.click(button('Request $100.00 payout'))
+  fireEvent.click(button('Confirm request'))
+  await screen.findByText('Couldn’t load payout history.')
+  fireEvent.click(button('Cancel'))
+  expect(canRequest()).toBe(false)
+  isDown = false
+  fireEvent.click(button('Try again'))
+  await waitFor(() => expect(canRequest()).toBe(true))
 })

@@ -79,7 +79,7 @@ export function PayoutHistoryPanel({ query, isStudio, onPage }: PayoutHistoryPan
     <ReferralsSectionCard
       title={isStudio ? t('Studio Rewards payout history') : t('Referral payout history')}
     >
-      {!page && (
+      {(!page || query.isError) && (
         <QueryStatusNotice
           query={query}
           loading={t('Loading payout history…')}
