@@ -1,6 +1,9 @@
+import { render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import * as toasts from '@/lib/toasts/showToast'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
+import { ConnectionNotice } from '../notices/ConnectionNotice'
+import { StudioContext } from '../state/useStudio'
 import { createTestStudio } from '../testing/createTestStudio'
 import { fixChoppyAudio } from './audioProcessing'
 import { followDeviceHealth } from './DeviceHealth'
@@ -130,4 +133,16 @@ it('does not call a fix applied when the microphone did not open with it', async
   })
   await fixChoppyAudio(studio)
   expect(told).toEqual(['Could not refresh microphone'])
+})
+
+it('a page that cannot join says why instead of connecting for ever', () => {
+  const error =
+    'Your browser does not support live video. Please use the latest Chrome, Edge, Firefox, or Safari.'
+  const { studio } = createTestStudio({ media: { joined: false, error } })
+  const { getByRole } = render(
+    <StudioContext value={studio}>
+      <ConnectionNotice />
+    </StudioContext>,
+  )
+  expect(getByRole('alert').textContent).toBe(`Connection problem${error}`)
 })

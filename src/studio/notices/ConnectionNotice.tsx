@@ -24,8 +24,9 @@ export function ConnectionNotice() {
   )
   const session = useLive(
     media,
-    ({ joined, connectionState, isConnectionRecovering, mediaConnectionLost }) => ({
+    ({ joined, error, connectionState, isConnectionRecovering, mediaConnectionLost }) => ({
       isJoined: joined,
+      obstacle: joined ? null : error,
       isAway: connectionState === 'RECONNECTING' || isConnectionRecovering,
       isLost: mediaConnectionLost && !isConnectionRecovering,
     }),
@@ -59,6 +60,15 @@ export function ConnectionNotice() {
           {t('Reconnect')}
         </Button>
       </StudioNotice>
+    )
+  if (session.obstacle)
+    return (
+      <StudioNotice
+        icon={WifiOff}
+        severity="error"
+        title={t('Connection problem')}
+        message={t(session.obstacle)}
+      />
     )
   if (link.isFinishing) return <StudioNotice title={t('The last session in this room is still closing…')} />
   if (isAway) return <StudioNotice severity="warning" title={t('Reconnecting…')} />

@@ -115,6 +115,7 @@ export class Leaving {
     state.patch({
       joined: false,
       localUser: null,
+      error: null,
       connectionState: 'DISCONNECTED',
       isConnectionRecovering: false,
     })

@@ -49,6 +49,18 @@ it('moves to another channel with its token, and stays muted there', async () =>
   expect(anna.sends()).toEqual(['video'])
 })
 
+it('leaves the errors of the last channel behind', async () => {
+  const anna = startTestSession()
+  await anna.waits()
+  anna.client().moveTo('RECONNECTING')
+  void anna.session().toggleMute()
+  await anna.waits(3_500)
+  expect(anna.session().error).toContain('re-established')
+  anna.network.faults.join = 'hangs'
+  await anna.isTold({ channelName: 'breakout' })
+  expect(anna.session()).toMatchObject({ joined: false, error: null })
+})
+
 it('tries a failed join again with growing pauses, and a hanging one on a new client', async () => {
   const anna = startTestSession()
   anna.network.faults.join = new Error('Refused.')
