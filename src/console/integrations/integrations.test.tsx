@@ -1,7 +1,9 @@
+import { fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { translate } from '@/lib/language/translate'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { toast } from '@/lib/toasts/toast'
+import { StripeConnectDialog } from '../monetize/payment-account/StripeConnectDialog'
 import { startGoogleCalendarConnect, waitForCalendarConnection } from './calendar/calendarConsent'
 import {
   describeCalendarCard,
@@ -121,4 +123,16 @@ it('believes its own popup only', async () => {
   hear(popup)
   expect(onRefresh).toHaveBeenCalledOnce()
   life.abort()
+})
+
+it('keeps the chosen way to Stripe while the account is checked again', () => {
+  const dialog = (loading: boolean) => (
+    <StripeConnectDialog isOpen loading={loading} onRefresh={() => {}} onClose={() => {}} />
+  )
+  const { rerender } = render(dialog(false))
+  fireEvent.click(screen.getByRole('button', { name: /Already have Stripe/ }))
+  rerender(dialog(true))
+  expect(screen.queryByRole('button', { name: 'Authorize on Stripe' })).toBeNull()
+  rerender(dialog(false))
+  expect(screen.getByRole('button', { name: 'Authorize on Stripe' })).toBeTruthy()
 })

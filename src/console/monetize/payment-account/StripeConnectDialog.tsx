@@ -133,12 +133,15 @@ export function StripeConnectDialog({
       {!canManage && (
         <Alert severity="info">{t('Only workspace owners and admins can connect or manage Stripe.')}</Alert>
       )}
-      {state === 'none' && !loading && (
-        <ConnectPaths
-          isOAuthReady={oauthConfigured}
-          isBusy={isBusy}
-          onConnect={isUsable ? visit : undefined}
-        />
+      {state === 'none' && (
+        // Only hidden, so that a refresh keeps the chosen way.
+        <div hidden={loading}>
+          <ConnectPaths
+            isOAuthReady={oauthConfigured}
+            isBusy={isBusy}
+            onConnect={isUsable ? visit : undefined}
+          />
+        </div>
       )}
       {state === 'pending' && (
         <p className="text-sm">
