@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { Button } from '@/components/ui/Button'
-import { useTranslation } from '@/lib/language/translate'
 import type { EmailSetting } from '../model/page/registrationEmails'
+import { useSessionNounTranslator } from '../replay/useSessionNounTranslator'
 import { chooseBody, registrationStateOf } from './registrationStates'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 
@@ -30,7 +30,7 @@ export function RegistrationStatePage({
   emailSetting = 'on',
   children = null,
 }: RegistrationStatePageProps) {
-  const t = useTranslation()
+  const t = useSessionNounTranslator(!isWebinar)
   const state = registrationStateOf(kind)
   const hasStoppedChecking = !keepsChecking && state.retryBody !== undefined
   const hasRetryButton = retryHref !== '' && (kind === 'full' || hasStoppedChecking)

@@ -11,6 +11,7 @@ const MEETING_SENTENCES = [
   text('The meeting is live!'),
   text('Back to meeting access'),
   text('Register to join this meeting'),
+  text('Register for this meeting'),
   text("That link doesn't open this meeting"),
   text('This meeting has ended'),
   text('This meeting has ended.'),
