@@ -77,3 +77,13 @@ it('keeps a message through a failed refresh, repeats its send under one key, an
   await refresh()
   await screen.findByText('No agency')
 }, 20_000)
+
+it('says why a logo was refused, until the branding is edited further', async () => {
+  open('branding', {})
+  const name = await field('Company Name')
+  const logo = name.form!.elements.namedItem('logoUrl') as HTMLInputElement
+  fireEvent.change(logo, { target: { files: [new File(['x'], 'logo.ico')] } })
+  await screen.findByText('Upload a PNG, JPG, GIF, WebP, or SVG file.')
+  await type('Company Name', 'Aurora')
+  expect(screen.queryByText('Upload a PNG, JPG, GIF, WebP, or SVG file.')).toBeNull()
+}, 20_000)

@@ -84,15 +84,19 @@ export default function AgencyBrandingPage({ overview, onTabChange }: AgencyPage
   })
   const upload = useBrandUpload(group)
   const isBusy = group.isSaving || upload.isBusy
+  function reset() {
+    upload.clearError()
+    group.discard()
+  }
   return (
-    <form {...group.form} className="flex flex-col gap-6">
+    <form {...group.form} className="flex flex-col gap-6" onChange={upload.clearError}>
       <AgencyPageHeader
         title={t('Branding')}
         subtitle={t("Customize your portal's look and feel")}
         actions={
           <>
             {group.isChanged && (
-              <AgencyButton variant="ghost" icon={RotateCcw} disabled={isBusy} onClick={group.discard}>
+              <AgencyButton variant="ghost" icon={RotateCcw} disabled={isBusy} onClick={reset}>
                 {t('Reset')}
               </AgencyButton>
             )}

@@ -84,7 +84,10 @@ function Slot({ kind, group, upload, children }: SlotsProps & { kind: BrandAsset
           icon={X}
           className="absolute top-0.5 right-0.5"
           aria-label={t(remove)}
-          onClick={() => group.edit({ [field]: '' })}
+          onClick={() => {
+            upload.clearError()
+            group.edit({ [field]: '' })
+          }}
         />
       )}
       {isLast && upload.error && <ErrorText role="alert">{upload.error}</ErrorText>}
