@@ -173,8 +173,9 @@ describe('a payout', () => {
     for (const days of [0.5, 1.5]) {
       await live.moveClock(Date.parse(run.payDate) + days * DAY_MS - Date.now())
       const stella = await as('stella')
-      for (const verdict of ['approve', 'reject'])
-        expect((await stella.send('POST', `/admin/rewards/withdrawals/${id}/${verdict}`, {})).status).toBe(409)
+      const decide = async (verdict: string) =>
+        (await stella.send('POST', `/admin/rewards/withdrawals/${id}/${verdict}`, {})).status
+      expect([await decide('approve'), await decide('reject')]).toEqual([409, 409])
     }
     expect((await (await as('orla')).get('/rewards/balance')).balance.availableBalance).toBe(0)
   })

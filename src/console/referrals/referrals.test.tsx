@@ -123,7 +123,12 @@ it('says that the payout history is lost while it keeps the request button off, 
   } as ReferralProgramSummary
   render(
     <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
-      <PayoutRequestPanel program="referral" isOrvaneMember={false} summary={summary} refresh={async () => {}} />
+      <PayoutRequestPanel
+        program="referral"
+        isOrvaneMember={false}
+        summary={summary}
+        refresh={async () => {}}
+      />
     </QueryClientProvider>,
   )
   const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name })
