@@ -56,9 +56,11 @@ function readPeople(snapshot: Snapshot) {
 
 function readSessionState(snapshot: Snapshot, held: RoomState, sessionType: unknown) {
   const { brandKit, reactionTotals, featuredComment = null, featuredCommentUpdatedAt = 0 } = snapshot
+  // Each session counts anew: what is held from another one is never newer.
+  const isSameSession = snapshot.sessionId === held.snapshot.sessionId
   return {
     ...readActiveScene(snapshot, sessionType),
-    stageLayout: mergeSharedStageLayout(held.stageLayout, snapshot.stageLayout),
+    stageLayout: mergeSharedStageLayout(isSameSession ? held.stageLayout : null, snapshot.stageLayout),
     recording: readRecording(snapshot.recording, 'snapshot recording'),
     meetingStartedAt: snapshot.meetingStartedAt ?? null,
     isLiveStreaming: !!snapshot.isLiveStreaming,
@@ -67,7 +69,7 @@ function readSessionState(snapshot: Snapshot, held: RoomState, sessionType: unkn
     breakoutAssignments: snapshot.breakoutAssignments ?? {},
     ...(brandKit ? { liveBrandKit: brandKit } : {}),
     ...(reactionTotals ? { serverReactionCount: reactionTotals.total } : {}),
-    ...(featuredCommentUpdatedAt >= held.featuredCommentUpdatedAt
+    ...(!isSameSession || featuredCommentUpdatedAt >= held.featuredCommentUpdatedAt
       ? { featuredComment, featuredCommentUpdatedAt }
       : {}),
   } satisfies Partial<RoomState>
