@@ -126,6 +126,18 @@ describe('a profile that cannot be read', () => {
     expect(session.get()).toMatchObject({ user: null, authError: { type: 'profile_unavailable' } })
   })
 
+  test('stays loading while another try looks for the session in the cookie', async () => {
+    fakeApi({ [PROFILE]: () => refusal(403) })
+    open()
+    await settled()
+    clearAuthStore()
+    fakeApi({ [PROFILE]: profileOf, 'GET /auth/restore-token': () => ({ success: true, token: ADA }) })
+    const check = session.checkAppState()
+    expect(session.get()).toMatchObject({ isLoadingAuth: true, authError: null })
+    await check
+    expect(session.get()).toMatchObject({ isLoadingAuth: false, user: { id: 'ada' } })
+  })
+
   test('a missing second factor closes the page, but not a live session', async () => {
     await openSignedIn()
     fakeApi({ [PROFILE]: () => refusal(403, { code: 'MFA_REQUIRED' }) })

@@ -120,7 +120,9 @@ export class AuthSession {
       this.#set({ ...SIGNED_OUT, authError: { type: 'signed_out' } })
       return
     }
-    this.#set({ ...this.#snapshot, authError: null })
+    const { isLoadingAuth, authError } = this.#snapshot
+    // Without the error a page that was covered by it would take its visitor for signed out.
+    this.#set({ ...this.#snapshot, isLoadingAuth: isLoadingAuth || authError !== null, authError: null })
     try {
       const token = getAuthToken() || (await this.#restoreToken(signal))
       if (signal.aborted) return
