@@ -244,6 +244,15 @@ describe('a lost phone', () => {
     }
   })
 
+  it('can be cancelled for as long as staff may still decide', async () => {
+    const { requestToken, confirmToken, cancelToken } = await ask()
+    await post('recovery/confirm', { token: confirmToken })
+    await moveClock(40 * DAY_MS)
+    const { recovery } = (await post('recovery/status', { requestToken })).body
+    expect(recovery).toEqual({ state: 'waiting', waitUntil: null, expiresAt: null })
+    expect((await post('recovery/cancel', { token: cancelToken })).body.cancelled).toBe(true)
+  })
+
   it('is forgotten when nobody confirms in time', async () => {
     const { requestToken, confirmToken } = await ask()
     await moveClock(DAY_MS + 1000)

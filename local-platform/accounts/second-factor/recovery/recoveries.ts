@@ -19,7 +19,8 @@ export interface Recovery {
   cancelDigest: string
   /** Until then nobody decides, so that the owner can still cancel somebody else's request. */
   waitUntil: number | null
-  expiresAt: number
+  /** Null while it waits for staff, however long they take. */
+  expiresAt: number | null
 }
 
 const RECOVERIES = recordKind<Recovery>('mfa-recovery', [
@@ -36,8 +37,9 @@ const WAIT_MS = 24 * HOUR_MS
 const FINISH_WITHIN_MS = 7 * 24 * HOUR_MS
 
 const recoveriesIn = ({ records }: Pick<Platform, 'records'>) => records.of(RECOVERIES)
-const isOpen = ({ state, expiresAt }: Recovery, nowMs: number) =>
-  ['requested', 'waiting', 'approved'].includes(state) && expiresAt > nowMs
+const isExpired = ({ expiresAt }: Recovery, nowMs: number) => expiresAt !== null && expiresAt <= nowMs
+const isOpen = (recovery: Recovery, nowMs: number) =>
+  ['requested', 'waiting', 'approved'].includes(recovery.state) && !isExpired(recovery, nowMs)
 
 const linkExpired = () =>
   badRequest('This request has expired or does not exist.', { code: 'MFA_CHALLENGE_EXPIRED' })
@@ -80,34 +82,31 @@ export function openRecoveries(platform: Platform) {
     /** The request of the code that its owner keeps. One that nobody confirmed in time is forgotten. */
     need(requestToken: string): Stored<Recovery> {
       const recovery = recoveries.find({ requestDigest: digestOf(requestToken) })
-      const isForgotten = recovery?.state === 'requested' && recovery.expiresAt <= clock.now()
+      const isForgotten = recovery?.state === 'requested' && isExpired(recovery, clock.now())
       if (!recovery || isForgotten) throw linkExpired()
       return recovery
     },
 
     stateOf(recovery: Stored<Recovery>) {
-      const { state, waitUntil, expiresAt } = recovery
+      const { state, expiresAt } = recovery
+      const waitUntil = (recovery.waitUntil ?? 0) > clock.now() ? recovery.waitUntil : null
       if (state !== 'approved') return { state, waitUntil, expiresAt }
       const isFinishing = challengesIn(platform)
         .list({ recoveryId: recovery.id })
         .some((challenge) => Date.parse(challenge.expiresAt) > clock.now())
-      const shown = expiresAt <= clock.now() ? 'expired' : isFinishing ? 'completing' : state
+      const shown = isExpired(recovery, clock.now()) ? 'expired' : isFinishing ? 'completing' : state
       return { state: shown, waitUntil, expiresAt }
     },
 
     confirm(token: string) {
       const recovery = recoveries.find({ confirmDigest: digestOf(token) })
-      if (!recovery || recovery.expiresAt <= clock.now()) throw linkExpired()
+      if (!recovery || isExpired(recovery, clock.now())) throw linkExpired()
       if (recovery.state === 'waiting') return recovery
       if (recovery.state !== 'requested') throw unavailable()
       const waitUntil = clock.now() + WAIT_MS
       return records.together(() => {
         askStaff(recovery, waitUntil)
-        return recoveries.update(recovery.id, {
-          state: 'waiting',
-          waitUntil,
-          expiresAt: waitUntil + FINISH_WITHIN_MS,
-        })
+        return recoveries.update(recovery.id, { state: 'waiting', waitUntil, expiresAt: null })
       })
     },
 
@@ -123,7 +122,7 @@ export function openRecoveries(platform: Platform) {
     /** Refuses unless the person may add the new phone now. */
     needApproved(requestToken: string, userId: string): Stored<Recovery> {
       const recovery = this.need(requestToken)
-      const isApproved = recovery.state === 'approved' && recovery.expiresAt > clock.now()
+      const isApproved = recovery.state === 'approved' && !isExpired(recovery, clock.now())
       if (recovery.userId !== userId || !isApproved) throw unavailable()
       return recovery
     },
