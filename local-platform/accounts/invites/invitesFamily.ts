@@ -99,17 +99,19 @@ async function openAccount(platform: Platform, { email }: TeamMember, body: Fiel
 }
 
 async function needKnownPerson(platform: Platform, email: string, body: Fields, tries: TryLimit) {
-  const waitSeconds = tries.waitSeconds(email)
+  const users = platform.records.of(USERS)
+  const user = users.find({ email })
+  // The page sends people who have no password, or forgot it, to set one.
+  const password = `${email} ${user?.passwordHash}`
+  const waitSeconds = tries.waitSeconds(password)
   if (waitSeconds > 0) {
     throw tooManyTries(waitSeconds, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
   }
-  const users = platform.records.of(USERS)
-  const user = users.find({ email })
-  tries.failed(email)
+  tries.failed(password)
   if (!(await isPassword(body.text('password'), user?.passwordHash)) || !user) {
     throw badRequest('Incorrect password. Reset it if you have none yet.')
   }
-  tries.succeeded(email)
+  tries.succeeded(password)
   if (!needsConsent(user)) return user
   needConsent(body)
   return users.update(user.id, { acceptedTermsAt: platform.clock.isoNow() })

@@ -42,6 +42,15 @@ it('sets a new password by code, once, and puts out whoever knew the old one', a
   expect((await useCode(code)).status).toBe(200)
 })
 
+it('lets people in with the new password who were told to wait with the old one', async () => {
+  const logIn = (password: string) => post('login', { email: HOST, password })
+  for (let tries = 0; tries < 10; tries += 1) await logIn('wrong')
+  expect((await logIn(PASSWORD)).status).toBe(429)
+  await ask(HOST)
+  await useCode(await readSixDigits(platform, HOST))
+  expect((await logIn(NEW_PASSWORD)).status).toBe(200)
+})
+
 it('sets it by link, which carries along where the person wanted to go', async () => {
   await ask(HOST)
   const [mail] = await readMessages(platform, HOST)

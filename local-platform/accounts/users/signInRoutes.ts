@@ -20,12 +20,13 @@ export function signInRoutes(api: FastifyInstance, platform: Platform, deletions
   api.post('/auth/login', async (request, reply) => {
     const body = bodyOf(request)
     const email = normalizeEmail(body.text('email'))
-    const source = `${request.ip} ${email}`
+    const user = records.of(USERS).find({ email })
+    // The tries belong to one password: whoever has just set a new one may use it at once.
+    const source = `${request.ip} ${email} ${user?.passwordHash}`
     const waitSeconds = tries.waitSeconds(source)
     if (waitSeconds > 0) {
       throw tooManyTries(waitSeconds, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
     }
-    const user = records.of(USERS).find({ email })
     // Counted before the slow part, or a hundred at once would be one try.
     tries.failed(source)
     if (!(await isPassword(body.text('password'), user?.passwordHash)) || !user) {
