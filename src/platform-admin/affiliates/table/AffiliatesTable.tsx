@@ -9,6 +9,7 @@ import { SearchField } from '@/components/ui/SearchField'
 import { Switch } from '@/components/ui/Switch'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { type Translate, useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { AdminStatCard } from '../../kit/cards'
 import { AdminSelect } from '../../kit/controls'
@@ -62,7 +63,7 @@ function columnsOf(
         <span className="font-medium">{displayNameOf(row)}</span>
       ),
     email: ({ userId }) => (
-      <p title={userId?.email} className="max-w-44 truncate text-muted-foreground @min-[44rem]:max-w-36">
+      <p title={userId?.email} className="max-w-44 truncate text-muted-foreground @min-[44rem]:max-w-32">
         {userId?.email}
       </p>
     ),
@@ -104,8 +105,10 @@ function columnsOf(
     label: t(label),
     sortable: true,
     kind: key === 'name' ? 'primary' : undefined,
-    className:
-      'tabular-nums @min-[44rem]:min-w-0 @min-[44rem]:pr-0 @min-[44rem]:pl-2.5 @min-[44rem]:whitespace-normal @min-[44rem]:last:pr-2.5 @min-[68rem]:whitespace-nowrap',
+    className: cn(
+      'tabular-nums @min-[44rem]:pr-0 @min-[44rem]:pl-2.5 @min-[44rem]:whitespace-normal @min-[44rem]:last:pr-2.5 @min-[68rem]:whitespace-nowrap',
+      key === 'name' ? '@min-[44rem]:min-w-20' : '@min-[44rem]:min-w-0',
+    ),
     render: cells[key],
   }))
 }
