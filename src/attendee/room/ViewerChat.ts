@@ -66,9 +66,9 @@ export class ViewerChat {
     )
   }
 
-  /** Notices may overtake each other: the highest stamp holds. */
-  feature(comment: RoomChatMessage | null | undefined, stamp = 0): void {
-    if (stamp < this.#featuredStamp) return
+  /** Notices of one session may overtake each other: the highest stamp holds. */
+  feature(comment: RoomChatMessage | null | undefined, stamp = 0, { isNextSession = false } = {}): void {
+    if (!isNextSession && stamp < this.#featuredStamp) return
     this.#featuredStamp = stamp
     this.featuredComment.set(comment ?? null)
   }

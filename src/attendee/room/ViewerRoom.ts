@@ -131,7 +131,8 @@ export class ViewerRoom {
     const isFirst = this.link.get().ack === null
     this.socket.roomServicePaused = false
     this.mirror.takeJoin(ack)
-    this.chat.feature(ack.featuredComment, ack.featuredCommentUpdatedAt)
+    const isNextSession = ack.sessionId !== this.currentRun().sessionId
+    this.chat.feature(ack.featuredComment, ack.featuredCommentUpdatedAt, { isNextSession })
     this.link.patch({ ack })
     this.#setJoined(true)
     if (isFirst) pollViewerState({ identity, mirror: this.mirror, signal, onRefused: onDoorChanged })

@@ -1,3 +1,4 @@
+import type { ViewerJoinAck } from '@protocol/room/viewers'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { createViewerStateFetcher } from './state/fetchViewerState'
@@ -58,6 +59,19 @@ describe('the viewer state', () => {
     mirror.takePolled('polls', [poll(0)], askedAt)
     expect(shown()[0]).toBe(video)
     expect(shown()[1]).toEqual(poll(1))
+  })
+
+  it('takes the layout of the next session, though that has been changed less often', () => {
+    const mirror = new ViewerMirror()
+    const join = (sessionId: string, layoutId: string, version: number) => {
+      mirror.takeJoin({ ok: true, sessionId, stageLayout: { layoutId, version } } as ViewerJoinAck)
+      return mirror.store.get().stageLayout.layoutId
+    }
+    expect([join('a', 'focus', 3), join('a', 'gallery', 2), join('b', 'gallery', 1)]).toEqual([
+      'focus',
+      'focus',
+      'gallery',
+    ])
   })
 })
 

@@ -23,8 +23,10 @@ export class ViewerMirror {
 
   takeJoin({ viewerState, scene, surface, stageLayout, sessionType, sessionId = '' }: ViewerJoinAck): void {
     const { store } = this
+    // Each session counts its layouts anew: one of the last session is never newer.
+    const isSameSession = store.get().snapshot.sessionId === sessionId
     store.change('snapshot', (held) => ({ ...held, sessionId, sessionType: sessionType ?? null }))
-    store.change('stageLayout', (held) => mergeSharedStageLayout(held, stageLayout))
+    store.change('stageLayout', (held) => mergeSharedStageLayout(isSameSession ? held : null, stageLayout))
     store.set({ ...readActiveScene(scene ?? {}, sessionType), liveSessionId: sessionId })
     if (surface) {
       setStage(this, '', {
