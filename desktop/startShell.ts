@@ -1,4 +1,4 @@
-import { mergeSettings, SHIPPED_SETTINGS, type BuildSettings } from '@protocol/buildSettings'
+import { completeSettings, type BuildSettings } from '@protocol/buildSettings'
 import { createChannels } from './channels/createChannels'
 import { registerIpcHandlers } from './channels/registerIpcHandlers'
 import { createAppState } from './commands/createAppState'
@@ -52,7 +52,7 @@ async function openShell(
   { folder, distDir, settings: ownSettings }: ShellOptions,
   modes: ReturnType<typeof readModes>,
 ): Promise<void> {
-  const settings = mergeSettings(SHIPPED_SETTINGS, ownSettings)
+  const settings = completeSettings(ownSettings)
   const files = locateShellFiles(folder, modes.isDev, distDir)
   const addresses = createAddresses(modes)
   const openExternalUrl = createExternalOpener(runtime, addresses)

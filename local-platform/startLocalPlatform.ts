@@ -1,12 +1,7 @@
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { resolve } from 'node:path'
-import {
-  type BuildSettings,
-  mergeSettings,
-  settingsForDeployment,
-  SHIPPED_SETTINGS,
-} from '@protocol/buildSettings'
+import { type BuildSettings, completeSettings, mergeSettings } from '@protocol/buildSettings'
 import { controlRoutes } from './ground/controls/controlRoutes'
 import { createApp } from './createApp'
 import { type DemoHost, type DemoHostSettings, prepareDemoHost, type SeedKind, seedAgain } from './demoHost'
@@ -75,7 +70,7 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
   const pageSettings = (origin: string) => mergeSettings(ownSettings(origin), options.settings)
   const ground = openGround(server, {
     dataFolder,
-    settings: (origin) => mergeSettings(SHIPPED_SETTINGS, pageSettings(origin)),
+    settings: (origin) => completeSettings(pageSettings(origin)),
     humanCheck: options.humanCheck ?? 'off',
   })
   const { platform } = ground
@@ -120,7 +115,8 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
 
 /** One machine may have no way to outside services: fonts are left out, and the human check has its stand-in here. */
 const ownSettings = (origin: string): BuildSettings => ({
-  ...settingsForDeployment(origin, '/api'),
+  API_URL: '/api',
+  PUBLIC_APP_ORIGIN: origin,
   WEB_FONTS_URL: '',
   WHITE_LABEL_PROGRAM_URL: `${origin}/api/outside/white-label-program`,
   // Nobody has reset the passwords here.

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  completeSettings,
   parseSettingsBlock,
   renderSettingsBlock,
   settingsForDeployment,
@@ -29,6 +30,16 @@ test('a server writes over what the build wrote, and keeps the rest', () => {
     API_URL: '/api',
     LAUNCH_MEETING_URL: 'http://127.0.0.1:3000/meeting',
   })
+})
+
+test('what a deployment leaves out follows from its own addresses', () => {
+  const own = { PUBLIC_APP_ORIGIN: 'https://live.example.com', API_URL: 'https://api.example.com/api' }
+  expect(completeSettings(own)).toMatchObject({
+    BASE_URL: own.API_URL,
+    AFFILIATE_LINK_BASE_URL: own.PUBLIC_APP_ORIGIN,
+    INTERFACE_LOCALES: '1',
+  })
+  expect(completeSettings({ ...own, AFFILIATE_LINK_BASE_URL: '' }).AFFILIATE_LINK_BASE_URL).toBe('')
 })
 
 test('an unreadable block counts as none, and only texts are settings', () => {

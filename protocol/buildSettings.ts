@@ -180,6 +180,12 @@ export function mergeSettings(...layers: readonly unknown[]): BuildSettings {
   return merged
 }
 
+/** A deployment's own settings over the shipped ones. What follows from its origin and API follows from its own. */
+export function completeSettings(own: BuildSettings = {}): BuildSettings {
+  const { PUBLIC_APP_ORIGIN = '', API_URL = '' } = mergeSettings(SHIPPED_SETTINGS, own)
+  return mergeSettings(SHIPPED_SETTINGS, settingsForDeployment(PUBLIC_APP_ORIGIN, API_URL), own)
+}
+
 /** The script element that carries the settings in the index page; "<" is escaped, so that no value can end it. */
 export function renderSettingsBlock(settings: BuildSettings): string {
   const json = JSON.stringify(settings).replaceAll('<', String.raw`\u003c`)

@@ -1,4 +1,3 @@
-import { mergeSettings, SHIPPED_SETTINGS } from '@protocol/buildSettings'
 import type { ChecklistStatus, LaunchChecklist } from '@protocol/staffOperations'
 import { text } from '@/lib/language/text'
 import { factorsOf } from '../../accounts/second-factor/factors'
@@ -11,7 +10,6 @@ import { RUNNING_DEPLOY } from './deploy'
 /** How an item stands, and the lines that explain it. Addresses and code stand between backticks. */
 type Finding = [status: ChecklistStatus, ...lines: string[]]
 
-const settingsOf = ({ settings }: Platform) => mergeSettings(SHIPPED_SETTINGS, settings)
 const code = (words: string) => `\`${words.replaceAll('`', '')}\``
 
 function checkSuperAdmin({ records }: Platform): Finding {
@@ -37,7 +35,7 @@ function checkStaffFactors(platform: Platform): Finding {
 
 const checkSignUp = (platform: Platform): Finding => [
   'info',
-  settingsOf(platform).STUDIO_SIGNUP_DISABLED === '1'
+  platform.settings.STUDIO_SIGNUP_DISABLED === '1'
     ? 'Only invited people can sign up.'
     : 'Anybody can sign up.',
   'The setting `STUDIO_SIGNUP_DISABLED` decides.',
@@ -56,7 +54,7 @@ const checkAddress = ({ origin }: Platform): Finding =>
     : ['fail', `Pages are served without encryption, to this machine only (${code(origin)}).`]
 
 function checkLegalPages(platform: Platform): Finding {
-  const { PRIVACY_POLICY_URL: privacy, TERMS_OF_SERVICE_URL: terms } = settingsOf(platform)
+  const { PRIVACY_POLICY_URL: privacy, TERMS_OF_SERVICE_URL: terms } = platform.settings
   return privacy && terms
     ? ['info', `Check that ${code(privacy)} opens.`, `Check that ${code(terms)} opens.`]
     : ['fail', 'Set `PRIVACY_POLICY_URL` and `TERMS_OF_SERVICE_URL`.']

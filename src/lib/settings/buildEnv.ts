@@ -1,8 +1,7 @@
 import {
-  mergeSettings,
+  completeSettings,
   parseSettingsBlock,
   SETTINGS_BLOCK_ID,
-  SHIPPED_SETTINGS,
   type BuildSettings,
 } from '@protocol/buildSettings'
 
@@ -12,7 +11,7 @@ function readPageSettings(): BuildSettings {
 }
 
 /** The settings this page runs with, fixed for its life. */
-export const BUILD_ENV: BuildSettings = mergeSettings(SHIPPED_SETTINGS, readPageSettings())
+export const BUILD_ENV: BuildSettings = completeSettings(readPageSettings())
 
 /** Which web build this page runs: `id` is compared with the newest build, `commit` is shown and reported. */
 export const WEB_BUILD_INFO = {
