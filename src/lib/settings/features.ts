@@ -4,24 +4,12 @@ import { BUILD_ENV } from './buildEnv'
 /** Features that this build has or lacks. The setting `ENABLED_FEATURES` switches further ones on. */
 export const BUILD_FEATURES = {
   TOKEN_REWARDS: true,
-  CRYPTO_OVERLAYS: false,
   AI_SOUND_GENERATION: false,
-  SCENE_AUTOMATION: false,
-  SMS_NOTIFICATIONS: false,
-  VIDEO_PUBLISHING: false,
   CONTRACT_ESIGN: false,
   CUSTOM_RTMP_INGEST: false,
-  MICROSOFT_CALENDAR: false,
-  CALENDAR_BOOKING: false,
-  AFFILIATE_AUTOMATION: false,
-  SUMMARY_EMAILS: false,
-  GOOGLE_SLIDES_IMPORT: false,
   IMPACT_TAB: true,
-  STAGE_PANEL_ITEM_CONTROLS: false,
   SCENES: false,
   OVERLAYS: false,
-  STRIPE_CONNECT: true,
-  PERSONAL_ROOM_LINK_CARD: false,
   ELEMENT_DESIGN_V2: true,
   NATIVE_VOICE: true,
   /** System call integration of the native voice engine on iOS. */
@@ -30,6 +18,20 @@ export const BUILD_FEATURES = {
   NATIVE_CAMERA_LOOKS: false,
   /** H.264 instead of VP8 for the video that browsers send. */
   WEB_H264: false,
+
+  // Names kept for later: nothing asks for these yet.
+  CRYPTO_OVERLAYS: false,
+  SCENE_AUTOMATION: false,
+  SMS_NOTIFICATIONS: false,
+  VIDEO_PUBLISHING: false,
+  MICROSOFT_CALENDAR: false,
+  CALENDAR_BOOKING: false,
+  AFFILIATE_AUTOMATION: false,
+  SUMMARY_EMAILS: false,
+  GOOGLE_SLIDES_IMPORT: false,
+  STAGE_PANEL_ITEM_CONTROLS: false,
+  STRIPE_CONNECT: true,
+  PERSONAL_ROOM_LINK_CARD: false,
 } as const satisfies Record<string, boolean>
 
 type BuildFeature = keyof typeof BUILD_FEATURES
