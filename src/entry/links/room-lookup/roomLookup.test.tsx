@@ -71,6 +71,12 @@ describe('the room of a typed name', () => {
     expect(asked(sent)).toEqual(['team-call', 'teamcall'])
   })
 
+  it('keeps the letters of accented names, as the address of the room does', async () => {
+    const sent = fakeApi({ [ROUTE]: () => refusal(400) })
+    await resolveRoomNameToPath('Ateliê São João')
+    expect(asked(sent)).toEqual(['atelie-sao-joao', 'ateliesaojoao'])
+  })
+
   it.each([
     ['', 'Enter a room name.'],
     ['Dashboard', '“Dashboard” is not a room name. Try the host’s room name, like “nilo”.'],
