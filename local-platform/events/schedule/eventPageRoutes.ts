@@ -16,7 +16,7 @@ import {
 import { mayByRole, needOwnLinks, reachOf } from '../../workspace/entities/entityReach'
 import { type EventRecord, eventPagesIn, firstText, readFirst, sessionsIn } from '../eventRecords'
 import { readSchedule, titleOf } from '../eventSettings'
-import { countRegistrations } from '../registrations/seats'
+import { countSeatsLeft } from './pagesOfSession'
 import { announceSession, deleteDraft } from './sessionRoutes'
 import { changeSession, type Planner, storeSession } from './storeSession'
 
@@ -53,14 +53,6 @@ const sessionFieldsOf = (page: AnyRecord): AnyRecord => ({
   registrationHeroImageUrl: firstText(page, 'cover_image_url'),
 })
 
-/** The seats that an event has left; null without a limit. */
-function countSeatsLeft(platform: Platform, page: AnyRecord): number | null {
-  const total = normalizeCapacity(readFirst(page, 'capacity_total'))
-  const session = sessionsIn(platform).get(firstText(page, 'linked_meeting_id'))
-  const taken = session ? countRegistrations(platform, session).seats.taken : 0
-  return total === null ? null : Math.max(0, total - taken)
-}
-
 /** Stores an event. One without a page address and without a session gets a session, else nobody could join. */
 function storeEventPage(platform: Platform, planner: Planner, content: AnyRecord, roomId = ''): EventRecord {
   const needsSession = !firstText(content, 'linked_meeting_id', 'landingPageSlug')
@@ -89,6 +81,9 @@ function updateEventPage(platform: Platform, request: EntityRequest) {
   const content = withoutKept(contentOf(request, record))
   needOwnLinks(platform, rule, caller, content, record)
   const changed = { ...record, ...content }
+  // Only what this edit changes: the session may have been planned anew since.
+  const before = sessionFieldsOf(record)
+  const edits = Object.entries(sessionFieldsOf(changed)).filter(([name, value]) => value !== before[name])
   const session =
     changed.ownSessionId === changed.linkedMeetingId
       ? sessionsIn(platform).get(textOf(changed.ownSessionId))
@@ -97,7 +92,7 @@ function updateEventPage(platform: Platform, request: EntityRequest) {
     session?.status === 'draft' && changed.status !== 'draft' && changed.status !== 'cancelled'
   const status = isPublished ? { status: 'scheduled', currentStatus: 'scheduled' } : {}
   const { page, saved } = platform.records.together(() => ({
-    saved: session && changeSession(platform, session, sessionFieldsOf(changed), status),
+    saved: session && changeSession(platform, session, Object.fromEntries(edits), status),
     page: eventPagesIn(platform).update(record.id, {
       ...content,
       capacityRemaining: countSeatsLeft(platform, changed),

@@ -183,6 +183,19 @@ describe('events with a page of their own', () => {
     })
   })
 
+  it('follow their session to its new time, and leave it there when their picture changes', async () => {
+    const { id, linkedMeetingId } = (await ask('POST', '/api/entities/event', fields)).body
+    const moved = '2037-04-06T13:00:00.000Z'
+    await change(linkedMeetingId, { scheduled_start: moved, require_registration: false })
+    expect((await platform.call('GET', `/api/entities/event/${id}`)).body.date_time_start).toBe(moved)
+    await ask('PUT', `/api/entities/event/${id}`, { cover_image_url: '/yoga.png' })
+    expect((await ask('GET', `${SESSIONS}/${linkedMeetingId}`)).body).toMatchObject({
+      scheduledStart: moved,
+      requireRegistration: false,
+      registrationHeroImageUrl: '/yoga.png',
+    })
+  })
+
   it('take a session along that was never published, and leave people one that was', async () => {
     const leaves = async (status: string) => {
       const { id, linkedMeetingId } = (await ask('POST', '/api/entities/event', { ...fields, status })).body

@@ -7,6 +7,7 @@ import type { Platform } from '../../platform'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import { titleOf } from '../eventSettings'
+import { followOnPages } from './pagesOfSession'
 import { readSessionChanges, typeOf } from './readSessionChanges'
 
 /** The webinars to which somebody was invited as co-host or presenter, found by their address. */
@@ -103,6 +104,8 @@ export function changeSession(
   const planner = { ownerId: session.ownerId ?? '', createdBy: textOf(session.createdBy) }
   return platform.records.together(() => {
     const room = !roomId && typeOf(changed) !== 'meeting' ? addOwnRoom(platform, planner, changed) : {}
-    return followSession(platform, sessionsIn(platform).update(session.id, { ...changes, ...room }))
+    const saved = followSession(platform, sessionsIn(platform).update(session.id, { ...changes, ...room }))
+    followOnPages(platform, session, saved)
+    return saved
   })
 }

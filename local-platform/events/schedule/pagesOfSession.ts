@@ -1,0 +1,39 @@
+import type { AnyRecord } from '@protocol/fields'
+import { normalizeCapacity } from '@/public/model/webinar/settingReaders'
+import type { Platform } from '../../platform'
+import { type EventRecord, eventPagesIn, firstText, readFirst, sessionsIn } from '../eventRecords'
+import { countRegistrations } from '../registrations/seats'
+
+/** What a page says of its session, and where the session says it. */
+const SHOWN_OF_SESSION = {
+  name: 'title',
+  title: 'title',
+  dateTimeStart: 'scheduledStart',
+  durationMinutes: 'durationMinutes',
+  timezone: 'timezone',
+  capacityTotal: 'capacityLimit',
+}
+
+/** The seats that an event has left; null without a limit. */
+export function countSeatsLeft(platform: Platform, page: AnyRecord): number | null {
+  const total = normalizeCapacity(readFirst(page, 'capacity_total'))
+  const session = sessionsIn(platform).get(firstText(page, 'linked_meeting_id'))
+  const taken = session ? countRegistrations(platform, session).seats.taken : 0
+  return total === null ? null : Math.max(0, total - taken)
+}
+
+/** Pages that said the same as their session say what it says now: visitors must not come at the old time. */
+export function followOnPages(platform: Platform, before: EventRecord, after: EventRecord) {
+  const pages = eventPagesIn(platform)
+  for (const page of pages.list({ ownerId: after.ownerId, linkedMeetingId: after.id })) {
+    const stale = Object.entries(SHOWN_OF_SESSION).filter(
+      ([shown, field]) => page[shown] === before[field] && before[field] !== after[field],
+    )
+    if (stale.length === 0) continue
+    const changes = Object.fromEntries(stale.map(([shown, field]) => [shown, after[field]]))
+    pages.update(page.id, {
+      ...changes,
+      capacityRemaining: countSeatsLeft(platform, { ...page, ...changes }),
+    })
+  }
+}
