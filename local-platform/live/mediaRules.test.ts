@@ -49,3 +49,9 @@ it('keeps backstage people from the ears of the others, and removed ones out of 
   await hana.ask('meeting-state:kick', { participantId: gus.participantId })
   await expect.poll(() => [gusMedia, gusShare].map((media) => media.isPutOut())).toEqual([true, true])
 })
+
+it('lets a co-host be heard in a webinar from the first token on', async () => {
+  await test.host({ room: 'show' }).enter()
+  const ada = test.page('Ada', { room: 'show', token: await test.platform.signIn('ada@example.com') })
+  expect((await ada.askDoor()).body).toMatchObject({ rtcRole: 'publisher' })
+})

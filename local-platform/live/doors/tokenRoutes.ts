@@ -10,8 +10,8 @@ import type { Stored } from '../../ground/storage/records'
 import { claimInHeader, passVisitDoor } from '../clinic/visitDoor'
 import type { Live } from '../live'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
-import { maySend, shareRefusal } from '../rooms/rights'
-import { standingOf } from '../rooms/roomRecords'
+import { entersAsCohost, maySend, shareRefusal } from '../rooms/rights'
+import { type Standing, standingOf } from '../rooms/roomRecords'
 import { findAdmission } from '../waiting-room/findAdmission'
 import { proofsIn } from '../waiting-room/guestProofs'
 import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
@@ -37,7 +37,8 @@ export function tokenRoutes(api: FastifyInstance, live: Live) {
     const grant = body.text('viewerAdmissionToken')
       ? grantForSeat(live, room, body)
       : admit(live, room, record, request, body)
-    return answerWith(live, room, grant, { channel: room.key, wish: body.text('role') })
+    const standing = standingOf(live.platform.callers.find(request), record)
+    return answerWith(live, room, grant, { channel: room.key, wish: body.text('role'), standing })
   })
 
   api.post('/agora/rtc-token/renew', (request) => {
@@ -262,10 +263,18 @@ function answerWith(
   live: Live,
   { state }: LiveRoom,
   grant: AdmissionGrant,
-  { channel, uid = grant.agoraUid, wish }: { channel: string; uid?: string; wish?: string },
+  {
+    channel,
+    uid = grant.agoraUid,
+    wish,
+    standing = null,
+  }: { channel: string; uid?: string; wish?: string; standing?: Standing },
 ) {
-  const isAudience = wish === 'audience' || isViewerId(grant.participantId)
-  const mayTalk = !isAudience && (!state || maySend(state, grant.participantId))
+  const { participantId } = grant
+  const isAudience = wish === 'audience' || isViewerId(participantId)
+  // Whom the room makes co-host has no role there yet at their first knock.
+  const isSender = !state || maySend(state, participantId) || entersAsCohost(state, participantId, standing)
+  const mayTalk = !isAudience && isSender
   const media = issueMediaToken(live.platform, { channel, uid, role: mayTalk ? 'host' : 'audience' })
   return {
     ...media,

@@ -4,6 +4,7 @@ import type { Socket } from 'socket.io'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
+import { entersAsCohost } from '../rooms/rights'
 import { applyRole } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { startSession } from '../session/runSession'
@@ -37,10 +38,8 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
 
   if (place.standing) state.eventId = eventOf(payload) || state.eventId
-  const wasDemoted = participantId in state.shareBlocks
-  if (place.standing && !wasDemoted && !state.cohostIds.includes(participantId)) {
-    state.cohostIds.push(participantId)
-  }
+  const isCohost = entersAsCohost(state, participantId, place.standing)
+  if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
   applyRole(state, place)
   if (!before) muteOnEntry(state, place)
   room.listen(place)

@@ -1,6 +1,7 @@
 import { canPresentRole } from '@protocol/roles'
 import type { HostControls } from '@protocol/room/records'
 import { roleOf } from './roles'
+import type { Standing } from './roomRecords'
 import type { RoomState } from './roomState'
 
 type GuestControl = Extract<keyof HostControls, `allowGuest${string}`>
@@ -16,6 +17,10 @@ export const mayUseWhiteboard = (state: RoomState, participantId: string, stageS
 
 /** Whether the person's camera and microphone belong into the room: an audience only watches. */
 export const maySend = (state: RoomState, participantId: string) => roleOf(state, participantId) !== 'viewer'
+
+/** Whether somebody who enters becomes co-host by their account's standing: not once the host has demoted them. */
+export const entersAsCohost = (state: RoomState, participantId: string, standing: Standing) =>
+  standing !== null && !(participantId in state.shareBlocks)
 
 /** Why somebody may not share their screen; null when they may. */
 export function shareRefusal(state: RoomState, participantId: string): string | null {
