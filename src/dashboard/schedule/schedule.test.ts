@@ -1,6 +1,8 @@
+import { QueryClient } from '@tanstack/react-query'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { describeSave, planMove } from './actions/scheduleRules'
+import { createSession } from './actions/sessionRequests'
 import { buildMonthGrid } from './calendar/monthGrid'
 import { type MeetingForm, meetingFormFromSession, quickStarts } from './form/meetingForm'
 import { buildMeetingPayload, findMeetingFault } from './form/meetingPayload'
@@ -155,4 +157,16 @@ it('tells what became of the invitations, but of a draft only that it is saved',
     'queued for staging',
   )
   expect(describeSave('created', { status: 'draft' }, answer)).toContain('Draft saved')
+})
+
+it('sends a session again under the same key while its answer is lost, and the next one under a new key', async () => {
+  const lost = vi.fn().mockRejectedValueOnce(new TypeError('Failed to fetch')).mockResolvedValue({ id: 's' })
+  const sent = fakeApi({ 'POST /entities/scheduled-meeting': lost })
+  const create = () => createSession(new QueryClient(), { title: 'Sync' })
+  await expect(create()).rejects.toThrow(/Network/)
+  await create()
+  await create()
+  const [first, retry, next] = sent.map(({ headers }) => headers.get('Idempotency-Key'))
+  expect(retry).toBe(first)
+  expect(next).not.toBe(first)
 })

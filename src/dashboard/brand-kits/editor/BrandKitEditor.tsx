@@ -4,6 +4,7 @@ import { ArrowLeft, Frame, Image, Layers, Palette, Type } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
 import { useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import { useAskBeforeBack } from '@/components/forms/useAskBeforeBack'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
@@ -100,13 +101,19 @@ function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
   // A kit from a website is unsaved before anything has been typed.
   const isUnsaved = isChanged || (!id && kit.name !== '')
 
+  const { BrandKit } = apiClient.entities
+  const readAgain = () => cache.invalidateQueries({ queryKey: ['brandKits'] })
+  const create = useSendOnce(
+    'brand-kit',
+    (data: object, headers) => BrandKit.create(data, { headers }),
+    readAgain,
+  )
   const save = useAction(
     async () => {
-      const { BrandKit } = apiClient.entities
-      const answer = await (id ? BrandKit.update(id, payloadOf(kit)) : BrandKit.create(payloadOf(kit)))
+      const answer = await (id ? BrandKit.update(id, payloadOf(kit)) : create(payloadOf(kit)))
       if (answer.skipped) throw new Error()
       markSaved(kit)
-      await cache.invalidateQueries({ queryKey: ['brandKits'] })
+      await readAgain()
     },
     {
       failed: t('Could not save the brand kit.'),
