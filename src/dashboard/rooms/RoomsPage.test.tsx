@@ -45,6 +45,20 @@ test.each([
   expect([...document.querySelectorAll('button:not(:disabled)')].map((one) => one.outerHTML)).toEqual([])
 })
 
+test('a room’s brand kit is marked with its primary color', () => {
+  render(
+    <MemoryRouter>
+      <RoomsPage
+        view="my-rooms"
+        viewer={viewer}
+        rooms={[{ id: '1', name: 'Lab', ownerId: 'me', default_brand_kit_id: 'kit' }]}
+        brandKits={[{ id: 'kit', name: 'Lumen', colors: { primary: '#e11d48' } }]}
+      />
+    </MemoryRouter>,
+  )
+  expect(screen.getByTitle('Lumen').querySelector('span')?.style.backgroundColor).toBe('#e11d48')
+})
+
 test('what a colleague changes while the editor is open stays, unless the same field was edited', async () => {
   fakeApi({ '*': () => refusal(404) })
   const [reload, save] = [vi.fn<() => void>(), vi.fn<(id: string, changes: AnyRecord) => Promise<void>>()]

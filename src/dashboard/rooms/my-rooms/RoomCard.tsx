@@ -202,7 +202,7 @@ function Defaults({ t, room, brandKits, templates, canEdit, opens }: Card) {
       <Button {...chip} title={kitName || t('Choose a default brand kit')} onClick={opens('brandkit')}>
         <span
           className="size-2 shrink-0 rounded-full bg-brand-purple"
-          style={{ backgroundColor: firstText(kit, 'primary_color') }}
+          style={{ backgroundColor: firstText(recordOf(kit.colors), 'primary') }}
         />
         <span className="truncate">{kitName || t('Default brand')}</span>
       </Button>
