@@ -1,7 +1,10 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { fireEvent, render, screen } from '@testing-library/react'
-import { expect, it, vi } from 'vitest'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApi } from '@/lib/testing/fakeApi'
 import { SessionEditForm } from './SessionEditForm'
+
+afterEach(cleanup)
 
 const session = {
   id: 'w',
@@ -37,4 +40,22 @@ it('keeps edits through a refresh and a failed save, and lets nobody leave befor
   expect(onSave).toHaveBeenLastCalledWith('w', expect.objectContaining({ title: 'Grand tour' }))
   press('Open the full editor')
   expect(onEditAdvanced).toHaveBeenCalledOnce()
+})
+
+it('saves only what was edited, so that a colleague’s changes stay', async () => {
+  const id = 'a'.repeat(24)
+  fakeApi({
+    [`GET /entities/scheduled-meeting/${id}`]: () => ({ ...session, id, title: 'Theirs', description: 'Old' }),
+  })
+  const onSave = vi.fn<() => Promise<void>>().mockResolvedValue()
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <SessionEditForm session={{ ...session, id }} onSave={onSave} />
+    </QueryClientProvider>,
+  )
+  fireEvent.change(screen.getByLabelText('Description'), { target: { value: 'Mine' } })
+  press('Save Changes')
+  await screen.findByText('All changes are saved.')
+  expect(onSave).toHaveBeenCalledWith(id, expect.objectContaining({ title: 'Theirs', description: 'Mine' }))
+  expect(screen.getByLabelText('Title')).toHaveProperty('value', 'Theirs')
 })

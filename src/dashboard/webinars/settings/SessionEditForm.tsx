@@ -9,11 +9,12 @@ import type { Room } from '@/dashboard/rooms/room'
 import { getScheduledSessionId, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { reloadSession } from '../../schedule/actions/sessionRequests'
 import { MeetingEditForm } from '../../schedule/dialog/MeetingEditForm'
 import { CollapsibleSection } from '../../schedule/fields/sections'
 import { useDraft } from '../../schedule/form/useDraft'
 import { useStreamingFields } from '../../schedule/streaming/useStreamingFields'
-import { buildSessionUpdate, checkSessionForm, sessionFormFromSession } from './sessionForm'
+import { buildSessionUpdate, checkSessionForm, layEditsOver, sessionFormFromSession } from './sessionForm'
 import { WebinarSections } from './WebinarSections'
 
 export interface SessionEditFormProps {
@@ -94,14 +95,17 @@ function useSessionForm({ session: stored, rooms = [], onSave, onDirtyChange }: 
   }, [isChanged, onDirtyChange])
 
   function save() {
-    const context = { stored, rooms, initial }
-    const checked = checkSessionForm(draft.values, context)
+    const checked = checkSessionForm(draft.values, { stored, rooms, initial })
     if ('fault' in checked) return form.report(checked.fault)
     draft.set(checked.values)
     void form.run(async () => {
-      const values = { ...checked.values, streaming_settings: await streaming.saveDestinations() }
+      const edited = { ...checked.values, streaming_settings: await streaming.saveDestinations() }
+      const newest = (await reloadSession(stored)) ?? stored
+      const context = { stored: newest, rooms, initial: sessionFormFromSession(newest) }
+      const values = layEditsOver(context.initial, edited, initial)
       await onSave(getScheduledSessionId(stored), buildSessionUpdate(values, context))
       setInitial(values)
+      draft.update((now) => layEditsOver(values, now, checked.values))
       draft.markSaved(values)
     }, text('Failed to save. Please try again.'))
   }
