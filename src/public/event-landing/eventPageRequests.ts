@@ -7,6 +7,7 @@ import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { text } from '@/lib/language/text'
 import { readStorageItem } from '@/lib/platform/storage'
 import { getAuthToken } from '@/lib/session/tokenStore'
+import { toInstant } from '../model/eventFields'
 import { isGone } from '../model/event-state/eventPageQuery'
 import { overlaySessionState, registrationTargetId } from '../model/event-state/eventPageRecord'
 import { isDraftEvent } from '../model/event-state/eventQuestions'
@@ -31,6 +32,7 @@ export async function readShownRecord(entity: 'event' | 'brand-kit', id: string)
 /** What the session decides for its page: how it is joined, and what its registration asks and answers. */
 function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
   const {
+    date_time_start,
     live_join_url,
     waiting_room_url,
     waiting_room_enabled,
@@ -40,7 +42,10 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     require_passcode,
   } = readWebinarFacts(session)
   const seatsLeft = [session, page].flatMap((record) => numberOrNull(record.capacity_remaining) ?? [])
+  // The page of a series was made for one of its meetings. Once that is past, it announces the next.
+  const isOutdated = session.recurringEvent === true && (toInstant(page.date_time_start) ?? 0) < Date.now()
   return {
+    ...(isOutdated && { date_time_start }),
     live_join_url,
     meeting_link: live_join_url,
     waiting_room_url,

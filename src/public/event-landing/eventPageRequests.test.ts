@@ -1,0 +1,26 @@
+// @vitest-environment happy-dom
+import { QueryClient } from '@tanstack/react-query'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApi } from '@/lib/testing/fakeApi'
+import { loadEventLandingPage } from './eventPageRequests'
+
+afterEach(() => vi.useRealTimers())
+
+const ID = 'a'.repeat(24)
+const series = { recurringEvent: true, frequency: 'weekly', timezone: 'Europe/Paris' }
+
+it.each([
+  ['announces the next meeting once its own is past', '2027-03-01T09:00:00.000Z', '2027-03-29T08:00:00.000Z'],
+  ['keeps a later day that the host has chosen', '2027-04-05T08:00:00.000Z', '2027-04-05T08:00:00.000Z'],
+])('the page of a series %s', async (_, own, shown) => {
+  vi.setSystemTime('2027-03-24T12:00:00Z')
+  const session = { id: 's', status: 'published', scheduled_start: '2027-03-01T09:00:00.000Z', ...series }
+  fakeApi({
+    [`GET /entities/event/${ID}`]: () => ({ id: ID, status: 'scheduled', date_time_start: own }),
+    [`GET /auth/webinar/${ID}/public`]: () => ({
+      webinar: { status: 'published', registration_target_id: 's' },
+    }),
+    'GET /auth/webinar/s/public': () => ({ webinar: session }),
+  })
+  expect((await loadEventLandingPage(ID, new QueryClient())).date_time_start).toBe(shown)
+})
