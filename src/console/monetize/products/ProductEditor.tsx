@@ -1,6 +1,7 @@
 import { Upload } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
 import { Field } from '@/components/ui/Field'
@@ -146,9 +147,15 @@ export function ProductEditor({ product, onSaved, onClose }: ProductEditorProps)
     if (!image) throw new Error(text('Image upload failed'))
     patch({ image })
   })
+  const create = useSendOnce(
+    'product',
+    (fields: ProductForm, headers) =>
+      commerceApi.createProduct({ ...fields, requestKey: headers['Idempotency-Key'] }),
+    onSaved,
+  )
   const save = useAction(
     async () => {
-      await (product ? commerceApi.updateProduct(product._id, form) : commerceApi.createProduct(form))
+      await (product ? commerceApi.updateProduct(product._id, form) : create(form))
       onSaved()
     },
     {
