@@ -24,6 +24,15 @@ export interface Decision {
   mail: Delivery | null
 }
 
+/** The event's pages count their free seats by it. */
+function announceRecord(
+  { events }: Platform,
+  name: 'record.updated' | 'record.deleted',
+  { id, ownerId, webinarId }: StoredRegistration,
+) {
+  events.announce(name, ownerId ?? '', { kind: 'webinar-registration', id, webinarId })
+}
+
 function putOut(platform: Platform, registration: StoredRegistration) {
   putOutOfRoom(platform, registration)
   putOutOfWaitingRoom(platform, registration)
@@ -65,6 +74,7 @@ export function setRegistrationStatus(
     })
   })
   if (changed && getsSeat) announceRegistration(platform, 'registration.approved', changed)
+  if (changed) announceRecord(platform, 'record.updated', changed)
   if (changed && !hasSeat(changed)) putOut(platform, changed)
   return changed
 }
@@ -94,6 +104,7 @@ export function removeRegistration(platform: Platform, registration: StoredRegis
     registrationsIn(platform).remove(registration.id)
     raiseVersion(platform, registration)
   })
+  announceRecord(platform, 'record.deleted', registration)
   putOut(platform, registration)
   return { outcome: 'removed', registration, mail: null }
 }

@@ -163,7 +163,7 @@ describe('events with a page of their own', () => {
     require_registration: true,
   }
 
-  it('get a session, and keep the seats that are taken when the limit changes', async () => {
+  it('get a session, and know which of its seats are taken', async () => {
     const { id, linkedMeetingId } = (
       await ask('POST', '/api/entities/event', { ...fields, capacity_total: 2 })
     ).body
@@ -181,6 +181,8 @@ describe('events with a page of their own', () => {
       title: 'Yoga',
       capacityLimit: 5,
     })
+    await ask('PATCH', `/api/rooms/webinars/${linkedMeetingId}/registrants/rae@x.io/turn-away`)
+    expect((await ask('GET', `/api/entities/event/${id}`)).body.capacityRemaining).toBe(5)
   })
 
   it('follow their session to its new time, and leave it there when their picture changes', async () => {
