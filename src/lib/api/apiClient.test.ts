@@ -39,6 +39,13 @@ describe('entity clients', () => {
     expect(sent.map(({ method, path }) => `${method} ${path}`)).toEqual([expected])
   })
 
+  it('gives each new record a key, or a browser that repeats its request would store it twice', async () => {
+    const sent = fakeApiAnswer({ id: ID })
+    for (const title of ['x', 'x']) await entities.Event.create({ title })
+    const keys = sent.map(({ headers }) => headers.get('Idempotency-Key'))
+    expect(new Set(keys.filter(Boolean)).size).toBe(2)
+  })
+
   it('filters by every field given, in both spellings', async () => {
     const sent = fakeApiAnswer([{ id: ID }])
     await expect(

@@ -89,8 +89,10 @@ export class EntityClient implements EntityOperations {
     return apiRequest<T>('GET', `${this.#path}/${id}`, null, options)
   }
 
+  /** By its key the server knows a request that the browser itself repeats after a broken connection. */
   create<T = EntityRecord>(data: object, options?: RequestOptions): Promise<T> {
-    return apiRequest<T>('POST', this.#path, data, options)
+    const headers = { 'Idempotency-Key': crypto.randomUUID(), ...options?.headers }
+    return apiRequest<T>('POST', this.#path, data, { ...options, headers })
   }
 
   async update<T = EntityRecord>(id: string, data: object, options?: RequestOptions): Promise<T & Skippable> {
