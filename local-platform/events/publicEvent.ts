@@ -95,9 +95,12 @@ function pickState(record: AnyRecord): AnyRecord {
     : { ...facts, replay_share_token: '' }
 }
 
+const replayOf = ({ records }: Platform, session: EventRecord) =>
+  records.of(RECORDINGS).get(firstText(session, 'replay_recording_id'))
+
 /** Whether the host has given the event's recording a link that anybody can open. */
 function hasPublicRecording(platform: Platform, session: EventRecord): boolean {
-  const recording = platform.records.of(RECORDINGS).get(firstText(session, 'replay_recording_id'))
+  const recording = replayOf(platform, session)
   return recording !== null && isShared(platform, recording) && !recording.share.requiresAuth
 }
 
@@ -134,9 +137,13 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
   }
   const status = isRunning ? 'live' : normalizeEventStatus({ ...facts, ...stored }, now)
   const window = registrationWindow(facts, now)
+  const replay = facts.replay_share_token ? replayOf(platform, session) : null
+  const hasExpired = replay !== null && !isShared(platform, replay)
   return {
     ...facts,
-    ...((toInstant(facts.replay_available_until) ?? Infinity) <= now && { replay_share_token: '' }),
+    ...((hasExpired || (toInstant(facts.replay_available_until) ?? Infinity) <= now) && {
+      replay_share_token: '',
+    }),
     status,
     session_noun: facts.session_type === 'meeting' ? 'meeting' : 'webinar',
     registration_state: window.state,

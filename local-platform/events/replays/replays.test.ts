@@ -95,8 +95,14 @@ it('takes its kind of access from the host’s settings', async () => {
   expect(await play(recording)).toBe(206)
 
   await event.change({ require_registration_for_replay: false })
-  expect((await event.shown()).replay_access).toBe('open')
+  expect(await event.shown()).toMatchObject({
+    replay_access: 'open',
+    replay_share_token: expect.stringMatching(/./),
+  })
   expect(await play(recording)).toBe(404)
+
+  await event.share({ expiresAt: '2020-01-01' })
+  expect((await event.shown()).replay_share_token).toBe('')
 })
 
 it('opens no other recording, keeps the link of an expired replay, and stops guessing', async () => {
