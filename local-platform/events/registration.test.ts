@@ -71,6 +71,27 @@ it('reminds once, by mail and by text', async () => {
   expect(await readMessages(test.platform, '+12125550147')).toHaveLength(1)
 })
 
+it('reminds late with the time that is left, and not at all whoever has just been given a seat', async () => {
+  const id = await idOf('Onboarding that pays for itself')
+  for (const name of ['ann', 'bob']) await register(id, name, { customFields: { team_size: '1–10' } })
+  const approve = (name: string) =>
+    asHost('PATCH', `/rooms/webinars/${id}/registrants/${name}@example.com/approve`, {})
+  const { webinar } = await call('GET', `/auth/webinar/${id}/public`)
+  const moveTo = (minutes: number) =>
+    call('POST', '/local/clock', {
+      aheadMs: Date.parse(webinar.scheduled_start) - minutes * 60_000 - Date.now(),
+    })
+  const remindersOf = async (name: string) =>
+    (await mailsOf(name)).flatMap(({ subject = '' }) => /^Starting .*(?=:)/.exec(subject) ?? [])
+
+  await approve('ann')
+  await moveTo(300)
+  await approve('bob')
+  await moveTo(290)
+  await expect.poll(() => remindersOf('ann')).toEqual(['Starting in 5 hours'])
+  expect(await remindersOf('bob')).toEqual([])
+})
+
 it('follows its room: live though marked as ended, a cancelled person is put out, and the end is recorded', async () => {
   const id = await idOf('Product tour')
   const stateOf = async () => (await call('GET', `/auth/webinar/${id}/public?state_only=true`)).status

@@ -2,7 +2,7 @@ import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
 import { noneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
-import { nounOf, readMailSettings, titleOf } from '../eventSettings'
+import { nextStartOf, nounOf, readMailSettings, titleOf } from '../eventSettings'
 import { personalLinkOf } from '../registrations/personalLinks'
 import {
   hasSeat,
@@ -23,16 +23,25 @@ interface Wording {
   calendar?: 'add' | 'cancel'
 }
 
+/** How soon an event starts. A reminder may be late: the host has just moved the event, or the platform was down. */
+function describeWait(session: EventRecord, now: number): string {
+  const minutes = Math.round(((nextStartOf(session, now) ?? now) - now) / 60_000)
+  if (minutes < 5) return 'now'
+  if (minutes < 55) return `in ${minutes} minutes`
+  return minutes < 90 ? 'in one hour' : `in ${Math.round(minutes / 60)} hours`
+}
+
 /** All that the platform writes to registered people by itself. */
-function wordingsOf(session: EventRecord) {
+function wordingsOf({ clock }: Platform, session: EventRecord) {
   const [title, noun, settings] = [titleOf(session), nounOf(session), readMailSettings(session)]
   const joinLine = `Your personal link below takes you into the ${noun}.`
-  const reminder = (when: string): Wording => ({
-    subject: `Starting ${when}: ${title}`,
-    heading: `We start ${when}`,
+  const wait = describeWait(session, clock.now())
+  const reminder: Wording = {
+    subject: `Starting ${wait}: ${title}`,
+    heading: `We start ${wait}`,
     lines: [joinLine, settings.reminderNote],
     button: 'join',
-  })
+  }
   return {
     confirmation: {
       subject: settings.confirmationSubject || `You're registered: ${title}`,
@@ -90,8 +99,8 @@ function wordingsOf(session: EventRecord) {
       lines: [`The host has cancelled the ${noun} that you registered for. There is nothing you need to do.`],
       calendar: 'cancel',
     },
-    dayBefore: reminder('in 24 hours'),
-    hourBefore: reminder('in one hour'),
+    dayBefore: reminder,
+    hourBefore: reminder,
     replay: {
       subject: `Watch the replay: ${title}`,
       heading: 'The replay is ready',
@@ -114,7 +123,7 @@ export function mailRegistrant(
 ): Delivery | null {
   if (!registration.email) return null
   const session = sessionsIn(platform).need(registration.webinarId)
-  const { subject, heading, lines, button, calendar }: Wording = wordingsOf(session)[kind]
+  const { subject, heading, lines, button, calendar }: Wording = wordingsOf(platform, session)[kind]
   const link = button === 'join' ? personalLinkOf(platform, registration) : undefined
   const replayPath = buildPostEventReplayPath(
     session.id,

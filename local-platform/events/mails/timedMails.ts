@@ -19,7 +19,7 @@ function claimRecipients(
   platform: Platform,
   session: EventRecord,
   mark: string,
-  registeredBefore: number,
+  seatedBefore: number,
 ): StoredRegistration[] {
   const registrations = registrationsIn(platform)
   return platform.records.together(() =>
@@ -27,7 +27,9 @@ function claimRecipients(
       .list({ webinarId: session.id })
       .filter(
         (one) =>
-          hasSeat(one) && !one.timedMails?.includes(mark) && Date.parse(one.registeredAt) < registeredBefore,
+          hasSeat(one) &&
+          !one.timedMails?.includes(mark) &&
+          Date.parse(one.seatedAt ?? one.registeredAt) < seatedBefore,
       )
       .map(({ id, timedMails = [] }) =>
         registrations.update(id, { timedMails: [...timedMails.slice(-5), mark] }),
@@ -48,7 +50,7 @@ function remind(platform: Platform, session: EventRecord) {
     ? (['hourBefore', HOUR_MS, settings.remindsHourBefore] as const)
     : (['dayBefore', DAY_MS, settings.remindsDayBefore] as const)
   const outcomes: ReminderOutcome[] = []
-  // Whoever registered after the reminder was due has just had the confirmation.
+  // Whoever got their seat after the reminder was due has just had the mail that says so.
   for (const registration of claimRecipients(
     platform,
     session,

@@ -68,6 +68,7 @@ export function setRegistrationStatus(
     return changeRegistration(platform, id, {
       ...more,
       status,
+      ...(getsSeat && { seatedAt: platform.clock.isoNow() }),
       approvalStatus: approvalOf(status),
       registrationVersion: (before.registrationVersion ?? 0) + 1,
       linkVersion: (before.linkVersion ?? 0) + Number(comesBack),

@@ -38,6 +38,8 @@ export interface Registration extends Registrant {
   status: string
   approvalStatus: string
   registeredAt: string
+  /** When the host gave them their seat; missing for those who had one at once. */
+  seatedAt?: string
   /** Grows with every decision about the person. */
   registrationVersion: number
   /** Grows when somebody who was turned away gets a seat again: their earlier link stays dead. */
