@@ -26,6 +26,7 @@ function openPage(at: Partial<Record<Step, () => Partial<ShareAnswer> | void>> =
   const released: ShareStopRequest[] = []
   const room = createLiveRecord({
     screenShareState: NO_SCREEN_SHARE,
+    isReconnecting: false,
     localScreenShareBlocked: false,
     emitScreenShareStop: async (request: ShareStopRequest) => void released.push(request),
     async emitScreenShareStart({ reservationId }: ShareRequest): Promise<Partial<ShareAnswer>> {
@@ -61,6 +62,7 @@ function openPage(at: Partial<Record<Step, () => Partial<ShareAnswer> | void>> =
     presses: shareOf(studio).toggleStudioScreenShare,
     isOnAir: () => picture.readyState === 'live' || media.get().screenShareUid !== null,
     notices: () => vi.mocked(showToast).mock.calls.map(([{ title }]) => title),
+    lastWords: () => vi.mocked(showToast).mock.lastCall?.[0].description,
   }
 }
 
@@ -94,4 +96,16 @@ it('a live share ends with the right to it, named by the time it started', async
     false,
     ['Screen share is live', 'Screen sharing is unavailable'],
   ])
+})
+
+it.each([
+  ['the host has ended', [], /^The host stopped your share/],
+  ['the room has given up while its page was away', [true, false], /^The connection of your share was lost/],
+])('a share that %s says so', async (_, reconnecting, words) => {
+  const page = openPage()
+  await page.presses()
+  for (const isReconnecting of reconnecting) page.room.patch({ isReconnecting })
+  page.room.patch({ screenShareState: NO_SCREEN_SHARE })
+  expect(page.isOnAir()).toBe(false)
+  expect(page.lastWords()).toMatch(words)
 })

@@ -16,10 +16,19 @@ function isShareKey(event: KeyboardEvent): boolean {
   return !(target instanceof Element && target.closest(TAKES_KEYS))
 }
 
+/** After a lost connection the room's stage is up to date again within this time. */
+const CATCH_UP_MS = 10_000
+
 /** Ends the own share when the room, the connection or a change of rights says so. */
 function followEnd(studio: Studio, signal: AbortSignal) {
   const { room, media, entry } = studio
   const { state, stop } = shareOf(studio)
+  let caughtUpAt = 0
+  const noteReturn = (isAway: boolean) => {
+    if (isAway) caughtUpAt = Infinity
+    else if (caughtUpAt === Infinity) caughtUpAt = Date.now() + CATCH_UP_MS
+  }
+  watch(room, ({ isReconnecting }) => isReconnecting, noteReturn, signal)
   const readFacts = () => ({
     ...state.get(),
     denial: shareDenialOf(studio),
@@ -33,7 +42,9 @@ function followEnd(studio: Studio, signal: AbortSignal) {
       if (!own) return
       if (denial && denial !== 'loading') void stop(denialNotice(denial))
       else if (isLive && !isPublished) void stop()
-      else if (isLive && !holdsSlot) void stop(SHARE_NOTICES.endedByRoom())
+      // The room frees the slot of a page that is away for long: then nobody has stopped this share.
+      else if (isLive && !holdsSlot)
+        void stop(Date.now() < caughtUpAt ? SHARE_NOTICES.lost() : SHARE_NOTICES.endedByRoom())
     },
     signal,
   )
