@@ -8,28 +8,16 @@ async function load<Module>(file: string): Promise<Module> {
   return (await runnerImport<Module>(file)).module
 }
 
-const { pdfEngineFiles } = await load<typeof import('./scripts/pdfEngineFiles')>(
-  './scripts/pdfEngineFiles.ts',
-)
-const { catalogFiles } = await load<typeof import('./scripts/texts/catalogFiles')>(
-  './scripts/texts/catalogFiles.ts',
-)
-const { fewerFiles } = await load<typeof import('./scripts/chunks/fewerFiles')>(
-  './scripts/chunks/fewerFiles.ts',
-)
-const { filesOfPages } = await load<typeof import('./scripts/chunks/filesOfPages')>(
-  './scripts/chunks/filesOfPages.ts',
-)
-const { shortFileLists } = await load<typeof import('./scripts/chunks/shortFileLists')>(
-  './scripts/chunks/shortFileLists.ts',
-)
-const { purePieces } = await load<typeof import('./scripts/purePieces')>('./scripts/purePieces.ts')
-const { usedClassGroups } = await load<typeof import('./scripts/usedClassGroups')>(
-  './scripts/usedClassGroups.ts',
-)
-const { onlyDrawnDiagrams } = await load<typeof import('./scripts/onlyDrawnDiagrams')>(
-  './scripts/onlyDrawnDiagrams.ts',
-)
+const {
+  catalogFiles,
+  fewerFiles,
+  filesOfPages,
+  onlyDrawnDiagrams,
+  pdfEngineFiles,
+  purePieces,
+  shortFileLists,
+  usedClassGroups,
+} = await load<typeof import('./scripts/buildSteps')>('./scripts/buildSteps.ts')
 const buildId = process.env.HALVO_BUILD_ID ?? currentCommit()
 const builtAt = new Date().toISOString()
 

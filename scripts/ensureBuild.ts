@@ -25,7 +25,7 @@ export function ensureBuild(folder: string, options: BuildOptions): void {
   console.log('Building the web application …')
   const draft = `${folder}.draft`
   const stamp: Stamp = { ...options, startedAtMs: Date.now() }
-  if (!build(draft, options)) {
+  if (!buildPages(draft, options)) {
     rmSync(draft, { recursive: true, force: true })
     if (hasBuild) console.error('\nThe build failed. HALVO_KEEP_BUILD=1 goes on with the previous one.')
     process.exit(1)
@@ -48,7 +48,8 @@ function changedAtMs(path: string): number {
   return Math.max(entry.mtimeMs, ...readdirSync(path).map((name) => changedAtMs(join(path, name))))
 }
 
-function build(folder: string, { hasDevPages }: BuildOptions): boolean {
+/** Builds the web application into a folder. Answers whether that worked. */
+export function buildPages(folder: string, { hasDevPages }: BuildOptions): boolean {
   const vite = resolve('node_modules/vite/bin/vite.js')
   // Vite allows one build of a project at a time; ours go to folders of their own and may run side by side.
   const { status } = spawnSync(process.execPath, [vite, 'build', '--bypass-lock', '--logLevel', 'warn'], {

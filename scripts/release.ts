@@ -1,9 +1,9 @@
-import { spawnSync } from 'node:child_process'
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { hashOfScript } from '../local-platform/ground/web/serveWebPages'
 import { mergeSettings, withPageSettings } from '../protocol/buildSettings'
 import { inlineScriptsOf, pageHeaders } from '../protocol/contentPolicy'
+import { buildPages } from './ensureBuild'
 
 /**
  * Builds the web application for a platform elsewhere: `release/web/` with the settings of `HALVO_SETTINGS` in its
@@ -15,12 +15,7 @@ const indexFile = join(webFolder, 'index.html')
 const settings = mergeSettings(JSON.parse(process.env.HALVO_SETTINGS || '{}'))
 
 rmSync(folder, { recursive: true, force: true })
-const vite = resolve('node_modules/vite/bin/vite.js')
-const { status } = spawnSync(process.execPath, [vite, 'build', '--bypass-lock', '--logLevel', 'warn'], {
-  stdio: 'inherit',
-  env: { ...process.env, HALVO_DIST: webFolder, HALVO_DEV_PAGES: '' },
-})
-if (status !== 0) process.exit(1)
+if (!buildPages(webFolder, { hasDevPages: false })) process.exit(1)
 
 const page = withPageSettings(readFileSync(indexFile, 'utf8'), settings)
 writeFileSync(indexFile, page)
