@@ -27,7 +27,7 @@ const COOL_DOWN_MS = 12_000
 export const COMBO_SHOWN_MS = 3_500
 
 /** How often each emoji occurs, the most frequent first; of equally frequent ones the earlier. */
-export const countEmoji = (reactions: readonly { emoji: string }[]) =>
+const countEmoji = (reactions: readonly { emoji: string }[]) =>
   [...countOf(reactions.map(({ emoji }) => emoji))]
     .map(([emoji, count]) => ({ emoji, count }))
     .toSorted((one, other) => other.count - one.count)

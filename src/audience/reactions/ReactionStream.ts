@@ -1,6 +1,6 @@
 import { idText } from '@protocol/fields'
 import { createLiveRecord, type Live } from '@/lib/live/Live'
-import { countEmoji, HypeTrain } from './HypeTrain'
+import { HypeTrain } from './HypeTrain'
 
 export interface Reaction {
   senderKey: string
@@ -120,7 +120,6 @@ export class ReactionStream implements Live<ReactionStreamState> {
 
   readonly getTotalReactions = (): number => this.#sumOf('reactionsCount')
   readonly getTotalBoostedReactions = (): number => this.#sumOf('boostedReactionsCount')
-  readonly getMostUsedReactions = () => countEmoji(this.get().activeReactions)
 
   /** Tops the counts up to the room's totals, which include what was sent while the page was away. */
   reconcileFromServer(totalReactions: number, totalBoosted = 0): void {

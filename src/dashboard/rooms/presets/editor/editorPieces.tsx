@@ -62,12 +62,11 @@ interface SectionProps {
   icon: LucideIcon
   title: string
   blurb?: string
-  headerExtra?: ReactNode
   children: ReactNode
 }
 
 /** A titled block of the editor. */
-export function PresetEditorSection({ id, icon: Icon, title, blurb, headerExtra, children }: SectionProps) {
+export function PresetEditorSection({ id, icon: Icon, title, blurb, children }: SectionProps) {
   return (
     <section id={id} className="flex flex-col gap-3 border-t pt-5">
       <header className="flex items-start gap-2">
@@ -76,7 +75,6 @@ export function PresetEditorSection({ id, icon: Icon, title, blurb, headerExtra,
           <h3 className="text-sm font-semibold">{title}</h3>
           {blurb && <p className="text-xs text-muted-foreground">{blurb}</p>}
         </div>
-        {headerExtra}
       </header>
       {children}
     </section>
