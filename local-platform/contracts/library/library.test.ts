@@ -67,6 +67,19 @@ it('keeps a template on its upload: saved once, never over a newer one, and for 
   expect(await manager.deleteTemplate(templateId, 2, freshKey())).toMatchObject({ status: 'deleted' })
 })
 
+it('keeps a draft that lacks its signers and fields, and sends it to nobody', async () => {
+  const { manager, sender } = host
+  const { template } = await saveTestTemplate(sender)
+  const { templateId: _id, templateRevision: _revision, ...content } = template
+  const role = { ...template.recipients[0]!, name: '', kind: 'team', memberUserId: '' } as const
+  const draft = { ...content, isTemplate: false, recipients: [role], fields: [] }
+  const { templateId } = await manager.saveTemplate(draft, freshKey())
+  expect((await manager.listTemplates()).items[0]).toMatchObject({ id: templateId, isTemplate: false })
+  const send = { requestKey: randomUUID(), templateId, templateRevision: 1, people: [], expiresAt: null }
+  const answer = await platform.call('POST', '/api/contracts-v1/send', { token: sender.token, body: send })
+  expect(answer.body).toMatchObject({ code: 'invalid_template' })
+})
+
 it('answers a proposal with an amendment, and keeps what was signed before in the history', async () => {
   const { manager, recipient, sender } = host
   const {

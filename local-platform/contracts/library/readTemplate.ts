@@ -1,4 +1,4 @@
-import { CONTRACT_MAX_FIELDS, CONTRACT_MAX_ROLES } from '@protocol/contracts/formats'
+import { CONTRACT_MAX_FIELDS, CONTRACT_MAX_ROLES, isContractId } from '@protocol/contracts/formats'
 import * as read from '@protocol/contracts/readers'
 import {
   CONTRACT_FIELD_KINDS,
@@ -52,11 +52,12 @@ export const SENT_TEMPLATE = read.shape({
     read.shape({
       roleId,
       identityKey: read.anyText(200),
-      name: read.filledText(200),
+      name: read.anyText(200),
       email: read.absentAs('', read.anyText(254)),
       kind: read.choice(CONTRACT_ROLE_KINDS),
       color: read.choice(CONTRACT_ROLE_COLORS),
-      memberUserId: read.optional(read.recordId),
+      // Empty while nobody has been chosen.
+      memberUserId: read.optional(read.passing<string>((id) => id === '' || isContractId(id))),
     }),
     { most: CONTRACT_MAX_ROLES },
   ),
@@ -85,7 +86,11 @@ export const COPY_EDIT: read.Reader<ContractCopyEdit> = read.shape({
   expiresAt: read.expiry,
 })
 
-/** Whether the editor would have saved it. Expiries are judged elsewhere, by the platform's clock. */
-export const isSoundContract = (contract: ContractTemplate, as: 'template' | 'copy') =>
-  validateContract(createContractDraft({ ...contract, expiresAt: null }), { sentCopy: as === 'copy' })
-    .length === 0
+/**
+ * Whether the editor would have saved it. Expiries are judged elsewhere, by the platform's clock.
+ * A draft may still lack signers and their signature fields.
+ */
+export const isSoundContract = (contract: ContractTemplate, as: 'draft' | 'template' | 'copy') =>
+  validateContract(createContractDraft({ ...contract, expiresAt: null }), { sentCopy: as === 'copy' }).every(
+    ({ step }) => as === 'draft' && (step === 1 || step === 2),
+  )

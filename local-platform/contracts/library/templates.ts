@@ -57,7 +57,7 @@ export function saveTemplate(platform: Platform, ownerId: string, sent: unknown)
   const file = findDocument(platform, ownerId, document.storageKey.slice(STORAGE_FOLDER.length))
   refuseUnless(file?.sha256 === document.sha256, 'invalid_template')
   const content = { ...given, document: showDocument(file) }
-  refuseUnless(isSoundContract(content, 'template'), 'invalid_template')
+  refuseUnless(isSoundContract(content, content.isTemplate ? 'template' : 'draft'), 'invalid_template')
   return showTemplate(
     templateId
       ? records.of(TEMPLATES).update(templateId, { revision: templateRevision + 1, folderId, content })
@@ -78,7 +78,7 @@ export const showTemplateRow = (
   source: 'Uploaded PDF',
   isTemplate,
   recipients: recipients.map((role) => ({
-    name: role.name.trim().slice(0, 100),
+    name: role.name.trim().slice(0, 100) || '—',
     email: role.email || null,
     roleKind: role.kind,
   })),

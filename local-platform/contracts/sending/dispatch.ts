@@ -11,6 +11,7 @@ import { announceCopy, inviteParties, logActivity, needsInvitation } from '../co
 import { partiesInTurn } from '../copies/copyLife'
 import { DEFAULT_SUBJECT } from '../copies/copyMails'
 import { COPIES, type Copy, type Party, type Sender, type StoredCopy } from '../copies/copyRecord'
+import { isSoundContract } from '../library/readTemplate'
 import { refuseUnless } from '../refusals'
 
 /** What all copies of one send or launch have in common. It is plain data: a launch keeps it for late arrivals. */
@@ -78,6 +79,7 @@ export function prepareDispatch(platform: Platform, wishes: DispatchWishes): Dis
   const { template, expiresAt, sequential = template.settings.sequential } = wishes
   const { document, fieldMetadata } = template
   refuseUnless(!isContractExpired(expiresAt, platform.clock.now()), 'invalid_expiry')
+  refuseUnless(isSoundContract(template, 'template'), 'invalid_template')
   const parties = template.recipients.flatMap((role) => partiesOf(platform, role, wishes))
   const hasOtherRole = (party: Party) =>
     parties.some((other) => other !== party && other.userId === party.userId)
