@@ -20,6 +20,7 @@ import {
   QUESTION_ENTITY,
   QUESTIONS,
   questionsOfSession,
+  untouchedQuestion,
   voterLabelOf,
 } from './questions'
 import { viewerIdOf } from '../audience/admissionTokens'
@@ -79,15 +80,7 @@ function ask(live: Live, request: FastifyRequest, limit: TryLimit): QaQuestion {
     askerEmail: cutText(normalizeEmail(body.text('askerEmail')), 320),
     askerParticipantId: participantId,
     anonymous: body.flag('anonymous'),
-    status: 'pending',
-    votes: 0,
-    upvotedBy: [],
-    voters: [],
-    answerText: '',
-    answeredAt: null,
-    publishedAt: null,
-    preparedPublicationId: null,
-    stagePublicationId: null,
+    ...untouchedQuestion(),
   })
   announceQuestion(live, room, question.id, 'created')
   return hostView(question)

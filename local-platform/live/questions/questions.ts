@@ -35,6 +35,20 @@ export interface Question {
 
 export const QUESTIONS = entityKind<Question>(QUESTION_ENTITY)
 
+/** What a question holds before anybody has voted for it, answered or shown it. */
+export const untouchedQuestion = () =>
+  ({
+    status: 'pending',
+    votes: 0,
+    upvotedBy: [],
+    voters: [],
+    answerText: '',
+    answeredAt: null,
+    publishedAt: null,
+    preparedPublicationId: null,
+    stagePublicationId: null,
+  }) satisfies Partial<Question>
+
 /** Everybody receives the voter ids, so an e-mail address is kept as its digest. */
 export const voterLabelOf = (voterId: string) =>
   voterId.includes('@') ? createHash('sha256').update(voterId.toLowerCase()).digest('hex') : voterId

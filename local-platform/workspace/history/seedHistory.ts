@@ -1,7 +1,7 @@
 import { DAY_MS } from '@/lib/time/wallClock'
 import { sessionsIn } from '../../events/eventRecords'
 import { addRegistration } from '../../events/registrations/register'
-import { type Question, QUESTIONS } from '../../live/questions/questions'
+import { type Question, QUESTIONS, untouchedQuestion } from '../../live/questions/questions'
 import type { Platform, Seed } from '../../platform'
 import { ROOMS } from '../rooms/roomRecord'
 import { keepSession, SAVED_SESSIONS, type StoredSession } from './savedSessions'
@@ -31,15 +31,7 @@ export function addQuestion(
     askerEmail: '',
     askerParticipantId: null,
     anonymous: false,
-    status: 'pending',
-    votes: 0,
-    upvotedBy: [],
-    voters: [],
-    answerText: '',
-    answeredAt: null,
-    publishedAt: null,
-    preparedPublicationId: null,
-    stagePublicationId: null,
+    ...untouchedQuestion(),
     ...more,
   })
 }
