@@ -176,6 +176,16 @@ it('frees the pause button after 15 s of silence', async () => {
   expect(toast.mock.lastCall?.[0].description).toBe('Network error. Please try again.')
 })
 
+it('calls no pause failed that the room has told of', async () => {
+  const { studio, room, toast } = await openStudio({ 'POST /recording/pause': silence })
+  toast.mockClear()
+  room.patch({ recording: RUNNING })
+  void toggleRecordingPause(studio, 'pause')
+  room.patch({ recording: { ...RUNNING, recordingStatus: 'paused' } })
+  await pass(15_000)
+  expect(toast).not.toHaveBeenCalled()
+})
+
 it.each([
   ['a meeting', 'meeting', OFF, 1],
   ['a meeting whose host has stopped it', 'meeting', { ...OFF, recordedAt: 5 }, 0],

@@ -166,6 +166,9 @@ export async function toggleRecordingPause(studio: Studio, action: 'pause' | 're
   } catch (error) {
     const refusal = refusalIn(error)
     if (!refusal) logger.error(`[Studio] Recording ${action} failed:`, error)
+    // When only the answer was lost, the room has told of the change.
+    const { isRecording, recordingStatus } = studio.room.get().recording
+    if (!refusal && isRecording && (recordingStatus === 'paused') === (action === 'pause')) return
     const reason = refusal && (PAUSE_REFUSALS[textOf(refusal.payload.reason)] ?? text('Please try again.'))
     showToast({
       title:
