@@ -1,5 +1,6 @@
 import { viewerMediaUid } from '@protocol/mediaUids'
 import { linkIn, readMessage } from './support/outbox'
+import { SCREENS } from './support/people/Visitor'
 import type { Platform } from './support/platform'
 import { expect, type Person, test } from './support/test'
 
@@ -74,6 +75,18 @@ test('registered people wait, watch by channel and by stream, take part, outlast
     await sam.presses(/^Join/)
     await sam.watches('stream', 60_000)
     await sam.presses('Tap to unmute')
+  })
+
+  await test.step('an open keyboard leaves the phone its field to write in', async () => {
+    for (const left of [
+      { width: 390, height: 370 },
+      { width: 844, height: 190 },
+    ]) {
+      await sam.page.setViewportSize(left)
+      await expect(sam.field('Chat message')).toBeInViewport({ ratio: 1 })
+      expect((await sam.field('Chat message').boundingBox())?.width).toBeGreaterThan(200)
+    }
+    await sam.page.setViewportSize(SCREENS.phone)
   })
 
   await test.step('they write and ask', async () => {

@@ -59,8 +59,8 @@ export function SidePanel({ panel, onPanel }: PanelChoice) {
       hidden={panel === null}
       aria-label={t('Chat and questions')}
       className={cn(
-        'flex w-[min(22.5rem,45%)] shrink-0 flex-col overflow-hidden rounded-2xl border bg-card max-md:portrait:w-full max-md:portrait:rounded-b-none max-md:portrait:border-x-0 max-md:portrait:border-b-0 md:mr-3 md:mb-3',
-        makesRoom ? 'max-md:portrait:h-[32%]' : 'max-md:portrait:h-[56%]',
+        'flex w-[min(22.5rem,45%)] shrink-0 flex-col overflow-hidden rounded-2xl border bg-card upright:w-full upright:rounded-b-none upright:border-x-0 upright:border-b-0 upright:focus-within:min-h-52 md:mr-3 md:mb-3',
+        makesRoom ? 'upright:h-[32%]' : 'upright:h-[56%]',
       )}
     >
       <Tabs
@@ -68,7 +68,7 @@ export function SidePanel({ panel, onPanel }: PanelChoice) {
         onValueChange={(name) => onPanel(name as PanelName)}
         className="flex min-h-0 flex-1 flex-col"
       >
-        <div className="flex items-center gap-2 border-b p-2">
+        <div className="flex items-center gap-2 border-b p-2 squat:hidden">
           <TabsList className="flex-1 *:flex-1">
             <TabsTrigger value="chat">{t('Chat')}</TabsTrigger>
             <TabsTrigger value="qa">{t('Q&A')}</TabsTrigger>

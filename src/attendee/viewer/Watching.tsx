@@ -78,7 +78,7 @@ export default function Watching({ visit, brand, title, firstPanel }: WatchingPr
           className="dark flex h-dvh flex-col bg-background text-foreground"
         >
           <ViewerHeader owner={brand.owner} title={title} />
-          <div className="flex min-h-0 flex-1 max-md:portrait:flex-col">
+          <div className="flex min-h-0 flex-1 upright:flex-col">
             <main className="flex min-h-0 min-w-0 flex-1 flex-col md:px-3">
               <OxaLiveProvider value={oxa}>
                 <ViewerStage audioOnly={audioOnly} loaderBrand={loaderBrand} onOpenChat={openChat} />

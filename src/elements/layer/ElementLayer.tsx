@@ -48,7 +48,7 @@ const UNDER_BAND = {
   [STAGE_VARIABLES.top]: `calc(var(--studio-top-inset, 0px) + ${TICKER_BAND_REM}rem)`,
 } as CSSProperties
 
-const UPRIGHT = '(max-width: 1023px) and (orientation: portrait)'
+const UPRIGHT = '(max-width: 1023px) and (orientation: portrait), (max-width: 479px)'
 
 const FREE_OF_CONTROLS = {
   top: 'max(var(--hv-stage-ui-top, 0px), var(--studio-top-inset, 0px))',

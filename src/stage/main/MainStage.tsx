@@ -67,7 +67,7 @@ export interface MainStageProps
 
 function useStageScreen(isRecorderMode: boolean): StageScreen {
   const isNarrow = useMediaQuery('(max-width: 767px)')
-  const isLow = useMediaQuery('(max-height: 479px) and (orientation: landscape)')
+  const isLow = useMediaQuery('(max-height: 479px) and (min-width: 480px) and (orientation: landscape)')
   const isStacked = useMediaQuery('(max-width: 1023px)')
   return useMemo(
     () => ({

@@ -6,7 +6,8 @@ export type StudioLayout = 'desk' | 'upright' | 'sideways'
 /** How the page is arranged in this window. */
 export function useStudioLayoutKind(): StudioLayout {
   const isCompact = useIsCompactLayout()
-  const isSideways = useMediaQuery('(orientation: landscape) and (max-height: 30em)')
+  // A narrow page is upright in any shape: its open keyboard can leave more width than height.
+  const isSideways = useMediaQuery('(orientation: landscape) and (max-height: 30em) and (min-width: 30em)')
   if (!isCompact) return 'desk'
   return isSideways ? 'sideways' : 'upright'
 }

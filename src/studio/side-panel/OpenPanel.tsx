@@ -33,7 +33,7 @@ function PanelHeader({ chosen, isPhone }: Omit<OpenPanelProps, 'tabs'>) {
     <header
       data-studio-sheet-header
       data-testid="right-sidebar-header"
-      className="flex h-12 shrink-0 items-center gap-0.5 border-b pr-2 pl-4"
+      className="flex h-12 shrink-0 items-center gap-0.5 border-b pr-2 pl-4 squat:hidden"
     >
       <h2 className="truncate text-base font-semibold tracking-tight">{t(chosen.label)}</h2>
       <Popover>
@@ -94,7 +94,7 @@ function PanelTabBar({ tabs, chosen }: Omit<OpenPanelProps, 'isPhone'>) {
       ref={bar}
       data-testid="right-sidebar-tab-bar"
       aria-label={t('Meeting panels')}
-      className="flex shrink-0 gap-0 rounded-none border-t bg-transparent p-0 pb-[env(safe-area-inset-bottom)]"
+      className="flex shrink-0 gap-0 rounded-none border-t bg-transparent p-0 pb-[env(safe-area-inset-bottom)] squat:hidden"
     >
       {tabs.map((tab) => {
         const unread = tab.id === chosen.id ? 0 : (tab.unread ?? 0)

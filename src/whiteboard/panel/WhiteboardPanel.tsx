@@ -18,7 +18,8 @@ import { WhiteboardToolbar } from './WhiteboardToolbar'
 import './whiteboard.css'
 
 const COMPACT_QUERY = '(max-width: 639px), (max-height: 520px)'
-const LANDSCAPE_PHONE_QUERY = '(max-height: 520px) and (orientation: landscape) and (pointer: coarse)'
+const LANDSCAPE_PHONE_QUERY =
+  '(max-height: 520px) and (min-width: 480px) and (orientation: landscape) and (pointer: coarse)'
 const SHEET_SHAPE = { '--sheet-shape': SHEET.width / SHEET.height } as CSSProperties
 
 export interface WhiteboardPanelProps {

@@ -24,7 +24,7 @@ const ViewerAuctionView = lazyExtra(() => import('../auction/ViewerAuctionView')
 
 const ViewerContractStage = lazyExtra(() => import('../contracts/ViewerContractStage'))
 
-const UPRIGHT_PHONE = '(max-width: 767px) and (orientation: portrait)'
+const UPRIGHT_PHONE = '(max-width: 767px) and (orientation: portrait), (max-width: 479px)'
 
 function useAttendeeStage(onOpenChat: () => void): ElementStage {
   const { attendee, room } = useVisit()

@@ -45,7 +45,7 @@ export function ViewerHeader({ owner, title }: { owner: OwnerBrand; title: strin
   const visit = useVisit()
   const session = useLive(visit.room.mirror.session)
   return (
-    <header className="flex items-center gap-3 px-3 py-2 pt-[max(0.5rem,env(safe-area-inset-top))] md:px-4 md:py-3">
+    <header className="flex items-center gap-3 px-3 py-2 pt-[max(0.5rem,env(safe-area-inset-top))] md:px-4 md:py-3 squat:hidden">
       {!owner.isCustom && <AppLogo size={32} ariaHidden />}
       {owner.hasCustomLogo && <img src={owner.logoUrl} alt="" className="size-8 rounded-lg object-contain" />}
       <div className="min-w-0">
@@ -81,7 +81,7 @@ export function ViewerToolbar({ audioOnly, panel, onPanel }: PanelChoice & { aud
     onClick: () => onPanel(panel === name ? null : name),
   })
   return (
-    <div className="grid grid-cols-[1fr_auto_1fr] items-center p-2 md:px-0 md:py-3">
+    <div className="grid grid-cols-[1fr_auto_1fr] items-center p-2 md:px-0 md:py-3 squat:hidden">
       <div className="flex">
         <BarButton
           Icon={Link2}

@@ -67,13 +67,13 @@ export function MessageList({ channel }: { channel: string }) {
         icon={MessagesSquare}
         title={t('No messages yet')}
         message={t('Say hello, or type @ to mention someone.')}
-        className="my-auto min-h-0 overflow-hidden"
+        className="my-auto min-h-0 overflow-hidden squat:py-0"
       />
     ) : (
       <EmptyState
         icon={Lock}
         title={t('Start a private conversation')}
-        className="my-auto min-h-0 overflow-hidden"
+        className="my-auto min-h-0 overflow-hidden squat:py-0"
       />
     )
   return (

@@ -48,7 +48,7 @@ export function EditorDialog({ form, isChanged, onClose, onSubmit, ...shown }: E
         onCloseAutoFocus={shown.onCloseAutoFocus}
         onInteractOutside={(event) => event.preventDefault()}
       >
-        <header className="flex flex-col gap-4 border-b p-4 sm:px-6 sm:pt-5">
+        <header className="flex flex-col gap-4 border-b p-4 sm:px-6 sm:pt-5 squat:hidden">
           <div className="flex items-center gap-3 pr-8">
             <SessionKindTile type={shown.type} />
             <div className="min-w-0">
