@@ -37,7 +37,7 @@ function LiveSessionsPill() {
       >
         {count > 0 && <LiveDot />}
         <AnimatedCounter value={count} />
-        {t('live')}
+        <span className="max-lg:hidden">{t('live')}</span>
       </Button>
     </Tip>
   )
@@ -51,7 +51,7 @@ export function ConsoleHeader() {
   // Its room is kept free, so that the content does not jump when it appears.
   if (tabAccessUnresolved) return <div className="h-16.25 shrink-0" />
   return (
-    <header className="grid h-16.25 shrink-0 grid-cols-[minmax(8rem,1fr)_minmax(2.5rem,28.75rem)_minmax(max-content,1fr)] items-center xl:grid-cols-[minmax(max-content,1fr)_minmax(2.5rem,28.75rem)_minmax(max-content,1fr)] gap-4 border-b bg-background/50 px-6 lg:px-8">
+    <header className="grid h-16.25 shrink-0 grid-cols-[minmax(8rem,1fr)_minmax(2.5rem,28.75rem)_minmax(max-content,1fr)] items-center xl:grid-cols-[minmax(max-content,1fr)_minmax(2.5rem,28.75rem)_minmax(max-content,1fr)] gap-4 border-b bg-background/50 px-6 max-lg:grid-cols-[minmax(0,1fr)_2.75rem_max-content] max-lg:gap-2 max-lg:px-3 lg:px-8">
       <div className="min-w-0">
         <Eyebrow className="truncate">{t(eyebrow)}</Eyebrow>
         <h1 className="truncate text-xl leading-6 font-semibold">{t(title)}</h1>
@@ -69,7 +69,7 @@ export function ConsoleHeader() {
         <AssistantLauncher />
         <LiveSessionsPill />
         <NotificationsBell />
-        <span aria-hidden className="mr-1.5 h-5 w-px bg-border" />
+        <span aria-hidden className="mr-1.5 h-5 w-px bg-border max-lg:hidden" />
         <Button disabled={!canLaunch} onClick={() => openOverlay('launch')}>
           <Zap aria-hidden />
           {t('Go Live')}
