@@ -1,8 +1,8 @@
-import { History, SquarePen, X, type LucideIcon } from 'lucide-react'
-import { useEffect, useState, type ComponentProps } from 'react'
+import { History, SquarePen, X } from 'lucide-react'
+import { useEffect, useState } from 'react'
 import { Badge } from '@/components/ui/Badge'
-import { Button } from '@/components/ui/Button'
 import { DialogDescription, DialogTitle } from '@/components/ui/Dialog'
+import { IconButton, type IconButtonProps } from '@/components/ui/IconButton'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { translateOxaLine } from '../../face/oxaLines'
@@ -11,24 +11,12 @@ import type { OxaDrawer } from './useOxaDrawer'
 
 const OXA_DONE_MOOD_MS = 1_400
 
-function OxaDrawerIconButton({
-  icon: Icon,
-  label,
-  ...props
-}: { icon: LucideIcon; label: string } & ComponentProps<'button'>) {
-  return (
-    <Button
-      variant="ghost"
-      size="icon"
-      aria-label={label}
-      title={label}
-      className="text-muted-foreground aria-pressed:bg-accent aria-pressed:text-foreground"
-      {...props}
-    >
-      <Icon aria-hidden />
-    </Button>
-  )
-}
+const OxaDrawerIconButton = (button: IconButtonProps) => (
+  <IconButton
+    className="text-muted-foreground aria-pressed:bg-accent aria-pressed:text-foreground"
+    {...button}
+  />
+)
 
 function useHasJustAnswered(answeredAt: number): boolean {
   const [settledAt, setSettledAt] = useState(answeredAt)

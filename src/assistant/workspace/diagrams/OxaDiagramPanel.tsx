@@ -1,7 +1,7 @@
 import type { OxaDiagram } from '@protocol/oxa/workspace'
 import type { OxaEdit } from '@protocol/oxa/workspaceEdits'
-import { Download, type LucideIcon, Trash2 } from 'lucide-react'
-import { Button } from '@/components/ui/Button'
+import { Download, Trash2 } from 'lucide-react'
+import { IconButton, type IconButtonProps } from '@/components/ui/IconButton'
 import { useTranslation } from '@/lib/language/translate'
 import { showToast } from '@/lib/toasts/showToast'
 import { EmptyViewHint } from '../controls/workspaceParts'
@@ -16,18 +16,7 @@ interface OxaDiagramPanelProps {
   edit?: OxaEdit
 }
 
-const Tool = ({ icon: Icon, label, onClick }: { icon: LucideIcon; label: string; onClick: () => void }) => (
-  <Button
-    variant="ghost"
-    size="icon"
-    className="size-8 text-muted-foreground"
-    aria-label={label}
-    title={label}
-    onClick={onClick}
-  >
-    <Icon aria-hidden />
-  </Button>
-)
+const Tool = (button: IconButtonProps) => <IconButton className="size-8 text-muted-foreground" {...button} />
 
 /** The workspace's diagrams, one at a time. */
 export function OxaDiagramPanel({ diagrams, current, onPick, edit }: OxaDiagramPanelProps) {

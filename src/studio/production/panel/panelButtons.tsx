@@ -1,36 +1,23 @@
-import { Upload, type LucideIcon } from 'lucide-react'
+import { Upload } from 'lucide-react'
 import { useRef } from 'react'
 import { useAction } from '@/components/actions/useAction'
-import { Button, type ButtonProps } from '@/components/ui/Button'
+import { Button } from '@/components/ui/Button'
+import { IconButton, type IconButtonProps } from '@/components/ui/IconButton'
 import { Spinner } from '@/components/ui/Spinner'
 import { uploadFile } from '@/lib/api/integrations/uploads'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 
 /** A small button of a row, named by its tooltip. */
-export function RowButton({
-  icon: Icon,
-  label,
-  className,
-  ...button
-}: ButtonProps & { icon: LucideIcon; label: string }) {
-  return (
-    <Button
-      type="button"
-      variant="ghost"
-      size="icon"
-      aria-label={label}
-      title={label}
-      className={cn(
-        'size-8 text-muted-foreground aria-expanded:bg-accent aria-expanded:text-foreground',
-        className,
-      )}
-      {...button}
-    >
-      <Icon aria-hidden />
-    </Button>
-  )
-}
+export const RowButton = ({ className, ...button }: IconButtonProps) => (
+  <IconButton
+    className={cn(
+      'size-8 text-muted-foreground aria-expanded:bg-accent aria-expanded:text-foreground',
+      className,
+    )}
+    {...button}
+  />
+)
 
 interface UploadButtonProps {
   label: string
