@@ -106,33 +106,54 @@ it('counts clicks and registrations once, and only for active links', async () =
   )
 })
 
-it('credits a paid order to the link of its buyer, less what is refunded', async () => {
-  const { id, session, manage, register } = await startCampaign()
-  const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })
-  await register('buyer@x.org', ada.token)
+/** Puts a course of $49.50 on sale; `order` sells it to buyer@x.org in the session's room. */
+async function openShop(session: { ownerId: string; roomId: string }) {
   const product = (await call('POST', '/commerce/products', { name: 'Course', price: 49.5 })).data
   const data = {
     products: [{ id: 'line', product_id: product._id, name: 'Course', price: 49.5 }],
-    paymentMethods: [{ type: 'stripe', enabled: true }],
+    paymentMethods: ['stripe', 'manual'].map((type) => ({ type, enabled: true })),
   }
   const element = platform.records
     .of(entityKind('element'))
     .create({ ownerId: session.ownerId, type: 'checkout', data })
-  const { body } = await visit('/commerce/public/create-checkout-session', {
+  const request = {
     elementId: element.id,
     eventId: session.roomId,
     items: [{ id: 'line', quantity: 1 }],
     customer: { name: 'Gus', email: 'Buyer@x.org' },
-  })
+  }
+  return async (road: string) => (await visit(`/commerce/public/create-${road}`, request)).body.data
+}
+
+it('credits a paid order to the link of its buyer, less what is refunded', async () => {
+  const { id, session, manage, register } = await startCampaign()
+  const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })
+  await register('buyer@x.org', ada.token)
+  const order = await openShop(session)
+  const { orderId, checkoutUrl } = await order('checkout-session')
   const purchases = () => call('GET', `/entities/event-attribution?event_id=${id}&conversion_type=purchase`)
   expect(await purchases()).toEqual([])
-  await fetch(`${body.data.checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
+  await fetch(`${checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
   expect(await purchases()).toMatchObject([{ linkId: ada.linkId, saleAmount: 49.5 }])
-  await call('POST', `/commerce/orders/${body.data.orderId}/refunds`, {
-    amountMinor: 950,
-    seenRefundedMinor: 0,
-  })
+  await call('POST', `/commerce/orders/${orderId}/refunds`, { amountMinor: 950, seenRefundedMinor: 0 })
   expect(await purchases()).toMatchObject([{ saleAmount: 40 }])
+})
+
+it('credits what was ordered within the window, however late the host has the money', async () => {
+  const { id, session, manage, register } = await startCampaign({ attribution_window: 'live_only' })
+  const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })
+  await register('buyer@x.org', ada.token)
+  const order = await openShop(session)
+  const during = await order('manual-order')
+  const endedAt = new Date(Date.now() + 1).toISOString()
+  platform.records.of(entityKind('scheduled-meeting')).update(session.id, { endedAt })
+  await new Promise((resolve) => setTimeout(resolve, 10))
+  const afterwards = await order('manual-order')
+  for (const { orderId } of [during, afterwards])
+    await call('PATCH', `/commerce/orders/${orderId}`, { status: 'paid' })
+  expect(
+    await call('GET', `/entities/event-attribution?event_id=${id}&conversion_type=purchase`),
+  ).toMatchObject([{ subjectId: during.orderId }])
 })
 
 it('counts the seats of a campaign itself, and gives none beyond them', async () => {

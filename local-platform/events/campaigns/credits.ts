@@ -3,6 +3,7 @@ import { toMajorUnits } from '@/lib/minorUnits'
 import { ATTRIBUTION_WINDOW_HOURS } from '@/public/model/landing/attributionSettings'
 import { type Order, ORDERS } from '../../commerce/orders/orders'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { firstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { registrationsIn, type StoredRegistration } from '../registrations/registration'
@@ -43,14 +44,18 @@ function creditRegistration(platform: Platform, registration: StoredRegistration
   })
 }
 
-/** Whether a purchase in a room still belongs to the event that somebody registered for. */
-function isWithinWindow(platform: Platform, { webinarId, eventId }: StoredRegistration, roomId: string) {
+/** Whether an order of a room still belongs to the event that its buyer registered for, however late it is paid. */
+function isWithinWindow(
+  platform: Platform,
+  { webinarId, eventId }: StoredRegistration,
+  { roomId = '', createdAt }: Stored<Order>,
+) {
   const session = sessionsIn(platform).get(webinarId)
   if (!session || !eventId || !isSessionOf(platform, session, roomId)) return false
   const endedAt = Date.parse(firstText(session, 'ended_at'))
   const window = attributionSettingsOf(platform, eventId).attribution_window
   const afterMs = window === 'live_only' ? 0 : ATTRIBUTION_WINDOW_HOURS[window] * HOUR_MS
-  return Number.isNaN(endedAt) || platform.clock.now() <= endedAt + afterMs
+  return Number.isNaN(endedAt) || Date.parse(createdAt) <= endedAt + afterMs
 }
 
 const keptAmountOf = ({ totalMinor, refundedMinor, currency }: Order) =>
@@ -64,7 +69,7 @@ function creditPurchase(platform: Platform, orderId: string) {
   if (!roomId || !customerEmail || credits.find({ subjectId: orderId })) return
   const registration = registrationsIn(platform)
     .list({ ownerId, email: normalizeEmail(customerEmail) }, { descending: true })
-    .find((one) => isWithinWindow(platform, one, roomId))
+    .find((one) => isWithinWindow(platform, one, order))
   const first = registration && credits.find({ subjectId: registration.id })
   if (!first?.linkId) return
   const { eventId, linkId, track } = first
