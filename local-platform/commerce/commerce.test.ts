@@ -254,7 +254,8 @@ describe('buying', () => {
     expect(await mails()).toMatchObject([
       { to: 'gus@example.com', subject: 'Yours', html: expect.not.stringContaining('<b>') },
     ])
-    expect(await mails()).toMatchObject([{ html: expect.stringContaining('Total: €64.94') }])
+    const [{ html } = { html: '' }] = await mails()
+    for (const row of ['Discount: -€6.67', 'Tax: €4.95', 'Total: €64.94']) expect(html).toContain(row)
   })
 
   it('tells the room only of paid orders of that buyer, and moves the buyer into the breakout room', async () => {

@@ -72,6 +72,9 @@ function hostsReceipt(order: Order, action: PostPurchaseAction, year: number): M
     group(STYLES.box, [
       block('h3', `Order #${order.orderNumber}`),
       ...rows,
+      ...billOf({ ...order, lines: [] }).map(({ label, amountMinor }) =>
+        line(`${label}: ${money(amountMinor)}`),
+      ),
       block('h3', `Total: ${money(order.totalMinor)}`),
     ]),
     ...downloadLinks(order),
