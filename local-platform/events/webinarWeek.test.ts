@@ -39,14 +39,16 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
   const vote = { meetingId: room, sessionId: asked.viewerSessionId, optionIndices: [0] }
   expect(await call('POST', '/polls/poll/vote', vote)).toMatchObject({ success: true })
 
-  const sale = { currency: 'USD', totalMinor: 4990, subtotalMinor: 4990, refundedMinor: 0, lines: [] }
-  platform.records.of(ORDERS).create({
-    ...sale,
-    ownerId: webinar.ownerId,
-    roomId: room,
-    status: 'paid',
-    paymentStatus: 'paid',
-  } as never)
+  const sale = { totalMinor: 4990, subtotalMinor: 4990, refundedMinor: 0, lines: [] }
+  for (const currency of ['USD', 'EUR'])
+    platform.records.of(ORDERS).create({
+      ...sale,
+      currency,
+      ownerId: webinar.ownerId,
+      roomId: room,
+      status: 'paid',
+      paymentStatus: 'paid',
+    } as never)
   await live.moveClock(12 * MINUTE_MS)
   await hana.ask('meeting-state:end')
 
@@ -54,7 +56,14 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
     {
       totalAttendees: 1,
       engagementRate: 100,
-      revenue: { available: true, total: 49.9, count: 1 },
+      revenue: {
+        available: true,
+        byCurrency: [
+          ['USD', 49.9],
+          ['EUR', 49.9],
+        ],
+        count: 2,
+      },
     },
   )
   // The five minutes of preparation are no part of the show.

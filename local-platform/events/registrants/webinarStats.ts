@@ -64,8 +64,8 @@ function countSales({ records }: Platform, session: EventRecord) {
     const placedMs = Date.parse(createdAt)
     return placedMs >= startMs && placedMs <= (endMs ?? Infinity)
   })
-  const { totalRevenue, totalPaidOrders } = salesFigures(placed)
-  return { total: totalRevenue, count: totalPaidOrders }
+  const { totalRevenue, revenueByCurrency = {}, totalPaidOrders } = salesFigures(placed)
+  return { total: totalRevenue, byCurrency: Object.entries(revenueByCurrency), count: totalPaidOrders }
 }
 
 /** The numbers of a webinar, counted from its records. Bookings, devices and regions are not recorded. */

@@ -2,6 +2,7 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApiAnswer } from '@/lib/testing/fakeApi'
+import { averageOrderText, revenueText } from './figures'
 import { WebinarAnalyticsPanel } from './WebinarAnalyticsPanel'
 
 afterEach(() => {
@@ -27,4 +28,23 @@ it.each([
   )
   await screen.findByText('Registrations by Source')
   expect(screen.queryByText('Audience Retention Curve') !== null).toBe(isDrawn)
+})
+
+it.each([
+  [{ total: 100, count: 3 }, '$100', '$33'],
+  [{ total: 19.2, count: 1, byCurrency: [['EUR', 19.2]] as const }, '€19.20', '€19'],
+  [
+    {
+      total: 93.47,
+      count: 3,
+      byCurrency: [
+        ['USD', 74.27],
+        ['EUR', 19.2],
+      ] as const,
+    },
+    '$74.27 + €19.20',
+    '—',
+  ],
+])('never adds up what was sold in several currencies: %j', (revenue, sum, average) => {
+  expect([revenueText(revenue), averageOrderText(revenue)]).toEqual([sum, average])
 })

@@ -27,7 +27,16 @@ import {
 import { RegistrantsPanel } from '@/dashboard/registrants/RegistrantsPanel'
 import { useTranslation } from '@/lib/language/translate'
 import { AttendanceBreakdown, ConversionFunnel, RegistrationsBySource } from './breakdowns'
-import { AnalyticsStatCard, BarRow, dollars, Figures, grouped, ReportCard, StatsSection } from './figures'
+import {
+  AnalyticsStatCard,
+  averageOrderText,
+  BarRow,
+  Figures,
+  grouped,
+  ReportCard,
+  revenueText,
+  StatsSection,
+} from './figures'
 import { CountText, RegistrationNumbersCard } from './WebinarSnapshot'
 import type { Share, WebinarStats } from './webinarStats'
 
@@ -90,16 +99,20 @@ export function WebinarAnalyticsPanel({
   )
 }
 
-/** The counter counts in whole numbers. */
-const dollarsOfCents = (cents: number) => dollars(cents / 100)
-
 function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStats }) {
   const t = useTranslation()
   const floors = useRegistrationCountFloors(webinarId, stats.registration)
-  const { available, total = 0, count = 0 } = stats.revenue ?? {}
+  const { available, total = 0, byCurrency = [], count = 0 } = stats.revenue ?? {}
+  const [[currency] = ['USD'], another] = byCurrency
   const sales = count === 1 ? t('1 sale') : t('{count} sales', { count })
   const revenue = available
-    ? { value: Math.round(total * 100), format: dollarsOfCents, subtext: sales }
+    ? {
+        // The counter counts in whole numbers, and one currency only.
+        value: Math.round(total * 100),
+        format: (cents: number) =>
+          revenueText(another ? stats.revenue : { byCurrency: [[currency, cents / 100]] }),
+        subtext: sales,
+      }
     : { value: 0, subtext: t('Not tracked yet') }
   const first = [
     {
@@ -137,19 +150,19 @@ function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStat
 
 function Totals({ stats }: { stats: WebinarStats }) {
   const t = useTranslation()
-  const { available, total = 0, count = 0 } = stats.revenue ?? {}
+  const { revenue } = stats
   const minutes = Math.round((stats.totalWatchSeconds ?? 0) / 60)
   const watchTime = minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
   const chat = typeof stats.totalChatMessages === 'number' ? grouped(stats.totalChatMessages) : '—'
   return (
     <>
-      {available && (
+      {revenue?.available && (
         <ReportCard title={t('Revenue from Webinar Products')}>
           <Figures
             entries={[
-              [t('Total Revenue'), dollars(total)],
-              [t('Sales'), grouped(count)],
-              [t('Avg Order'), `$${grouped(count > 0 ? Math.round(total / count) : 0)}`],
+              [t('Total Revenue'), revenueText(revenue)],
+              [t('Sales'), grouped(revenue.count)],
+              [t('Avg Order'), averageOrderText(revenue)],
             ]}
           />
         </ReportCard>

@@ -11,7 +11,7 @@ import {
   useRegistrationCountFloors,
 } from '@/dashboard/registrants/model/registrationCounts'
 import { type Translate, useTranslation } from '@/lib/language/translate'
-import { Bar, dollars, Figures, grouped, ReportCard } from './figures'
+import { Bar, Figures, grouped, ReportCard, revenueText } from './figures'
 import { percentOf, type WebinarStats } from './webinarStats'
 
 const describeSeats = (t: Translate, { full, taken, limit }: Seats) =>
@@ -60,7 +60,7 @@ export function WebinarSnapshot({
     [t('Show Rate'), `${stats.showRate ?? 0}%`],
     !revenue?.available && leadCount > 0
       ? ([t('Leads'), grouped(leadCount)] as const)
-      : ([t('Revenue'), dollars(revenue?.available ? revenue.total : 0)] as const),
+      : ([t('Revenue'), revenueText(revenue?.available ? revenue : undefined)] as const),
   ] as const
   return (
     <ReportCard title={[t('Webinar Snapshot'), statusLabel && t(statusLabel)].filter(Boolean).join(' · ')}>

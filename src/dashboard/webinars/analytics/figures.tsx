@@ -5,13 +5,25 @@ import { Badge } from '@/components/ui/Badge'
 import { Card, CardTitle } from '@/components/ui/Card'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { cn } from '@/lib/look/classNames'
+import { currencySymbolOf } from '@/lib/money'
+import type { Revenue } from './webinarStats'
 
 /** A number with the digit grouping of the interface's language. */
 export const grouped = (value = 0): string => value.toLocaleString(getIntlLocale())
 
-/** An amount in dollars; only a broken one shows its cents. */
-export const dollars = (value = 0): string =>
-  `$${value.toLocaleString(getIntlLocale(), { minimumFractionDigits: Number.isInteger(value) ? 0 : 2 })}`
+/** An amount of money; only a broken one shows its cents. */
+const amountText = (value: number, currency: string): string =>
+  `${currencySymbolOf(currency)}${value.toLocaleString(getIntlLocale(), { minimumFractionDigits: Number.isInteger(value) ? 0 : 2 })}`
+
+/** What was sold, each currency by itself: "$74.27 + €19.20". */
+export const revenueText = ({ total = 0, byCurrency = [] }: Revenue = {}): string =>
+  byCurrency.map(([currency, amount]) => amountText(amount, currency)).join(' + ') || amountText(total, 'USD')
+
+/** The average order in whole units. Over several currencies there is none. */
+export function averageOrderText({ total = 0, byCurrency = [], count = 0 }: Revenue): string {
+  const [[currency] = ['USD'], another] = byCurrency
+  return another ? '—' : amountText(count > 0 ? Math.round(total / count) : 0, currency)
+}
 
 interface StatCardProps {
   icon: LucideIcon

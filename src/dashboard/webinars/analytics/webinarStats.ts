@@ -37,9 +37,17 @@ type Engagement = Numbers<
   | 'booked'
 >
 
+/** What was sold. Its `total` adds up the amounts of `byCurrency`, unconverted. */
+export interface Revenue {
+  available?: boolean
+  total?: number
+  byCurrency?: readonly (readonly [currency: string, amount: number])[]
+  count?: number
+}
+
 /** The server's numbers of one webinar; rates come computed, in percent. */
 export interface WebinarStats extends Attendance, Engagement {
-  revenue?: { available?: boolean; total?: number; count?: number }
+  revenue?: Revenue
   attendanceBreakdown?: Numbers<'attended' | 'registered' | 'pending_approval' | 'no_show' | 'waitlisted'>
   conversionFunnel?: Funnel
   retentionCurve?: { unavailable?: boolean; values?: number[]; peakDropLabel?: string }
