@@ -234,6 +234,16 @@ describe('buying', () => {
     expect(await shop.figures()).toMatchObject({ totalRevenue: 64.94, paypalBalanceUnconfirmed: true })
   })
 
+  it('counts a PayPal payment that clears after its buyer has left', async () => {
+    const shop = await openShop()
+    const order = await shop.order('create-paypal-order')
+    await shop.press(order.checkoutUrl, 'pay')
+    await live.fault({ switch: 'paypal.held', times: 1 })
+    await shop.asBuyer('capture-paypal-order', order)
+    expect(await shop.figures()).toMatchObject({ totalRevenue: 64.94 })
+    expect(await subjects()).toEqual([`Order Confirmation #${order.orderNumber}`])
+  })
+
   it('mails a guest only about their own paid order, once, in its own words', async () => {
     const actions = [{ type: 'send_email', config: { subject: 'Yours' } }]
     const shop = await openShop({
@@ -324,6 +334,8 @@ describe('refunding', () => {
       })
     }
     await live.moveClock(HOUR_MS + 1)
+    // The buyer hears of it before the host looks.
+    await expect.poll(subjects).toContainEqual(expect.stringContaining('Refund of $10.00'))
     expect((await shop.asHost('GET', '/orders?search=gus&limit=1')).body.data).toMatchObject([
       { refundedAmount: 10 },
     ])

@@ -90,7 +90,15 @@ export function checkRefunds(platform: Platform, order: StoredOrder): StoredOrde
 
 /** Sends a stored attempt to the payment service. Without an answer the order stays "pending", unconfirmed. */
 function sendAttempt(platform: Platform, order: StoredOrder, paymentId: string, attempt: RefundAttempt) {
+  const { clock, records } = platform
   const answer = refundPayment(platform, paymentId, { key: attempt.id, amountMinor: attempt.amountMinor })
+  if (answer?.status === 'pending' && answer.dueMs) {
+    // The buyer and every report hear of it then, whether or not the host looks at the order.
+    clock.after(answer.dueMs - clock.now(), () => {
+      const latest = records.of(ORDERS).get(order.id)
+      if (latest) checkRefunds(platform, latest)
+    })
+  }
   return answer ? checkRefunds(platform, order) : order
 }
 

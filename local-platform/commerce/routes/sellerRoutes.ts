@@ -13,6 +13,7 @@ import { checkRefunds, refundOrder, retryRefund } from '../orders/orderRefunds'
 import { type Order, ORDERS, showOrder } from '../orders/orders'
 import { markOrderPaid } from '../orders/payOrder'
 import { salesFigures } from '../orders/salesFigures'
+import { capturePayment, PAYMENTS } from '../payments/payments'
 import { findShortage } from '../products/products'
 
 type OrderRequest = FastifyRequest<{ Params: { id: string } }>
@@ -41,6 +42,7 @@ function changeStatus(platform: Platform, order: Stored<Order>, wanted: string):
 export function sellerRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, records } = platform
   const orders = records.of(ORDERS)
+  const payments = records.of(PAYMENTS)
   const sellerOf = (request: FastifyRequest) => needSeller(callers.need(request)).accountId
   const receipt = (order: Stored<Order>) => ({ success: true, data: showOrder(platform, order) })
 
@@ -50,11 +52,16 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
     return order
   }
 
-  /** A refund that the service has accepted may have gone through since. */
-  const current = (order: Stored<Order>) =>
-    order.refundAttempt?.status === 'pending' && order.refundAttempt.refundId
-      ? checkRefunds(platform, order)
-      : order
+  /** A payment or a refund that the service has accepted may have gone through since. */
+  function current(order: Stored<Order>): Stored<Order> {
+    const payment = order.isCaptured && !order.paidAt ? payments.get(order.paymentId ?? '') : null
+    if (payment?.status === 'held') {
+      capturePayment(platform, payment)
+      return orders.need(order.id)
+    }
+    const { status, refundId } = order.refundAttempt ?? {}
+    return status === 'pending' && refundId ? checkRefunds(platform, order) : order
+  }
 
   api.get('/commerce/orders', (request) => {
     const ownerId = sellerOf(request)
@@ -101,6 +108,6 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/commerce/analytics', (request) => ({
     success: true,
-    data: salesFigures(orders.list(scopeOf(request), { descending: true })),
+    data: salesFigures(orders.list(scopeOf(request), { descending: true }).map(current)),
   }))
 }
