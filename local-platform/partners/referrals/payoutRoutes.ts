@@ -72,9 +72,13 @@ async function saveTaxForm(platform: Platform, request: FastifyRequest, userId: 
     throw badRequest('Choose a signed PDF, JPG or PNG under 10 MB.')
   }
   const { id, tax: before } = affiliateOf(platform, userId)
-  const saved = records
-    .of(AFFILIATES)
-    .update(id, { tax: { type, uploadedAt: clock.isoNow(), fileKey: file.key } })
+  const saved = records.together(() => {
+    // An approval rests on the form that staff have checked.
+    const open = openPayoutOf(platform, userId, 'referral')
+    if (open?.method === 'paypal' && open.status === 'pending')
+      records.of(PAYOUTS).update(open.id, { approvedAt: undefined })
+    return records.of(AFFILIATES).update(id, { tax: { type, uploadedAt: clock.isoNow(), fileKey: file.key } })
+  })
   const replaced = before && files.find(before.fileKey)
   if (replaced) files.remove(replaced)
   return saved

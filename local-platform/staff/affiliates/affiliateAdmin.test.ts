@@ -157,7 +157,7 @@ it('takes a request into a run only on the word that it was never sent', async (
   expect([await review(id, 'carry', { confirmedUnsent: true }), await approve(id)]).toEqual([200, 200])
 })
 
-it('approves a PayPal request once the form that staff saw is checked; its link lasts five minutes', async () => {
+it('approves a PayPal request only while the form that staff saw is the latest; its link lasts five minutes', async () => {
   const { request } = payoutOffer('referral', await summaryOf('petra'))
   const { _id: id } = (await as('petra')('POST', '/affiliate/payouts', request)).body.data
   const check = async (uploadedAt: string) =>
@@ -169,6 +169,13 @@ it('approves a PayPal request once the form that staff saw is checked; its link 
   expect([await check(uploadedAt), await review(id, 'approve')]).toEqual([200, 200])
   await moveClockTo(Date.now() + 301_000)
   expect((await fetch(url)).status).toBe(404)
+
+  const form = new FormData()
+  form.append('form', 'w8ben')
+  form.append('file', new Blob(['%PDF-1.4 other']), 'other.pdf')
+  expect((await ownRequest('petra')).approvedAt).toBeDefined()
+  await as('petra')('POST', '/affiliate/tax-form', form)
+  expect((await ownRequest('petra')).approvedAt).toBeUndefined()
 })
 
 it('lets super admins alone correct an affiliate, and claws a commission back once', async () => {
