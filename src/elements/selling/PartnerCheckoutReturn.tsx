@@ -1,4 +1,4 @@
-import { CircleCheck, CircleX, Clock } from 'lucide-react'
+import { CircleCheck, CircleX, Clock, RotateCcw } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { describeFailure } from '@/components/actions/useAction'
@@ -23,6 +23,12 @@ const PANELS = {
     title: text('Payment pending'),
     body: text('PayPal has not cleared your payment yet. Your order is confirmed as soon as it has.'),
   },
+  refunded: {
+    icon: RotateCcw,
+    look: 'border-warning/30 bg-warning/12 text-warning',
+    title: text('Refunded'),
+    body: text('The host has refunded this order.'),
+  },
   cancel: {
     icon: CircleX,
     look: 'bg-muted text-muted-foreground',
@@ -40,6 +46,7 @@ async function capture(orderId: string, paypalOrderId: string): Promise<View> {
   try {
     const { data: order } = await commerceApi.capturePayPalOrder({ orderId, paypalOrderId })
     if (order && isOrderPaid(order)) return { at: 'success', orderNumber: order.orderNumber }
+    if (order?.paymentStatus === 'refunded') return { at: 'refunded', orderNumber: order.orderNumber }
     const isHeld = order?.paymentStatus === 'pending' && order.paypalCaptureId
     return isHeld ? { at: 'pending', orderNumber: order.orderNumber } : { at: 'error' }
   } catch (error) {

@@ -1,9 +1,15 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { ANSWER_LOST, commerceApi } from './commerceApi'
+import PartnerCheckoutReturn from './PartnerCheckoutReturn'
 import { sanitizeRedirectUrl } from './sanitizeRedirectUrl'
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
 
 const order = { _id: 'o1', status: 'paid', paymentStatus: 'paid', total: 10 }
 const refund = () => commerceApi.refundOrder('o1', { amountMinor: 100, seenRefundedMinor: 0 })
@@ -27,6 +33,20 @@ it('tells a refusal from that, with the order as it stands', async () => {
     status: 409,
     data: order,
   })
+})
+
+it.each([
+  ['paid', 'Payment received'],
+  ['refunded', 'Refunded'],
+  ['pending', 'Payment not completed'],
+])('tells a buyer who comes back from PayPal that the order is %s', async (paymentStatus, heading) => {
+  fakeApiAnswer({ success: true, data: { ...order, orderId: 'o1', paymentStatus } })
+  render(
+    <MemoryRouter initialEntries={['/checkout/success?order_id=o1&token=pp_1']}>
+      <PartnerCheckoutReturn />
+    </MemoryRouter>,
+  )
+  expect(await screen.findByRole('heading', { name: heading })).toBeTruthy()
 })
 
 it.each([
