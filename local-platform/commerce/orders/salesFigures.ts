@@ -78,7 +78,12 @@ export function salesFigures(orders: readonly Stored<Order>[]): CommerceAnalytic
     paypalBalanceUnconfirmed: paid.some((order) => order.isBalanceUnconfirmed),
     recentOrders: orders.slice(0, RECENT_ORDERS).map(recentOrderOf),
     topProducts: [...products]
-      .map(([_id, product]) => ({ _id, revenue: product.revenue.major, sold: product.sold }))
+      .map(([_id, { revenue, sold }]) => ({
+        _id,
+        revenue: revenue.major,
+        revenueByCurrency: revenue.byCurrency,
+        sold,
+      }))
       .toSorted((one, other) => other.revenue - one.revenue)
       .slice(0, TOP_PRODUCTS),
   }

@@ -18,11 +18,20 @@ const SUMMARY = summaryOfAnalytics({
   topProducts: [{ _id: 'Course', revenue: 0, sold: 0 }],
 })
 
+const TWO_CURRENCIES = summaryOfAnalytics({
+  revenueByCurrency: { USD: 40, EUR: 19.2 },
+  topProducts: [
+    { _id: 'Course', revenue: 40, revenueByCurrency: { USD: 40 }, sold: 2 },
+    { _id: 'Mug', revenue: 19.2, revenueByCurrency: { EUR: 19.2 }, sold: 2 },
+  ],
+})
+
 it.each([
   ['overview', SUMMARY, /RevenueUp to \$80\.00.*Check PayPal.*Recent PurchasesGus/],
   ['overview', null, /Revenue--.*Purchases unavailable/],
   ['funnel', SUMMARY, /100% of viewers.*-100% drop-off.*1 person abandoned checkout/],
   ['offers', SUMMARY, /Course.*AOV--/],
+  ['offers', TWO_CURRENCIES, /Course\$40\.00.*AOV\$20\.00.*Mug€19\.20.*AOV€9\.60/],
   ['buyers', SUMMARY, /Purchase HistoryGus purchased an itemtime unavailable\$20\.00Export/],
 ])('shows in %s only what was verified and paid', (tab, summary, words) => {
   const { container } = render(<CommerceAnalyticsPanel analyticsSummary={summary} activeTab={tab} />)

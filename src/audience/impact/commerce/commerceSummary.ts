@@ -4,6 +4,7 @@ import { type CommerceAnalytics, isOrderPaid } from '@/elements/records/selling/
 export interface CommerceOffer {
   ctaName: string
   revenue: number
+  revenueByCurrency?: Readonly<Record<string, number>>
   purchases: number
   clicks?: number
   /** These two in percent. */
@@ -87,9 +88,10 @@ export const summaryOfAnalytics = (figures: Partial<CommerceAnalytics>): Commerc
       currency: order.currency,
       timestamp: order.createdAt,
     })),
-    ctaPerformance: figures.topProducts?.map(({ _id, revenue, sold }) => ({
+    ctaPerformance: figures.topProducts?.map(({ _id, revenue, revenueByCurrency, sold }) => ({
       ctaName: _id,
       revenue,
+      revenueByCurrency,
       purchases: sold,
     })),
   })

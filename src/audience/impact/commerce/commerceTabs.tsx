@@ -181,18 +181,19 @@ function OfferCard({
   summary: CommerceSummary
 }) {
   const t = useTranslation()
-  const { ctaName, revenue, clicks = 0, purchases } = offer
+  const { ctaName, revenue, revenueByCurrency = summary.revenueByCurrency, clicks = 0, purchases } = offer
+  const amountText = (amount: number) => formatRevenue(t, { ...summary, revenueByCurrency }, amount)
   const figures = [
     [t('Clicks'), clicks],
     [t('Sales'), purchases],
-    [t('AOV'), purchases > 0 ? formatRevenue(t, summary, revenue / purchases) : '--'],
+    [t('AOV'), purchases > 0 ? amountText(revenue / purchases) : '--'],
   ] as const
   return (
     <div className={cn(CARD, 'flex flex-col gap-2.5 text-sm tabular-nums')}>
       <p className="flex items-center gap-2 font-medium">
         <span className={cn(PLACE, 'bg-muted')}>{place}</span>
         <span className="flex-1 truncate">{ctaName || t('Untitled offer')}</span>
-        <span className="text-success">{formatRevenue(t, summary, revenue)}</span>
+        <span className="text-success">{amountText(revenue)}</span>
       </p>
       <dl className="grid grid-cols-3 gap-2">
         {figures.map(([label, value]) => (

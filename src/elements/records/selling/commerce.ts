@@ -124,7 +124,12 @@ export interface CommerceAnalytics {
   paypalBalanceUnconfirmed: boolean
   recentOrders: readonly RecentOrder[]
   /** `_id` is the product's name. */
-  topProducts: readonly { _id: string; revenue: number; sold: number }[]
+  topProducts: readonly {
+    _id: string
+    revenue: number
+    revenueByCurrency?: Readonly<Record<string, number>>
+    sold: number
+  }[]
 }
 
 /** What a buyer's page asks for. It holds no prices: the server takes them from the element and the catalogue. */
