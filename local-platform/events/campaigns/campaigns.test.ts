@@ -135,8 +135,12 @@ it('credits a paid order to the link of its buyer, less what is refunded', async
   expect(await purchases()).toEqual([])
   await fetch(`${checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
   expect(await purchases()).toMatchObject([{ linkId: ada.linkId, saleAmount: 49.5 }])
-  await call('POST', `/commerce/orders/${orderId}/refunds`, { amountMinor: 950, seenRefundedMinor: 0 })
+  const refund = (amountMinor: number, seenRefundedMinor: number) =>
+    call('POST', `/commerce/orders/${orderId}/refunds`, { amountMinor, seenRefundedMinor })
+  await refund(950, 0)
   expect(await purchases()).toMatchObject([{ saleAmount: 40 }])
+  await refund(4_000, 950)
+  expect(await purchases()).toEqual([])
 })
 
 it('credits what was ordered within the window, however late the host has the money', async () => {

@@ -94,7 +94,11 @@ export function followConversions(platform: Platform) {
   events.on('order.paid', ({ data }) => creditPurchase(platform, textOf(data.orderId)))
   events.on('order.refunded', ({ data }) => {
     const order = records.of(ORDERS).need(textOf(data.orderId))
-    const credit = creditsIn(platform).find({ subjectId: order.id })
-    if (credit) creditsIn(platform).update(credit.id, { saleAmount: keptAmountOf(order) })
+    const credits = creditsIn(platform)
+    const credit = credits.find({ subjectId: order.id })
+    if (!credit) return
+    // The sales figures drop a purchase that was refunded in full, too.
+    if (order.paymentStatus === 'refunded') credits.remove(credit.id)
+    else credits.update(credit.id, { saleAmount: keptAmountOf(order) })
   })
 }
