@@ -21,7 +21,7 @@ export interface Cart {
 
 export type PricedCart =
   | { ok: true; price: CartPrice; discount: CheckoutDiscountCode | null }
-  | { ok: false; message: string; vars?: Record<string, number> }
+  | { ok: false; message: string; vars?: Record<string, string> }
 
 export const INVALID_DISCOUNT_CODE = text('Invalid discount code')
 
@@ -56,8 +56,8 @@ export function priceCart(
   const discount = offered.find(({ code, enabled }) => enabled && code.trim().toLowerCase() === typed) ?? null
   if (typed && !discount) return { ok: false, message: INVALID_DISCOUNT_CODE }
   if (discount && subtotalMinor < toMinorUnits(discount.minPurchase, currency)) {
-    const message = text('Minimum purchase of ${amount} required')
-    return { ok: false, message, vars: { amount: discount.minPurchase } }
+    const amount = currencyFormat(currency, 'en-US').format(discount.minPurchase).replace(/\.00$/, '')
+    return { ok: false, message: text('Minimum purchase of {amount} required'), vars: { amount } }
   }
   const discountMinor = discount ? discountOn(subtotalMinor, currency, discount) : 0
   const taxMinor = pricing.taxEnabled ? percentOf(subtotalMinor - discountMinor, pricing.taxRate) : 0

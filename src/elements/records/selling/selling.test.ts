@@ -34,7 +34,11 @@ describe('priceCart', () => {
       { price: { discountMinor: 600, taxMinor: 405, totalMinor: 7002 } },
     ],
     [{ discountCode: 'ALL' }, { price: { discountMinor: 5997, taxMinor: 0, totalMinor: 490 } }],
-    [{ discountCode: 'BIG' }, { ok: false, vars: { amount: 60 } }],
+    [{ discountCode: 'BIG' }, { ok: false, vars: { amount: '$60' } }],
+    [
+      { discountCode: 'BIG', lines: checkout.products.map((line) => ({ ...line, currency: 'EUR' })) },
+      { ok: false, vars: { amount: '€60' } },
+    ],
     [{ discountCode: 'OFF' }, { ok: false, message: 'Invalid discount code' }],
   ])('prices %o', (cart, priced) => {
     expect(priceCart(checkout, { lines: checkout.products, ...cart })).toMatchObject(priced)
