@@ -125,6 +125,17 @@ async function openShop(session: { ownerId: string; roomId: string }) {
   return async (road: string) => (await visit(`/commerce/public/create-${road}`, request)).body.data
 }
 
+it('forgets a registration that the host removes, and counts the person anew when they come back', async () => {
+  const { id, session, manage, register } = await startCampaign()
+  const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })
+  await register('gus@x.org', ada.token)
+  await call('DELETE', `/rooms/webinars/${session.id}/registrants/gus@x.org`)
+  const credits = () => call('GET', `/entities/event-attribution?event_id=${id}`)
+  expect(await credits()).toEqual([])
+  await register('gus@x.org', ada.token)
+  expect(await credits()).toHaveLength(1)
+})
+
 it('credits a paid order to the link of its buyer, less what is refunded', async () => {
   const { id, session, manage, register } = await startCampaign()
   const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })

@@ -115,6 +115,9 @@ export const campaignsFamily: Family = {
 
     followConversions(platform)
     platform.events.on('record.deleted', ({ data }) => {
+      // The host has removed somebody as if they had never registered.
+      if (data.kind === 'webinar-registration')
+        creditsIn(platform).removeWhere({ subjectId: textOf(data.id) })
       if (data.kind !== 'event') return
       for (const recordsIn of [shareLinksIn, creditsIn, linkClicksIn, settingsIn])
         recordsIn(platform).removeWhere({ eventId: textOf(data.id) })
