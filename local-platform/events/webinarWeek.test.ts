@@ -49,6 +49,11 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
       status: 'paid',
       paymentStatus: 'paid',
     } as never)
+  const form = { id: 'form', type: 'lead_capture', name: 'Guide', data: { design: { v: 2 } } }
+  await hana.ask('meeting-state:element-add', { element: form, stageScope: '' })
+  const { viewerSessionId } = asked
+  const signUp = { viewerSessionId, viewerAdmissionToken: body.admissionToken, leadCaptureId: 'form' }
+  await call('POST', `/agora/meeting-state/${room}/lead-submit`, { ...signUp, email: person.email })
   await live.moveClock(12 * MINUTE_MS)
   await hana.ask('meeting-state:end')
 
@@ -56,6 +61,7 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
     {
       totalAttendees: 1,
       engagementRate: 100,
+      leadCount: 1,
       revenue: {
         available: true,
         byCurrency: [

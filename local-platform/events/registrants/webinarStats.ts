@@ -7,6 +7,7 @@ import { RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
 import { ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { entityKind } from '../../workspace/entities/entityRules'
+import { LEADS } from '../../workspace/leads/leads'
 import { type EventRecord, firstText, readFirst } from '../eventRecords'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { countRegistrations } from '../registrations/seats'
@@ -54,18 +55,22 @@ function countAttendance(platform: Platform, session: EventRecord, seated: reado
   }
 }
 
-/** What was sold in the session's room while it was held. */
-function countSales({ records }: Platform, session: EventRecord) {
-  const [startMs, endMs] = ['started_at', 'ended_at'].map((name) => toInstant(readFirst(session, name)))
-  const roomId = firstText(session, 'room_id')
-  if (!startMs || !roomId) return { total: 0, count: 0 }
-  const orders = records.of(ORDERS).list({ ownerId: session.ownerId, roomId })
-  const placed = orders.filter(({ createdAt }) => {
-    const placedMs = Date.parse(createdAt)
-    return placedMs >= startMs && placedMs <= (endMs ?? Infinity)
-  })
-  const { totalRevenue, revenueByCurrency = {}, totalPaidOrders } = salesFigures(placed)
-  return { total: totalRevenue, byCurrency: Object.entries(revenueByCurrency), count: totalPaidOrders }
+/** What was sold in the session's room while it was held, and how many signed up with its forms. */
+function countSalesAndLeads({ records }: Platform, session: EventRecord) {
+  const [startMs = null, endMs] = ['started_at', 'ended_at'].map((name) =>
+    toInstant(readFirst(session, name)),
+  )
+  const ofRoom = { ownerId: session.ownerId, roomId: firstText(session, 'room_id') }
+  const isOfSession = ({ createdAt }: { createdAt: string }) => {
+    const madeMs = Date.parse(createdAt)
+    return startMs !== null && madeMs >= startMs && madeMs <= (endMs ?? Infinity)
+  }
+  const orders = records.of(ORDERS).list(ofRoom).filter(isOfSession)
+  const { totalRevenue, revenueByCurrency = {}, totalPaidOrders } = salesFigures(orders)
+  return {
+    sales: { total: totalRevenue, byCurrency: Object.entries(revenueByCurrency), count: totalPaidOrders },
+    leadCount: records.of(LEADS).list(ofRoom).filter(isOfSession).length,
+  }
 }
 
 /** The numbers of a webinar, counted from its records. Bookings, devices and regions are not recorded. */
@@ -89,10 +94,7 @@ export function countWebinarStats(platform: Platform, session: EventRecord) {
   const engaged =
     attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart).length +
     engagements.filter(({ chatMessages, reactionsGiven }) => chatMessages + reactionsGiven > 0).length
-  const sales = countSales(platform, session)
-  const leadCount = records
-    .of(entityKind('lead-capture'))
-    .count({ ownerId, anyOf: [{ webinarId: id }, { eventId: id }] })
+  const { sales, leadCount } = countSalesAndLeads(platform, session)
   const replayViewers = seated.filter(
     ({ status, type, watchedReplay }) => watchedReplay || status === 'replay_viewer' || type === 'replay',
   ).length
