@@ -5,6 +5,7 @@ import type {
   JoinRequest,
   MediaAnswer,
   MediaRefusal,
+  MediaRequests,
   SentMedia,
   Wish,
 } from '@protocol/mediaSignalling'
@@ -122,7 +123,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
   })
 
   /** Pages can send anything: what is no request with an answer is left alone. */
-  function on<Name extends 'join' | 'renew-token' | 'set-role' | 'send' | 'receive'>(
+  function on<Name extends AnsweredRequest>(
     name: Name,
     handle: (request: RequestOf<Name>, answer: (answer: MediaAnswer<AnswerOf<Name>>) => void) => void,
   ) {
@@ -134,11 +135,9 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
   }
 }
 
-type Requests = import('@protocol/mediaSignalling').MediaRequests
-type RequestOf<Name extends 'join' | 'renew-token' | 'set-role' | 'send' | 'receive'> = Parameters<
-  Requests[Name]
->[0]
-type AnswerOf<Name> = Name extends 'join' ? JoinedChannel : object
+type AnsweredRequest = Exclude<keyof MediaRequests, 'leave' | 'handshake'>
+type RequestOf<Name extends AnsweredRequest> = Parameters<MediaRequests[Name]>[0]
+type AnswerOf<Name extends AnsweredRequest> = Name extends 'join' ? JoinedChannel : object
 
 type TokenRequest = Pick<JoinRequest, 'token' | 'channel' | 'uid'> & { appId?: string }
 
