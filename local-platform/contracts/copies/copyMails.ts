@@ -3,6 +3,7 @@ import type { ContractObserver } from '@protocol/contracts/records'
 import { normalizeEmail } from '../../ground/http/fields'
 import { type Letter, letter } from '../../ground/letters'
 import type { Platform } from '../../platform'
+import { findColleague, senderAddressOf } from '../colleagues'
 import { CONTRACT_FILES } from '../contractFiles'
 import { signerLinkOf } from '../signing/signerLinks'
 import { type CopyEvent, isCompleted } from './copyLife'
@@ -11,8 +12,10 @@ import type { Copy, Party, StoredCopy } from './copyRecord'
 export const DEFAULT_SUBJECT = 'Please review and sign {{contract_name}}'
 
 /** A mail in the sender's name; answers go to them. */
-export const mailAsSender = ({ outbox }: Platform, { sender }: Pick<Copy, 'sender'>, content: Letter) =>
-  outbox.send(letter({ fromName: sender.name, replyTo: sender.email, ...content }))
+export const mailAsSender = (platform: Platform, copy: Pick<Copy, 'ownerId' | 'sender'>, content: Letter) =>
+  platform.outbox.send(
+    letter({ fromName: copy.sender.name, replyTo: senderAddressOf(platform, copy), ...content }),
+  )
 
 const fillIn = (text: string, title: string, name: string) =>
   text.replace(/\{\{(contract_name|contractName|recipientName)\}\}/g, (_, key) =>
@@ -36,6 +39,7 @@ export function invite(platform: Platform, copy: StoredCopy, party: Party) {
   const changed =
     revision > 1 ? ['The contract has changed. Earlier links and signatures no longer count.'] : []
   if (party.userId) {
+    if (!findColleague(platform, copy.ownerId, party.userId)) return tellOfLostSigner(platform, copy, party)
     const address = `${platform.origin}/Dashboard?contractAction=sign&contractCopy=${copy.id}`
     const others = copy.parties.filter((other) => other !== party).map(({ name }) => name)
     return mailAsSender(platform, copy, {
@@ -62,6 +66,19 @@ export function invite(platform: Platform, copy: StoredCopy, party: Party) {
     files: mail.files,
   })
 }
+
+/** Only a new copy can name somebody else. */
+const tellOfLostSigner = (platform: Platform, copy: Copy, { name, roleName }: Party) =>
+  platform.outbox.send(
+    letter({
+      to: senderAddressOf(platform, copy),
+      subject: `${name} can no longer sign ${copy.title}`,
+      lines: [
+        `It is their turn to sign as ${roleName}, but they have left your team. Send the contract again.`,
+      ],
+      links: [contractsLink(platform)],
+    }),
+  )
 
 /** Observers get the invitation without a link to sign: one mail for the whole send. */
 export function tellObservers(
@@ -109,10 +126,15 @@ function newsOf(copy: Copy, event: CopyEvent): Pick<Letter, 'subject' | 'lines'>
   }
 }
 
-export function tellSender({ outbox, origin }: Platform, copy: Copy, event: CopyEvent) {
+const contractsLink = ({ origin }: Platform) => ({
+  label: 'Open your contracts',
+  address: `${origin}/Dashboard?tab=signed-contracts`,
+})
+
+export function tellSender(platform: Platform, copy: Copy, event: CopyEvent) {
   const news = newsOf(copy, event)
-  const links = [{ label: 'Open your contracts', address: `${origin}/Dashboard?tab=signed-contracts` }]
-  if (news) outbox.send(letter({ to: copy.sender.email, ...news, links }))
+  const to = senderAddressOf(platform, copy)
+  if (news) platform.outbox.send(letter({ to, ...news, links: [contractsLink(platform)] }))
 }
 
 /** Who may get the signed PDF: each address of a party or an observer, once. */

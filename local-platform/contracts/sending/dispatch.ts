@@ -2,7 +2,7 @@ import { isContractExpired } from '@protocol/contracts/expiry'
 import { pickFields } from '@protocol/contracts/readers'
 import type { ContractExpiry, ContractTemplateRole, SavedContractTemplate } from '@protocol/contracts/records'
 import { recordOf, textOf } from '@protocol/fields'
-import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
+import type { User } from '../../accounts/users/users'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { WORKSPACES } from '../../workspace/account/workspaces'
@@ -11,6 +11,7 @@ import { announceCopy, inviteParties, logActivity, needsInvitation } from '../co
 import { partiesInTurn } from '../copies/copyLife'
 import { DEFAULT_SUBJECT } from '../copies/copyMails'
 import { COPIES, type Copy, type Party, type Sender, type StoredCopy } from '../copies/copyRecord'
+import { findColleague } from '../colleagues'
 import { isSoundContract } from '../library/readTemplate'
 import { refuseUnless } from '../refusals'
 
@@ -37,12 +38,6 @@ export type Casting = Pick<Party, 'roleId' | 'name' | 'email'> &
   Partial<Pick<Party, 'isEmailEditable' | 'participantId'>>
 
 const PRODUCT_COLOR = '#6a1fbf'
-
-/** The workspace's owner, or an active member of its team. */
-export function findColleague({ records }: Platform, ownerId: string, userId: string): Stored<User> | null {
-  const belongs = userId === ownerId || records.of(TEAM_MEMBERS).find({ userId, ownerId, status: 'active' })
-  return belongs ? records.of(USERS).get(userId) : null
-}
 
 function senderOf({ records }: Platform, { ownerId, user, fromName }: DispatchWishes): Sender {
   // The signing page takes the colour of the workspace's first brand kit.

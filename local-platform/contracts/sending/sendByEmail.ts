@@ -12,6 +12,7 @@ import type { Caller } from '../../accounts/users/callers'
 import { runApart } from '../../ground/apart/runApart'
 import { normalizeEmail } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
+import { findColleague } from '../colleagues'
 import { CONTRACT_FILES, keepFile } from '../contractFiles'
 import { tellObservers } from '../copies/copyMails'
 import type { Party, StoredCopy } from '../copies/copyRecord'
@@ -20,15 +21,7 @@ import { needTemplate } from '../library/templates'
 import type { addSignaturePages } from '../pdf/addSignaturePages'
 import { type RefusalCode, refuseUnless } from '../refusals'
 import { needAttachments } from './attachments'
-import {
-  castCopy,
-  type Casting,
-  type Dispatch,
-  findColleague,
-  findCopyOf,
-  prepareDispatch,
-  sendCopy,
-} from './dispatch'
+import { castCopy, type Casting, type Dispatch, findCopyOf, prepareDispatch, sendCopy } from './dispatch'
 import { isReadyToSend } from './readSetup'
 
 /** What became of one person of a send. */

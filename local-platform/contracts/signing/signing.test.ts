@@ -294,3 +294,21 @@ it('takes up a final PDF that a restart has interrupted', async () => {
   host = await connectTestClients(platform)
   await vi.waitFor(() => host.manager.downloadFinalCopyPdf(copyId), PATIENT)
 })
+
+it('writes to the workspace’s owner once the sender has left the team', async () => {
+  const ada = await connectTestClients(platform, 'ada@example.com')
+  const { signers } = await sendTestContract(ada.sender, { name: 'Lease', settings: { sequential: true } })
+  const members = platform.records.of(TEAM_MEMBERS)
+  const place = members.find({ email: 'ada@example.com' })?.id ?? ''
+  members.update(place, { status: 'removed' })
+
+  await signByTestLink(platform.origin, signers[0])
+  const newsFor = async (email: string) =>
+    (await subjectsFor(email)).filter((subject) => subject?.includes('Lease')).toSorted()
+  expect(await newsFor('host@example.com')).toEqual([
+    'Ada Admin can no longer sign Lease',
+    'Client Example signed Lease',
+  ])
+  expect(await newsFor('ada@example.com')).toEqual([])
+  members.update(place, { status: 'active' })
+})

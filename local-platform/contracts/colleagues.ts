@@ -1,0 +1,16 @@
+import { TEAM_MEMBERS, type User, USERS } from '../accounts/users/users'
+import type { Stored } from '../ground/storage/records'
+import type { Platform } from '../platform'
+import type { Copy } from './copies/copyRecord'
+
+type Ground = Pick<Platform, 'records'>
+
+/** The workspace's owner, or an active member of its team. */
+export function findColleague({ records }: Ground, ownerId: string, userId: string): Stored<User> | null {
+  const belongs = userId === ownerId || records.of(TEAM_MEMBERS).find({ userId, ownerId, status: 'active' })
+  return belongs ? records.of(USERS).get(userId) : null
+}
+
+/** Where a copy's sender is reached: with the workspace's owner once the sender has left it. */
+export const senderAddressOf = (ground: Ground, { ownerId, sender }: Pick<Copy, 'ownerId' | 'sender'>) =>
+  (findColleague(ground, ownerId, sender.userId) ?? ground.records.of(USERS).need(ownerId)).email
