@@ -1,8 +1,10 @@
+import { textOf } from '@protocol/fields'
 import { type User, USERS, TEAM_MEMBERS } from '../users/users'
 import { letter } from '../../ground/letters'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
 import { brandNameOf } from '../../partners/agency/agencies'
+import { WORKSPACES } from '../../workspace/account/workspaces'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
 import { type Invitation, INVITATIONS } from './joinTeam'
@@ -58,7 +60,7 @@ export function describeInvitation(platform: Platform, invitation: Stored<Invita
     acceptedAt: invitation.acceptedAt,
     // The place is given after the second factor, so an unfinished sign-in can be tried again.
     reopen: true,
-    orgName: typeof owner?.companyName === 'string' ? owner.companyName : '',
+    orgName: records.of(WORKSPACES).find({ ownerId })?.companyName || textOf(owner?.companyName),
     inviterName: users.get(invitation.inviterId)?.name ?? '',
     role,
     assignedRooms: (allRooms ? rooms.list({ ownerId }) : roomIds.map((id) => rooms.get(id)))

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { USERS } from '../users/users'
 
 let platform: TestPlatform
 beforeAll(async () => {
@@ -20,6 +22,7 @@ const roleOf = async (token: string) =>
 it('gives a known person their place for their password, once', async () => {
   const invite = await tokenFor(NORA)
   expect((await look(invite)).body.data).toMatchObject({
+    orgName: 'Lumen Labs',
     inviterName: 'Demo Host',
     role: 'cohost',
     assignedRooms: expect.arrayContaining(['demo', 'lobby', 'secret', 'show']),
@@ -67,6 +70,25 @@ it('gives no place before the second factor is proven', async () => {
   expect(await roleOf(signedIn)).toBeNull()
   expect((await look(invite)).body.data.reopen).toBe(true)
   expect(await roleOf(await proveBy(mfa.challenge))).toBe('cohost')
+})
+
+it('refuses somebody who would lose sight of rooms, and keeps the invite open', async () => {
+  const invite = await tokenFor(NORA)
+  const rooms = platform.records.of(ROOMS)
+  const ownerId = platform.records.of(USERS).find({ email: NORA })?.id ?? ''
+  const { id } = rooms.create({ ownerId, name: 'Nora’s own', roomPermalink: 'noras-own' })
+  const answer = () => accept(invite, { mode: 'signin', password: PASSWORD })
+  expect((await answer()).status).toBe(409)
+  rooms.remove(id)
+  expect((await answer()).status).toBe(200)
+
+  const other = await platform.signIn('other@example.com')
+  const roomId = (await platform.call('POST', '/api/rooms', { token: other, body: { roomName: 'Theirs' } }))
+    .body.data.id
+  const place = { email: NORA, role: 'cohost', roomIds: [roomId] }
+  await platform.call('POST', '/api/team/members', { token: other, body: place })
+  const second = await accept(await tokenFor(NORA), { mode: 'signin', password: PASSWORD })
+  expect(second.body.message).toContain('another workspace')
 })
 
 it('gives staff their place, but lets them in at the sign-in page alone', async () => {

@@ -11,7 +11,7 @@ import { letIn } from '../second-factor/letIn'
 import { needOpenSignUp } from '../sign-up/signUpFamily'
 import type { Stored } from '../../ground/storage/records'
 import { describeInvitation, findInvitation, needsConsent, sendInvitation } from './invitations'
-import { type Invitation, joinTeam } from './joinTeam'
+import { type Invitation, joinTeam, refuseSecondWorkspace } from './joinTeam'
 
 type TokenRequest = FastifyRequest<{ Params: { token: string } }>
 
@@ -49,6 +49,7 @@ export const invitesFamily: Family = {
         body.text('mode') === 'create'
           ? await openAccount(platform, member, body)
           : await needKnownPerson(platform, member.email, body, tries)
+      refuseSecondWorkspace(platform, user.id)
       const invitationId = invitation.id
       if (user.adminRole) {
         // Staff prove themselves at the sign-in page alone.

@@ -1,6 +1,7 @@
 import { type User, TEAM_MEMBERS } from '../users/users'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type Stored, recordKind } from '../../ground/storage/records'
 
 /** A link into a team. The place that it leads to is a pending team member. */
@@ -15,6 +16,17 @@ export interface Invitation {
 }
 
 export const INVITATIONS = recordKind<Invitation>('invitation', ['memberId', 'tokenDigest'])
+
+/** An account works in one workspace: another place would be out of its sight, or hide the rooms that it owns. */
+export function refuseSecondWorkspace({ records }: Platform, userId: string) {
+  const isElsewhere =
+    records.of(TEAM_MEMBERS).find({ userId, status: 'active' }) ?? records.of(ROOMS).find({ ownerId: userId })
+  if (isElsewhere)
+    throw new Refusal(
+      409,
+      'This account works in another workspace. Ask for an invite to another address, or to co-host single rooms.',
+    )
+}
 
 /** Gives an invited person their place. Whoever came by the same link a moment earlier keeps it. */
 export function joinTeam({ records, clock }: Platform, invitationId: string, user: Stored<User>) {
