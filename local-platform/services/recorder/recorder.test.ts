@@ -72,9 +72,13 @@ it('takes down what is said from the press on, timed by the video, and nothing o
   await say('While its browser starts')
   await test.moveClock(5_000)
   browser.captures(3)
+  const write = (message: string) =>
+    gus.ask('meeting-state:chat-message', { message: { id: message, message }, delivery: {} })
   await say('Before')
+  await write('Hello')
   await ask('pause')
   await say('Off the record')
+  await write('Not for the video')
   const inPause = Date.now() + 5_000
   await test.moveClock(65_000)
   await ask('resume')
@@ -85,7 +89,9 @@ it('takes down what is said from the press on, timed by the video, and nothing o
   const { id } = await saved(sid)
   await say('Recognised when the video was finished', lastWords)
 
-  const segments = test.platform.records.of(RECORDING_WORDS).find({ recordingId: id })?.segments ?? []
+  const { segments = [], messages } =
+    test.platform.records.of(RECORDING_WORDS).find({ recordingId: id }) ?? {}
+  expect(messages).toMatchObject([{ text: 'Hello' }])
   expect(segments.map(({ text }) => text)).toEqual([
     'While its browser starts',
     'Before',

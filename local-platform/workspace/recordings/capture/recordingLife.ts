@@ -114,10 +114,12 @@ export const listUnfinished = ({ records }: Platform): StoredRecording[] =>
 const listPresent = ({ places }: LiveRoom) =>
   Array.from(new Set(Array.from(places.values(), ({ person }) => person.name)), (name) => ({ name }))
 
-/** What was written to everybody during the capture. Direct messages never enter a recording. */
-function listPublicChat(state: RoomState, { startedAt }: StoredRecording): RecordedMessage[] {
+/** What was written to everybody during the capture, but for its pauses. Direct messages never enter a recording. */
+function listPublicChat(state: RoomState, { startedAt, pauses = [] }: StoredRecording): RecordedMessage[] {
+  const isInPause = (at: number) => pauses.some(({ from, to = Infinity }) => at >= from && at < to)
   return readableMessages(state, null)
     .filter(({ isDeleted, serverTs = 0 }) => !isDeleted && serverTs >= Date.parse(startedAt))
+    .filter(({ serverTs = 0 }) => !isInPause(serverTs))
     .map(({ id, userName = '', message, serverTs = 0 }) => ({
       id,
       senderName: userName,
