@@ -1,4 +1,4 @@
-import { listOf, textOf } from '@protocol/fields'
+import { listOf, numberOrNull, textOf } from '@protocol/fields'
 import { liveOf } from '../live/live'
 import type { PlatformEvent } from '../ground/events'
 import type { Platform } from '../platform'
@@ -38,14 +38,14 @@ function noteAttendance(
 
 /** The changes that end somebody's stay; none when they are not in. */
 function endStay(
-  { clock }: Platform,
   { lastJoinedAt, totalDurationSeconds = 0 }: Registration,
+  endedAt: number,
 ): Partial<Registration> {
   if (!lastJoinedAt) return {}
-  const seconds = Math.round((clock.now() - Date.parse(lastJoinedAt)) / 1000)
+  const seconds = Math.max(0, Math.round((endedAt - Date.parse(lastJoinedAt)) / 1000))
   return {
     lastJoinedAt: undefined,
-    lastLeftAt: clock.isoNow(),
+    lastLeftAt: new Date(endedAt).toISOString(),
     totalDurationSeconds: totalDurationSeconds + seconds,
   }
 }
@@ -55,15 +55,16 @@ function changeSession(platform: Platform, { id, ownerId }: EventRecord, changes
   platform.events.announce('record.updated', ownerId ?? '', { kind: 'scheduled-meeting', id })
 }
 
-function endRun(platform: Platform, session: EventRecord) {
+function endRun(platform: Platform, session: EventRecord, endedAtMs: number) {
   const replayStatus = firstText(session, 'replay_status') || 'unavailable'
-  const ended = { status: 'completed', currentStatus: 'ended', endedAt: platform.clock.isoNow() }
+  const endedAt = new Date(endedAtMs).toISOString()
+  const ended = { status: 'completed', currentStatus: 'ended', endedAt }
   changeSession(platform, session, { ...ended, replayStatus, heldInRoomId: undefined })
   platform.records.together(() => {
     for (const registration of registrationsIn(platform).list({ webinarId: session.id }).filter(hasSeat)) {
       const { attendedLive = false } = registration
       noteAttendance(platform, registration, attendedLive ? 'attended' : 'no_show', {
-        ...endStay(platform, registration),
+        ...endStay(registration, endedAtMs),
         isNoShow: !attendedLive,
       })
     }
@@ -71,10 +72,11 @@ function endRun(platform: Platform, session: EventRecord) {
   platform.events.announce('attendance.recorded', session.ownerId ?? '', { webinarId: session.id })
 }
 
-function followRoom(platform: Platform, ownerId: string, roomId: string) {
+function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
+  const roomId = textOf(data.roomId)
   const held = findHeldSession(platform, roomId)
   for (const session of sessionsIn(platform).list({ ownerId, heldInRoomId: roomId })) {
-    if (session.id !== held?.id) endRun(platform, session)
+    if (session.id !== held?.id) endRun(platform, session, endOf(platform, data))
   }
   if (!held || held.heldInRoomId === roomId) return
   const startedAt = platform.clock.isoNow()
@@ -89,6 +91,10 @@ function followRoom(platform: Platform, ownerId: string, roomId: string) {
   })
 }
 
+/** When a stay or a session was over: that may be told later. */
+const endOf = ({ clock }: Platform, { lastSeenAt }: PlatformEvent['data']): number =>
+  numberOrNull(lastSeenAt) ?? clock.now()
+
 function findRegistrationOf(platform: Platform, { roomId, participantId }: PlatformEvent['data']) {
   const seats = Object.entries(liveOf(platform).rooms.byId(textOf(roomId))?.state?.seats ?? {})
   const [id] = seats.find(([, seat]) => seat.participantId === participantId) ?? []
@@ -98,7 +104,8 @@ function findRegistrationOf(platform: Platform, { roomId, participantId }: Platf
 function followPerson(platform: Platform, data: PlatformEvent['data'], hasJoined: boolean) {
   const registration = findRegistrationOf(platform, data)
   if (!registration) return
-  if (!hasJoined) return noteAttendance(platform, registration, 'left', endStay(platform, registration))
+  if (!hasJoined)
+    return noteAttendance(platform, registration, 'left', endStay(registration, endOf(platform, data)))
   const { firstJoinedAt, rejoinCount = 0 } = registration
   const now = platform.clock.isoNow()
   noteAttendance(platform, registration, 'active', {
@@ -112,9 +119,7 @@ function followPerson(platform: Platform, data: PlatformEvent['data'], hasJoined
 
 export function followRooms(platform: Platform) {
   const { events } = platform
-  events.on(['room.event-changed', 'room.ended'], ({ ownerId, data }) =>
-    followRoom(platform, ownerId, textOf(data.roomId)),
-  )
+  events.on(['room.event-changed', 'room.ended'], (event) => followRoom(platform, event))
   events.on(['participant.joined', 'participant.left'], ({ name, data }) =>
     followPerson(platform, data, name === 'participant.joined'),
   )

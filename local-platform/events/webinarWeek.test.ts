@@ -54,7 +54,14 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
   const { viewerSessionId } = asked
   const signUp = { viewerSessionId, viewerAdmissionToken: body.admissionToken, leadCaptureId: 'form' }
   await call('POST', `/agora/meeting-state/${room}/lead-submit`, { ...signUp, email: person.email })
+  // Gus goes on watching on the phone, and is still one person.
+  const phone = { viewerSessionId: 'phone', registrationDevice: 'phone', registrationSwitch: 'phone' }
+  const moved = await platform.call('POST', admit, { body: { ...asked, ...phone, registrationToken } })
+  expect(moved.body).toMatchObject({ admitted: true })
   await live.moveClock(12 * MINUTE_MS)
+  const end = { webinarEnd: true, admissionGrant: hana.grant }
+  await platform.call('POST', `/api/agora/force-end-meeting/${room}`, { body: end })
+  await live.moveClock(40 * MINUTE_MS)
   await hana.ask('meeting-state:end')
 
   expect(await call('POST', '/functions/analytics.getWebinarStats', { webinarId: webinar.id })).toMatchObject(
@@ -72,7 +79,7 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
       },
     },
   )
-  // The five minutes of preparation are no part of the show.
+  // Neither the five minutes of preparation nor the team's talk afterwards are part of the show.
   const { data } = await call('GET', '/rooms/get-saved-session?search=Growing')
   expect(data).toMatchObject([{ duration: 7, attendedCount: 1, registrantCount: 1 }])
 })

@@ -10,6 +10,8 @@ import type { AdmissionGrant } from './admissionGrants'
 export interface RegistrationSeat {
   participantId: string
   device: string
+  /** All ids under which its owner has come. */
+  heldBy?: string[]
   /** Who had to give it up. The wish to move that still stands in their address is an old one. */
   lostBy: string[]
   /** Each press on "Switch back" counts once. */
@@ -49,6 +51,7 @@ export function takeRegistrationSeat(live: Live, room: LiveRoom, wish: SeatWish)
   state.seats[registrationId] = {
     participantId,
     device,
+    heldBy: [...new Set([...(seat.heldBy ?? []), participantId])],
     lostBy: losers.filter((loser) => loser !== participantId),
     usedPresses: switchBackPress ? [...seat.usedPresses, switchBackPress] : seat.usedPresses,
   }

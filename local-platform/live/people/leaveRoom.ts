@@ -60,6 +60,10 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   room.tell('meeting-state:participant-left', { agoraUid, participantId, reason })
   if (reason === 'account_uid_rekey') return
 
+  // A lost link ended the stay when it broke, also when a night without power lies between.
+  const lastSeenAt =
+    (reason === 'connection_lost' && place.person.disconnectedAt) || live.platform.clock.now()
+  state.lastSeenAt = Math.max(state.lastSeenAt ?? 0, lastSeenAt)
   const isOther = (entry: { participantId?: unknown }) => entry.participantId !== participantId
   state.raisedHands = state.raisedHands.filter(isOther)
   state.spotlightedParticipants = state.spotlightedParticipants.filter(isOther)
@@ -76,6 +80,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
     agoraUid,
     name: place.person.name,
     reason,
+    lastSeenAt,
   })
   tellHostPresence(room)
   room.changed()

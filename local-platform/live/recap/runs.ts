@@ -27,25 +27,34 @@ export const listRunning = ({ webinarLaunchedAt, meetingStartedAt }: RoomState):
 
 export const listSessionIds = (state: RoomState): string[] => [state.sessionId, ...state.formerSessionIds]
 
+/** Who is behind each id of a session: an account or a registration is one person, on however many devices. */
+export function peopleOf({ identities, seats }: RoomState): Map<string, string> {
+  const registrations = new Map(
+    Object.entries(seats).flatMap(([id, { heldBy = [] }]) => heldBy.map((holder) => [holder, id] as const)),
+  )
+  return new Map(
+    Object.entries(identities).map(([id, userId]) => [id, userId ?? registrations.get(id) ?? id]),
+  )
+}
+
 /** Keeps the numbers of a run that ends now, and tells whoever waits for them. */
 export function finishRun(
   { platform }: Live,
   room: LiveRoom,
   startedAt: number,
   endedByUserId: string | null,
+  endedAt = platform.clock.now(),
 ) {
   const { state } = room
   if (!state) return
-  // An account is one person, on however many devices.
-  const people = new Set(Object.entries(state.identities).map(([id, userId]) => userId ?? id))
   platform.records.of(RUNS).create({
     ownerId: room.ownerId,
     roomId: room.id,
     sessionIds: listSessionIds(state),
     startedAt,
-    endedAt: platform.clock.now(),
+    endedAt,
     endedByUserId,
-    audience: people.size,
+    audience: new Set(peopleOf(state).values()).size,
     chatMessages: state.messageCount,
   })
   platform.sockets.to(watchersOf(room.id, startedAt)).emit('session-recap:ended', { runStartMs: startedAt })

@@ -94,6 +94,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   admittedIds: string[]
   /** Every identity of this sitting and its account: nobody else may come in under it. */
   identities: Record<string, string | null>
+  /** When the last of those who have left was surely still there. */
+  lastSeenAt?: number
   removals: Removal[]
   /** The scheduled session that is held, when the hosts came by its link. */
   eventId: string | null

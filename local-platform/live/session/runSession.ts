@@ -46,8 +46,10 @@ export function endSession(live: Live, room: LiveRoom, byUserId: string | null =
   const { platform } = live
   const { state } = room
   if (!state) return
-  platform.events.announce('room.ending', room.ownerId, { roomId: room.id })
-  for (const startedAt of listRunning(state)) finishRun(live, room, startedAt, byUserId)
+  // A room that ran empty has ended with its last person.
+  const lastSeenAt = (room.places.size === 0 && state.lastSeenAt) || platform.clock.now()
+  platform.events.announce('room.ending', room.ownerId, { roomId: room.id, lastSeenAt })
+  for (const startedAt of listRunning(state)) finishRun(live, room, startedAt, byUserId, lastSeenAt)
   room.tell('meeting-state:ended', undefined)
   const people = [...room.places.values()].map(({ person }) => person)
   room.forget()
@@ -59,7 +61,8 @@ export function endSession(live: Live, room: LiveRoom, byUserId: string | null =
     sessionId: state.sessionId,
     sessionName: state.sessionName,
     startedAt: state.meetingStartedAt,
-    durationMs: platform.clock.now() - state.meetingStartedAt,
+    durationMs: lastSeenAt - state.meetingStartedAt,
+    lastSeenAt,
     participants: people.map(({ name, participantId }) => ({ name, participantId })),
   })
 }

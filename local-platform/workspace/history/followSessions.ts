@@ -1,6 +1,7 @@
-import { textOf } from '@protocol/fields'
+import { numberOrNull, textOf } from '@protocol/fields'
 import { holding } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
+import { peopleOf } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
 import { findSavedSession, keepSession, recordingsOf, SAVED_SESSIONS, type SessionKey } from './savedSessions'
@@ -13,14 +14,16 @@ function readRunning(platform: Platform, roomId: unknown) {
   const room = liveOf(platform).rooms.byId(textOf(roomId))
   if (!room?.state) return null
   const { sessionId, sessionName, eventId } = room.state
-  const { meetingStartedAt: startedAt, webinarLaunchedAt: launchedAt } = room.state
+  const { meetingStartedAt: startedAt, webinarLaunchedAt: launchedAt, webinarEndedAt } = room.state
   return {
+    state: room.state,
     key: { ownerId: room.ownerId, roomId: room.id, sessionId },
     facts: {
       startedAt,
-      launchedAt,
+      // A webinar's hosts may stay and talk: its length is what the audience had.
+      ...(launchedAt !== null && { launchedAt }),
       eventId,
-      lastSeenAt: platform.clock.now(),
+      lastSeenAt: webinarEndedAt ?? platform.clock.now(),
       ...(sessionName && { name: sessionName }),
     },
   }
@@ -64,13 +67,23 @@ export function followSessions(platform: Platform) {
     if (!running) return
     const before = findSavedSession(platform, running.key)?.participants ?? []
     const person = { name: textOf(data.name), email: textOf(data.email), uid: textOf(data.participantId) }
-    if (before.length >= MOST_PARTICIPANTS || before.some(({ uid }) => uid === person.uid)) return
+    if (before.length >= MOST_PARTICIPANTS) return
+    const people = peopleOf(running.state)
+    const personOf = (uid: string) => people.get(uid) ?? uid
+    if (before.some(({ uid }) => personOf(uid) === personOf(person.uid))) return
     keepSession(platform, running.key, { ...running.facts, participants: [...before, person] })
+  })
+
+  events.on('room.event-changed', ({ data }) => {
+    const running = readRunning(platform, data.roomId)
+    if (running?.state.webinarLaunchedAt) keepSession(platform, running.key, running.facts)
   })
 
   events.on('room.ending', ({ data }) => {
     const running = readRunning(platform, data.roomId)
-    if (running) keepSession(platform, running.key, { ...running.facts, isSaved: true, hasEnded: true })
+    if (!running) return
+    const lastSeenAt = running.state.webinarEndedAt ?? numberOrNull(data.lastSeenAt) ?? platform.clock.now()
+    keepSession(platform, running.key, { ...running.facts, lastSeenAt, isSaved: true, hasEnded: true })
   })
 
   events.on('record.updated', ({ data }) => {

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import { SAMPLE_LINES } from '../recordings/seed/sampleMeeting'
 
@@ -26,6 +26,31 @@ it('lists a meeting once it is over, once, with those who left early and its rea
   const { data, stats } = await list({ search: 'gus' })
   expect(data).toMatchObject([{ sessionId, duration: 42, participants: [{}, { name: 'Gus' }] }])
   expect(stats).toMatchObject({ totalMeetings: 1, totalMinutes: 42, withRecording: 0 })
+})
+
+it('names somebody once on all their devices, and ends a meeting that broke off when it did', async () => {
+  const laptop = await test.host().enter()
+  const { sessionId, meetingStartedAt } = await laptop.ask('meeting-state:request-live-session-state')
+  const phone = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await test.moveClock(20 * 60_000)
+  gus.close()
+  await phone.next('meeting-state:participant-connection')
+  phone.close()
+  const isAway = async () =>
+    !/"connectionState":"connected"/.test(JSON.stringify((await phone.snapshot()).body))
+  await vi.waitUntil(isAway, { timeout: 10_000 })
+  // Nobody was there at night, not even the platform.
+  for (const hours of [10, 11]) await test.moveClock(hours * 3_600_000)
+  const [meeting] = (await list({ search: 'gus' })).data
+  expect(meeting).toMatchObject({
+    sessionId,
+    duration: 20,
+    participants: [{ name: 'Hana' }, { name: 'Gus' }],
+  })
+  const run = { roomKey: 'demo', sessionId, runStartMs: meetingStartedAt }
+  const { recap } = (await ask('GET', `/meeting/session-recap?${new URLSearchParams(run)}`)).body
+  expect(recap).toMatchObject({ durationMinutes: 20, audience: 2 })
 })
 
 it('pages without gaps, and counts all that matches', async () => {
