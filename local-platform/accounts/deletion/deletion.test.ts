@@ -2,12 +2,14 @@ import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { sendTestContract } from '../../contracts/testing/sendTestContract'
+import { sessionsIn } from '../../events/eventRecords'
 import { startLiveTest } from '../../live/startLiveTest'
 import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
 import { SYSTEM_ALERTS } from '../../partners/ledger/systemAlerts'
 import { REFERRALS } from '../../partners/referrals/commissions'
 import { FILES } from '../../services/files/fileStore'
 import { PASSWORD } from '../../startTestPlatform'
+import { readMessages } from '../../testMailbox'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { USERS } from '../users/users'
 
@@ -52,6 +54,24 @@ it('closes every door that the account had opened to outsiders', async () => {
   expect(await knock()).toEqual(['open', 'open', 'open'])
   await deleteAccounts('host@example.com')
   expect(await knock()).toEqual(['refused', 'refused', 'refused'])
+})
+
+it('tells whoever has registered that a coming event is cancelled, and nobody of a past one', async () => {
+  const { call, signIn } = test.platform
+  const token = await signIn('other@example.com')
+  const sessions = '/api/entities/scheduled-meeting'
+  const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
+  for (const title of ['Coming up', 'Long over']) {
+    const plan = { title, session_type: 'webinar', scheduled_start: inDays(2), duration_minutes: 30 }
+    const { id } = (await call('POST', sessions, { token, body: plan })).body
+    const gina = { meetingId: id, firstName: 'Gina', lastName: 'Guest', email: 'gina@example.com' }
+    expect((await call('POST', '/api/auth/pre-register', { body: gina })).status).toBeLessThan(300)
+    if (title === 'Long over')
+      sessionsIn(test.platform).update(id, { scheduledStart: inDays(-2), scheduledEnd: '' })
+  }
+  await deleteAccounts('other@example.com')
+  const subjects = (await readMessages(test.platform, 'gina@example.com')).map(({ subject }) => subject)
+  expect(subjects.filter((subject) => subject?.startsWith('Cancelled'))).toEqual(['Cancelled: Coming up'])
 })
 
 it('keeps what customers have paid when their referrer goes, and expects no renewal of a deleted customer', async () => {
