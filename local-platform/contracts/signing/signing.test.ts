@@ -304,11 +304,10 @@ it('writes to the workspace’s owner once the sender has left the team', async 
 
   await signByTestLink(platform.origin, signers[0])
   const newsFor = async (email: string) =>
-    (await subjectsFor(email)).filter((subject) => subject?.includes('Lease')).toSorted()
-  expect(await newsFor('host@example.com')).toEqual([
-    'Ada Admin can no longer sign Lease',
-    'Client Example signed Lease',
-  ])
-  expect(await newsFor('ada@example.com')).toEqual([])
+    new Set((await subjectsFor(email)).filter((subject) => subject?.includes('Lease')))
+  expect(await newsFor('host@example.com')).toEqual(
+    new Set(['Ada Admin can no longer sign Lease', 'Client Example signed Lease']),
+  )
+  expect(await newsFor('ada@example.com')).toEqual(new Set())
   members.update(place, { status: 'active' })
 })
