@@ -27,8 +27,9 @@ const fill = (label: string, value: string) =>
 const valueOf = (label: string) => screen.getByLabelText<HTMLInputElement>(label).value
 const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })))
 
-test('new copies of a recording or folder leave what was typed, and bring the rest', () => {
-  const actions = { isOpen: true, onClose: () => {}, onSave: async () => ({}) }
+test('new copies of a recording or folder leave what was typed, and bring the rest', async () => {
+  const onSave = vi.fn<() => Promise<AnyRecord>>(async () => ({}))
+  const actions = { isOpen: true, onClose: () => {}, onSave }
   const sharing = render(<RecordingSharingDialog {...actions} recording={recordingOf({})} />)
   fill('Recording Name', 'Typed')
   sharing.rerender(
@@ -38,6 +39,8 @@ test('new copies of a recording or folder leave what was typed, and bring the re
     />,
   )
   expect([valueOf('Recording Name'), valueOf('Expires On (Optional)')]).toEqual(['Typed', '2099-05-01'])
+  await press('Save Changes')
+  expect(onSave).toHaveBeenCalledWith({ name: 'Typed' })
 
   const folderDialog = (id: string) => (
     <RecordingFolderDialog {...actions} folder={{ id, name: `Folder ${id}`, color: '#8B5CF6' }} />

@@ -139,8 +139,8 @@ export interface RecordingSharingDialogProps {
   isOpen: boolean
   onClose: () => void
   recording: Recording | null
-  /** Resolves to the answer of the share update. */
-  onSave: (form: SharingForm) => Promise<AnyRecord>
+  /** Gets what was edited. Resolves to the answer of the share update. */
+  onSave: (edits: Partial<SharingForm>) => Promise<AnyRecord>
 }
 
 function SharingFields({

@@ -15,17 +15,20 @@ export interface SharingForm {
   download_enabled: boolean
 }
 
-/** All four share settings, from a form or a recording. */
-export const shareUpdateOf = (form: Omit<SharingForm, 'name'>): ShareUpdate => ({
-  isPublic: form.access_type !== 'private',
-  requiresAuth: form.access_type === 'registered',
-  allowDownload: form.download_enabled,
-  expiresAt: form.expires_at,
+/** The share settings that a form or a recording names. */
+export const shareUpdateOf = ({
+  access_type,
+  download_enabled,
+  expires_at,
+}: Partial<SharingForm>): ShareUpdate => ({
+  ...(access_type && { isPublic: access_type !== 'private', requiresAuth: access_type === 'registered' }),
+  allowDownload: download_enabled,
+  expiresAt: expires_at,
 })
 
-/** Stores the sharing dialog's form. A changed name is saved first; when that fails, nothing is shared. */
-export async function saveSharing({ id, title }: Recording, form: SharingForm): Promise<AnyRecord> {
-  if (form.name !== title)
-    await recordingDetailRequest(recordingPath(id), { method: 'PUT', body: { name: form.name } })
-  return updateRecordingShare(id, shareUpdateOf(form))
+/** Stores what was edited in the sharing dialog. A changed name is saved first; when that fails, nothing is shared. */
+export async function saveSharing({ id, title }: Recording, edits: Partial<SharingForm>): Promise<AnyRecord> {
+  const { name = title } = edits
+  if (name !== title) await recordingDetailRequest(recordingPath(id), { method: 'PUT', body: { name } })
+  return updateRecordingShare(id, shareUpdateOf(edits))
 }

@@ -38,7 +38,7 @@ function useSavedLink({
 /** One opening of the sharing dialog. Fields that the user has not touched follow the recording. */
 export function useSharingForm(
   recording: Recording,
-  onSave: (form: SharingForm) => Promise<AnyRecord>,
+  onSave: (edits: Partial<SharingForm>) => Promise<AnyRecord>,
   onClose: () => void,
 ) {
   const t = useTranslation()
@@ -112,7 +112,9 @@ export function useSharingForm(
     try {
       // Browsers allow a copy during the click, and often no longer after a request.
       const copiedBefore = andCopy && link && (await copyTextWithFallback(link)) ? link : null
-      const answer = await onSave({ ...form, name })
+      // Another tab or a colleague may have changed the rest. A copied link has to open for whom the form says.
+      const { access_type } = form
+      const answer = await onSave({ ...edits, ...(edits.name && { name }), ...(andCopy && { access_type }) })
       if (signal.aborted) return
       const { expiresAt = form.expires_at } = shareSettingsFromResponse(answer)
       const share_token = shareTokenFromResponse(answer, saved.share_token)
