@@ -36,7 +36,7 @@ const type = async (label: string, value: string) =>
 const press = (name: string) => fireEvent.click(screen.getByText(name))
 
 it('saves one group of settings, keeps what was typed in the others, and says a fault at its field', async () => {
-  const { refresh } = open('settings', {
+  const { sent, refresh } = open('settings', {
     'PATCH /agency/settings': () => ({ data: { agency: { ...OVERVIEW.agency, name: 'Aurora' } } }),
   })
   await type('Sender name', 'Front desk')
@@ -44,6 +44,8 @@ it('saves one group of settings, keeps what was typed in the others, and says a 
   await type('Company Name', ' Aurora ')
   press('Save Settings')
   await screen.findByText('Settings saved.')
+  const saved = sent.find(({ method }) => method === 'PATCH')
+  expect(saved?.body).toEqual({ companyName: 'Aurora', emailNotifications: {} })
   await refresh()
   press('Save Domain')
   expect((await field('Sender name')).value).toBe('Front desk')

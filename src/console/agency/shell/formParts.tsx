@@ -25,7 +25,8 @@ export const TextField = ({ label, help, error, className, onChange, ...input }:
 interface SettingsGroupRules<Values> {
   saved: Values
   findFault: (values: Values) => Fault | null
-  toRequest: (values: Values) => object
+  /** A save that names only the `changes` keeps what a colleague has saved meanwhile. */
+  toRequest: (values: Values, changes: Partial<Values>) => object
   /** Both already translated. */
   done: string
   failed: string
@@ -64,7 +65,7 @@ export function useSettingsGroup<Values extends object>({
   const [outcome, setOutcome] = useState<Fault | 'saved' | null>(null)
   const save = useAction(
     async (values: Values) => {
-      await saveSettings(toRequest(values))
+      await saveSettings(toRequest(values, draft.changes))
       draft.settle(values)
       setOutcome('saved')
     },

@@ -78,7 +78,7 @@ export default function AgencyBrandingPage({ overview, onTabChange }: AgencyPage
   const group = useSettingsGroup({
     saved: brandFormOf(normalizeAgencyBranding(overview)),
     findFault: findBrandFault,
-    toRequest: brandRequestOf,
+    toRequest: (_, changes) => brandRequestOf(changes),
     done: t('Branding saved.'),
     failed: t('Could not save branding.'),
   })

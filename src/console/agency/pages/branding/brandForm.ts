@@ -25,11 +25,23 @@ export function findBrandFault(form: BrandForm): Fault | null {
   return findCompanyFault(form) ?? (badColor ? { field: badColor.name, message: AGENCY_FAULTS.colors } : null)
 }
 
-export const brandRequestOf = (form: BrandForm): AgencyBranding => ({
-  companyName: form.companyName.trim(),
-  supportEmail: form.supportEmail.trim(),
-  logoUrl: form.logoUrl.trim(),
-  faviconUrl: form.faviconUrl.trim(),
-  colors: colorsOf(form),
-  fontFamily: form.fontFamily,
+/** What a save sends for these fields. */
+export const brandRequestOf = ({
+  companyName,
+  supportEmail,
+  logoUrl,
+  faviconUrl,
+  fontFamily,
+  ...colors
+}: Partial<BrandForm>) => ({
+  companyName: companyName?.trim(),
+  supportEmail: supportEmail?.trim(),
+  logoUrl: logoUrl?.trim(),
+  faviconUrl: faviconUrl?.trim(),
+  fontFamily,
+  ...(Object.keys(colors).length > 0 && {
+    colors: Object.fromEntries(
+      Object.entries(colors).map(([name, color]) => [name, normalizeAgencyColor(color)]),
+    ),
+  }),
 })

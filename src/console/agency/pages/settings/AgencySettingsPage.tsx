@@ -30,11 +30,11 @@ function GeneralCard({ settings }: { settings: AgencyWorkspaceSettings }) {
       ...settings.emailNotifications,
     },
     findFault: findCompanyFault,
-    toRequest: ({ companyName, supportEmail, timezone, ...emailNotifications }) => ({
-      companyName: companyName.trim(),
-      supportEmail: supportEmail.trim(),
+    toRequest: (_, { companyName, supportEmail, timezone, ...emailNotifications }) => ({
+      companyName: companyName?.trim(),
+      supportEmail: supportEmail?.trim(),
       emailNotifications,
-      ...(timezone && timezone !== settings.timezone && { timezone }),
+      ...(timezone && { timezone }),
     }),
     done: t('Settings saved.'),
     failed: t('Could not save settings.'),
