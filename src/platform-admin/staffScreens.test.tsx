@@ -66,6 +66,20 @@ it('stays open when the role cannot be asked again after a lost connection', asy
   await screen.findByText('Failed to load audit log')
 })
 
+it('keeps a half-written note while its ticket is on another list', async () => {
+  const lists = { adminNotes: [], attachments: [] }
+  const ticket = { id: USER_ID, subject: 'Echo', category: 'other', status: 'open', ...lists }
+  open('/?platformTab=support-tickets', {
+    'GET /support-tickets': ({ path }) => ({ data: { items: path.includes('active') ? [ticket] : [] } }),
+  })
+  fireEvent.click(await screen.findByText('Echo'))
+  fireEvent.change(screen.getByLabelText('Internal staff notes'), { target: { value: 'Call her' } })
+  await press('All')
+  await waitFor(() => expect(screen.queryByText('Echo')).toBeNull())
+  await press('Active')
+  expect(await screen.findByDisplayValue('Call her')).toBeTruthy()
+})
+
 it('asks nothing about a user whose id is none', async () => {
   const sent = open('/?platformTab=users&platformUser=..%2Fstats', {})
   await screen.findByText('User not found')

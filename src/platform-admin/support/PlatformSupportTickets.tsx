@@ -48,6 +48,7 @@ export default function PlatformSupportTickets({ canWrite, onSelectUser }: Staff
   const [category, setCategory] = useState('')
   const [typed, setTyped] = useState('')
   const [expandedId, setExpandedId] = useState<string | null>(null)
+  const [notes, setNotes] = useState<Record<string, string>>({})
   const search = useSettledSearch(typed)
   const isWaitingList = status === 'active' || status === 'open'
   const list = usePagedList({
@@ -107,6 +108,8 @@ export default function PlatformSupportTickets({ canWrite, onSelectUser }: Staff
               onToggle={() => setExpandedId(ticket.id === expandedId ? null : ticket.id)}
               onChange={canWrite && !update.isBusy ? (change) => update.run(ticket.id, change) : undefined}
               onSelectUser={onSelectUser}
+              note={notes[ticket.id] ?? ''}
+              onType={(note) => setNotes((before) => ({ ...before, [ticket.id]: note }))}
             />
           ))}
         </ul>

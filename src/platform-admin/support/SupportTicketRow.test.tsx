@@ -9,7 +9,8 @@ it('links only to attachments that are web addresses, and shows its status witho
     { url: 'https://example.com/echo.png', fileName: 'echo.png' },
   ]
   const ticket = { status: 'open', category: 'other', adminNotes: [], attachments } as unknown as StaffTicket
-  render(<SupportTicketRow ticket={ticket} isExpanded onToggle={() => {}} onSelectUser={() => {}} />)
+  const handlers = { onToggle: () => {}, onSelectUser: () => {}, onType: () => {} }
+  render(<SupportTicketRow ticket={ticket} isExpanded note="" {...handlers} />)
   expect(screen.getAllByRole('link').map((link) => link.textContent)).toEqual(['echo.png'])
   expect(screen.getByRole('button', { name: 'Open' })).toBeTruthy()
 })

@@ -1,7 +1,7 @@
 import { LONGEST_STAFF_NOTE, type StaffTicket } from '@protocol/staff'
 import type { TicketStatus } from '@protocol/support'
 import { Check, ChevronDown, Copy, Film, Image, Mail, UserRound } from 'lucide-react'
-import { type FormEvent, type ReactNode, useState } from 'react'
+import type { FormEvent, ReactNode } from 'react'
 import { useCopied } from '@/components/clipboard/useCopied'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -25,6 +25,9 @@ interface SupportTicketRowProps {
   /** Answers whether it succeeded. Missing while another change runs, and for those who may only look. */
   onChange?: (change: TicketChange) => Promise<boolean>
   onSelectUser: (userId: string) => void
+  /** A half-written note outlives closing the row, and the ticket's leaving the list. */
+  note: string
+  onType: (note: string) => void
 }
 
 const Block = ({ title, children }: { title: string; children: ReactNode }) => (
@@ -175,12 +178,7 @@ function StatusButtons({ ticket, onChange }: SupportTicketRowProps) {
   )
 }
 
-function StaffNotes({
-  ticket,
-  onChange,
-  typed,
-  onType,
-}: SupportTicketRowProps & { typed: string; onType: (typed: string) => void }) {
+function StaffNotes({ ticket, onChange, note: typed, onType }: SupportTicketRowProps) {
   const t = useTranslation()
   async function save(event: FormEvent) {
     event.preventDefault()
@@ -212,9 +210,8 @@ function StaffNotes({
   )
 }
 
-/** One ticket of the queue. A half-written note outlives closing the row. */
+/** One ticket of the queue. */
 export function SupportTicketRow(props: SupportTicketRowProps) {
-  const [note, setNote] = useState('')
   return (
     <li
       className={cn(
@@ -231,7 +228,7 @@ export function SupportTicketRow(props: SupportTicketRowProps) {
           </div>
           <div className="flex flex-col gap-5">
             <StatusButtons {...props} />
-            <StaffNotes {...props} typed={note} onType={setNote} />
+            <StaffNotes {...props} />
           </div>
         </div>
       )}
