@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { sessionsIn } from '../eventRecords'
+import { registrationsIn } from '../registrations/registration'
 
 let platform: TestPlatform
 let token: string
@@ -68,6 +70,25 @@ it('counts the numbers of a past webinar from its registrations', async () => {
     attendanceBreakdown: { no_show: 16 },
     retentionCurve: { unavailable: false },
   })
+})
+
+it('draws who watched the last meeting of a series, not the weeks between two', async () => {
+  const series = { title: 'Weekly', session_type: 'webinar', recurringEvent: true, frequency: 'weekly' }
+  const { id } = await call('POST', '/entities/scheduled-meeting', {
+    ...series,
+    scheduled_start: '2026-01-05T10:00:00Z',
+  })
+  const [startedAt, endedAt] = ['2026-01-12T10:00:00Z', '2026-01-12T10:10:00Z']
+  sessionsIn(platform).update(id, { startedAt, endedAt })
+  for (const [email, firstJoinedAt, lastLeftAt] of [
+    ['ann@x.org', '2026-01-05T10:00:00Z', '2026-01-05T10:10:00Z'],
+    ['bo@x.org', '2026-01-05T10:00:00Z', endedAt],
+  ]) {
+    const person = await call('POST', '/entities/webinar-registration', { webinar_id: id, email })
+    registrationsIn(platform).update(person.id, { attendedLive: true, firstJoinedAt, lastLeftAt })
+  }
+  const stats = await call('POST', '/functions/analytics.getWebinarStats', { webinarId: id })
+  expect(stats.retentionCurve.values).toEqual(Array(10).fill(1))
 })
 
 it('mails one person once when two colleagues send a campaign at the same time', async () => {

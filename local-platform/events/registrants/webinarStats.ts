@@ -9,6 +9,7 @@ import { ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { LEADS } from '../../workspace/leads/leads'
 import { type EventRecord, firstText, readFirst } from '../eventRecords'
+import { readSchedule } from '../eventSettings'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { countRegistrations } from '../registrations/seats'
 import { countPageVisitors } from '../visitors/landingViews'
@@ -45,13 +46,17 @@ function countAttendance(platform: Platform, session: EventRecord, seated: reado
   const noShows = absent.filter(({ isNoShow, type }) => isNoShow || (isOver && type === 'pre'))
   const watched = attendees.map(({ totalDurationSeconds = 0 }) => totalDurationSeconds).filter(Boolean)
   const untilMs = toInstant(readFirst(session, 'ended_at')) ?? nowMs
+  // Of a series the last meeting is drawn: nobody has watched through the weeks between two.
+  const { recurringEvent } = readSchedule(session).series
+  const sinceMs = (recurringEvent && toInstant(readFirst(session, 'started_at'))) || 0
+  const stays = attendees.map((one) => stayOf(one, untilMs)).filter((stay) => stay !== null)
   return {
     attendees,
     noShows: noShows.length,
     notJoined: absent.length - noShows.length,
     watchSeconds: sumOf(watched),
     avgWatchMin: watched.length > 0 ? Math.round(sumOf(watched) / watched.length / 60) : 0,
-    stays: attendees.map((one) => stayOf(one, untilMs)).filter((stay) => stay !== null),
+    stays: stays.filter(([, to]) => to > sinceMs).map(([from, to]) => [Math.max(from, sinceMs), to] as const),
   }
 }
 

@@ -17,6 +17,7 @@ function readRunning(platform: Platform, roomId: unknown) {
   const { meetingStartedAt: startedAt, webinarLaunchedAt: launchedAt, webinarEndedAt } = room.state
   return {
     state: room.state,
+    nameOf: (participantId: string) => room.placeOf(participantId)?.person.name,
     key: { ownerId: room.ownerId, roomId: room.id, sessionId },
     facts: {
       startedAt,
@@ -74,6 +75,17 @@ export function followSessions(platform: Platform) {
     keepSession(platform, running.key, { ...running.facts, participants: [...before, person] })
   })
 
+  // The history names people as the meeting did in the end.
+  events.on('participant.left', ({ data }) => {
+    const running = readRunning(platform, data.roomId)
+    const participants = (running && findSavedSession(platform, running.key)?.participants) ?? []
+    const person = participants.find(({ uid }) => uid === data.participantId)
+    const name = textOf(data.name)
+    if (!running || !person || !name || person.name === name) return
+    const named = participants.map((one) => (one === person ? { ...one, name } : one))
+    keepSession(platform, running.key, { participants: named })
+  })
+
   events.on('room.event-changed', ({ data }) => {
     const running = readRunning(platform, data.roomId)
     if (running?.state.webinarLaunchedAt) keepSession(platform, running.key, running.facts)
@@ -83,7 +95,17 @@ export function followSessions(platform: Platform) {
     const running = readRunning(platform, data.roomId)
     if (!running) return
     const lastSeenAt = running.state.webinarEndedAt ?? numberOrNull(data.lastSeenAt) ?? platform.clock.now()
-    keepSession(platform, running.key, { ...running.facts, lastSeenAt, isSaved: true, hasEnded: true })
+    const participants = (findSavedSession(platform, running.key)?.participants ?? []).map((one) => ({
+      ...one,
+      name: running.nameOf(one.uid) ?? one.name,
+    }))
+    keepSession(platform, running.key, {
+      ...running.facts,
+      lastSeenAt,
+      participants,
+      isSaved: true,
+      hasEnded: true,
+    })
   })
 
   events.on('record.updated', ({ data }) => {

@@ -17,6 +17,14 @@ it('lists a meeting once it is over, once, with those who left early and its rea
   const gus = await test.page('Gus').enter()
   const { sessionId } = await gus.ask('meeting-state:request-live-session-state')
   expect((await list({ search: 'gus' })).data).toEqual([])
+  const nia = await test.page('iPhone').enter()
+  for (const [page, name] of [
+    [gus, 'Gus Vega'],
+    [nia, 'Nia'],
+  ] as const)
+    await hana.ask('meeting-state:participant-rename', { participantId: page.participantId, name })
+  nia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await hana.next('meeting-state:participant-left')
   await test.moveClock(42 * 60_000)
   await hana.ask('meeting-state:end')
   await test.moveClock(30 * 60_000)
@@ -24,7 +32,9 @@ it('lists a meeting once it is over, once, with those who left early and its rea
   await ask('POST', '/rooms/save-meeting-session', { body })
 
   const { data, stats } = await list({ search: 'gus' })
-  expect(data).toMatchObject([{ sessionId, duration: 42, participants: [{}, { name: 'Gus' }] }])
+  expect(data).toMatchObject([
+    { sessionId, duration: 42, participants: [{}, { name: 'Gus Vega' }, { name: 'Nia' }] },
+  ])
   expect(stats).toMatchObject({ totalMeetings: 1, totalMinutes: 42, withRecording: 0 })
 })
 
