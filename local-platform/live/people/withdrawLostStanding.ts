@@ -40,11 +40,11 @@ function demote(live: Live, room: LiveRoom, state: RoomState, place: Place) {
   tellHostPresence(room)
 }
 
-/** Takes the host's controls from an account in the running rooms of a workspace that it no longer helps to run. */
-export function withdrawLostStanding(live: Live, ownerId: string, userId: string) {
+/** Takes the host's controls from an account in the running rooms, of one workspace or of all, that it no longer helps to run. */
+export function withdrawLostStanding(live: Live, ownerId: string | null, userId: string) {
   for (const room of live.rooms.all()) {
     const { state } = room
-    if (!state || room.ownerId !== ownerId || hasStanding(live, room, userId)) continue
+    if (!state || (ownerId !== null && room.ownerId !== ownerId) || hasStanding(live, room, userId)) continue
     for (const { place } of room.audience.seats.values())
       if (place.person.accountUserId === userId) place.standing = null
     // Also what they held on a visit that is over: it would be theirs again when they come back.

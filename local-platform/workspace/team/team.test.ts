@@ -80,6 +80,22 @@ it('takes the controls of a running room from a removed member, even while they 
   expect(await mute()).toMatchObject({ reason: 'not_allowed' })
 })
 
+it('leaves no controls to the device of an account that staff have paused', async () => {
+  const ada = await test.page('Ada', { token: (await as('ada@example.com')).token }).enter()
+  const gus = await test.page('Gus').enter()
+  const userId = test.platform.records.of(USERS).find({ email: 'ada@example.com' })?.id
+  const stella = await as('stella@example.com')
+  const paused = await stella.call('POST', `/admin/platform/users/${userId}/access`, { mode: 'pause' })
+  expect(paused.status).toBe(200)
+
+  const { participantId, clientSessionId, grant } = ada
+  const device = { participantId, clientSessionId, grant: grant ?? '' }
+  const guest = await test.page('Ada', device).enter()
+  expect(await guest.ask('meeting-state:force-mute', { participantId: gus.participantId })).toMatchObject({
+    reason: 'not_allowed',
+  })
+})
+
 it('makes an account the co-host of one room at once, and an address when it opens the room', async () => {
   const host = await as()
   const path = `/rooms/${roomId('demo')}`

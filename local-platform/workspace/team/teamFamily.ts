@@ -1,6 +1,6 @@
 import { ACCESS_CHANGED_NOTICE } from '@protocol/teamRoles'
 import { textOf } from '@protocol/fields'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { roomOfSignIn } from '../../ground/sockets/openSockets'
 import { liveOf } from '../../live/live'
 import { withdrawLostStanding } from '../../live/people/withdrawLostStanding'
@@ -17,6 +17,13 @@ export const teamFamily: Family = {
       const userId = textOf(data.userId)
       withdrawLostStanding(liveOf(platform), ownerId, userId)
       for (const { id } of signIns.listOf(userId)) sockets.to(roomOfSignIn(id)).emit(ACCESS_CHANGED_NOTICE)
+    })
+
+    // A closed account's device may still come back as a guest, and would find its role in the meeting.
+    events.on('sign-in.ended', ({ ownerId: userId, data }) => {
+      const user = records.of(USERS).get(userId)
+      const isClosed = user?.staffBlock || user?.isSuspendedByClient || data.reason === 'account_deletion'
+      if (isClosed) withdrawLostStanding(liveOf(platform), null, userId)
     })
 
     events.on('account.deleting', ({ ownerId }) => {
