@@ -29,7 +29,7 @@ export function refuseSecondWorkspace({ records }: Platform, userId: string) {
 }
 
 /** Gives an invited person their place. Whoever came by the same link a moment earlier keeps it. */
-export function joinTeam({ records, clock }: Platform, invitationId: string, user: Stored<User>) {
+export function joinTeam({ records, clock, events }: Platform, invitationId: string, user: Stored<User>) {
   const invitations = records.of(INVITATIONS)
   const invitation = invitations.get(invitationId)
   const members = records.of(TEAM_MEMBERS)
@@ -41,4 +41,6 @@ export function joinTeam({ records, clock }: Platform, invitationId: string, use
     invitations.update(invitationId, { acceptedAt: clock.isoNow() })
     members.update(member.id, { userId: user.id, status: 'active' })
   })
+  // Pages that the person has open elsewhere still show what they saw before.
+  events.announce('access.changed', member.ownerId ?? '', { userId: user.id })
 }
