@@ -68,6 +68,7 @@ export class Recorder {
     if (!recording) return
     const launchedAt = recording.room.state?.webinarLaunchedAt ?? null
     if (recording.webinarLaunchedAt !== null && launchedAt === null) void recording.stop()
+    if (recording.webinarLaunchedAt === null && launchedAt !== null) recording.goOnAir()
     recording.webinarLaunchedAt = launchedAt
   }
 }

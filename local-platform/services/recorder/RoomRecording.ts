@@ -100,6 +100,12 @@ export class RoomRecording {
     this.#show()
   }
 
+  /** The webinar is launched: from now on this is no rehearsal. */
+  goOnAir(): void {
+    if (this.#phase.at === 'recording')
+      changeRecording(this.#platform, this.#phase.id, { isBackstage: false })
+  }
+
   /** Ends the capture at once; settles when what was captured is saved. */
   stop(failure?: string): Promise<void> {
     const phase = this.#phase

@@ -1,6 +1,8 @@
 import { copyFileSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
+import type { JoinPayload } from '@protocol/room/events'
+import { sessionsIn } from '../../events/eventRecords'
 import { startLiveTest } from '../../live/startLiveTest'
 import { RECORDING_WORDS, RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { openCapturingBrowser } from './capture/openCapturingBrowser'
@@ -11,10 +13,12 @@ const PATIENCE = { timeout: 20_000 }
 afterEach(() => vi.unstubAllEnvs())
 
 /** A meeting of Hana and Gus whose recording has been asked for. */
-async function startRecording() {
+async function startRecording(join?: Partial<JoinPayload>) {
   const browsers = fakeBrowsers()
-  const hana = await test.host().enter()
-  const gus = await test.page('Gus').enter()
+  const hana = await test.host({ join }).enter()
+  const gus = test.page('Gus')
+  // A rehearsal is open to the team alone.
+  if (!join) await gus.enter()
   const token = await test.platform.signIn()
   const ask = (action: string, body: object = {}, headers: Record<string, string> = {}) =>
     test.platform.call('POST', `/api/recording/${action}`, {
@@ -101,6 +105,38 @@ it('takes down what is said from the press on, timed by the video, and nothing o
   expect(segments[0]?.startMs).toBe(0)
   expect(segments[2]?.startMs).toBeLessThan(30_000)
   expect((await saved(sid)).transcriptStatus).toBe('completed')
+})
+
+it('makes the replay of a webinar of what its audience saw, not of the team alone', async () => {
+  const token = await test.platform.signIn()
+  const body = { title: 'Show', session_type: 'webinar', room_id: 'demo', scheduled_start: new Date() }
+  const event = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  const join = { scheduledMeetingId: event.id, sessionType: 'webinar' } as const
+  const { hana, ask, start, saved, ...rehearsal } = await startRecording(join)
+  const finish = async ({ sid, browser }: Pick<typeof rehearsal, 'sid' | 'browser'>, end: () => unknown) => {
+    browser.captures(1)
+    await end()
+    await saved(sid)
+    const isFree = async () =>
+      !(await test.platform.call('GET', '/api/recording/status/demo', { token })).body.stopping
+    await vi.waitUntil(isFree, PATIENCE)
+    const { replayStatus, replayRecordingId } = sessionsIn(test.platform).need(event.id)
+    return [replayStatus, replayRecordingId]
+  }
+  expect(await finish(rehearsal, () => ask('stop', { sid: rehearsal.sid }))).toEqual([
+    'unavailable',
+    undefined,
+  ])
+  const show = await start()
+  show.browser.captures(1)
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const endShow = { token, body: { webinarEnd: true } }
+  const replay = await finish(show, () =>
+    test.platform.call('POST', '/api/agora/force-end-meeting/demo', endShow),
+  )
+  expect(replay).toEqual(['ready', (await saved(show.sid)).id])
+  const talk = await start()
+  expect(await finish(talk, () => ask('stop', { sid: talk.sid }))).toEqual(replay)
 })
 
 it('carries a stop out once: sent again, it leaves the next recording alone', async () => {

@@ -38,11 +38,12 @@ export function removeRecording(platform: Platform, recording: StoredRecording):
   events.announce('record.deleted', ownerId ?? '', { kind: RECORDINGS.name, id })
 }
 
-/** An event's replay is its newest playable recording. Visitors learn its link only while that is public. */
+/** An event's replay is its newest playable recording of what the audience saw. Visitors learn its link only while that is public. */
 function updateReplay(platform: Platform, { eventId, ownerId }: StoredRecording) {
   const sessions = sessionsIn(platform)
   if (!eventId || !sessions.get(eventId)) return
-  const all = platform.records.of(RECORDINGS).list({ eventId, ownerId }, { descending: true })
+  const recorded = platform.records.of(RECORDINGS).list({ eventId, ownerId }, { descending: true })
+  const all = recorded.filter(({ isBackstage }) => !isBackstage)
   const ready = all.find(({ status }) => status === 'completed')
   const isComing = all.some(({ status }) => status !== 'failed')
   sessions.update(eventId, {

@@ -35,6 +35,8 @@ export interface Recording {
   sessionId: string
   /** The scheduled session that was held, if any. */
   eventId: string | null
+  /** Made while its webinar was not on air: a rehearsal, or the team's talk afterwards. */
+  isBackstage?: boolean
   /** Set where nothing was captured, and the record holds a meeting's words alone. */
   recordingType?: 'transcript_only'
   /** The recorder's own name for the capture. */

@@ -32,6 +32,7 @@ export function openRecording(
     roomName,
     sessionId: state?.sessionId ?? '',
     eventId: state?.eventId ?? null,
+    isBackstage: state?.sessionType === 'webinar' && state.webinarLaunchedAt === null,
     sid,
     // A page names the group: the room's id keeps it from joining the recordings of another room.
     sessionGroupId: `${roomId}:${sessionGroupId || sid}`,
