@@ -108,7 +108,8 @@ interface PayPalReturn {
 export const commerceApi = {
   listProducts: (query?: Query) => get<CommerceProduct[]>('/products', query),
   getProduct: (id: string) => get<CommerceProduct>(productPath(id)),
-  createProduct: (product: ProductForm & { requestKey: string }) => post<CommerceProduct>('/products', product),
+  createProduct: (product: ProductForm & { requestKey: string }) =>
+    post<CommerceProduct>('/products', product),
   updateProduct: (id: string, product: ProductForm) =>
     commerceRequest<CommerceProduct>('PUT', productPath(id), product),
   deleteProduct: (id: string) => commerceRequest('DELETE', productPath(id)),

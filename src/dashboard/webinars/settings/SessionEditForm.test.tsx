@@ -45,7 +45,12 @@ it('keeps edits through a refresh and a failed save, and lets nobody leave befor
 it('saves only what was edited, so that a colleague’s changes stay', async () => {
   const id = 'a'.repeat(24)
   fakeApi({
-    [`GET /entities/scheduled-meeting/${id}`]: () => ({ ...session, id, title: 'Theirs', description: 'Old' }),
+    [`GET /entities/scheduled-meeting/${id}`]: () => ({
+      ...session,
+      id,
+      title: 'Theirs',
+      description: 'Old',
+    }),
   })
   const onSave = vi.fn<() => Promise<void>>().mockResolvedValue()
   render(
