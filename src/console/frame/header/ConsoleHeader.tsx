@@ -3,6 +3,7 @@ import { AnimatedCounter } from '@/components/charts/AnimatedCounter'
 import { Button } from '@/components/ui/Button'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
+import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { useConsoleAccess } from '../../access/WorkspaceProvider'
 import { useAgenda } from '../../data/sessions'
@@ -48,6 +49,7 @@ export function ConsoleHeader() {
   const t = useRoomTranslation()
   const { title, eyebrow } = CONSOLE_SECTIONS[useConsoleAddress().section]
   const { tabAccessUnresolved, canLaunch } = useConsoleAccess()
+  const isTight = useMediaQuery('(max-width: 1023px)')
   // Its room is kept free, so that the content does not jump when it appears.
   if (tabAccessUnresolved) return <div className="h-16.25 shrink-0" />
   return (
@@ -63,10 +65,10 @@ export function ConsoleHeader() {
       >
         <Search aria-hidden />
         <span className="flex-1 truncate text-left">{t('Search sessions, rooms, leads…')}</span>
-        <KeyHint className="max-lg:hidden">{PALETTE_KEY}</KeyHint>
+        <KeyHint className="max-xl:hidden">{PALETTE_KEY}</KeyHint>
       </Button>
       <div className="flex items-center justify-end gap-2">
-        <AssistantLauncher />
+        <AssistantLauncher compact={isTight} />
         <LiveSessionsPill />
         <NotificationsBell />
         <span aria-hidden className="mr-1.5 h-5 w-px bg-border max-lg:hidden" />
