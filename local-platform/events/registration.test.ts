@@ -124,7 +124,7 @@ it('follows its room: live though marked as ended, a cancelled person is put out
   ])
 })
 
-it('writes a series that a calendar reads with its time of day kept over a clock change', () => {
+it('writes a series that a calendar reads, with a reminder and the time of day kept over a clock change', () => {
   const marks = {
     id: 'a',
     ownerId: null,
@@ -147,8 +147,10 @@ it('writes a series that a calendar reads with its time of day kept over a clock
   )
   const occurrences = entry.iterator()
   const starts = Array.from({ length: 4 }, () => occurrences.next()?.toJSDate().toISOString().slice(0, 16))
-  expect([entry.summary, ...starts]).toEqual([
+  const [reminder] = entry.component.getAllSubcomponents('valarm')
+  expect([entry.summary, String(reminder?.getFirstPropertyValue('trigger')), ...starts]).toEqual([
     title,
+    '-PT15M',
     '2027-03-08T14:00',
     '2027-03-15T13:00',
     '2027-03-29T13:00',

@@ -1,5 +1,6 @@
 import { TZDate } from '@date-fns/tz'
 import ical, {
+  ICalAlarmType,
   ICalCalendarMethod,
   ICalEventRepeatingFreq,
   ICalEventStatus,
@@ -22,6 +23,8 @@ const RULES: Record<RecurrenceFrequency, ICalRepeatingOptions> = {
   monthly: { freq: MONTHLY },
   monthly_last_day: { freq: MONTHLY, byMonthDay: [-1] },
 }
+
+const REMINDER_SECONDS = 15 * 60
 
 /** First start and rule of a series; null for a single session. A series is written on the clocks of its zone. */
 function readSeries({ zone, series }: Schedule, start: number) {
@@ -69,6 +72,7 @@ export function calendarFileOf(
     end: new TZDate(start + durationMs, zone),
     ...(series && { timezone: zone, repeating: series.repeating }),
     summary: titleOf(session),
+    ...(!isCancelled && { alarms: [{ type: ICalAlarmType.display, trigger: REMINDER_SECONDS }] }),
     description:
       [firstText(session, 'description'), link && `Join: ${link}`].filter(Boolean).join('\n\n') || null,
     ...(link && { location: link, url: link }),
