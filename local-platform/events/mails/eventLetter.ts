@@ -1,5 +1,6 @@
 import { type Letter, letter } from '../../ground/letters'
 import type { Message } from '../../ground/outbox'
+import { isRecurrenceFrequency, type RecurrenceFrequency } from '@/lib/time/recurrence'
 import { brandNameOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText } from '../eventRecords'
@@ -21,14 +22,26 @@ const describeStart = keepLastAnswer((startMs: number, timeZone: string) =>
   new Date(startMs).toLocaleString('en-US', { ...START_WORDS, timeZone }),
 )
 
+const REPEATS: Record<RecurrenceFrequency, string> = {
+  daily: 'Every day',
+  weekly: 'Every week',
+  biweekly: 'Every two weeks',
+  monthly: 'Every month',
+  monthly_last_day: 'On the last day of every month',
+}
+
 /** A mail in the host's name, with the event's title, time and host in a box under its text. */
 export function eventLetter(platform: Platform, session: EventRecord, content: Letter): Message {
   const { fromName, replyTo } = readMailSettings(session)
   const brand = brandNameOf(platform, session.ownerId)
   const startMs = nextStartOf(session, platform.clock.now())
+  const { zone, series } = readSchedule(session)
+  const { recurringEvent, frequency } = series
+  const repeats = recurringEvent && isRecurrenceFrequency(frequency) ? REPEATS[frequency] : ''
   const facts = [
     ['Event', titleOf(session)],
-    ['When', startMs === null ? '' : describeStart(startMs, readSchedule(session).zone)],
+    ['When', startMs === null ? '' : describeStart(startMs, zone)],
+    ['Repeats', repeats],
     ['Host', firstText(session, 'host_name', 'yourName')],
   ] as const
   return letter({

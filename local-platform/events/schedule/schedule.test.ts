@@ -28,7 +28,9 @@ const plan = async (fields: object) =>
   ).body
 const change = (id: string, fields: object, token?: string) => ask('PUT', `${SESSIONS}/${id}`, fields, token)
 
-async function mailsTo(address: string): Promise<{ subject: string; attachments: { content: string }[] }[]> {
+async function mailsTo(
+  address: string,
+): Promise<{ subject: string; text: string; attachments: { content: string }[] }[]> {
   const { body } = await platform.call('GET', '/local/outbox')
   return body.filter(({ to }: { to: string }) => to === address).toReversed()
 }
@@ -77,6 +79,7 @@ describe('sessions', () => {
       'Updated invitation: Weekly',
       'Cancelled: Weekly',
     ])
+    expect(mails[0]?.text).toContain('Every week')
     expect((await mailsTo('b@x.io')).map(({ subject }) => subject)).toEqual([
       'Invitation: Sync',
       'Cancelled: Sync',
