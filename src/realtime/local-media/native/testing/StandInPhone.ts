@@ -39,15 +39,14 @@ export class StandInPhone {
     const run = this.#methods[method] as ((args: object) => unknown) | undefined
     if (!run)
       return WITHOUT_EFFECT.test(method) ? Promise.resolve({}) : Promise.reject(failure('UNIMPLEMENTED'))
-    const answer = this.#work.then(() => run(args))
-    this.#work = answer.catch(() => {})
-    return answer
+    return this.#inTurn(() => run(args))
   }
 
   async setPhoneCall(isOn: boolean) {
     this.#isInPhoneCall = isOn
     this.#call?.silence(isOn)
-    await this.#call?.setMuted(isOn || this.#isMuted)
+    // The page may ask for the microphone in the same moment, and only one is closed later.
+    await this.#inTurn(() => this.#call?.setMuted(isOn || this.#isMuted))
     this.#tell('interruption', {
       began: isOn,
       ownershipBegan: isOn,
@@ -71,6 +70,12 @@ export class StandInPhone {
   async endScreenCapture() {
     await this.#screen?.stop()
     this.#tellPage('screenShareEnded', {})
+  }
+
+  #inTurn<Result>(run: () => Result): Promise<Awaited<Result>> {
+    const answer = this.#work.then(run)
+    this.#work = answer.catch(() => {})
+    return answer as Promise<Awaited<Result>>
   }
 
   get #liveCall(): StandInCall {
