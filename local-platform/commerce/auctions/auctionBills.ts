@@ -1,14 +1,24 @@
 import { type AnyRecord, cutText, recordOf, trimmedTextOf } from '@protocol/fields'
 import type { AuctionPayment, AuctionShippingAddress } from '@protocol/room/auctions'
+import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
+import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import type { Stored } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
 import type { Platform } from '../../platform'
 import { takesCards } from '../account/paymentAccount'
-import { readPaymentRefunds, refundPayment } from '../payments/paymentRefunds'
-import { openPayment, type PaymentRefund, PAYMENTS, paymentUrlOf, sessionIdOf } from '../payments/payments'
+import { checkRefunds, refundOrder, retryRefund } from '../orders/orderRefunds'
+import { type Order, ORDERS } from '../orders/orders'
+import { createOrder, openOrderPayment } from '../orders/placeOrder'
+import { PAYMENTS, paymentUrlOf, sessionIdOf } from '../payments/payments'
 import { type Bill, BILLS, dollarsOf, type Run } from './auctionRecords'
+
+/** A bill with its order. */
+interface Sale {
+  bill: Stored<Bill>
+  order: Stored<Order>
+}
 
 const line = (value: unknown, longest = 200) => cutText(trimmedTextOf(value), longest).replace(/\s+/g, ' ')
 
@@ -19,99 +29,124 @@ function needAddress(sent: unknown): AuctionShippingAddress {
   return { ...needed, line2: line(line2), state: line(state) }
 }
 
-/** The page on which a bill is paid: the one that is still open, else a new one. None without a card account. */
-function payPageOf(platform: Platform, { terms, ownerId }: Stored<Run>, bill: Stored<Bill>, payee: string) {
-  const { records } = platform
-  const last = records.of(PAYMENTS).get(bill.paymentId ?? '')
+/** The address as the seller reads it on the order, long after the room has closed. */
+function answersWith(address: AuctionShippingAddress | null): Order['answers'] {
+  if (!address) return []
+  const { name, line1, line2, city, state, postal_code } = address
+  const lines = [name, line1, line2, [city, state, postal_code].filter(Boolean).join(' ')]
+  return [{ label: 'Shipping Address', value: lines.filter(Boolean).join('\n') }]
+}
+
+/** What the winner of a run was billed, with what has become of a refund that was open. */
+export function findSale(platform: Platform, runId: string): Sale | null {
+  const bill = platform.records.of(BILLS).find({ sessionId: runId })
+  const order = bill && platform.records.of(ORDERS).get(bill.orderId)
+  if (!order) return null
+  return { bill, order: order.refundAttempt?.status === 'pending' ? checkRefunds(platform, order) : order }
+}
+
+/** The page on which a winner pays: the one that is still open, else a new one. None without a card account. */
+function payPageOf(platform: Platform, { terms, ownerId }: Stored<Run>, order: Stored<Order>) {
+  const payments = platform.records.of(PAYMENTS)
+  const last = payments.get(order.paymentId ?? '')
   if (last?.status === 'open') return paymentUrlOf(platform, last)
   if (!ownerId || !terms.payment_methods.includes('card') || !takesCards(platform, ownerId)) return undefined
-  const { id: subjectId, amountMinor, itemName } = bill
-  const payment = openPayment(platform, {
+  const { paymentId = '' } = openOrderPayment(platform, order, 'stripe', order.promises.sellerName)
+  return paymentUrlOf(platform, payments.need(paymentId))
+}
+
+function openSale(
+  platform: Platform,
+  run: Stored<Run>,
+  buyer: Pick<Order, 'customerName' | 'customerEmail'>,
+) {
+  const { item } = run.terms
+  const { highestMinor: priceMinor } = run
+  const ownerId = run.ownerId ?? ''
+  return createOrder(platform, {
+    ...buyer,
     ownerId,
-    provider: 'stripe',
-    purpose: 'auction',
-    subjectId,
+    roomId: run.roomId,
     currency: 'USD',
-    amountMinor,
-    lines: [{ label: itemName, amountMinor }],
-    payee,
+    // The winner pays the bid and nothing else.
+    subtotalMinor: priceMinor,
+    discountMinor: 0,
+    taxMinor: 0,
+    shippingMinor: 0,
+    totalMinor: priceMinor,
+    paymentMethod: 'manual',
+    lines: [
+      {
+        name: line(item.name),
+        type: item.shippingRequired ? 'physical' : 'service',
+        image: item.images[0] ?? '',
+        quantity: 1,
+        priceMinor,
+        downloadUrl: '',
+      },
+    ],
+    answers: [],
+    promises: {
+      sellerName: platform.records.of(USERS).get(ownerId)?.name ?? '',
+      supportEmail: '',
+      downloadUrl: '',
+      sendsReceipt: true,
+      actions: [],
+    },
   })
-  records.of(BILLS).update(bill.id, { paymentId: payment.id })
-  return paymentUrlOf(platform, payment)
 }
 
-/** Makes the winner's one bill over the winning amount, or corrects its details, and answers where it is paid. */
-export function requestPayment(platform: Platform, run: Stored<Run>, sent: AnyRecord, payee: string) {
-  const bills = platform.records.of(BILLS)
-  const details = {
-    winnerName: line(sent.name) || run.highestBidderName,
-    winnerEmail: line(sent.email, 320),
-    shippingAddress: run.terms.item.shippingRequired ? needAddress(sent.address) : null,
+/** Makes the winner's one order over the winning amount, or corrects its details, and answers where it is paid. */
+export function requestPayment(platform: Platform, run: Stored<Run>, sent: AnyRecord) {
+  const { records, events } = platform
+  const buyer = {
+    customerName: line(sent.name) || run.highestBidderName,
+    customerEmail: line(sent.email, 320),
   }
-  if (!isUsableEmail(details.winnerEmail)) throw new Denied('invalid')
-  return platform.records.together(() => {
-    const known = bills.find({ sessionId: run.id })
-    if (known && known.status !== 'pending') return undefined
-    const bill = known
-      ? bills.update(known.id, details)
-      : bills.create({
-          ...details,
-          ownerId: run.ownerId,
-          roomId: run.roomId,
-          sessionId: run.id,
-          winnerId: run.highestBidder ?? '',
-          amountMinor: run.highestMinor,
-          itemName: line(run.terms.item.name),
-          status: 'pending',
-          failedRefunds: 0,
-          isRefundPending: false,
-        })
-    return payPageOf(platform, run, bill, payee)
+  const shippingAddress = run.terms.item.shippingRequired ? needAddress(sent.address) : null
+  if (!isUsableEmail(buyer.customerEmail)) throw new Denied('invalid')
+  const known = findSale(platform, run.id)
+  if (known && known.order.paymentStatus !== 'pending') return undefined
+  const { orderId, payPage } = records.together(() => {
+    const { id: orderId } = known?.order ?? openSale(platform, run, buyer)
+    const order = records.of(ORDERS).update(orderId, { ...buyer, answers: answersWith(shippingAddress) })
+    if (known) records.of(BILLS).update(known.bill.id, { shippingAddress })
+    else {
+      const { ownerId, roomId, id: sessionId, highestBidder } = run
+      const winnerId = highestBidder ?? ''
+      records.of(BILLS).create({ ownerId, roomId, sessionId, winnerId, shippingAddress, orderId })
+    }
+    return { orderId, payPage: payPageOf(platform, run, order) }
   })
+  if (!known) events.announce('record.created', run.ownerId ?? '', { kind: ORDERS.name, id: orderId })
+  return payPage
 }
 
-const refundKeyOf = ({ id, failedRefunds }: Stored<Bill>) => `auction ${id} ${failedRefunds}`
-
-/** A bill reads "refunded" only once the service has paid the money back. Without an answer the refund is open. */
-function bookRefund({ records, clock }: Platform, bill: Stored<Bill>, refund: PaymentRefund | null) {
-  return records.of(BILLS).update(bill.id, {
-    isRefundPending: !refund || refund.status === 'pending',
-    ...(refund?.status === 'failed' && { failedRefunds: bill.failedRefunds + 1 }),
-    ...(refund?.status === 'succeeded' && { status: 'refunded', refundedAt: clock.isoNow() }),
-  })
-}
-
-/** The bill of a run, with what has become of a refund that was open. */
-export function currentBill(platform: Platform, runId: string): Stored<Bill> | null {
-  const bill = platform.records.of(BILLS).find({ sessionId: runId })
-  if (!bill?.isRefundPending || !bill.paymentId) return bill
-  const refund = readPaymentRefunds(platform, bill.paymentId).find(({ key }) => key === refundKeyOf(bill))
-  return refund && refund.status !== 'pending' ? bookRefund(platform, bill, refund) : bill
-}
-
-/** Pays a bill back, once however often it is asked for. */
-export function refundBill(platform: Platform, bill: Stored<Bill>): void {
-  const { status, paymentId, amountMinor } = bill
+/** Pays a winner back what is left of their money, once however often it is asked for. */
+export function refundSale(platform: Platform, order: Stored<Order>): void {
+  const { status, totalMinor, refundedMinor, refundAttempt: attempt } = order
   if (status === 'refunded') return
-  if (status !== 'completed' || !paymentId) throw new Denied('not_paid')
-  const after = platform.records.together(() =>
-    bookRefund(platform, bill, refundPayment(platform, paymentId, { key: refundKeyOf(bill), amountMinor })),
-  )
-  if (after.failedRefunds > bill.failedRefunds) throw new Denied('refund_failed')
+  if (!isOrderPaid(order)) throw new Denied('not_paid')
+  const after =
+    attempt?.status === 'pending'
+      ? retryRefund(platform, order, attempt.id)
+      : refundOrder(platform, order, totalMinor - refundedMinor, refundedMinor)
+  if (after.refundAttempt?.status === 'failed') throw new Denied('refund_failed')
 }
 
 /** Reminds the winner, with the way to the payment page where there is one. */
-export function remindWinner(platform: Platform, run: Stored<Run>, bill: Stored<Bill>, payee: string): void {
-  if (bill.status !== 'pending') throw new Denied('not_pending')
-  const address = payPageOf(platform, run, bill, payee)
+export function remindWinner(platform: Platform, run: Stored<Run>, order: Stored<Order>): void {
+  if (order.paymentStatus !== 'pending') throw new Denied('not_pending')
+  const address = payPageOf(platform, run, order)
+  const itemName = line(run.terms.item.name)
   platform.outbox.send(
     letter({
-      to: bill.winnerEmail,
-      subject: `Payment Reminder: ${bill.itemName}`,
+      to: order.customerEmail,
+      subject: `Payment Reminder: ${itemName}`,
       lines: [
-        `Hi ${bill.winnerName},`,
-        `This is a reminder to complete your payment for "${bill.itemName}" that you won at auction.`,
-        `Amount due: $${dollarsOf(bill.amountMinor).toFixed(2)}`,
+        `Hi ${order.customerName},`,
+        `This is a reminder to complete your payment for "${itemName}" that you won at auction.`,
+        `Amount due: $${dollarsOf(order.totalMinor).toFixed(2)}`,
         'Please complete your payment at your earliest convenience.',
         'Thank you!',
       ],
@@ -120,31 +155,32 @@ export function remindWinner(platform: Platform, run: Stored<Run>, bill: Stored<
   )
 }
 
-export function showBill(platform: Platform, bill: Stored<Bill>): AuctionPayment {
-  const { paymentId, paidAt, refundedAt } = bill
+export function showSale(platform: Platform, { bill, order }: Sale): AuctionPayment {
+  const { paymentId, paidAt, refunds, refundAttempt } = order
+  const isRefunded = order.status === 'refunded'
+  const refund = refunds.findLast(({ status }) => status === 'succeeded')
   return {
     auction_session_id: bill.sessionId,
     winner_id: bill.winnerId,
-    winner_name: bill.winnerName,
-    winner_email: bill.winnerEmail,
-    amount: dollarsOf(bill.amountMinor),
-    // The winner pays the bid and nothing else.
+    winner_name: order.customerName,
+    winner_email: order.customerEmail,
+    amount: dollarsOf(order.totalMinor),
     processing_fee: 0,
     tax_amount: 0,
     shipping_amount: 0,
-    currency: 'USD',
-    item_name: bill.itemName,
-    status: bill.status,
+    currency: order.currency,
+    item_name: order.lines[0]?.name ?? '',
+    status: isRefunded ? 'refunded' : isOrderPaid(order) ? 'completed' : 'pending',
     payment_method_type: paymentId ? 'card' : 'manual',
     shipping_address: bill.shippingAddress,
     payment_requested_at: bill.createdAt,
-    refund_pending: bill.isRefundPending,
+    refund_pending: refundAttempt?.status === 'pending',
+    ...(paidAt && { paid_at: paidAt }),
     ...(paidAt &&
       paymentId && {
-        paid_at: paidAt,
         stripe_charge_id: `ch_${paymentId}`,
         receipt_url: `${platform.origin}/api/outside/receipt/${sessionIdOf(platform, 'stripe', paymentId)}`,
       }),
-    ...(refundedAt && { refunded_at: refundedAt, refund_reason: 'Host initiated refund' }),
+    ...(isRefunded && { refunded_at: refund?.createdAt, refund_reason: 'Host initiated refund' }),
   }
 }

@@ -15,7 +15,7 @@ import { runsRoom } from '../../live/rooms/roles'
 import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
 import { managesSelling } from '../account/paymentAccount'
-import { currentBill, refundBill, remindWinner, requestPayment, showBill } from './auctionBills'
+import { findSale, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
 import { BIDDERS, type Run, RUNS, showBidder, winnerOf } from './auctionRecords'
 import { closeRun, openRun, startOf, termsOf } from './auctionRuns'
 import { currentRun, endOnTime, participantOf, publishRun, tellOfStanding } from './auctionsInRooms'
@@ -59,14 +59,14 @@ function standingOf(seat: Seat, run: Stored<Run>): AuctionStanding {
   const winner = winnerOf(run)
   const hasWon = winner === own.user_id
   const seesSale = winner !== null && (hasWon || isHost)
-  const bill = seesSale && currentBill(platform, run.id)
+  const sale = seesSale && findSale(platform, run.id)
   return {
     isEnded: isAuctionOver(run),
     own,
     hasWon,
     mayRefund: mayRefund(seat),
     ...(seesSale && { winnerName: run.highestBidderName }),
-    ...(bill && { payment: showBill(platform, bill) }),
+    ...(sale && { payment: showSale(platform, sale) }),
     ...(isHost && { bidders: bidderRows(seat, run) }),
   }
 }
@@ -95,10 +95,10 @@ function readTerms(sent: unknown, held: BidderTerms): BidderTerms {
   }
 }
 
-function needBill({ live }: Seat, run: Stored<Run>) {
-  const bill = currentBill(live.platform, run.id)
-  if (!bill) throw notThere()
-  return bill
+function needSale({ live }: Seat, run: Stored<Run>) {
+  const sale = findSale(live.platform, run.id)
+  if (!sale) throw notThere()
+  return sale
 }
 
 /** The auction's terms as its element has them now. */
@@ -107,8 +107,6 @@ function termsOnStage({ state }: Seat, { elementId, terms }: Run) {
   const element = elements.find(({ id }) => id === elementId)
   return element ? termsOf(element) : terms
 }
-
-const payeeOf = ({ room, state }: Seat) => room.placeOf(state.hostId)?.person.name || 'the host'
 
 /** The auction on a stage. The room decides everything; a page only asks. */
 export const auctionHandlers: Handlers = {
@@ -165,20 +163,20 @@ export const auctionHandlers: Handlers = {
 
   'auction:request-payment': aboutRun((seat, run, sent) => {
     if (winnerOf(run) !== bidderAt(seat, run).user_id) throw notAllowed()
-    const checkoutUrl = requestPayment(seat.live.platform, run, sent, payeeOf(seat))
+    const checkoutUrl = requestPayment(seat.live.platform, run, sent)
     tellOfStanding(seat.live.platform, run.roomId)
     return { checkoutUrl }
   }),
 
   'auction:remind': aboutRun((seat, run) => {
     needManager(seat)
-    remindWinner(seat.live.platform, run, needBill(seat, run), payeeOf(seat))
+    remindWinner(seat.live.platform, run, needSale(seat, run).order)
   }),
 
   'auction:refund': aboutRun((seat, run) => {
     if (!mayRefund(seat)) throw notAllowed()
-    const bill = needBill(seat, run)
-    refundBill(seat.live.platform, bill)
+    const { bill, order } = needSale(seat, run)
+    refundSale(seat.live.platform, order)
     tellOfStanding(seat.live.platform, run.roomId, bill.winnerId)
   }),
 }

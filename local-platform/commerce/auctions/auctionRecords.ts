@@ -59,24 +59,13 @@ export interface Bidder {
   paddle?: number
 }
 
-/** What the winner of a run owes; there is one for each run at most. */
+/** What the winner of a run owes: an order like any other. There is one for each run at most. */
 export interface Bill {
   roomId: string
   sessionId: string
   winnerId: string
-  winnerName: string
-  winnerEmail: string
-  amountMinor: number
-  itemName: string
   shippingAddress: AuctionShippingAddress | null
-  status: 'pending' | 'completed' | 'refunded'
-  /** The latest one at the payment service; missing where the host takes no cards. */
-  paymentId?: string
-  paidAt?: string
-  /** Refunds that the service has refused: the next try needs another key. */
-  failedRefunds: number
-  isRefundPending: boolean
-  refundedAt?: string
+  orderId: string
 }
 
 export const RUNS = entityKind<Run>('auction-session')

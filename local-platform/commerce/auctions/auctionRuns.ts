@@ -5,7 +5,8 @@ import { isAuctionOver } from '@/elements/records/auction/bidding'
 import type { Stored } from '../../ground/storage/records'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
-import { BIDS, BILLS, dollarsOf, pickAuctionSessionFields, type Run, RUNS, winnerOf } from './auctionRecords'
+import { findSale } from './auctionBills'
+import { BIDS, dollarsOf, pickAuctionSessionFields, type Run, RUNS, winnerOf } from './auctionRecords'
 
 const MINUTE_MS = 60_000
 const SHOWN_BIDS = 3
@@ -41,8 +42,8 @@ export const openRun = (
     endedAt: null,
   })
 
-function awaitsPayment({ records }: Platform, run: Stored<Run>): boolean {
-  const status = records.of(BILLS).find({ sessionId: run.id })?.status ?? 'pending'
+function awaitsPayment(platform: Platform, run: Stored<Run>): boolean {
+  const status = findSale(platform, run.id)?.order.paymentStatus ?? 'pending'
   return winnerOf(run) !== null && status === 'pending'
 }
 

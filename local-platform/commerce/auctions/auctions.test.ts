@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
+import { PAYMENT_ACCOUNTS } from '../account/paymentAccount'
 import { PAYMENTS } from '../payments/payments'
 import { BIDS } from './auctionRecords'
 
@@ -110,11 +111,11 @@ describe('bidding', () => {
 })
 
 describe('buying and paying', () => {
-  async function soldToGus() {
-    const auction = await runAuction({ buy_now_price: 118.5 })
+  async function soldToGus(item: object = {}) {
+    const auction = await runAuction({ buy_now_price: 118.5, item: { name: 'Print', ...item } })
     await auction.ask(auction.gus, 'buy-now', { amount: 118.5 })
-    const request = async (): Promise<string> =>
-      (await auction.ask(auction.gus, 'request-payment', { ...WINNER, amount: 1 })).checkoutUrl
+    const request = async (more: object = {}): Promise<string> =>
+      (await auction.ask(auction.gus, 'request-payment', { ...WINNER, amount: 1, ...more })).checkoutUrl
     const payment = async () => (await auction.standing(auction.hana)).payment
     return { ...auction, request, payment }
   }
@@ -145,6 +146,58 @@ describe('buying and paying', () => {
     expect(await request()).toBeUndefined()
     expect((await standing(eve)).payment).toBeUndefined()
     expect(await hana.all('checkout:host-notice')).toMatchObject([{ product: 'Print', total: 118.5 }])
+  })
+
+  it('is an order like any other, also for a winner who pays after the session', async () => {
+    const { hana, gus, ask, request, payment } = await soldToGus({ shippingRequired: true })
+    const { call, signIn } = live.platform
+    const token = await signIn()
+    const orders = async () => (await call('GET', '/api/commerce/orders', { token })).body.data
+    const known = (await orders()).length
+    const address = { name: 'Gus Green', line1: '1 Quay', city: 'Porto', postal_code: '4000' }
+    const page = await request({ address })
+    expect((await orders())[0]).toMatchObject({ paymentStatus: 'pending', total: 118.5 })
+    gus.close()
+    await live.moveClock(3 * 24 * 60 * MINUTE_MS)
+    await press(page, 'fail')
+    await ask(hana, 'remind')
+    const reminder = JSON.stringify((await call('GET', '/local/outbox')).body[0])
+    await press(/http[^"\s]*\/pay\/\w+/.exec(reminder)?.[0] ?? '', 'pay')
+
+    const [order, ...older] = await orders()
+    expect(older).toHaveLength(known)
+    expect(order).toMatchObject({
+      status: 'paid',
+      customerEmail: WINNER.email,
+      items: [{ name: 'Print', price: 118.5 }],
+      answers: [{ value: 'Gus Green\n1 Quay\nPorto 4000' }],
+    })
+    const [receipt] = (await call('GET', '/local/outbox')).body
+    expect(receipt).toMatchObject({
+      to: WINNER.email,
+      subject: `Order Confirmation #${order.orderNumber}`,
+    })
+
+    const refund = (amountMinor: number, seenRefundedMinor: number) =>
+      call('POST', `/api/commerce/orders/${order._id}/refunds`, {
+        token,
+        body: { amountMinor, seenRefundedMinor },
+      })
+    await refund(1_850, 0)
+    expect((await payment()).status).toBe('completed')
+    expect((await ask(hana, 'refund')).standing.payment.status).toBe('refunded')
+    expect((await orders())[0]).toMatchObject({ status: 'refunded', refundedAmount: 118.5 })
+  })
+
+  it('can be marked as paid where the host takes no cards', async () => {
+    live.platform.records.of(PAYMENT_ACCOUNTS).removeWhere({})
+    const { request, payment } = await soldToGus()
+    expect(await request()).toBeUndefined()
+    const token = await live.platform.signIn()
+    const path = '/api/commerce/orders'
+    const [{ _id: id }] = (await live.platform.call('GET', path, { token })).body.data
+    await live.platform.call('PATCH', `${path}/${id}`, { token, body: { status: 'paid' } })
+    expect(await payment()).toMatchObject({ status: 'completed', payment_method_type: 'manual' })
   })
 
   it('lets a colleague who only runs the room see the payment, but not refund it', async () => {

@@ -3,15 +3,19 @@ import { liveOf } from '../../live/live'
 import type { Family, Platform, Seed } from '../../platform'
 import { drawPicture } from '../../services/integrations/drawPicture'
 import { entityKind } from '../../workspace/entities/entityRules'
-import { bookPaymentsOf } from '../payments/payments'
+import { ORDERS } from '../orders/orders'
 import { BILLS, dollarsOf, RUNS } from './auctionRecords'
 import { endOnTime, tellOfStanding } from './auctionsInRooms'
 
-/** Tells the winner and the room's hosts that a bill is paid. */
-function announcePayment(platform: Platform, billId: string) {
-  const { roomId, winnerId, winnerName, itemName, amountMinor } = platform.records.of(BILLS).need(billId)
+/** Tells the winner and the room's hosts what has become of an order, if it is over an auction's item. */
+function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
+  const bill = platform.records.of(BILLS).find({ orderId })
+  if (!bill) return
+  const { roomId, winnerId } = bill
   tellOfStanding(platform, roomId, winnerId)
-  const notice = { type: 'purchase', customer: winnerName, product: itemName, total: dollarsOf(amountMinor) }
+  if (!isNewlyPaid) return
+  const { customerName: customer, lines, totalMinor } = platform.records.of(ORDERS).need(orderId)
+  const notice = { type: 'purchase', customer, product: lines[0]?.name, total: dollarsOf(totalMinor) }
   liveOf(platform).rooms.byId(roomId)?.tell('checkout:host-notice', notice, { to: 'managers' })
 }
 
@@ -42,17 +46,9 @@ async function seedAuctions({ records, files }: Platform, { hostId: ownerId, isF
 /** What auctions need outside a room's requests: their payments, and their ends after a restart. */
 export const auctionsFamily: Family = {
   routes(_api, platform) {
-    const { records, clock, events } = platform
-    bookPaymentsOf(platform, 'auction', {
-      book({ subjectId }, outcome) {
-        if (outcome === 'paid')
-          records.of(BILLS).update(subjectId, { status: 'completed', paidAt: clock.isoNow() })
-      },
-    })
-    events.on('payment.settled', ({ data }) => {
-      if (data.purpose === 'auction' && data.outcome === 'paid')
-        announcePayment(platform, String(data.subjectId))
-    })
+    const { records, events } = platform
+    events.on('order.paid', ({ data }) => tellOfSale(platform, String(data.orderId), true))
+    events.on('order.refunded', ({ data }) => tellOfSale(platform, String(data.orderId), false))
     for (const run of records.of(RUNS).list({ status: 'active' })) endOnTime(platform, run)
   },
   seed: seedAuctions,

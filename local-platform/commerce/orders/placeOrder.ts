@@ -92,9 +92,50 @@ export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor }: Order)
     .filter(({ amountMinor }) => amountMinor !== 0),
 ]
 
-/** The number that a seller's next order gets. Orders are never removed, so their count never repeats. */
-const nextOrderNumber = ({ records }: Platform, ownerId: string): string =>
-  String(FIRST_ORDER_NUMBER + records.of(ORDERS).count({ ownerId }))
+/** What an order has from the start, whoever asks for it. */
+const FRESH = {
+  status: 'pending',
+  paymentStatus: 'pending',
+  refundedMinor: 0,
+  refunds: [],
+  told: [],
+} as const
+
+type NewOrder = Omit<Order, keyof typeof FRESH | 'orderNumber'> & { ownerId: string }
+
+/** Stores an order that is yet to be paid. Orders are never removed, so their count never repeats a number. */
+export function createOrder({ records }: Platform, fields: NewOrder): Stored<Order> {
+  const orders = records.of(ORDERS)
+  const orderNumber = String(FIRST_ORDER_NUMBER + orders.count({ ownerId: fields.ownerId }))
+  return orders.create({ ...fields, ...FRESH, orderNumber })
+}
+
+/** Opens a page on which an order is paid. A later one stands for the order from then on. */
+export function openOrderPayment(
+  platform: Platform,
+  order: Stored<Order>,
+  provider: 'stripe' | 'paypal',
+  payee: string,
+): Stored<Order> {
+  const { id: subjectId, currency, totalMinor: amountMinor } = order
+  const ownerId = order.ownerId ?? ''
+  const payment = openPayment(platform, {
+    ownerId,
+    provider,
+    purpose: 'order',
+    subjectId,
+    currency,
+    amountMinor,
+    lines: billOf(order),
+    payee,
+  })
+  return platform.records.of(ORDERS).update(subjectId, {
+    status: 'pending',
+    paymentMethod: provider,
+    paymentId: payment.id,
+    stripeAccountId: provider === 'stripe' ? needPaymentAccount(platform, ownerId) : undefined,
+  })
+}
 
 /**
  * The room that an order names, if it is the seller's or has that checkout on stage. A paid order announces itself
@@ -118,17 +159,12 @@ function storeOrder(platform: Platform, road: Road, sent: AnyRecord, requestDige
     const code = 'CHECKOUT_PRICE_CHANGED'
     throw new Refusal(409, text('The price has changed. Please check your cart before you pay.'), { code })
   }
-  const orders = platform.records.of(ORDERS)
-  const order = orders.create({
+  const order = createOrder(platform, {
     ...price,
     ...readBuyer(checkout, sent),
     ownerId,
     requestDigest,
-    orderNumber: nextOrderNumber(platform, ownerId),
-    status: 'pending',
-    paymentStatus: 'pending',
     paymentMethod: provider,
-    stripeAccountId: road === 'stripe' ? needPaymentAccount(platform, ownerId) : undefined,
     lines: lines.map(({ productId, name, type, image, quantity, ...line }) => ({
       productId,
       name,
@@ -140,22 +176,10 @@ function storeOrder(platform: Platform, road: Road, sent: AnyRecord, requestDige
     })),
     promises: promisesOf(platform, cart),
     roomId: roomOfSale(platform, ownerId, sent),
-    refundedMinor: 0,
-    refunds: [],
-    told: [],
   })
   if (road === 'direct') return order
-  const payment = openPayment(platform, {
-    ownerId,
-    provider: road,
-    purpose: 'order',
-    subjectId: order.id,
-    currency: price.currency,
-    amountMinor: price.totalMinor,
-    lines: billOf(order),
-    payee: road === 'paypal' ? payPalSellerOf(method) : order.promises.sellerName,
-  })
-  return orders.update(order.id, { paymentId: payment.id })
+  const payee = road === 'paypal' ? payPalSellerOf(method) : order.promises.sellerName
+  return openOrderPayment(platform, order, road, payee)
 }
 
 /** Makes the order that a buyer asks for, with its payment. A repeated request gets the first one's order. */

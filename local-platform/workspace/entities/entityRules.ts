@@ -78,7 +78,7 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
   'auction-session': [['roomId', 'elementId'], 'status'],
   'auction-bid': ['sessionId', ['sessionId', 'status']],
   'auction-participant': ['sessionId', ['sessionId', 'userId']],
-  'auction-payment': ['sessionId'],
+  'auction-payment': ['sessionId', 'orderId'],
   'link-click': ['linkId'],
   contract: [['ownerId', 'signedAt']],
   element: ['sharedSourceElementId'],
