@@ -147,6 +147,7 @@ it('lets a key work until it is revoked or its maker loses the right, and leaves
       ),
     )
   expect(await statuses()).toEqual([200, 200, 401])
+  expect((await ask('GET', '/api-keys')).data).toMatchObject([{ isWorking: true }, { isWorking: true }])
   expect((await call('GET', '/auth/profile', undefined, own.key)).status).toBe(401)
   for (const { key } of [own, colleague])
     await call('POST', '/v1/hooks', { url: receiver.url, event: 'webinar.scheduled' }, key)
@@ -157,6 +158,7 @@ it('lets a key work until it is revoked or its maker loses the right, and leaves
   await call('DELETE', `/api-keys/${own.id}`)
   members.update(admin.id, { status: 'removed' })
   expect(await statuses()).toEqual([401, 401, 401])
+  expect((await ask('GET', '/api-keys')).data).toMatchObject([{ name: 'Admin', isWorking: false }])
   await scheduleWebinar('Heard by one')
   await vi.waitFor(() => expect(receiver.received.at(-1)?.body).toContain('Heard by one'))
   expect(receiver.received).toHaveLength(4)

@@ -7,7 +7,7 @@ import { notFound } from '../../../ground/refusal'
 import { recordKind, type Stored } from '../../../ground/storage/records'
 import type { Platform } from '../../../platform'
 import { WEBHOOKS } from '../../webhooks/outboundWebhooks'
-import { needIntegratedAccount } from '../integrators'
+import { findIntegratedAccount, needIntegratedAccount } from '../integrators'
 
 interface StoredKey extends Pick<ApiKey, 'name' | 'prefix'> {
   digest: string
@@ -20,12 +20,14 @@ export const API_KEYS = recordKind<StoredKey>('api-key', ['digest'])
 const LONGEST_NAME = 80
 const SHOWN_CHARACTERS = 10
 
-const showKey = ({ id, name, prefix, createdAt }: Stored<StoredKey>): ApiKey => ({
-  id,
-  name,
-  prefix,
-  createdAt,
-})
+/** A key ends with its maker's right. */
+export const isKeyWorking = (platform: Platform, { userId, ownerId }: Stored<StoredKey>): boolean =>
+  findIntegratedAccount(platform, userId) === ownerId
+
+function showKey(platform: Platform, key: Stored<StoredKey>): ApiKey {
+  const { id, name, prefix, createdAt } = key
+  return { id, name, prefix, createdAt, isWorking: isKeyWorking(platform, key) }
+}
 
 /** The keys by which a workspace's own programs reach the automation API. Only their digests are kept. */
 export function apiKeyRoutes(api: FastifyInstance, platform: Platform) {
@@ -34,7 +36,7 @@ export function apiKeyRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/api-keys', (request) => {
     const own = keys.list({ ownerId: needIntegratedAccount(platform, request) }, { descending: true })
-    return { success: true, data: own.map(showKey) }
+    return { success: true, data: own.map((key) => showKey(platform, key)) }
   })
 
   api.post('/api-keys', (request, reply) => {
@@ -44,7 +46,7 @@ export function apiKeyRoutes(api: FastifyInstance, platform: Platform) {
     const marks = { digest: digestOf(key), prefix: key.slice(0, SHOWN_CHARACTERS) }
     const stored = keys.create({ ...marks, name, ownerId, userId: callers.need(request).user.id })
     void reply.header('Cache-Control', 'no-store')
-    return { success: true, data: { ...showKey(stored), key } }
+    return { success: true, data: { ...showKey(platform, stored), key } }
   })
 
   api.delete('/api-keys/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {

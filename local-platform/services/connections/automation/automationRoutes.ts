@@ -15,7 +15,7 @@ import { describeRegistrant } from '../../webhooks/eventPayloads'
 import { addWebhook, needWebAddress, readEventIds, WEBHOOKS } from '../../webhooks/outboundWebhooks'
 import { listUpcomingWebinars, registerFromOutside } from '../../webhooks/registerFromOutside'
 import { findIntegratedAccount } from '../integrators'
-import { API_KEYS } from './apiKeys'
+import { API_KEYS, isKeyWorking } from './apiKeys'
 
 const NEWEST = { descending: true, limit: 100 }
 
@@ -25,7 +25,7 @@ function needProgram(platform: Platform, request: FastifyRequest) {
   const key = platform.records.of(API_KEYS).find({ digest: digestOf(token) })
   const access = key ?? findGrant(platform, token)
   const ownerId = access && findIntegratedAccount(platform, access.userId)
-  if (!access || !ownerId || (key && key.ownerId !== ownerId))
+  if (!access || !ownerId || (key && !isKeyWorking(platform, key)))
     throw new Refusal(401, 'This key or token is not valid.')
   return { accessId: access.id, userId: access.userId, ownerId }
 }

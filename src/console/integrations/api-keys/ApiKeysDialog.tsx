@@ -40,7 +40,7 @@ function KeyRow({
   onRevoke: () => void
 }) {
   const t = useTranslation()
-  const { name, prefix, createdAt } = apiKey
+  const { name, prefix, createdAt, isWorking } = apiKey
   return (
     <li className="flex flex-col gap-2 p-3">
       <div className="flex items-center gap-3">
@@ -49,6 +49,11 @@ function KeyRow({
           <p className="text-xs text-muted-foreground">
             <code>{prefix}…</code> · {formatInUiLocale(createdAt, 'PP')}
           </p>
+          {!isWorking && (
+            <p className="text-xs text-warning">
+              {t('No longer works: whoever made it does not manage these integrations any more.')}
+            </p>
+          )}
         </div>
         <Button variant="ghost" size="sm" aria-label={t('Revoke {name}', { name })} onClick={onRevoke}>
           {t('Revoke')}
