@@ -1,4 +1,5 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { cpSync } from 'node:fs'
+import { mkdtemp, rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type LocalPlatformOptions, startLocalPlatform } from './startLocalPlatform'
@@ -50,6 +51,15 @@ export async function startTestPlatform(options: Options = {}) {
     async restart(more?: Options) {
       await platform.close()
       platform = await start(more)
+    },
+    /** Ends it as a power cut does: only what is on the disk at this moment is left. */
+    async crash() {
+      const left = `${dataFolder}-left`
+      cpSync(dataFolder, left, { recursive: true })
+      await platform.close()
+      await rm(dataFolder, { recursive: true })
+      await rename(left, dataFolder)
+      platform = await start()
     },
     async stop() {
       await platform.close()

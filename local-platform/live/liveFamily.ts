@@ -15,7 +15,7 @@ import { lookupRoute } from './doors/lookupRoute'
 import { roomPasswordRoutes } from './doors/roomPassword'
 import { snapshotRoute } from './doors/snapshotRoute'
 import { tokenRoutes } from './doors/tokenRoutes'
-import { liveOf } from './live'
+import { type Live, liveOf } from './live'
 import { setMediaRules } from './mediaRules'
 import { controlHandlers } from './people/controlHandlers'
 import { listHandlers } from './people/listHandlers'
@@ -79,6 +79,19 @@ const HANDLERS: Handlers = {
   ...translationHandlers,
 }
 
+const STORED_EVERY_MS = 30_000
+
+/** Stores rooms with people in them also when nothing happens there, so that a crash costs nobody their time. */
+function storeQuietRooms({ platform, rooms }: Live) {
+  const arrange = () =>
+    void platform.clock.after(STORED_EVERY_MS, () => {
+      arrange()
+      for (const room of rooms.all()) if (room.places.size > 0) room.changed()
+    })
+  arrange()
+  platform.events.on('platform.reset', arrange)
+}
+
 /** The live rooms: their doors, and the socket that keeps everybody in step. */
 export const liveFamily: Family = {
   routes(api, platform) {
@@ -101,12 +114,18 @@ export const liveFamily: Family = {
 
     // After a restart everybody has a while to come back.
     live.rooms.onRestored = (room) => {
-      for (const place of room.places.values()) keepPlaceForAWhile(live, room, place)
+      for (const place of room.places.values()) {
+        // After a crash nobody has said that the link was lost.
+        place.person.connectionState = 'disconnected'
+        place.person.disconnectedAt ??= room.state?.storedAt ?? null
+        keepPlaceForAWhile(live, room, place)
+      }
       restoreWaitingRoom(live, room)
       if (room.state?.breakouts?.status === 'active') runTimers(live, room, room.state.breakouts)
       closeWhenEmpty(live, room)
     }
     live.rooms.restoreAll()
+    storeQuietRooms(live)
     // Whatever a page has heard of is stored, however the platform ends.
     holdOutgoing(platform.sockets, live.rooms.saveChanges)
     api.addHook('onSend', async () => live.rooms.saveChanges())

@@ -54,6 +54,7 @@ export class LiveRoom {
   readonly audience: Audience
   readonly #sockets: SocketServer
   readonly #keep: () => void
+  readonly #now: () => number
 
   constructor(
     record: Stored<Room>,
@@ -65,6 +66,7 @@ export class LiveRoom {
     this.ownerId = record.ownerId ?? ''
     this.#sockets = sockets
     this.#keep = keep
+    this.#now = clock.now
     const readViewerState = () => this.state && viewerStateOf(this, this.state)
     this.audience = new Audience(sockets, this.#group('audience'), readViewerState)
     this.nextSittingId = records.nextId()
@@ -175,7 +177,8 @@ export class LiveRoom {
     if (!this.state) return null
     const places = [...this.places.values()].map(placeRecordOf)
     const waitingRoom = waitingRoomOf(this)
-    return { ...this.state, places, waiting: waitingRoom.records(), waitingRevision: waitingRoom.revision }
+    const waiting = waitingRoom.records()
+    return { ...this.state, storedAt: this.#now(), places, waiting, waitingRevision: waitingRoom.revision }
   }
 
   /** Socket groups are left by all who are in another one; each connection is a group of its own. */

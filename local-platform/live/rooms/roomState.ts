@@ -14,6 +14,7 @@ import type { LiveVisit } from '../assistant/visit'
 import type { WaitingRecord } from '../waiting-room/waitingRoom'
 import type { RegistrationSeat } from '../doors/registrationSeats'
 import type { TranslationChoices } from '../translation/translationChoices'
+import type { Converter } from '../../services/streaming/converters'
 import type { PlaceRecord } from './place'
 
 export interface Stage extends StageSurface {
@@ -96,6 +97,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   identities: Record<string, string | null>
   /** When the last of those who have left was surely still there. */
   lastSeenAt?: number
+  /** When it was last stored: after a crash, until when people were surely there. */
+  storedAt?: number
   removals: Removal[]
   /** The scheduled session that is held, when the hosts came by its link. */
   eventId: string | null
@@ -109,6 +112,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   /** How many were ever written in this session; only the latest are kept. */
   messageCount: number
   featuredMessageId: string | null
+  /** The outside destinations to which the room is live; absent until there was one. */
+  converters?: readonly Converter[]
   prompter: Record<string, unknown> | null
   breakouts: BreakoutSession | null
   /** Null while the assistant is not in the room. */

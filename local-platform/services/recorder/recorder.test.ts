@@ -1,4 +1,4 @@
-import { copyFileSync, readdirSync, statSync } from 'node:fs'
+import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { JoinPayload } from '@protocol/room/events'
@@ -211,20 +211,32 @@ it.each(['the meeting ends', 'its browser crashes', 'the platform stops'])(
   },
 )
 
-it('saves what a crash of the platform has left', async () => {
-  const { ask, browser, sid, saved } = await startRecording()
+it('keeps what a crash has left of a meeting: its video and chat, and its length without the night before the next start', async () => {
+  const HOUR_MS = 3_600_000
+  const MINUTE_MS = 60_000
+  await test.moveClock(-8 * HOUR_MS)
+  const { gus, hana, browser, sid, saved } = await startRecording()
   browser.captures(6)
   const folder = join(test.platform.dataFolder, 'takes')
   const take = join(folder, await vi.waitUntil(() => readdirSync(folder)[0], PATIENCE))
   await vi.waitUntil(() => statSync(take).size > 2000, PATIENCE)
-  copyFileSync(take, `${folder}-left`)
-  await ask('stop', { sid })
-  const { id } = await saved(sid)
-  await vi.waitUntil(() => readdirSync(folder).length === 0, PATIENCE)
-  copyFileSync(`${folder}-left`, take)
-  test.platform.records.of(RECORDINGS).update(id, { status: 'recording' })
-  await test.platform.restart()
-  expect((await saved(sid)).partialReason).toContain('its end is missing')
+  await test.moveClock(-8 * HOUR_MS + 20 * MINUTE_MS)
+  await gus.ask('meeting-state:chat-message', { message: { id: 'm', message: 'Hello' }, delivery: {} })
+  await test.platform.crash()
+
+  const { participants } = (await hana.snapshot()).body.snapshot
+  expect(participants[gus.uid]).toMatchObject({ connectionState: 'disconnected' })
+  const { id, partialReason, startedAt, stoppedAt = '' } = await saved(sid)
+  expect(partialReason).toContain('its end is missing')
+  expect(Date.parse(stoppedAt) - Date.parse(startedAt)).toBeLessThan(21 * MINUTE_MS)
+  expect(test.platform.records.of(RECORDING_WORDS).find({ recordingId: id })?.messages).toMatchObject([
+    { text: 'Hello' },
+  ])
+  await test.moveClock(MINUTE_MS)
+  await test.moveClock(3 * MINUTE_MS)
+  const token = await test.platform.signIn()
+  const history = await test.platform.call('GET', '/api/rooms/get-saved-session?search=demo', { token })
+  expect(history.body.data[0]).toMatchObject({ roomName: 'demo', duration: 20 })
 })
 
 it('says what to install where there is no browser', async () => {

@@ -2,7 +2,12 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Platform } from '../../platform'
-import { finishRecording, listUnfinished } from '../../workspace/recordings/capture/recordingLife'
+import { liveOf } from '../../live/live'
+import {
+  finishRecording,
+  listUnfinished,
+  stopRecording,
+} from '../../workspace/recordings/capture/recordingLife'
 import { makeSeekable } from './RecordingFile'
 
 const CUT_SHORT = 'The server stopped during this recording, so its end is missing.'
@@ -31,8 +36,14 @@ export async function saveTake(
 
 /** Saves what a crash has left of the recordings that ran. */
 export async function saveLeftTakes(platform: Platform): Promise<void> {
-  for (const { id, status } of listUnfinished(platform)) {
-    if (existsSync(takePath(platform, id)))
-      await saveTake(platform, id, status === 'recording' ? CUT_SHORT : undefined)
+  const left = listUnfinished(platform).filter(
+    ({ id, status }) => status === 'recording' || existsSync(takePath(platform, id)),
+  )
+  // All at once, and before the first file is done: a restored session may soon be over, and its chat gone.
+  for (const { id, roomId } of left) {
+    const room = liveOf(platform).rooms.byId(roomId)
+    if (room) stopRecording(platform, id, room, room.state?.storedAt)
   }
+  for (const { id, status } of left)
+    await saveTake(platform, id, status === 'recording' ? CUT_SHORT : undefined)
 }

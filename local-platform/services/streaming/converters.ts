@@ -1,13 +1,14 @@
 import { cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import type { Fields } from '../../ground/http/fields'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { isRtmpAddress, REHEARSAL_NOTICE, STREAMING_DESTINATIONS } from './destinations'
 
 const MOST_CONVERTERS = 20
 
-/** One outside destination of a room's stream. Neither its address nor its key is kept. */
-interface Converter {
+/** One outside destination of a room's stream, kept with the room's session. Neither its address nor its key is. */
+export interface Converter {
   converterId: string
   stopCapability: string
   state: 'running' | 'failed'
@@ -22,17 +23,14 @@ type Target = Pick<Converter, 'platform' | 'destinationId' | 'requestIdentity'> 
 /** The outside destinations to which rooms are live. Nothing leaves this machine, and each of them says so. */
 export class Converters {
   readonly #platform: Platform
-  readonly #running = new Map<string, Converter[]>()
 
   constructor(platform: Platform) {
     this.#platform = platform
-    platform.events.on('room.ended', ({ data }) => void this.#running.delete(String(data.roomId)))
-    platform.events.on('platform.reset', () => this.#running.clear())
   }
 
   /** Starts the saved destinations and the typed ones that a request names. */
-  start(room: LiveRoom, body: Fields) {
-    const kept = body.flag('replaceExisting') ? [] : (this.#running.get(room.id) ?? [])
+  start(room: LiveRoom, state: RoomState, body: Fields) {
+    const kept = body.flag('replaceExisting') ? [] : (state.converters ?? [])
     const targets = [
       ...this.#savedTargets(room, body.all.destinationIds),
       ...typedTargets(body.all.platforms),
@@ -49,14 +47,16 @@ export class Converters {
       }
     })
     const converters = started.filter(({ state }) => state === 'running')
-    this.#running.set(room.id, [...kept, ...converters])
+    state.converters = [...kept, ...converters]
+    room.changed()
     return { converters, unavailableConverters: started.filter(({ state }) => state !== 'running') }
   }
 
   /** Stops all of them: a page that was reloaded no longer knows which ones run. */
   stop(room: LiveRoom) {
-    const stopped = this.#running.get(room.id) ?? []
-    this.#running.delete(room.id)
+    const stopped = room.state?.converters ?? []
+    if (room.state) room.state.converters = []
+    room.changed()
     return stopped.map(({ converterId }) => ({ converterId, deleted: true, state: 'stopped' }))
   }
 

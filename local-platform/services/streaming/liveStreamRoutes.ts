@@ -41,7 +41,7 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/agora/streaming/start', (request) => {
     const room = roomOf(request)
     if (!room.state) throw notOpen()
-    return { ...converters.start(room, bodyOf(request)), channelName: room.key }
+    return { ...converters.start(room, room.state, bodyOf(request)), channelName: room.key }
   })
   api.post('/agora/streaming/stop', (request) => ({ results: converters.stop(roomOf(request)) }))
   api.post('/agora/streaming/layout', (request) => takeLayout(roomOf(request).state, request))

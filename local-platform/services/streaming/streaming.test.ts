@@ -66,5 +66,7 @@ it('goes live only to usable destinations, says that nothing is sent, and gives 
   expect((await ask('/agora/streaming/layout', { layoutRevision: 2 })).status).toBe(200)
   expect((await ask('/agora/streaming/layout', { layoutRevision: 1 })).status).toBe(409)
   await ask('/agora/streaming/start', { platforms: [typed], replaceExisting: true })
+  // The room is shown as live after a restart, too: whoever stops it then must reach what runs.
+  await test.platform.restart()
   expect((await ask('/agora/streaming/stop')).body.results).toMatchObject([{ deleted: true }])
 })

@@ -51,14 +51,19 @@ export function openRecording(
 }
 
 /** The capture has stopped and its file is being finished. Call it while the session runs: its chat is kept now. */
-export function stopRecording(platform: Platform, id: string, room: LiveRoom): void {
+export function stopRecording(
+  platform: Platform,
+  id: string,
+  room: LiveRoom,
+  stoppedAt = platform.clock.now(),
+): void {
   const recording = platform.records.of(RECORDINGS).get(id)
   if (recording?.status !== 'recording') return
   const names = new Set([...recording.participants, ...listPresent(room)].map(({ name }) => name))
   if (room.state) changeWords(platform, recording, { messages: listPublicChat(room.state, recording) })
   changeRecording(platform, id, {
     status: 'processing',
-    stoppedAt: platform.clock.isoNow(),
+    stoppedAt: new Date(stoppedAt).toISOString(),
     participants: Array.from(names, (name) => ({ name })),
   })
 }
