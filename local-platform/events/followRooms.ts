@@ -3,6 +3,7 @@ import { liveOf } from '../live/live'
 import type { PlatformEvent } from '../ground/events'
 import type { Platform } from '../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from './eventRecords'
+import { openNextMeeting } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
 import {
   hasSeat,
@@ -79,6 +80,7 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
     if (session.id !== held?.id) endRun(platform, session, endOf(platform, data))
   }
   if (!held || held.heldInRoomId === roomId) return
+  openNextMeeting(platform, held)
   const startedAt = platform.clock.isoNow()
   const runStarts = [...listOf(held.runStarts), startedAt]
   changeSession(platform, held, {
@@ -106,7 +108,9 @@ function followPerson(platform: Platform, data: PlatformEvent['data'], hasJoined
   if (!registration) return
   if (!hasJoined)
     return noteAttendance(platform, registration, 'left', endStay(registration, endOf(platform, data)))
-  const { firstJoinedAt, rejoinCount = 0 } = registration
+  // Guests may be in the room before their host starts the meeting.
+  openNextMeeting(platform, sessionsIn(platform).need(registration.webinarId))
+  const { firstJoinedAt, rejoinCount = 0 } = registrationsIn(platform).need(registration.id)
   const now = platform.clock.isoNow()
   noteAttendance(platform, registration, 'active', {
     attendedLive: true,

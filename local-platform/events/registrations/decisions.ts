@@ -2,6 +2,7 @@ import type { Platform } from '../../platform'
 import { sessionsIn } from '../eventRecords'
 import type { Delivery } from '../mails/deliver'
 import { mailRegistrant } from '../mails/registrantMails'
+import { forgetEarlierAttendance } from './attendance'
 import { putOutOfRoom, putOutOfWaitingRoom } from './putOutOfRoom'
 import { announceRegistration } from './register'
 import {
@@ -103,6 +104,7 @@ export function turnAwayRegistration(platform: Platform, registration: StoredReg
 export function removeRegistration(platform: Platform, registration: StoredRegistration): Decision {
   platform.records.together(() => {
     registrationsIn(platform).remove(registration.id)
+    forgetEarlierAttendance(platform, registration.id)
     raiseVersion(platform, registration)
   })
   announceRecord(platform, 'record.deleted', registration)

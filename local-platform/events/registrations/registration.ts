@@ -26,8 +26,23 @@ export interface Registrant {
   smsConsent?: { phone: string; version: string; at: string }
 }
 
-/** One person's place at an event. Hosts also read it as the entity `WebinarRegistration`. */
-export interface Registration extends Registrant {
+/** How somebody attended a meeting. */
+export interface Attendance {
+  attendedLive?: boolean
+  isNoShow?: boolean
+  firstJoinedAt?: string
+  /** Set while the person is in the room. */
+  lastJoinedAt?: string
+  lastLeftAt?: string
+  totalDurationSeconds?: number
+  rejoinCount?: number
+  askedQuestion?: boolean
+  /** Wrote, voted or reacted while they were there. */
+  tookPart?: boolean
+}
+
+/** One person's place at an event; of a series it tells the attendance of the latest meeting. Hosts also read it as the entity `WebinarRegistration`. */
+export interface Registration extends Registrant, Attendance {
   webinarId: string
   /** The same id, under the name that follow-up campaigns search by. */
   folderId: string
@@ -48,21 +63,10 @@ export interface Registration extends Registrant {
   confirmationEmailStatus?: Delivery
   /** The timed mails that this person has had: "dayBefore:<start>", "hourBefore:<start>", "replay". */
   timedMails?: string[]
-  attendedLive?: boolean
-  firstJoinedAt?: string
-  /** Set while the person is in the room. */
-  lastJoinedAt?: string
-  lastLeftAt?: string
-  totalDurationSeconds?: number
-  rejoinCount?: number
-  isNoShow?: boolean
   /** The host set the status by hand: attendance no longer moves it. */
   manualStatusOverride?: boolean
   lastStatusReason?: string
   rejectionReason?: string
-  askedQuestion?: boolean
-  /** Wrote, voted or reacted while they were there. */
-  tookPart?: boolean
   watchedReplay?: boolean
   followUpCampaignIds?: string[]
   followUpSent?: boolean

@@ -35,6 +35,8 @@ const KEPT_BY_PLATFORM = new Set([
   'startedAt',
   'endedAt',
   'runStarts',
+  'heldInRoomId',
+  'earlierEndedAt',
   'seriesStart',
   'capacityRemaining',
   'registrantCount',

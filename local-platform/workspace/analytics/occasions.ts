@@ -3,6 +3,7 @@ import { normalizeSessionTypeKey } from '@protocol/roles'
 import { toInstant } from '@/public/model/eventFields'
 import { USERS } from '../../accounts/users/users'
 import { type EventRecord, firstText, readFirst, sessionsIn } from '../../events/eventRecords'
+import { isOfLatestMeeting, listEarlierAttendance } from '../../events/registrations/attendance'
 import { countWebinarStats } from '../../events/registrants/webinarStats'
 import { within } from '../../ground/storage/conditions'
 import { QUESTIONS } from '../../live/questions/questions'
@@ -40,22 +41,29 @@ const countReplays = (recordings: readonly StoredRecording[]) => ({
   replayViews: recordings.reduce((sum, { viewCount }) => sum + viewCount, 0),
 })
 
-function ofMeeting({ records }: Platform, meeting: StoredSession, recordings: StoredRecording[]): Occasion {
-  const { ownerId, roomId, startedAt, participants } = meeting
+/** An unscheduled meeting, or an earlier one of a series. */
+function ofMeeting(platform: Platform, meeting: StoredSession, recordings: StoredRecording[]): Occasion {
+  const { records } = platform
+  const { ownerId, roomId, eventId, startedAt, participants } = meeting
   const starter = records.of(USERS).find({ email: participants[0]?.email ?? '' })
   const questions = records.of(QUESTIONS).list({ roomId, sessionStartedAt: startedAt })
   const askers = new Set(questions.map((one) => one.askerParticipantId ?? one.askerName))
+  const event = eventId ? sessionsIn(platform).get(eventId) : null
+  const came = event
+    ? listEarlierAttendance(platform, event.id, startedAt).filter((one) => one.attendedLive)
+    : []
+  const seconds = came.reduce((sum, { totalDurationSeconds = 0 }) => sum + totalDurationSeconds, 0)
   return {
     ...countReplays(recordings),
     title: meeting.name,
-    mode: modeOf(records.of(ROOMS).get(roomId)?.sessionType),
+    mode: modeOf(event ? readFirst(event, 'session_type') : records.of(ROOMS).get(roomId)?.sessionType),
     hostId: starter?.id ?? ownerId ?? '',
     startMs: startedAt,
     attendees: countGuests(meeting),
     engaged: Math.min(askers.size, countGuests(meeting)),
     landingVisits: 0,
     registered: 0,
-    watch: NOT_WATCHED,
+    watch: seconds > 0 ? { seconds, people: came.length, curve: [] } : NOT_WATCHED,
   }
 }
 
@@ -97,12 +105,14 @@ export function listOccasions(platform: Platform, ownerId: string, sinceMs: numb
   const { records } = platform
   const since = within({ from: new Date(sinceMs).toISOString() })
   const events = sessionsIn(platform).list({ ownerId, scheduledStart: since })
-  const eventIds = new Set(events.map(({ id }) => id))
+  const eventsById = new Map(events.map((event) => [event.id, event]))
   const meetings = records
     .of(SAVED_SESSIONS)
     .list({ ownerId, isSaved: true, startedAt: within({ from: sinceMs }) })
-  const keyOf = ({ eventId, sessionId }: StoredSession | StoredRecording) =>
-    eventId && eventIds.has(eventId) ? eventId : sessionId
+  const keyOf = ({ eventId, sessionId, startedAt }: StoredSession | StoredRecording) => {
+    const event = eventsById.get(eventId ?? '')
+    return event && isOfLatestMeeting(event, new Date(startedAt).getTime()) ? event.id : sessionId
+  }
   const heldFor = groupBy(meetings, keyOf)
   const recordingsOf = groupBy(
     records.of(RECORDINGS).list({ ownerId, startedAt: since, status: 'completed' }),

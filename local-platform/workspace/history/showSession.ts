@@ -1,6 +1,6 @@
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import type { Caller } from '../../accounts/users/callers'
-import { registrationsIn, STATUSES_WITHOUT_SEAT } from '../../events/registrations/registration'
+import { countAttendance } from '../../events/registrations/attendance'
 import { noneOf } from '../../ground/storage/conditions'
 import { QUESTIONS } from '../../live/questions/questions'
 import type { Platform } from '../../platform'
@@ -23,12 +23,10 @@ function showStart(startedAt: number, timeZone: string) {
   }
 }
 
-function countRegistrants(platform: Platform, { eventId }: StoredSession) {
-  const registrations = registrationsIn(platform)
-  const seated = { webinarId: eventId, type: noneOf(['replay']), status: noneOf(STATUSES_WITHOUT_SEAT) }
-  const registrantCount = eventId ? registrations.count(seated) : 0
-  if (registrantCount === 0) return {}
-  return { registrantCount, attendedCount: registrations.count({ ...seated, attendedLive: true }) }
+function countRegistrants(platform: Platform, { eventId, startedAt }: StoredSession) {
+  if (!eventId) return {}
+  const { registrants, attended } = countAttendance(platform, eventId, startedAt)
+  return registrants > 0 ? { registrantCount: registrants, attendedCount: attended } : {}
 }
 
 /** A meeting as a row of the history, with its start on the clocks of a zone. */

@@ -1,6 +1,7 @@
 import type { Caller } from '../../accounts/users/callers'
 import { sessionsIn } from '../../events/eventRecords'
 import { titleOf } from '../../events/eventSettings'
+import { sumEarlierAttendance } from '../../events/registrations/attendance'
 import { registrationsIn, type StoredRegistration } from '../../events/registrations/registration'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
@@ -8,11 +9,18 @@ import { mayByRole, reachOf } from '../entities/entityReach'
 import { ENTITY_RULES, entityKind } from '../entities/entityRules'
 import { describeEngagement } from './leadScore'
 
-function engagementOf({ records }: Platform, registration: StoredRegistration) {
-  const { ownerId, folderId, email, askedQuestion, totalDurationSeconds = 0 } = registration
+/** What somebody did at all meetings of an event; nothing for those who never came. */
+function engagementOf(
+  { records }: Platform,
+  registration: StoredRegistration,
+  earlier?: { hasAttended: boolean; hasAsked: boolean; seconds: number },
+) {
+  const { ownerId, folderId, email, attendedLive, askedQuestion, totalDurationSeconds = 0 } = registration
+  if (!attendedLive && !earlier?.hasAttended) return null
   const asked = { ownerId, folderId, askerEmail: email, anonymous: false }
-  const questions = askedQuestion ? records.of(entityKind('webinar-question')).count(asked) : 0
-  return describeEngagement(totalDurationSeconds, questions)
+  const hasAsked = askedQuestion || earlier?.hasAsked
+  const questions = hasAsked ? records.of(entityKind('webinar-question')).count(asked) : 0
+  return describeEngagement(totalDurationSeconds + (earlier?.seconds ?? 0), questions)
 }
 
 /** The newest registrations that the caller may see, in the form of leads. The host's private note stays out. */
@@ -25,10 +33,15 @@ export function listRegistrationLeads(platform: Platform, caller: Caller, limit:
     id: oneOf([...new Set(registrations.map(({ webinarId }) => webinarId))]),
   })
   const sessionsById = new Map(sessions.map((session) => [session.id, session]))
+  const earlier = sumEarlierAttendance(
+    platform,
+    registrations.map(({ id }) => id),
+  )
   return registrations.map((registration) => {
     const { id, name, email, phone, company, webinarId } = registration
     const { host_note: _note, ...answers } = registration.customFields ?? {}
     const session = sessionsById.get(webinarId)
+    const engagement = engagementOf(platform, registration, earlier.get(id))
     return {
       id,
       source: 'webinar_registration',
@@ -37,7 +50,7 @@ export function listRegistrationLeads(platform: Platform, caller: Caller, limit:
       webinarTitle: session ? titleOf(session) : '',
       replaySignup: registration.type === 'replay',
       formData: { ...answers, name, email, ...(phone && { phone }), ...(company && { company }) },
-      ...(registration.attendedLive && { ...engagementOf(platform, registration), roomId: session?.roomId }),
+      ...(engagement && { ...engagement, roomId: session?.roomId }),
     }
   })
 }

@@ -1,0 +1,92 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+import { readMessages } from '../../testMailbox'
+
+const live = startLiveTest()
+const HOUR_MS = 3_600_000
+
+it('keeps the attendance of each meeting of a series apart', async () => {
+  const { platform } = live
+  const asHost = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token: await platform.signIn(), body })).body
+  const startsAt = Date.now() + HOUR_MS
+  const series = await asHost('POST', '/entities/scheduled-meeting', {
+    title: 'Office hours',
+    session_type: 'webinar',
+    status: 'scheduled',
+    scheduled_start: new Date(startsAt).toISOString(),
+    recurringEvent: true,
+    frequency: 'weekly',
+  })
+  const register = (firstName: string) =>
+    platform.call('POST', '/api/auth/pre-register', {
+      body: { meetingId: series.id, firstName, email: `${firstName}@example.com` },
+    })
+  const tokenOf = async (name: string) =>
+    /&r=(\S+)/.exec((await readMessages(platform, `${name}@example.com`))[0]?.text ?? '')?.[1]
+  const goTo = (week: number, hours = 0) =>
+    live.moveClock(startsAt + (week * 7 * 24 + hours) * HOUR_MS - Date.now())
+
+  async function hold(week: number, guests: readonly string[], hours = 0) {
+    await goTo(week, hours)
+    const join = { scheduledMeetingId: series.id }
+    const hana = await live.host({ room: series.roomId, token: await platform.signIn(), join }).enter()
+    await hana.ask('meeting-state:session-update', { webinarStarted: true })
+    for (const name of guests) {
+      const door = { registrationToken: await tokenOf(name), registrationDevice: name }
+      await live.page(name, { room: series.roomId, door }).enter()
+    }
+    await goTo(week, hours + 0.5)
+    await hana.ask('meeting-state:end')
+  }
+  const attendance = async () =>
+    Object.fromEntries(
+      (await asHost('GET', `/entities/webinar-registration?folder_id=${series.id}`)).map(
+        ({
+          firstName,
+          status,
+          attendedLive,
+          isNoShow,
+          totalDurationSeconds = 0,
+        }: Record<string, unknown>) => [
+          firstName,
+          [status, attendedLive === true, isNoShow, Math.round(Number(totalDurationSeconds) / 60)],
+        ],
+      ),
+    )
+  const came = ['attended', true, false, 30]
+  const missed = ['no_show', false, true, 0]
+
+  const countAll = async () =>
+    (await asHost('POST', '/functions/analytics.getGlobalStats', { range: '12m' })).totalAttendees
+  const before = await countAll()
+
+  for (const name of ['ann', 'bob']) await register(name)
+  await hold(0, ['ann'])
+  expect(await attendance()).toEqual({ ann: came, bob: missed })
+  await asHost('PATCH', `/rooms/webinars/${series.id}/registrants/bob@example.com/attendance`, {
+    attended: true,
+  })
+  await register('cid')
+
+  await hold(1, ['bob'])
+  expect(await attendance()).toEqual({ ann: missed, bob: came, cid: missed })
+  // The room broke off and opened again: this is still the second meeting.
+  await hold(1, ['cid'], 1)
+  expect(await attendance()).toEqual({ ann: missed, bob: came, cid: came })
+
+  await hold(2, ['ann', 'bob'])
+  expect(await attendance()).toEqual({ ann: came, bob: came, cid: missed })
+  expect(
+    await asHost('POST', '/functions/analytics.getWebinarStats', { webinarId: series.id }),
+  ).toMatchObject({
+    totalAttendees: 2,
+    totalWatchSeconds: 3_600,
+    attendanceBreakdown: { attended: 2, no_show: 1 },
+  })
+  expect(await countAll()).toBe(before + 5)
+  const { data } = await asHost('GET', '/rooms/get-saved-session?search=Office')
+  expect(
+    data.map((one: Record<string, unknown>) => `${one.attendedCount} of ${one.registrantCount}`),
+  ).toEqual(['2 of 3', '2 of 3', '2 of 3', '2 of 2'])
+})

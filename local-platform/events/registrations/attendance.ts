@@ -1,0 +1,109 @@
+import { noneOf, oneOf, within } from '../../ground/storage/conditions'
+import { recordKind } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { readSchedule } from '../eventSettings'
+import { changeRegistration } from './decisions'
+import { type Attendance, hasSeat, registrationsIn, STATUSES_WITHOUT_SEAT } from './registration'
+
+/** How a registrant of a series attended one of its earlier meetings. */
+interface EarlierAttendance extends Attendance {
+  webinarId: string
+  registrationId: string
+  meetingEndedAt: string
+}
+
+const EARLIER = recordKind<EarlierAttendance>('earlier-attendance', [
+  ['webinarId', 'meetingEndedAt'],
+  'registrationId',
+])
+
+const ATTENDANCE_FIELDS = [
+  'attendedLive',
+  'isNoShow',
+  'firstJoinedAt',
+  'lastJoinedAt',
+  'lastLeftAt',
+  'totalDurationSeconds',
+  'rejoinCount',
+  'askedQuestion',
+  'tookPart',
+] as const satisfies (keyof Attendance)[]
+
+/** A room that opens again sooner than this goes on with the same meeting. */
+const LONGEST_BREAK_MS = 6 * 3_600_000
+
+const isSeries = (session: EventRecord) => readSchedule(session).series.recurringEvent
+
+/** Puts aside who came to the last meeting of a series before its next one begins. */
+export function openNextMeeting(platform: Platform, session: EventRecord) {
+  const meetingEndedAt = firstText(session, 'ended_at')
+  const isOpen = !meetingEndedAt || meetingEndedAt === session.earlierEndedAt
+  if (isOpen || !isSeries(session)) return
+  if (platform.clock.now() - Date.parse(meetingEndedAt) < LONGEST_BREAK_MS) return
+  const { id: webinarId, ownerId } = session
+  const earlier = platform.records.of(EARLIER)
+  const untouched = Object.fromEntries(ATTENDANCE_FIELDS.map((name) => [name, undefined]))
+  const undecided = { status: 'registered', manualStatusOverride: undefined, lastStatusReason: undefined }
+  platform.records.together(() => {
+    for (const registration of registrationsIn(platform).list({ webinarId }).filter(hasSeat)) {
+      // Whoever has registered since then has missed nothing.
+      if (registration.isNoShow === undefined && !registration.firstJoinedAt) continue
+      const attendance = Object.fromEntries(ATTENDANCE_FIELDS.map((name) => [name, registration[name]]))
+      const { id: registrationId } = registration
+      earlier.create({ ...attendance, ownerId, webinarId, registrationId, meetingEndedAt })
+      changeRegistration(platform, registrationId, { ...untouched, ...undecided }, 'attendance')
+    }
+    sessionsIn(platform).update(webinarId, { earlierEndedAt: meetingEndedAt })
+  })
+}
+
+/** Whether a moment belongs to the latest meeting of a session: registrations tell of that one. */
+export const isOfLatestMeeting = (session: EventRecord, atMs: number) =>
+  !session.earlierEndedAt || atMs > Date.parse(firstText(session, 'earlierEndedAt'))
+
+/** Who had a seat at the earlier meeting of a series that was held at a moment. */
+export function listEarlierAttendance({ records }: Platform, webinarId: string, atMs: number) {
+  const earlier = records.of(EARLIER)
+  const since = { webinarId, meetingEndedAt: within({ from: new Date(atMs).toISOString() }) }
+  const one = earlier.find(since, { orderBy: 'meetingEndedAt' })
+  return one ? earlier.list({ webinarId, meetingEndedAt: one.meetingEndedAt }) : []
+}
+
+/** How many had a seat at a meeting that was held, and how many of them came. */
+export function countAttendance(platform: Platform, webinarId: string, atMs: number) {
+  const session = sessionsIn(platform).get(webinarId)
+  if (session && !isOfLatestMeeting(session, atMs)) {
+    const seated = listEarlierAttendance(platform, webinarId, atMs)
+    return { registrants: seated.length, attended: seated.filter((one) => one.attendedLive).length }
+  }
+  const seated = {
+    webinarId,
+    type: noneOf(['replay']),
+    status: noneOf(STATUSES_WITHOUT_SEAT),
+    // Whoever registers between two meetings of a series comes to the next.
+    ...(session && isSeries(session) && firstText(session, 'ended_at') && { isNoShow: noneOf([null]) }),
+  }
+  const registrations = registrationsIn(platform)
+  return {
+    registrants: registrations.count(seated),
+    attended: registrations.count({ ...seated, attendedLive: true }),
+  }
+}
+
+/** What registrants of series did at all earlier meetings, by registration. */
+export function sumEarlierAttendance({ records }: Platform, registrationIds: readonly string[]) {
+  const sums = new Map<string, { hasAttended: boolean; hasAsked: boolean; seconds: number }>()
+  for (const one of records.of(EARLIER).list({ registrationId: oneOf(registrationIds) })) {
+    const sum = sums.get(one.registrationId)
+    sums.set(one.registrationId, {
+      hasAttended: sum?.hasAttended || one.attendedLive === true,
+      hasAsked: sum?.hasAsked || one.askedQuestion === true,
+      seconds: (sum?.seconds ?? 0) + (one.totalDurationSeconds ?? 0),
+    })
+  }
+  return sums
+}
+
+export const forgetEarlierAttendance = ({ records }: Platform, registrationId: string) =>
+  records.of(EARLIER).removeWhere({ registrationId })
