@@ -1,6 +1,7 @@
 import { type AnyRecord, firstField, firstText, idText, isRecord, listOf, recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { requestJson } from '@/lib/api/requestJson'
+import { oneDecimal } from '@/lib/language/oneDecimal'
 import { text } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
 
@@ -63,7 +64,7 @@ export interface CoHostFigures {
 
 /** In percent, with one decimal. */
 export const conversionRate = (conversions: number, clicks: number) =>
-  clicks > 0 ? ((conversions / clicks) * 100).toFixed(1) : '0'
+  clicks > 0 ? oneDecimal((conversions / clicks) * 100) : '0'
 
 async function fetchAttribution(room: CoHostRoom) {
   const { data } = await fetchCoHostApi(`/rooms/cohost-attribution/${encodeURIComponent(room.roomId)}`)

@@ -1,5 +1,6 @@
 import { numberOf } from '@protocol/fields'
 import { getIntlLocale } from '@/lib/language/activeLocale'
+import { oneDecimal } from '@/lib/language/oneDecimal'
 import { twoDigits } from '@/lib/time/clockTexts'
 import { timeOf } from './playbackState'
 
@@ -18,7 +19,7 @@ export function formatRecordingDuration(value: unknown): string {
 }
 
 export const formatFileSize = (bytes = 0): string =>
-  bytes >= GB ? `${(bytes / GB).toFixed(1)} GB` : `${(bytes / MB).toFixed(0)} MB`
+  bytes >= GB ? `${oneDecimal(bytes / GB)} GB` : `${(bytes / MB).toFixed(0)} MB`
 
 /** A date such as "Tue, Mar 4, 2025" in the interface's language; empty for none. */
 export function formatRecordingDate(date: unknown, { includeWeekday = true } = {}): string {

@@ -5,6 +5,7 @@ import {
   type SupportAttachment,
 } from '@protocol/support'
 import { RequestError } from '@/lib/api/requestJson'
+import { oneDecimal } from '@/lib/language/oneDecimal'
 import { text, type TranslationValues } from '@/lib/language/translate'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
 import { deleteSupportAttachment, fetchSupportLimits, uploadSupportAttachments } from '../supportApi'
@@ -25,7 +26,7 @@ export type SupportAttachmentEntry = { id: string; file: File } & AttachmentStat
 /** "1.5 KB" or "50.0 MB"; empty for what is no size. */
 export function formatAttachmentSize(bytes: number): string {
   if (!Number.isFinite(bytes) || bytes <= 0) return ''
-  return bytes < MEGABYTE ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / MEGABYTE).toFixed(1)} MB`
+  return bytes < MEGABYTE ? `${oneDecimal(bytes / 1024)} KB` : `${oneDecimal(bytes / MEGABYTE)} MB`
 }
 
 const failureOf = (error: unknown): AttachmentState => ({

@@ -1,4 +1,5 @@
 import { firstField, idText, numberOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { oneDecimal } from '@/lib/language/oneDecimal'
 import { firstFilled } from '../../records/common/brandKitStyling'
 import { assetKindText } from '../../records/common/elementFromFile'
 import { elementKey, fileAddressOf } from '../../records/common/elementRecord'
@@ -73,7 +74,7 @@ export function pickedFileOf(record: AnyRecord): PickedFile {
 /** "N/A", "850 KB" or "4.2 MB". */
 export function formatAssetSize(bytes: number): string {
   if (!bytes) return 'N/A'
-  return bytes < 1024 ** 2 ? `${Math.round(bytes / 1024)} KB` : `${(bytes / 1024 ** 2).toFixed(1)} MB`
+  return bytes < 1024 ** 2 ? `${Math.round(bytes / 1024)} KB` : `${oneDecimal(bytes / 1024 ** 2)} MB`
 }
 
 /** What the file chooser offers for each kind. */

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { AnyRecord } from '@protocol/fields'
 import { normalizeApiRecord } from '@/lib/api/recordSpellings'
+import { enterLocaleScope } from '@/lib/language/activeLocale'
 import { createProductShowcase, normalizeProductShowcase } from '../../records/showcase/productShowcase'
 import { classifyAssetKind, formatAssetSize } from '../media-library/assets'
 import { formatPollResultsText, readPollResults } from '../poll/resultsSummary'
@@ -59,6 +60,9 @@ it('reads the kinds and sizes of assets', () => {
   ]
   expect(assets.map(classifyAssetKind)).toEqual(['video', 'audio', 'document', 'document'])
   expect([0, 1024 ** 2 - 1, 1024 ** 2].map(formatAssetSize)).toEqual(['N/A', '1024 KB', '1.0 MB'])
+  const leave = enterLocaleScope({ depth: 1, locale: 'pt-BR' })
+  expect(formatAssetSize(1024 ** 2)).toBe('1,0 MB')
+  leave()
 })
 
 it('writes poll results as text', () => {

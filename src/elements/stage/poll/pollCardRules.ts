@@ -1,4 +1,5 @@
 import { choiceOf, listOf, numberOf, recordOf, textOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
+import { oneDecimal } from '@/lib/language/oneDecimal'
 import type { Translate } from '@/lib/language/translate'
 import type { ComeAndGo } from '../useComeAndGo'
 
@@ -84,7 +85,7 @@ export function tallyPoll(data: AnyRecord, t: Translate) {
     return { ...face, votes, share: total && Math.round((votes / total) * 100) }
   })
   const stars = counts.reduce((sum, votes, place) => sum + votes * (place + 1), 0)
-  return { options, total, average: total > 0 ? (stars / total).toFixed(1) : null }
+  return { options, total, average: total > 0 ? oneDecimal(stars / total) : null }
 }
 
 interface Viewer {

@@ -1,4 +1,5 @@
 import type { AnyRecord } from '@protocol/fields'
+import { oneDecimal } from '@/lib/language/oneDecimal'
 import { text } from '@/lib/language/text'
 import { extensionOf } from '../../../records/media/files'
 
@@ -37,7 +38,7 @@ export const withoutExtension = (fileName: string): string => fileName.replace(/
 
 /** "850.0 KB" or "4.2 MB". */
 export const formatMediaFileSize = (bytes: number): string =>
-  bytes < MB ? `${(bytes / KB).toFixed(1)} KB` : `${(bytes / MB).toFixed(1)} MB`
+  bytes < MB ? `${oneDecimal(bytes / KB)} KB` : `${oneDecimal(bytes / MB)} MB`
 
 /** Why the file cannot be taken; null when it can. */
 export function fileFault(file: File, { types, extensions, maxMb, unsupported, tooLarge }: FileRules) {
