@@ -121,8 +121,21 @@ function followPerson(platform: Platform, data: PlatformEvent['data'], hasJoined
   })
 }
 
+/** The seats of a webinar's audience do not outlive a restart: whoever watches on is seated, and counted, anew. */
+function endStaysBeforeRestart(platform: Platform) {
+  for (const room of liveOf(platform).rooms.all()) {
+    const { seats = {}, storedAt = platform.clock.now() } = room.state ?? {}
+    for (const [registrationId, { participantId }] of Object.entries(seats)) {
+      const registration = registrationsIn(platform).get(registrationId)
+      if (registration?.lastJoinedAt && !room.placeOf(participantId))
+        noteAttendance(platform, registration, 'left', endStay(registration, storedAt))
+    }
+  }
+}
+
 export function followRooms(platform: Platform) {
   const { events } = platform
+  endStaysBeforeRestart(platform)
   events.on(['room.event-changed', 'room.ended'], (event) => followRoom(platform, event))
   events.on(['participant.joined', 'participant.left'], ({ name, data }) =>
     followPerson(platform, data, name === 'participant.joined'),

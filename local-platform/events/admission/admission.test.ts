@@ -234,6 +234,25 @@ describe('an attendee', () => {
     expect(JSON.stringify(pushed.polls)).not.toContain('Sam')
   })
 
+  it('has watched both before and after a restart of the server', async () => {
+    await live.moveClock(-40 * 60_000)
+    const webinarId = eventOf('Product tour')
+    await launch(webinarId)
+    const rita = attendee('Rita', { webinarId, registrationToken: await tokenOf('rita') })
+    await rita.watch()
+    await live.moveClock(0)
+    await live.platform.restart()
+    const watchedMinutes = () => {
+      const registration = registrationsIn(live.platform).find({ email: 'rita@example.com', webinarId })
+      return Math.round((registration?.totalDurationSeconds ?? 0) / 60)
+    }
+    expect(watchedMinutes()).toBe(40)
+    await rita.watch()
+    await live.moveClock(10 * 60_000)
+    await rita.leave()
+    expect(watchedMinutes()).toBe(50)
+  })
+
   it('gets a media token that sends nothing, also when it is renewed', async () => {
     await launch(null, 'demo')
     const sam = attendee('Sam', {}, 'demo')
