@@ -2,6 +2,7 @@ import type { AnyRecord } from '@protocol/fields'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
+import { appointmentHashOf } from '../../live/clinic/visitDoor'
 import { readField } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText } from '../eventRecords'
@@ -17,13 +18,16 @@ export function lifecycleOf({ clock }: Platform, session: EventRecord) {
 }
 
 /** The addresses of a session: for those who run it, for invited guests, and for people who register. */
-export function linksOf({ origin }: Platform, session: EventRecord) {
+export function linksOf(platform: Platform, session: EventRecord) {
+  const { origin } = platform
   const type = typeOf(session)
   const place = { roomId: firstText(session, 'room_id'), type, eventName: titleOf(session) }
   const named = type === 'webinar' ? { webinarId: session.id } : { scheduledMeetingId: session.id }
   return {
     start: place.roomId && origin + buildStudioUrl({ ...place, ...named }),
-    guest: place.roomId && origin + buildStudioUrl({ ...place, guest: true }),
+    guest:
+      place.roomId &&
+      origin + buildStudioUrl({ ...place, guest: true }) + appointmentHashOf(platform, session),
     registration: `${origin}/Register?webinar_id=${session.id}`,
   }
 }

@@ -1,10 +1,13 @@
 import { expect, it, vi } from 'vitest'
+import { readMessages } from '../../testMailbox'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 
 const test = startLiveTest()
 const room = 'riverside'
 const VISIT = `/api/telehealth/visits/${room}`
+const HOUR_MS = 3_600_000
 const DESK = 'desk@example.com'
 
 const callAs = async (email: string, path: string) =>
@@ -94,6 +97,38 @@ it('opens a visit to its invite only, and to no later visit', async () => {
   await doctor.ask('meeting-state:end')
   await openVisit()
   expect(await codeOf(invited('Pia'))).toBe('visit_ended')
+})
+
+it('opens to a patient by the mail about their appointment, from before the visit until it is over', async () => {
+  const { call, signIn, records } = test.platform
+  const token = await signIn('dorian@example.com')
+  const inHours = (hours: number) => new Date(Date.now() + hours * HOUR_MS).toISOString()
+  const plan = {
+    title: 'Check-up',
+    room_id: records.of(ROOMS).find({ roomPermalink: room })?.id,
+    scheduled_start: inHours(24),
+    duration_minutes: 30,
+    invitees: [{ email: 'pia@example.com' }],
+  }
+  const { id } = (await call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const [mail] = await readMessages(test.platform, 'pia@example.com')
+  const link = new URL(/http\S+/.exec(mail?.text ?? '')?.[0] ?? '')
+  const invite = new URLSearchParams(link.hash.slice(1)).get('visitInvite') ?? ''
+  const knock = async () =>
+    (await test.page('Pia', { room, doorHeaders: { 'X-Halvo-Visit-Invite': invite } }).askDoor()).body.code
+
+  expect(await knock()).toBe('ROOM_NOT_STARTED')
+  await call('PUT', `/api/entities/scheduled-meeting/${id}`, {
+    token,
+    body: { scheduled_start: inHours(48) },
+  })
+  await test.moveClock(47 * HOUR_MS)
+  const { doctor } = await openVisit()
+  // The visit before theirs is still on.
+  await doctor.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  expect(await knock()).toBe('WAITING_ROOM_REQUIRED')
+  await test.moveClock(52 * HOUR_MS)
+  expect(await knock()).toBe('visit_ended')
 })
 
 it('asks once, lets one specialist claim, and only by the link of the mail', async () => {

@@ -1,29 +1,76 @@
 import { textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
+import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
+import { nextStartOf, readSchedule } from '../../events/eventSettings'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { standingOf } from '../rooms/roomRecords'
+import { findRoomRecord, roomKeyOf, standingOf } from '../rooms/roomRecords'
 import { currentHandoffOf, findClaimedHandoff, HANDOFFS } from './handoffs'
 
 const INVITE_PURPOSE = 'visit invite'
 const INVITE_VERSION = 'v1.'
 
-/** A patient's way into the visit that runs now, and into no later one. Pages read the room from it. */
-export const issueVisitInvite = ({ seals }: Platform, { key, id, sittingId }: LiveRoom): string =>
-  INVITE_VERSION + seals.seal(INVITE_PURPOSE, { roomId: key, documentId: id, sittingId })
+/** How long after its planned end an appointment still lets its patient in: doctors run late. */
+const LATE_MS = 3 * 3_600_000
+
+/** Pages read the room's key from an invite as `roomId`. */
+interface Invite {
+  roomId: string
+  documentId: string
+  /** The visit that it opens. */
+  sittingId?: string
+  /** The session that it was mailed for, long before anybody could know the visit. */
+  appointmentId?: string
+}
+
+const seal = ({ seals }: Platform, invite: Invite): string =>
+  INVITE_VERSION + seals.seal(INVITE_PURPOSE, invite)
+
+/** A patient's way into the visit that runs now, and into no later one. */
+export const issueVisitInvite = (platform: Platform, { key, id, sittingId }: LiveRoom): string =>
+  seal(platform, { roomId: key, documentId: id, sittingId })
+
+/** What the link to a session needs at its end to open a clinic's room; nothing for any other room. */
+export function appointmentHashOf(platform: Platform, session: EventRecord): string {
+  const room = findRoomRecord(platform, firstText(session, 'room_id'))
+  if (room?.kind !== 'visit') return ''
+  const invite = { roomId: roomKeyOf(room), documentId: room.id, appointmentId: session.id }
+  return `#${new URLSearchParams({ visitInvite: seal(platform, invite) })}`
+}
+
+function isAppointmentOpen(platform: Platform, room: LiveRoom, appointmentId: string): boolean {
+  const session = sessionsIn(platform).get(appointmentId)
+  if (!session || !isSessionOf(platform, session, room.id)) return false
+  const { durationMs, series } = readSchedule(session)
+  const closedBy = ['draft', 'cancelled', ...(series.recurringEvent ? [] : ['completed'])]
+  const now = platform.clock.now()
+  const startMs = nextStartOf(session, now - LATE_MS)
+  return (
+    !closedBy.includes(firstText(session, 'status')) &&
+    startMs !== null &&
+    now < startMs + durationMs + LATE_MS
+  )
+}
+
+const openInvite = ({ seals }: Platform, room: LiveRoom, invite: unknown): Invite | null => {
+  const content = seals.open<Invite>(INVITE_PURPOSE, textOf(invite).slice(INVITE_VERSION.length))
+  return content?.documentId === room.id ? content : null
+}
 
 export function checkVisitInvite(
-  { seals }: Platform,
+  platform: Platform,
   room: LiveRoom,
   invite: unknown,
 ): 'valid' | 'over' | 'none' {
-  const sealed = textOf(invite).slice(INVITE_VERSION.length)
-  const content = seals.open<{ documentId: string; sittingId: string }>(INVITE_PURPOSE, sealed)
-  if (content?.documentId !== room.id) return 'none'
-  return content.sittingId === room.sittingId ? 'valid' : 'over'
+  const content = openInvite(platform, room, invite)
+  if (!content) return 'none'
+  const isOpen = content.appointmentId
+    ? isAppointmentOpen(platform, room, content.appointmentId)
+    : content.sittingId === room.sittingId
+  return isOpen ? 'valid' : 'over'
 }
 
 export const isDoctorPresent = ({ places }: LiveRoom): boolean =>
@@ -71,18 +118,20 @@ export function passVisitDoor(
   record: Stored<Room>,
   visitor: VisitVisitor,
 ) {
-  if (record.kind !== 'visit') return { isSpecialist: false, refusal: null }
+  if (record.kind !== 'visit') return { isSpecialist: false, mustWait: false, refusal: null }
   const handoff = findClaimedHandoff(platform, visitor.claim)
   const { participantId } = visitor
   const isFree =
     handoff?.claim?.participantId === participantId || !(participantId in (room.state?.identities ?? {}))
   if (handoff?.claim && handoff.sittingId === room.sittingId && isFree) {
     platform.records.of(HANDOFFS).update(handoff.id, { claim: { ...handoff.claim, participantId } })
-    return { isSpecialist: true, refusal: null }
+    return { isSpecialist: true, mustWait: false, refusal: null }
   }
   const code = refusalCodeOf(platform, room, record, visitor)
   return {
     isSpecialist: false,
+    // Whoever comes early for an appointment must not walk into the visit before it.
+    mustWait: Boolean(openInvite(platform, room, visitor.invite)?.appointmentId),
     refusal: code ? { code, message: text('You do not have access to this room.') } : null,
   }
 }

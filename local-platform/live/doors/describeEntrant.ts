@@ -36,11 +36,12 @@ export function describeEntrant(
   }
 }
 
-export function describeDoor({ state }: LiveRoom): Door {
+/** The door as it stands for somebody; a patient with an appointment waits whatever the host has switched off. */
+export function describeDoor({ state }: LiveRoom, { mustWait = false } = {}): Door {
   return {
     isOpen: state !== null,
     isLocked: state?.hostControls.meetingLocked ?? false,
-    hasWaitingRoom: state?.hostControls.waitingRoomEnabled ?? false,
+    hasWaitingRoom: mustWait || (state?.hostControls.waitingRoomEnabled ?? false),
     isBeforeBroadcast: state?.sessionType === 'webinar' && state.webinarLaunchedAt === null,
   }
 }

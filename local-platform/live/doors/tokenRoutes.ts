@@ -112,8 +112,8 @@ function admit(
     caller,
     invite,
     claim: claimInHeader(claim),
-  }).refusal
-  if (wall) throw doorRefusal(wall.code, wall.message)
+  })
+  if (wall.refusal) throw doorRefusal(wall.refusal.code, wall.refusal.message)
   const owner = room.state?.identities[participantId]
   const isTheirs = owner !== null && owner !== undefined && owner === accountUserId
   const { isAdmitted, spend } = findAdmission(room, participantId, proofsIn(body.all, accountUserId))
@@ -127,7 +127,7 @@ function admit(
       knowsPassword: opensWithPassword(platform, record, body.text('roomPasswordToken')),
       lacksAccount: record.privacyMode && !caller,
     },
-    describeDoor(room),
+    describeDoor(room, wall),
   )
   if (refusal) throw doorRefusal(refusal, REFUSAL_TEXTS[refusal])
   const isExpected = entrant.isManager || entrant.isSpeaker || isAdmitted || entrant.isAdmitted

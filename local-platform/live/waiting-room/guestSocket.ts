@@ -42,7 +42,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     const caller = callerOfToken(live.platform, payload.authToken)
     const accountUserId = caller?.user.id ?? null
     const visitor = { participantId: odId, caller, invite: payload.visitInvite, claim: payload.warmHandoff }
-    const { isSpecialist, refusal } = passVisitDoor(live.platform, room, record, visitor)
+    const { isSpecialist, mustWait, refusal } = passVisitDoor(live.platform, room, record, visitor)
     if (refusal)
       return socket.emit('admission-response', {
         admitted: false,
@@ -61,7 +61,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
       knowsPassword: true,
       lacksAccount: record.privacyMode && !caller,
     }
-    answerJoin(live, socket, asking, entryRefusal(facts, describeDoor(room)), meetingId)
+    answerJoin(live, socket, asking, entryRefusal(facts, describeDoor(room, { mustWait })), meetingId)
     live.peopleChanged.emit(room)
   })
 
