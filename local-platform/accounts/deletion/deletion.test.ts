@@ -9,7 +9,7 @@ import { SYSTEM_ALERTS } from '../../partners/ledger/systemAlerts'
 import { REFERRALS } from '../../partners/referrals/commissions'
 import { FILES } from '../../services/files/fileStore'
 import { PASSWORD } from '../../startTestPlatform'
-import { readMessages } from '../../testMailbox'
+import { readLinkToken, readMessages } from '../../testMailbox'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { USERS } from '../users/users'
 
@@ -54,6 +54,18 @@ it('closes every door that the account had opened to outsiders', async () => {
   expect(await knock()).toEqual(['open', 'open', 'open'])
   await deleteAccounts('host@example.com')
   expect(await knock()).toEqual(['refused', 'refused', 'refused'])
+})
+
+it('cannot be brought back by a link to set its password', async () => {
+  const { call } = test.platform
+  const email = 'other@example.com'
+  await call('POST', '/api/auth/recovery', { body: { email } })
+  const resetToken = await readLinkToken(test.platform, email, '/ResetPassword?')
+  await deleteAccounts(email)
+  const late = await call('POST', '/api/auth/recoveryWithToken', {
+    body: { email, resetToken, password: PASSWORD },
+  })
+  expect([late.body.code, idOf(email)]).toEqual(['RESET_LINK_INVALID', ''])
 })
 
 it('tells whoever has registered that a coming event is cancelled, and nobody of a past one', async () => {

@@ -79,8 +79,11 @@ export function openResets(platform: Platform) {
       const reset = resets.get(id)
       if (!reset) return false
       if (reset.usedAt) return isPassword(password, users.find({ email })?.passwordHash)
+      const user =
+        users.find({ email }) ?? (isInvited(platform, email) ? createInvitedAccount(platform, email) : null)
+      // The account, or the invitation, has gone since the mail went out.
+      if (!user) return false
       resets.update(id, { usedAt: clock.isoNow() })
-      const user = users.find({ email }) ?? createInvitedAccount(platform, email)
       users.update(user.id, { passwordHash })
       signIns.endAllOf(user.id, 'revoked')
       forgetDevices(platform, user.id)

@@ -168,7 +168,7 @@ const reviewLetter = (to: string, state: 'approved' | 'denied') =>
     subject: state === 'approved' ? 'You can add your new phone' : 'Your recovery request was declined',
     lines: [
       state === 'approved'
-        ? 'Sign in, choose "I no longer have this phone" and paste your recovery code to finish.'
+        ? 'Sign in, choose "I no longer have this phone" and paste your recovery code to finish. You have seven days.'
         : 'We could not confirm that the request came from you. Please contact support.',
     ],
   })
