@@ -77,6 +77,9 @@ test('colleagues see their own rooms and do what their role allows', async () =>
   expect((await listRooms('cole')).map(({ name }) => name)).toEqual(['Team Standup'])
   expect(await listRooms('other')).toEqual([])
   const [standup, sales] = [await roomPath('Team Standup'), await roomPath('Sales Demos')]
+  const planned = await ask('host', 'GET', `/entities/scheduled-meeting?room_id=${sales.replace(/.*\//, '')}`)
+  for (const { id } of planned.body)
+    await ask('host', 'PUT', `/entities/scheduled-meeting/${id}`, { status: 'cancelled' })
   const tries: [person: string, method: string, path: string, status: number][] = [
     ['cole', 'POST', standup, 403],
     ['cole', 'POST', '/rooms', 403],

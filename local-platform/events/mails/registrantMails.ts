@@ -35,6 +35,8 @@ function describeWait(session: EventRecord, now: number): string {
 function wordingsOf({ clock }: Platform, session: EventRecord) {
   const [title, noun, settings] = [titleOf(session), nounOf(session), readMailSettings(session)]
   const joinLine = `Your personal link below takes you into the ${noun}.`
+  const newLinkLine =
+    'Your registration stays as it is, but your earlier link no longer works. Please use the one below.'
   const wait = describeWait(session, clock.now())
   const reminder: Wording = {
     subject: `Starting ${wait}: ${title}`,
@@ -90,6 +92,20 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
       subject: `New time: ${title}`,
       heading: `The ${noun} has a new time`,
       lines: ['Your registration stays as it is, and so does your personal link.'],
+      button: 'join',
+      calendar: 'add',
+    },
+    eventMoved: {
+      subject: `New link: ${title}`,
+      heading: `The ${noun} has a new link`,
+      lines: [newLinkLine],
+      button: 'join',
+      calendar: 'add',
+    },
+    eventChangedAndMoved: {
+      subject: `New time and link: ${title}`,
+      heading: `The ${noun} has a new time and a new link`,
+      lines: [newLinkLine],
       button: 'join',
       calendar: 'add',
     },
@@ -161,11 +177,11 @@ export function mailRegistrant(
 const hasCalendarEntry = (kind: RegistrantMail, registration: StoredRegistration) =>
   kind === 'cancelled' || hasSeat(registration)
 
-/** Tells everybody with a seat of a new time; of a cancellation also those who wait for one. */
+/** Tells everybody with a seat of a new time or room; of a cancellation also those who wait for one. */
 export function mailAllRegistrants(
   platform: Platform,
   session: EventRecord,
-  kind: 'eventChanged' | 'eventCancelled',
+  kind: 'eventChanged' | 'eventMoved' | 'eventChangedAndMoved' | 'eventCancelled',
 ) {
   const listed = registrationsIn(platform).list({
     webinarId: session.id,

@@ -3,8 +3,8 @@ import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import { readSchedule } from '../eventSettings'
-import { changeRegistration } from './decisions'
 import { type Attendance, hasSeat, registrationsIn, STATUSES_WITHOUT_SEAT } from './registration'
+import { raiseVersion } from './seats'
 
 /** How a registrant of a series attended one of its earlier meetings. */
 interface EarlierAttendance extends Attendance {
@@ -45,15 +45,17 @@ export function openNextMeeting(platform: Platform, session: EventRecord) {
   const earlier = platform.records.of(EARLIER)
   const untouched = Object.fromEntries(ATTENDANCE_FIELDS.map((name) => [name, undefined]))
   const undecided = { status: 'registered', manualStatusOverride: undefined, lastStatusReason: undefined }
+  const registrations = registrationsIn(platform)
   platform.records.together(() => {
-    for (const registration of registrationsIn(platform).list({ webinarId }).filter(hasSeat)) {
+    for (const registration of registrations.list({ webinarId }).filter(hasSeat)) {
       // Whoever has registered since then has missed nothing.
       if (registration.isNoShow === undefined && !registration.firstJoinedAt) continue
       const attendance = Object.fromEntries(ATTENDANCE_FIELDS.map((name) => [name, registration[name]]))
       const { id: registrationId } = registration
       earlier.create({ ...attendance, ownerId, webinarId, registrationId, meetingEndedAt })
-      changeRegistration(platform, registrationId, { ...untouched, ...undecided }, 'attendance')
+      registrations.update(registrationId, { ...untouched, ...undecided })
     }
+    raiseVersion(platform, { webinarId, ownerId }, 'attendance')
     sessionsIn(platform).update(webinarId, { earlierEndedAt: meetingEndedAt })
   })
 }

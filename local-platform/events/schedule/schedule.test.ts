@@ -56,6 +56,30 @@ describe('sessions', () => {
     expect((await change(id, { scheduled_start: 'soon' })).status).toBe(400)
   })
 
+  it('keeps a room as long as somebody holds a link to it, and sends new links when a webinar moves', async () => {
+    const { data: room } = (await ask('POST', '/api/rooms', { roomName: 'Attic' })).body
+    const removeRoom = async (path: string) => {
+      const { status, body } = await ask('DELETE', `/api${path}`)
+      return status === 409 ? body.sessions : status
+    }
+    const { id, ownRoomId } = await plan({ title: 'Launch', session_type: 'webinar' })
+    const person = { meetingId: id, firstName: 'Ann', email: 'ann@x.io' }
+    await ask('POST', '/api/auth/pre-register', person)
+    expect(await removeRoom(`/entities/event-folder/${ownRoomId}`)).toEqual(['Launch'])
+
+    await change(id, { room_id: room.id })
+    expect(await removeRoom(`/entities/event-folder/${ownRoomId}`)).toBe(200)
+    expect((await mailsTo('ann@x.io')).at(-1)).toMatchObject({
+      subject: 'New link: Launch',
+      text: expect.stringContaining(`room=${room.id}`),
+    })
+    await plan({ title: 'Draft', room_id: room.id, status: 'draft' })
+    await plan({ title: 'Long ago', room_id: room.id, scheduled_start: '2020-03-02T14:00:00.000Z' })
+    expect(await removeRoom(`/rooms/${room.id}`)).toEqual(['Launch'])
+    await change(id, { status: 'cancelled' })
+    expect(await removeRoom(`/rooms/${room.id}`)).toBe(200)
+  })
+
   it('invites to one series, and tells each person only what changes for them', async () => {
     const series = {
       recurringEvent: true,

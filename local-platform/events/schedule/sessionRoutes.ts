@@ -56,6 +56,13 @@ function readStatusChange(
   return wanted === 'draft' && now === 'published' ? statusFields('draft') : {}
 }
 
+/** Personal links name the room, so another room makes new ones. */
+function newsForRegistrants(before: EventRecord, after: EventRecord) {
+  const hasMoved = firstText(before, 'room_id') !== firstText(after, 'room_id')
+  if (hasNewTimes(before, after)) return hasMoved ? 'eventChangedAndMoved' : 'eventChanged'
+  return hasMoved ? 'eventMoved' : null
+}
+
 /** Tells everybody whom a save concerns, and answers the session with the fate of its invitations. */
 export function announceSession(
   platform: Platform,
@@ -67,8 +74,10 @@ export function announceSession(
   const [ownerId, status, statusBefore] = [session.ownerId ?? '', session.status, before?.status ?? 'draft']
   if (status === 'cancelled' && statusBefore !== 'cancelled')
     mailAllRegistrants(platform, session, 'eventCancelled')
-  else if (before && lifecycleOf(platform, session) === 'published' && hasNewTimes(before, session))
-    mailAllRegistrants(platform, session, 'eventChanged')
+  else if (before && lifecycleOf(platform, session) === 'published') {
+    const news = newsForRegistrants(before, session)
+    if (news) mailAllRegistrants(platform, session, news)
+  }
 
   platform.events.announce(before ? 'record.updated' : 'record.created', ownerId, {
     kind: KIND,

@@ -1,6 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { hashPassword } from '../../accounts/users/passwords'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
+import { needUnbooked } from '../../events/schedule/plannedInRoom'
 import { badRequest } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
@@ -105,6 +106,7 @@ export function roomRoutes(api: FastifyInstance, platform: Platform) {
   api.delete('/rooms/:id', (request: RoomRequest) => {
     const { caller, room } = open(request)
     needPermission(caller, 'rooms.delete')
+    needUnbooked(platform, room)
     removeRoom(platform, room)
     return { success: true }
   })

@@ -1,6 +1,7 @@
 import { cutText } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { needUnbooked } from '../../events/schedule/plannedInRoom'
 import { bodyOf } from '../../ground/http/fields'
 import { notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
@@ -39,6 +40,7 @@ export function studioRoomRoutes(api: FastifyInstance, platform: Platform) {
     const room = needRoom(platform, caller, request.params.id)
     if (!room.isStudioRoom) throw notFound()
     if (room.createdBy !== caller.user.id) needPermission(caller, 'rooms.delete')
+    needUnbooked(platform, room)
     removeRoom(platform, room)
     return { success: true }
   })

@@ -31,10 +31,12 @@ describe('the room editor', () => {
 it('deletes the rest of a room whose studio folder is gone already', async () => {
   const onDeleteRoom = vi.fn<(id: string) => Promise<void>>(async () => {})
   const room = { id: 'r', roomSources: ['meeting', 'eventFolder'], roomSourceIds: { eventFolder: 'f' } }
-  const refusing = (status: number) => ({
+  const refusing = (status: number, more: object = {}) => ({
     onDeleteRoom,
-    onDeleteStudioRoom: () => Promise.reject(Object.assign(new Error('No'), { status })),
+    onDeleteStudioRoom: () => Promise.reject(Object.assign(new Error('No'), { status, ...more })),
   })
+  const booked = { code: 'ROOM_IS_BOOKED', payload: { sessions: ['Sync', 'Launch'] } }
+  await expect(deleteRoomEverywhere(room, refusing(409, booked))).rejects.toThrow('for “Sync”, “Launch”.')
   await expect(deleteRoomEverywhere(room, refusing(500))).rejects.toThrow('No')
   await deleteRoomEverywhere(room, refusing(404))
   expect(onDeleteRoom.mock.calls).toEqual([['r']])

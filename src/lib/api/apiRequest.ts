@@ -122,6 +122,7 @@ async function refuse(response: Response, request: SentRequest): Promise<never> 
     status,
     code: typeof body.code === 'string' ? body.code : undefined,
     retryAfter: readRetryAfter(response.headers),
+    payload: body,
   })
 }
 

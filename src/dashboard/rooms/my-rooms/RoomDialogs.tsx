@@ -1,11 +1,11 @@
-import { firstText, listOf, recordOf } from '@protocol/fields'
+import { firstText, listOf, recordOf, textOf } from '@protocol/fields'
 import { useState, type ReactNode } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { TitledDialog } from '@/components/ui/TitledDialog'
-import { text } from '@/lib/language/translate'
+import { text, translate } from '@/lib/language/translate'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { RecordSelect } from '../editor/RecordSelect'
 import { getRoomName, isFolderBackedRoom, type Room } from '../room'
@@ -94,10 +94,22 @@ export function RoomDefaultDialog({
   )
 }
 
+/** What is still planned in a room keeps it from being deleted, and the refusal names it. */
+function describeRefusal(failure: unknown): unknown {
+  const { code, payload } = recordOf(failure)
+  if (code !== 'ROOM_IS_BOOKED') return failure
+  const names = listOf(recordOf(payload).sessions).map((title) => `“${textOf(title)}”`)
+  return new Error(
+    translate('This room is booked for {names}. Move or cancel what is planned there first.', {
+      names: names.join(', '),
+    }),
+  )
+}
+
 /** Deletes a room from each list that holds it. What is gone already counts as deleted, so that a retry gets further. */
 export async function deleteRoomEverywhere(room: Room, { onDeleteRoom, onDeleteStudioRoom }: RoomOperations) {
   const passGone = (failure: unknown) => {
-    if (recordOf(failure).status !== 404) throw failure
+    if (recordOf(failure).status !== 404) throw describeRefusal(failure)
   }
   const isFolder = isFolderBackedRoom(room)
   if (isFolder || listOf(room.roomSources).includes('eventFolder'))

@@ -1,0 +1,30 @@
+import { Refusal } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import type { Room } from '../../workspace/rooms/roomRecord'
+import { type EventRecord, isSessionOf, sessionsIn } from '../eventRecords'
+import { nextStartOf, readSchedule, titleOf } from '../eventSettings'
+import { lifecycleOf } from './showSession'
+
+/** Whether people still hold links to a session that is to come or runs. */
+function isAhead(platform: Platform, session: EventRecord): boolean {
+  const lifecycle = lifecycleOf(platform, session)
+  if (lifecycle !== 'published') return lifecycle === 'live'
+  const now = platform.clock.now()
+  const start = nextStartOf(session, now)
+  return start === null || start + readSchedule(session).durationMs > now
+}
+
+/** Refuses to delete a room in which something is still planned: invitations and personal links lead there. */
+export function needUnbooked(platform: Platform, { id, ownerId }: Stored<Room>) {
+  const sessions = sessionsIn(platform)
+    .list({ ownerId })
+    .filter((session) => isAhead(platform, session) && isSessionOf(platform, session, id))
+    .map(titleOf)
+  if (sessions.length === 0) return
+  const names = sessions.map((title) => `“${title}”`).join(', ')
+  throw new Refusal(409, `This room is booked for ${names}. Move or cancel what is planned there first.`, {
+    code: 'ROOM_IS_BOOKED',
+    sessions,
+  })
+}
