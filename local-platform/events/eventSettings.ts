@@ -1,8 +1,10 @@
 import { type AnyRecord, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import type { HostControls } from '@protocol/room/records'
 import { normalizeZoneName } from '@/lib/time/wallClock'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
 import { toInstant } from '@/public/model/eventFields'
 import { isSetFlag } from '@/public/model/join/isOpenAccessWebinar'
+import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { registrationEmailsEnabled } from '@/public/model/page/registrationEmails'
 import { readQuestions, type RegistrationQuestion } from '@/public/model/page/registrationQuestions'
 import { firstText, readFirst } from './eventRecords'
@@ -27,6 +29,17 @@ export const hasWaitingRoom = (session: AnyRecord): boolean =>
   isSetFlag(
     readSetting(session, 'waiting_room_enabled', 'waitingRoom', 'webinar_settings.waiting_room_enabled'),
   )
+
+/** What a session's settings say of its live room. They only tighten: a room's own waiting room stays on. */
+export function readStartingControls(session: AnyRecord): Partial<HostControls> {
+  const { chat_enabled, reactions_enabled, show_attendee_list } = readWebinarSettings(session)
+  return {
+    ...(hasWaitingRoom(session) && { waitingRoomEnabled: true }),
+    ...(!chat_enabled && { chatDisabledForAll: true }),
+    ...(!reactions_enabled && { allowGuestReactions: false }),
+    ...(!show_attendee_list && { peopleListHidden: true }),
+  }
+}
 
 export const nounOf = (session: AnyRecord) =>
   firstText(session, 'session_type') === 'meeting' ? 'meeting' : 'webinar'

@@ -1,4 +1,5 @@
 import { createSignal, type Signal } from '@/lib/live/Live'
+import type { HostControls } from '@protocol/room/records'
 import type { Platform } from '../platform'
 import type { LiveRoom } from './rooms/liveRoom'
 import { LiveRooms } from './rooms/liveRooms'
@@ -21,8 +22,8 @@ export interface Live {
   registrationOf: (room: LiveRoom, visitor: Visitor) => string | null
   /** Whether what `registrationOf` answered is an invited speaker's seat. */
   isSpeaker: (registrationId: string) => boolean
-  /** Whether the host of a scheduled event wants to let its attendees in one by one. */
-  eventHasWaitingRoom: (eventId: string) => boolean
+  /** What the host of a scheduled event has chosen for its session, as far as that differs from any session. */
+  controlsOfEvent: (eventId: string) => Partial<HostControls>
 }
 
 /** Somebody at the door who doesn't run the room. */
@@ -48,7 +49,7 @@ export function liveOf(platform: Platform): Live {
     isRegistered: () => false,
     registrationOf: () => null,
     isSpeaker: () => false,
-    eventHasWaitingRoom: () => false,
+    controlsOfEvent: () => ({}),
   }
   lives.set(platform, live)
   platform.events.on('platform.reset', () => {

@@ -8,7 +8,7 @@ import { broadcastsOf } from '../../services/streaming/broadcasts'
 import { admitAttendee } from './admitAttendee'
 import { attributeVisitors } from './linkAttribution'
 import { sessionsIn } from '../eventRecords'
-import { hasWaitingRoom } from '../eventSettings'
+import { readStartingControls } from '../eventSettings'
 
 /** Who may watch a webinar, and from where. */
 export const admissionFamily: Family = {
@@ -23,7 +23,7 @@ export const admissionFamily: Family = {
       return reply.code(answer.admitted ? 200 : 202).send(answer)
     })
 
-    live.eventHasWaitingRoom = (eventId) => hasWaitingRoom(sessionsIn(platform).get(eventId) ?? {})
+    live.controlsOfEvent = (eventId) => readStartingControls(sessionsIn(platform).get(eventId) ?? {})
     attributeVisitors(api, platform)
     broadcastsOf(platform).changed.subscribe((room) => room.audience.tell('viewer:source-changed'))
   },

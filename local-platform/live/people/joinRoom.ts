@@ -1,6 +1,7 @@
 import type { JoinPayload } from '@protocol/room/events'
-import type { MeetingType } from '@protocol/room/records'
+import type { HostControls, MeetingType } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
+import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
@@ -68,15 +69,18 @@ function openRoom(live: Live, { room, standing, caller }: Entrant, payload: Join
     startedBy: caller?.user.id,
     sessionName: shortText(payload.sessionName, 200) || record.name,
     sessionType: meetingTypeOf(record.sessionType) ?? meetingTypeOf(payload.sessionType) ?? 'meeting',
-    hostControls: {
-      waitingRoomEnabled:
-        Boolean(record.waitingRoomEnabled) ||
-        record.kind === 'visit' ||
-        live.eventHasWaitingRoom(eventOf(payload)),
-      autoAdmitRegistered: Boolean(record.autoAdmitRegistered),
-    },
+    hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(eventOf(payload)) },
   })
 }
+
+const controlsOfRoom = (record: Room): Partial<HostControls> => ({
+  waitingRoomEnabled: Boolean(record.waitingRoomEnabled) || record.kind === 'visit',
+  autoAdmitRegistered: Boolean(record.autoAdmitRegistered),
+  chatDisabledForAll: record.allowChat === false,
+  allowGuestReactions: record.allowReactions !== false,
+  allowGuestScreenShare: record.allowScreenSharing !== false,
+  allowGuestRaiseHand: record.allowRaiseHand !== false,
+})
 
 const eventOf = ({ launchScheduledMeetingId, scheduledMeetingId }: JoinPayload) =>
   shortText(launchScheduledMeetingId || scheduledMeetingId, 128)
