@@ -22,6 +22,9 @@ const FULL_SCREEN_PAGES = new Set([
   'WebinarPublicLanding',
   'WaitingRoom',
   'PostEventReplay',
+  'WebinarLanding',
+  'Checkout',
+  'CheckoutSuccess',
 ])
 
 /** Pages that people reach from elsewhere and that have no way back of their own. */

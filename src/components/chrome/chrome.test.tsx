@@ -32,6 +32,8 @@ describe('PageLayout', () => {
   it.each([
     { page: 'Studio', isApp: true, isFramed: false, hasBar: false },
     { page: 'Replay', isApp: false, isFramed: false, hasBar: false },
+    { page: 'WebinarLanding', isApp: false, isFramed: false, hasBar: false },
+    { page: 'Checkout', isApp: false, isFramed: false, hasBar: false },
     { page: 'Replay', isApp: true, isFramed: true, hasBar: true },
     { page: 'Members', isApp: false, isFramed: true, hasBar: false },
   ])('$page, phone app $isApp', ({ page, isApp, isFramed, hasBar }) => {
