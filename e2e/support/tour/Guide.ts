@@ -58,16 +58,23 @@ export class Guide {
     await target.click({ timeout: 5_000 })
   }
 
-  /** On a phone an open panel covers the room's controls, and most of those stand in a sheet. */
+  /** On a phone the room's controls stand behind an open panel, in one, or in a sheet. */
   async #uncovers(target: Locator, page: Page) {
-    for (const way of ['Back to meeting', 'More']) {
+    const named = (name: string) => page.getByRole('button', { name: this.#named(name) })
+    // The last three buttons of a phone's bar open the last panel, the sheet, and the way out.
+    const panels = page
+      .getByRole('group')
+      .filter({ has: named('More') })
+      .getByRole('button')
+      .nth(-3)
+    for (const opener of [named('Back to meeting'), panels, named('Back to meeting'), named('More')]) {
       const isWithinReach = target.click({ trial: true, timeout: 1_000 }).then(
         () => true,
         () => false,
       )
       if (await isWithinReach) return
-      const opener = page.getByRole('button', { name: this.#named(way) }).filter({ visible: true })
-      if ((await opener.count()) > 0) await opener.first().click()
+      const shown = opener.filter({ visible: true })
+      if ((await shown.count()) > 0) await shown.first().click()
     }
   }
 

@@ -9,7 +9,7 @@ import { SCREENS } from './screens'
 /**
  * Pictures of every screen, and what is wrong with each: `npm run look -- tour`.
  * AREA picks areas or screens ("contracts", "rooms/new-room", "sessions|public"), LOOK_LANG the language (en, es,
- * pt-BR), LOOK_SIZE desk or phone, LOOK_THEME dark or light.
+ * pt-BR), LOOK_SIZE desk, phone or sideways (a phone that is turned), LOOK_THEME dark or light.
  */
 const { AREA = '', LOOK_LANG = 'en', LOOK_SIZE = 'desk', LOOK_THEME = 'dark' } = process.env
 const wanted = new RegExp(AREA)
@@ -21,7 +21,8 @@ test('tour', async ({ person, platform }) => {
   const guide = new Guide(new Finder(platform), LOOK_LANG, async (by) => {
     const visitor = await person(by ?? 'visitor', {
       signedIn: by && `${by}@example.com`,
-      phone: LOOK_SIZE === 'phone',
+      phone: LOOK_SIZE !== 'desk',
+      ...(LOOK_SIZE === 'sideways' && { viewport: { width: 844, height: 390 } }),
       locale: LOOK_LANG === 'en' ? 'en-US' : LOOK_LANG,
     })
     // A workspace has a language of its own, which its owner chooses.
