@@ -13,6 +13,7 @@ import {
   isOwnStream,
   type LiveStreamDestination,
   ownStreamEntry,
+  sendsNothing,
   type StreamStartRequest,
 } from './streamDestination'
 import {
@@ -113,15 +114,23 @@ class LiveStreams implements Live<StreamsState> {
     })
   }
 
-  /** The server drops one outside destination by being given the others again. */
+  /** The server drops one outside destination by being given the others again, which interrupts them for a moment. */
   stopStreamDestination(id: string): Promise<void> {
     return this.#stopping('[Studio] Failed to stop RTMP stream:', async () => {
-      if (this.#own.some((one) => one.id === id)) return this.#stopOwnStream()
-      const remaining = this.#outside.filter((one) => one.id !== id)
-      if (remaining.length === 0) return this.#stopOutside()
-      const answered = await this.#start(remaining, true)
-      this.#showOutside(answered)
-      this.#noteUnconfirmed(answered, 'update')
+      const stopped = this.get().streams.find((one) => one.id === id)
+      if (!stopped) return
+      if (isOwnStream(stopped)) return this.#stopOwnStream()
+      const remaining = this.#outside.filter((one) => one !== stopped)
+      if (sendsNothing(stopped)) {
+        this.#showOutside(remaining)
+        this.#state.patch({ needsAttention: remaining.some(({ status }) => status === 'error') })
+      } else if (remaining.length === 0) await this.#stopOutside()
+      else {
+        const answered = await this.#start(remaining, true)
+        this.#showOutside(answered)
+        this.#noteUnconfirmed(answered, 'update')
+      }
+      this.#setPending(this.get().pending.filter((one) => one.destinationId !== stopped.destinationId))
     })
   }
 
@@ -148,9 +157,16 @@ class LiveStreams implements Live<StreamsState> {
     return () => this.#show([entry, ...this.#outside])
   }
 
-  /** The server has ended the platform's own stream. */
-  forgetOwnStream(): void {
-    if (this.#own.length > 0 || this.#outside.length === 0) this.#show(this.#outside)
+  /**
+   * The server ends the platform's own stream with the webinar. The others would go on with what the team says after
+   * it, also those that a reloaded page does not list.
+   */
+  async endWithWebinar(): Promise<void> {
+    const isUnknown = this.get().streams.length === 0 && this.#studio.room.get().isLiveStreaming
+    const mayOthersRun = isUnknown || this.#outside.length > 0
+    this.#show(this.#outside)
+    if (mayOthersRun)
+      await this.#stopping('[Studio] Failed to stop the streams of a webinar:', () => this.#stopOutside())
   }
 
   update(id: string, changes: Pick<LiveStreamDestination, 'config'>): void {
@@ -193,12 +209,12 @@ class LiveStreams implements Live<StreamsState> {
     this.#show(this.#outside)
   }
 
-  /** A destination that is listed already is replaced, which takes starting all of them anew. */
+  /** A destination that is already being sent to is replaced, which takes starting all of them anew. */
   async #addOutside(entry: LiveStreamDestination) {
     const isSame = ({ destinationId, platform }: LiveStreamDestination) =>
       entry.destinationId ? destinationId === entry.destinationId : platform === entry.platform
     const others = this.#outside.filter((one) => !isSame(one))
-    const replaces = this.#outside.some(isSame)
+    const replaces = this.#outside.some((one) => isSame(one) && !sendsNothing(one))
     const answered = await this.#start(replaces ? [...others, entry] : [entry], replaces)
     const isEntryLive = answered.some((one) => one.id === entry.id && isStreamActive(one))
     if (replaces || isEntryLive) this.#showOutside(replaces ? answered : [...others, ...answered])
@@ -245,6 +261,10 @@ class LiveStreams implements Live<StreamsState> {
     const pending = [...wanted.values()].filter(
       ({ destinationId }) => destinationId && !liveIds.has(destinationId),
     )
+    this.#setPending(pending)
+  }
+
+  #setPending(pending: readonly StreamStartRequest[]) {
     this.#state.patch({ pending })
     persistPrelaunchStreams(roomKeyOf(this.#studio), pending)
   }

@@ -3,6 +3,7 @@ import { createStillWanted } from '@/lib/async/stillWanted'
 import { wait } from '@/lib/async/wait'
 import { logger } from '@/lib/logging/logger'
 import { isStreamActive } from '@/lib/streamPlatforms'
+import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
 import { service } from '../../places/service'
 import { onLeave } from '../../state/leaveSteps'
@@ -60,14 +61,17 @@ export function streamLayoutRefresh(studio: Studio, signal: AbortSignal): void {
   watchAll([streams, studio.media, studio.room], read, (facts) => void refresh(facts), signal)
 }
 
-/** The server ends a webinar's stream with the webinar. */
-function followWebinarEnd(studio: Studio, signal: AbortSignal) {
+/** Whether a webinar runs; null while the room has not told, as after a lost connection. */
+const isWebinarRunning = ({ snapshot }: MeetingStateValue) =>
+  snapshot?.webinarEndedAt ? false : snapshot?.webinarLaunchedAt ? true : null
+
+export function followWebinarEnd(studio: Studio, signal: AbortSignal) {
   let wasRunning = false
-  const onChange = (isRunning: boolean) => {
-    if (wasRunning && !isRunning) streamsOf(studio).forgetOwnStream()
-    wasRunning = isRunning
+  const onChange = (isRunning: boolean | null) => {
+    if (wasRunning && isRunning === false) void streamsOf(studio).endWithWebinar()
+    wasRunning = isRunning ?? wasRunning
   }
-  watch(studio.room, ({ snapshot }) => !!snapshot?.webinarLaunchedAt, onChange, signal)
+  watch(studio.room, isWebinarRunning, onChange, signal)
 }
 
 /** What runs on the page of somebody who may stream. */

@@ -47,6 +47,10 @@ export const isOwnStream = ({ platform }: StreamStartRequest): boolean => platfo
 export const identityOf = ({ destinationId, requestIdentity, platform }: LiveStreamDestination): string =>
   destinationId || requestIdentity || platform
 
+/** Whether its start has failed for good. In any other state a converter may still run for it. */
+export const sendsNothing = ({ status, converterState }: LiveStreamDestination): boolean =>
+  status === 'error' && (!converterState || converterState === 'failed')
+
 /** The entry of an outside destination that is about to be started. */
 export function connectingEntry(request: StreamStartRequest): LiveStreamDestination {
   const { destinationId = null, platform } = request

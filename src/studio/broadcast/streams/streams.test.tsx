@@ -3,13 +3,14 @@ import { logger } from '@/lib/logging/logger'
 import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'
 import * as toasts from '@/lib/toasts/showToast'
 import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
+import { EMPTY_SNAPSHOT, type RoomSnapshot } from '@/realtime/room/client/state/RoomState'
 import { startStudioWebinar } from '../../session/webinar/startWebinar'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { streamsOf } from './LiveStreams'
 import { matchRunningConverters, reconcileConverterStates } from './matchConverters'
 import { persistPrelaunchStreams, readPrelaunchStreams } from './prelaunchStreams'
 import { connectingEntry, type StreamStartRequest } from './streamDestination'
-import { streamLayoutRefresh } from './StreamsService'
+import { followWebinarEnd, streamLayoutRefresh } from './StreamsService'
 
 interface StartBody {
   platforms?: { name: string; requestIdentity: string }[]
@@ -109,6 +110,47 @@ it('adds a destination beside the others, replaces one of the same platform, and
     code: 'RTMP_DESTINATION_NOT_LIVE',
   })
 })
+
+it('takes a failed destination away, or tries it again, without a word to those that are live', async () => {
+  persistPrelaunchStreams('demo', [saved('a'), saved('b'), saved('c')])
+  const { streams, sent, broken, listed, toast } = openStudio()
+  broken.add('b').add('c')
+  await streams.goLive()
+  expect(listed()).toEqual(['a active', 'b error', 'c error'])
+  const starts = sent.length
+  await streams.stopStreamDestination('stream-destination-b')
+  expect([sent.length, listed()]).toEqual([starts, ['a active', 'c error']])
+  expect(readPrelaunchStreams('demo'), 'the next Go Live does without it').toMatchObject([
+    { destinationId: 'c' },
+  ])
+  broken.delete('c')
+  await streams.startStreamDestination(saved('c'))
+  expect(sent.at(-1)?.body).toMatchObject({ destinationIds: ['c'], replaceExisting: false })
+  expect([listed(), streams.get().needsAttention]).toEqual([['a active', 'c active'], false])
+  await streams.stopStreamDestination('stream-destination-a')
+  expect(sent.at(-1)?.body).toMatchObject({ destinationIds: ['c'], replaceExisting: true })
+  expect(toast).toHaveBeenCalledTimes(1)
+})
+
+it.each([
+  ['listed', true],
+  ['not listed, as after a reload', false],
+])(
+  'ends outside streams with the webinar that they carry (%s), and not with a lost connection',
+  async (_, isListed) => {
+    const { studio, room, streams, sent, listed, isRoomLive } = openStudio()
+    const show = (changes: Partial<RoomSnapshot> | null) =>
+      room.patch({ isLiveStreaming: true, snapshot: changes && { ...EMPTY_SNAPSHOT, ...changes } })
+    show({ webinarLaunchedAt: 1, webinarEndedAt: null })
+    followWebinarEnd(studio, new AbortController().signal)
+    if (isListed) await streams.startStreamDestination(typed('x'))
+    show(null)
+    expect(sent.filter(({ path }) => path.endsWith('/stop'))).toEqual([])
+    show({ webinarLaunchedAt: null, webinarEndedAt: 2 })
+    await expect.poll(() => sent.filter(({ path }) => path.endsWith('/stop'))).toHaveLength(1)
+    await expect.poll(() => [listed(), isRoomLive()]).toEqual([[], false])
+  },
+)
 
 it('goes live to the picked destinations, and keeps those that failed for the next time', async () => {
   persistPrelaunchStreams('demo', [saved('a'), saved('b')])
