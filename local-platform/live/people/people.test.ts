@@ -108,6 +108,23 @@ it.each([
   expect(muted).toEqual(newcomers)
 })
 
+it('mutes whoever comes down from the stage as the attendees are', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const makeGus = (role: string) =>
+    hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role })
+  await makeGus('presenter')
+  await makeGus('attendee')
+  await makeGus('presenter')
+  await hana.ask('meeting-state:host-controls-update', { controls: { muteAttendees: true } })
+  expect(await gus.all('meeting-state:force-muted'), 'presenters are spared').toEqual([])
+  await makeGus('attendee')
+  expect(await gus.next('meeting-state:force-muted')).toMatchObject({
+    targetParticipantId: gus.participantId,
+    reason: 'host_microphone_locked',
+  })
+})
+
 it('numbers the host controls, so that pages know the newest', async () => {
   const hana = await test.host().enter()
   const change = (controls: Record<string, unknown>, more = {}) =>

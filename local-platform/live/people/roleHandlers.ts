@@ -1,18 +1,35 @@
-import { normalizePermissionRole } from '@protocol/roles'
+import { canPresentRole, normalizePermissionRole } from '@protocol/roles'
+import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { applyRole, roleOf } from '../rooms/roles'
 import { maySend } from '../rooms/rights'
+import type { RoomState } from '../rooms/roomState'
 import { sendElements } from './welcome'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
 import { refreshMedia } from '../mediaRules'
 import { endForbiddenShares } from '../stage/screenShares'
 import { changeHost } from './changeHost'
+import { muteReason, muteUntilLifted } from './forceMutes'
 import { tellSendingPermission } from './tellSendingPermission'
+
+/** Who comes down from the stage is muted as the other attendees are. */
+function muteAmongAttendees(room: LiveRoom, state: RoomState, target: Place) {
+  const { participantId, agoraUid, role } = target.person
+  if (!state.hostControls.muteAttendees || canPresentRole(role) || !maySend(state, participantId)) return
+  room.tellOne(target, 'meeting-state:force-muted', {
+    targetParticipantId: participantId,
+    targetAgoraUid: agoraUid,
+    forceMuteVersion: muteUntilLifted(state, [target]),
+    ...muteReason(state, target),
+  })
+}
 
 /** What a person's page must know anew after a change of role: their rights, and the view of the elements. */
 export function settle({ live, room, state }: Pick<Seat, 'live' | 'room' | 'state'>, target: Place) {
+  const couldPresent = canPresentRole(target.person.role)
   applyRole(state, target)
+  if (couldPresent) muteAmongAttendees(room, state, target)
   room.listen(target)
   sendElements(room, target)
   endForbiddenShares(live, room)
