@@ -1,7 +1,7 @@
 import { Suspense, type ReactNode } from 'react'
 import { BrowserRouter, Route, Routes } from 'react-router'
 import { LoaderScene } from '@/components/loading/LoaderScene'
-import { OnceLoaded } from '@/components/parts/OnceLoaded'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { DOCUMENT_PAGES } from '@/pages.config'
 import { findDocumentKind, type DocumentKind } from './documentKind'
 import { RecoveryPageUnavailable } from './gate/SessionScreens'
@@ -29,12 +29,10 @@ const DOCUMENTS: Record<DocumentKind, () => ReactNode> = {
     </SmallDocument>
   ),
   'recording-render': () => (
-    <Suspense>
-      {/* A fallback would be ended by a timer, and the renderer's clock holds timers. */}
-      <OnceLoaded>
-        <DOCUMENT_PAGES.RecordingRender />
-      </OnceLoaded>
-    </Suspense>
+    // React's own boundary ends its fallback by a timer, and the renderer's clock holds timers.
+    <LoadBoundary>
+      <DOCUMENT_PAGES.RecordingRender />
+    </LoadBoundary>
   ),
   'mfa-recovery': () => (
     <SmallDocument name="mfa-recovery">

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import type { QuestionDraft } from '@/audience/questions/audience/submitAudienceQuestion'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
@@ -81,7 +82,7 @@ export function SidePanel({ panel, onPanel }: PanelChoice) {
           <Chat />
         </TabsContent>
         <TabsContent value="qa" className={CONTENT}>
-          <Suspense>
+          <LoadBoundary>
             <AudienceQaPanel
               fillHeight
               folderId={attendee.roomId}
@@ -93,7 +94,7 @@ export function SidePanel({ panel, onPanel }: PanelChoice) {
               }
               typed={typedQuestion}
             />
-          </Suspense>
+          </LoadBoundary>
         </TabsContent>
       </Tabs>
     </aside>

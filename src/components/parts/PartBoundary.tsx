@@ -1,6 +1,7 @@
-import { Component, Suspense, type ReactNode } from 'react'
+import { Component, type ReactNode } from 'react'
 import { captureDiagnosticError } from '@/lib/logging/diagnostics'
 import { logger } from '@/lib/logging/logger'
+import { LoadBoundary } from './LoadBoundary'
 
 interface PartBoundaryProps {
   id: string
@@ -26,6 +27,6 @@ export class PartBoundary extends Component<PartBoundaryProps, { hasFailed: bool
 
   override render(): ReactNode {
     const { pending, failed, children } = this.props
-    return this.state.hasFailed ? failed : <Suspense fallback={pending}>{children}</Suspense>
+    return this.state.hasFailed ? failed : <LoadBoundary pending={pending}>{children}</LoadBoundary>
   }
 }

@@ -1,5 +1,4 @@
 import { type CSSProperties, memo, type ReactNode, useEffect, useMemo, useState } from 'react'
-import { OnceLoaded } from '@/components/parts/OnceLoaded'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { STAGE_DOCKS, useStageDockRef, type StageDock } from '@/components/stage-docks/stageDocks'
 import { useLive } from '@/lib/live/useLive'
@@ -107,16 +106,13 @@ const ClassicElement = memo(function ClassicElement({
   const hide = stage.view === 'attendee' ? () => dismissElement(element.id) : undefined
   return (
     <PartBoundary id={element.type}>
-      <OnceLoaded>
-        {' '}
-        <row.Renderer
-          element={element}
-          isStaged={isStaged}
-          isLeaving={isLeaving}
-          stage={stage}
-          onClose={takeOff ? () => takeOff(element) : hide}
-        />
-      </OnceLoaded>
+      <row.Renderer
+        element={element}
+        isStaged={isStaged}
+        isLeaving={isLeaving}
+        stage={stage}
+        onClose={takeOff ? () => takeOff(element) : hide}
+      />
     </PartBoundary>
   )
 })
@@ -148,10 +144,7 @@ function DesignedElements({ elements, stage, ...share }: ElementLayerProps & Omi
     <div className={BOX} style={{ zIndex: LEVELS.cards, ...variables } as CSSProperties}>
       <Share {...share}>
         <PartBoundary id="live-cards">
-          <OnceLoaded>
-            {' '}
-            <DESIGNED_LAYER entries={entries} stage={ownStage} />
-          </OnceLoaded>
+          <DESIGNED_LAYER entries={entries} stage={ownStage} />
         </PartBoundary>
       </Share>
     </div>

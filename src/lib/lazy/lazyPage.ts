@@ -1,5 +1,6 @@
 import { createElement, lazy, useState, type ComponentType } from 'react'
 import { wait } from '@/lib/async/wait'
+import { createLive, type Live } from '@/lib/live/Live'
 import { importNeeded, importSpare, isCutOffScript, reportLoadFailure } from './loadFailure'
 import { staleAssetSignature } from './staleAssetSignature'
 
@@ -54,6 +55,21 @@ async function loadPage<Props>(importPage: ImportPage<Props>, isPageEntry: boole
   throw error
 }
 
+const loads = createLive(0)
+/** Grows with every load that has ended: a boundary that waits for one looks again. */
+export const endedLoads: Live<number> = loads
+
+const nothing = () => {}
+
+function lazyWithNews<Props extends object>(load: ImportPage<Props>) {
+  return lazy<ComponentType<Props>>(() => {
+    const loading = load()
+    // React takes the module between these two steps.
+    void loading.then(nothing, nothing).then(() => loads.update((count) => count + 1))
+    return loading
+  })
+}
+
 const failedPages = new Set<() => void>()
 
 /** React remembers a failed import for good; this makes the next render of such a page ask again. */
@@ -68,7 +84,7 @@ export function lazyPage<Props extends object>(
   { pageEntry = false }: LazyPageOptions = {},
 ): ComponentType<Props> {
   const makePage = () =>
-    lazy(async () => {
+    lazyWithNews(async () => {
       try {
         return await loadPage(importPage, pageEntry)
       } catch (error) {
@@ -114,7 +130,7 @@ export function lazyExtra<Props extends object>(
   /** Resolves when it is time to load it. */
   isDue: Promise<void> = Promise.resolve(),
 ): ComponentType<Props> {
-  return lazy<ComponentType<Props>>(async () => {
+  return lazyWithNews<Props>(async () => {
     await isDue
     for (const retryMs of EXTRA_RETRIES_MS) {
       try {

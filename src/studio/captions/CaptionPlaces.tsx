@@ -1,5 +1,6 @@
 import { Captions } from 'lucide-react'
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
@@ -43,9 +44,9 @@ export function CaptionServices() {
   ])
   return (
     <>
-      <Suspense>{hasJoined && <Hearing />}</Suspense>
-      <Suspense>{isOn && <Reading />}</Suspense>
-      <Suspense>{isTranscribing && <Speaking />}</Suspense>
+      <LoadBoundary>{hasJoined && <Hearing />}</LoadBoundary>
+      <LoadBoundary>{isOn && <Reading />}</LoadBoundary>
+      <LoadBoundary>{isTranscribing && <Speaking />}</LoadBoundary>
     </>
   )
 }

@@ -1,6 +1,6 @@
 import { recordOf } from '@protocol/fields'
 import { useEffect, useState } from 'react'
-import { OnceLoaded } from '@/components/parts/OnceLoaded'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { contractShare } from '@/contracts/live/share/contractShare'
 import { OPEN_CONTRACTS } from '@/contracts/panel/openContracts'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
@@ -31,5 +31,5 @@ export function LiveContractsWhenNeeded() {
     return () => window.removeEventListener(OPEN_CONTRACTS, hear)
   }, [state, canManage, isGuest])
 
-  return <OnceLoaded>{isNeeded && <StudioLiveContracts />}</OnceLoaded>
+  return <LoadBoundary>{isNeeded && <StudioLiveContracts />}</LoadBoundary>
 }

@@ -1,5 +1,4 @@
 import { Shapes } from 'lucide-react'
-import { OnceLoaded } from '@/components/parts/OnceLoaded'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
@@ -36,16 +35,12 @@ export function ElementsSidebar() {
     <>
       {isOpen && (
         <PartBoundary id="elements-sidebar">
-          <OnceLoaded>
-            <Sidebar />
-          </OnceLoaded>
+          <Sidebar />
         </PartBoundary>
       )}
       {(isOpen || hasDialog) && (
         <PartBoundary id="elements-dialogs">
-          <OnceLoaded>
-            <Dialogs />
-          </OnceLoaded>
+          <Dialogs />
         </PartBoundary>
       )}
     </>

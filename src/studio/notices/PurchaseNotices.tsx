@@ -1,4 +1,4 @@
-import { OnceLoaded } from '@/components/parts/OnceLoaded'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { useStudio } from '../state/useStudio'
@@ -15,7 +15,7 @@ export default function PurchaseNotices() {
   if (notices.length === 0) return null
   return (
     <div className="pointer-events-none fixed top-16 right-0 z-50 flex max-h-[calc(100dvh-10rem)] max-w-full flex-col items-end gap-3 overflow-x-hidden overflow-y-auto p-4 pb-12 md:right-[var(--studio-panel-width,3.5rem)] md:pl-8">
-      <OnceLoaded>
+      <LoadBoundary>
         {notices.map((notice) => (
           <PurchaseNotice
             key={notice.id}
@@ -23,7 +23,7 @@ export default function PurchaseNotices() {
             onDismiss={() => purchases.update((held) => held.filter((other) => other !== notice))}
           />
         ))}
-      </OnceLoaded>
+      </LoadBoundary>
     </div>
   )
 }

@@ -1,4 +1,5 @@
-import { Suspense, useState, type ComponentType } from 'react'
+import { useState, type ComponentType } from 'react'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
@@ -29,9 +30,9 @@ export function afterJoining(
     if (!isDue && (isSettled || isWanted)) setDue(true)
     const before = Before && <Before />
     return isDue ? (
-      <Suspense fallback={before}>
+      <LoadBoundary pending={before}>
         <Part />
-      </Suspense>
+      </LoadBoundary>
     ) : (
       before
     )

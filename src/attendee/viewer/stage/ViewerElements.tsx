@@ -1,9 +1,9 @@
 import { QA_STAGE_ELEMENT_TYPE } from '@protocol/room/questions'
 import type { StageElement } from '@protocol/room/records'
-import { Suspense, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { StageQuestionCard } from '@/audience/questions/stage/StageQuestionCard'
 import { toStageQuestion } from '@/audience/questions/stage/stageQuestion'
-import { OnceLoaded } from '@/components/parts/OnceLoaded'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { ElementLayer } from '@/elements/layer/ElementLayer'
 import type { ElementStage } from '@/elements/layer/ElementStage'
 import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
@@ -86,17 +86,17 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
   return (
     <>
       {!isOverStream && isBuildFeatureEnabled('OVERLAYS') && (
-        <Suspense>
+        <LoadBoundary>
           <LiveOverlayCards />
-        </Suspense>
+        </LoadBoundary>
       )}
       {isOffered && <TakePart isOpen={isOpen} onChange={setOpen} />}
       <ElementLayer elements={elements} stage={stage} />
-      <OnceLoaded>
+      <LoadBoundary>
         <PostPurchaseLayer />
-      </OnceLoaded>
-      <OnceLoaded>{auction && <ViewerAuctionView element={auction} />}</OnceLoaded>
-      <Suspense>{contract && <ViewerContractStage element={contract} />}</Suspense>
+      </LoadBoundary>
+      <LoadBoundary>{auction && <ViewerAuctionView element={auction} />}</LoadBoundary>
+      <LoadBoundary>{contract && <ViewerContractStage element={contract} />}</LoadBoundary>
       {/* The card is fixed to the window; inside a transformed box it keeps to the stage. */}
       <div className="pointer-events-none absolute inset-0 z-48 transform-gpu *:pointer-events-auto">
         <StageQuestionCard question={question} canClose={false} bottomOffsetPx={12} />

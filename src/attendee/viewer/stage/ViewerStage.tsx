@@ -1,4 +1,5 @@
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import type { LoaderBrand } from '@/components/loading/loaderBrand'
 import { LoaderMark } from '@/components/loading/LoaderMark'
@@ -46,13 +47,13 @@ export function ViewerStage({ audioOnly, loaderBrand, onOpenChat }: ViewerStageP
       data-source={playbackUrl ? 'stream' : 'channel'}
       className="relative isolate min-h-0 flex-1 overflow-hidden bg-black md:rounded-2xl"
     >
-      <Suspense fallback={loader}>
+      <LoadBoundary pending={loader}>
         {playbackUrl ? (
           <streamStage.Page playbackUrl={playbackUrl} audioOnly={audioOnly} loaderBrand={loaderBrand} />
         ) : (
           <channelStage.Page loader={loader} />
         )}
-      </Suspense>
+      </LoadBoundary>
       <PartBoundary id="assistant">
         <ViewerOxa isOverStream={playbackUrl !== null} />
       </PartBoundary>

@@ -1,6 +1,7 @@
 import type { LiveContractShare } from '@protocol/contracts/live'
-import { Suspense, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
@@ -62,9 +63,9 @@ function FollowedLaunch({ own, share }: { own: OwnContracts; share: LiveContract
   }, [own, groupId, isMissing, round])
   if (!copyId) return <WaitingFrame share={share} join={join} onRetry={() => setRound(round + 1)} />
   return (
-    <Suspense fallback={<WaitingFrame share={share} join="joined" />}>
+    <LoadBoundary pending={<WaitingFrame share={share} join="joined" />}>
       <SigningOnStage key={copyId} api={own.api} copyId={copyId} share={share} />
-    </Suspense>
+    </LoadBoundary>
   )
 }
 
@@ -103,11 +104,11 @@ export function ParticipantLiveContracts({
         <FollowedLaunch key={followedId} own={own} share={share} />
       )}
       {listSlot && createPortal(<OwnContractsList own={own} followedId={followedId} />, listSlot)}
-      <Suspense>
+      <LoadBoundary>
         {opened && (
           <OwnCopyDialog api={own.api} copy={opened} onClose={() => own.state.patch({ opened: null })} />
         )}
-      </Suspense>
+      </LoadBoundary>
     </>
   )
 }

@@ -1,5 +1,6 @@
 import { FileSignature } from 'lucide-react'
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import type { ElementRendererProps } from '@/elements/layer/ElementStage'
 import { type ContractElement, getContractRunKey, readContract } from '@/elements/records/contract'
@@ -34,14 +35,14 @@ function RoomContract({ contract, ...props }: ElementRendererProps & { contract:
     )
   if (shown === 'full')
     return (
-      <Suspense>
+      <LoadBoundary>
         <ContractFullView
           {...view}
           integrationSettings={integrationSettings}
           onIntegrationSettingsChange={eSignSettings.set}
           onClose={showCard}
         />
-      </Suspense>
+      </LoadBoundary>
     )
   return (
     <ContractStageRenderer

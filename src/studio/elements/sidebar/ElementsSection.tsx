@@ -1,6 +1,6 @@
 import { ShoppingBag } from 'lucide-react'
-import { Suspense } from 'react'
 import { useAction } from '@/components/actions/useAction'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { ElementWorkspaceContext } from '@/elements/studio/ElementWorkspace'
 import { ElementsPanel, PanelTool } from '@/elements/studio/panel/ElementsPanel'
 import { apiRequest } from '@/lib/api/apiRequest'
@@ -46,9 +46,9 @@ export function ElementsSection() {
         roomButton={roomButton}
         onRemoveRoomButton={isOwner ? () => void removal.run(studio) : undefined}
       >
-        <Suspense>
+        <LoadBoundary>
           <ContractTemplateList />
-        </Suspense>
+        </LoadBoundary>
       </ElementsPanel>
     </ElementWorkspaceContext>
   )

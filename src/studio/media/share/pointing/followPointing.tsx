@@ -1,4 +1,4 @@
-import { Suspense } from 'react'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import type { Studio } from '../../../state/Studio'
 import { watchAll } from '../../../state/watch'
@@ -7,9 +7,9 @@ import { pointingOf } from './Pointing'
 const StudioShareLayers = lazyExtra(() => import('./StudioShareLayers'))
 
 const shareLayers = () => (
-  <Suspense>
+  <LoadBoundary>
     <StudioShareLayers />
-  </Suspense>
+  </LoadBoundary>
 )
 
 /** Lays drawings and laser over every shared screen, and puts pen and laser down when the share or the right ends. */
