@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { tokenOf } from '../users/callers'
+import { isClosed } from '../users/closedAccounts'
 import { USERS } from '../users/users'
 import { badRequest, notSignedIn } from '../../ground/refusal'
 import { bodyOf, type Fields } from '../../ground/http/fields'
@@ -48,7 +49,7 @@ export const oauthFamily: Family = {
     api.get('/oauth/me', (request) => {
       const grant = findGrant(platform, tokenOf(request))
       const user = grant && records.of(USERS).get(grant.userId)
-      if (!user || user.staffBlock) throw notSignedIn()
+      if (!user || isClosed(user)) throw notSignedIn()
       return { id: user.id, email: user.email, name: user.name }
     })
   },

@@ -53,7 +53,7 @@ export function openResets(platform: Platform) {
         expiresAt: new Date(clock.now() + LIFE_MS).toISOString(),
         usedAt: null,
       })
-      const { name, origin } = homeOf(platform, user?.id ?? '')
+      const { name, origin } = homeOf(platform, email)
       const address = linkFor(origin, email, token, context)
       outbox.send(
         context.isWelcome ? welcomeLetter(email, name, address) : resetLetter(email, name, code, address),

@@ -6,6 +6,10 @@ const REFUSALS = {
   paused: ['This account is paused. Please contact support to resume it.', 'ACCOUNT_PAUSED'],
 } as const
 
+/** Whether staff, or the client that looks after it, have closed an account. */
+export const isClosed = ({ staffBlock, isSuspendedByClient }: User): boolean =>
+  Boolean(staffBlock || isSuspendedByClient)
+
 /** Keeps somebody out whose account has been closed, whatever they have proved. */
 export function refuseClosedAccount({ staffBlock }: User): void {
   if (!staffBlock) return

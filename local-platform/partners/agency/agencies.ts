@@ -10,7 +10,7 @@ import { AGENCY_BRAND_COLOR_DEFAULTS } from '@/lib/agency/agencyBrand'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { text } from '@/lib/language/text'
 import { type Caller, isRoomScoped } from '../../accounts/users/callers'
-import { USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import { forbidden } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
@@ -121,9 +121,19 @@ export const siteOf = ({ origin }: Platform, { domain }: Agency): string =>
 export const liveSiteOf = (platform: Platform, agency: Agency): string =>
   agency.domainVerified && agency.sslActive ? siteOf(platform, agency) : ''
 
-/** The name and the site under which somebody knows the platform: their agency's, if they are the member of one. */
-export function homeOf(platform: Platform, userId: string): { name: string; origin: string } {
-  const agency = findAgencyAbove(platform, userId)
+/**
+ * The name and the site under which somebody knows the platform: those of their agency, or of the agency behind the
+ * workspace in which they work, or into which they are invited while they have no account.
+ */
+export function homeOf(platform: Platform, email: string): { name: string; origin: string } {
+  const { records } = platform
+  const user = records.of(USERS).find({ email })
+  const place = records.of(TEAM_MEMBERS).find({ email, status: user ? 'active' : 'pending' })
+  const workplaceId = place?.ownerId ?? ''
+  const agency =
+    findAgencyAbove(platform, user?.id ?? '') ??
+    findAgency(platform, workplaceId) ??
+    findAgencyAbove(platform, workplaceId)
   if (!agency) return { name: PRODUCT_NAME, origin: platform.origin }
   return { name: agency.name, origin: liveSiteOf(platform, agency) || platform.origin }
 }

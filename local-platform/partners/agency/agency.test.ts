@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readMessages } from '../../testMailbox'
 
 let platform: TestPlatform
 async function as(email?: string) {
@@ -121,6 +122,25 @@ it('dresses the workspace, the rooms and the mails of its members, and nobody el
   })
 })
 
+it('names the agency to whoever works for one of its members, and shuts out the programs of a suspended one', async () => {
+  const tomas = await as('tomas@northlight.example.com')
+  const [{ id: roomId }] = (await tomas('GET', '/rooms')).body.data
+  const colleague = { email: 'tim@example.com', name: 'Tim', role: 'cohost', roomIds: [roomId] }
+  await tomas('POST', '/team/members', colleague)
+  await platform.call('POST', '/api/auth/recovery', { body: colleague })
+  const [mail] = await readMessages(platform, colleague.email)
+  expect(mail).toMatchObject({ fromName: 'Northlight Live', subject: expect.stringContaining('Northlight') })
+
+  const { key } = (await tomas('POST', '/api-keys', { name: 'Shop' })).body.data
+  const { id } = await memberNamed('Tomás')
+  const statuses = []
+  for (const status of ['suspended', 'active']) {
+    await alma('PATCH', `/agency/members/${id}`, { status })
+    statuses.push((await platform.call('GET', '/api/v1/webinars', { token: key })).status)
+  }
+  expect(statuses).toEqual([401, 200])
+})
+
 it('hands its hand-off address to its clinics', async () => {
   await alma('PATCH', '/agency/settings', { telehealthHandoff: { defaultEmail: 'Desk@example.com' } })
   const { body } = await (await as('klara@example.com'))('GET', '/telehealth/handoff-email')
@@ -184,4 +204,18 @@ it('has the smart link ready for somebody who was invited before they had an acc
   const before = await countLinks()
   await rival('POST', '/agency/bulk-onboard/commit', { rows: [{ email: 'later@example.com' }] })
   expect(await countLinks()).toBe(before + 1)
+})
+
+it('reads in its log that a member has left', async () => {
+  const body = { password: PASSWORD, confirmation: 'DELETE' }
+  await (
+    await as('maya@northlight.example.com')
+  )('POST', '/auth/delete-account', body)
+  await platform.call('POST', '/local/clock', { body: { aheadMs: 6_000 } })
+  await vi.waitFor(async () =>
+    expect((await read(alma, 'activity-log')).activity[0]).toMatchObject({
+      actionLabel: 'Member left',
+      targetName: 'Maya Lindqvist',
+    }),
+  )
 })

@@ -3,11 +3,12 @@ import { FLAGGED_STORAGE_GB } from '@protocol/partners/agency'
 import { text } from '@/lib/language/text'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
+import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { SUPPORT_TICKETS } from '../../workspace/support/tickets'
 import { CUSTOMER_PAYMENTS } from '../ledger/customerPayments'
 import { logActivity } from './activity'
-import { agencyOf, findAgencyAbove, notifyAgency } from './agencies'
+import { agencyOf, findAgency, findAgencyAbove, notifyAgency } from './agencies'
 import { storageOf } from './holdings'
 
 function noteTicket(platform: Platform, ticketId: string) {
@@ -66,11 +67,27 @@ function noteStorage(platform: Platform, ownerId: string, recordingId: string) {
   )
 }
 
+/** Somebody has deleted their account: without a word, the list of members would just be shorter. */
+function noteLeaving(platform: Platform, clientId: string, name: string, email: string) {
+  const agency = findAgency(platform, clientId)
+  if (!agency) return
+  logActivity(platform, agency, {
+    type: 'member',
+    actionLabel: text('Member left'),
+    actorName: name,
+    targetName: name,
+    summary: `${name}, ${email}`,
+  })
+}
+
 /** Tells an agency, in its log and by mail, what concerns it outside its portal. */
 export function followAgencies(platform: Platform) {
   platform.events.on('record.created', ({ data: { kind, id } }) => {
     if (kind === SUPPORT_TICKETS.name) noteTicket(platform, textOf(id))
     if (kind === CUSTOMER_PAYMENTS.name) notePayment(platform, textOf(id))
+  })
+  platform.events.on('record.deleted', ({ ownerId, data: { kind, name, email } }) => {
+    if (kind === CLIENT_MEMBERS.name) noteLeaving(platform, ownerId, textOf(name), textOf(email))
   })
   platform.events.on('recording.completed', ({ ownerId, data }) =>
     noteStorage(platform, ownerId, textOf(data.recordingId)),

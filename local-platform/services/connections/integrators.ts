@@ -1,4 +1,5 @@
 import type { FastifyRequest } from 'fastify'
+import { isClosed } from '../../accounts/users/closedAccounts'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { forbidden } from '../../ground/refusal'
 import type { Platform } from '../../platform'
@@ -9,7 +10,7 @@ import type { Platform } from '../../platform'
  */
 export function findIntegratedAccount({ records }: Platform, userId: string): string | null {
   const user = records.of(USERS).get(userId)
-  if (!user || user.staffBlock) return null
+  if (!user || isClosed(user)) return null
   const member = records.of(TEAM_MEMBERS).find({ userId, status: 'active' })
   if (member) return member.role === 'admin' && member.allRooms ? member.ownerId : null
   return user.ownsWorkspace ? userId : null

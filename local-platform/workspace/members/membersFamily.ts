@@ -19,7 +19,10 @@ export const membersFamily: Family = {
 
     events.on('account.deleting', ({ ownerId }) => {
       const members = records.of(CLIENT_MEMBERS)
-      members.removeWhere({ userId: ownerId })
+      for (const { id, ownerId: clientId, name, email } of members.list({ userId: ownerId })) {
+        members.remove(id)
+        events.announce('record.deleted', clientId ?? '', { kind: CLIENT_MEMBERS.name, id, name, email })
+      }
       // The members of a client that is gone keep their accounts, and nobody is left who could lift a suspension.
       for (const { userId } of members.list({ ownerId }))
         records.of(USERS).update(userId, { clientId: undefined, isSuspendedByClient: undefined })

@@ -1,8 +1,10 @@
 import { ACCESS_CHANGED_NOTICE } from '@protocol/teamRoles'
 import { textOf } from '@protocol/fields'
+import { isClosed } from '../../accounts/users/closedAccounts'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { roomOfSignIn } from '../../ground/sockets/openSockets'
 import { liveOf } from '../../live/live'
+import { grantNewStanding } from '../../live/people/grantNewStanding'
 import { withdrawLostStanding } from '../../live/people/withdrawLostStanding'
 import type { Family } from '../../platform'
 import { teamRoutes } from './teamRoutes'
@@ -16,14 +18,15 @@ export const teamFamily: Family = {
     events.on('access.changed', ({ ownerId, data }) => {
       const userId = textOf(data.userId)
       withdrawLostStanding(liveOf(platform), ownerId, userId)
+      grantNewStanding(liveOf(platform), ownerId, userId)
       for (const { id } of signIns.listOf(userId)) sockets.to(roomOfSignIn(id)).emit(ACCESS_CHANGED_NOTICE)
     })
 
     // A closed account's device may still come back as a guest, and would find its role in the meeting.
     events.on('sign-in.ended', ({ ownerId: userId, data }) => {
       const user = records.of(USERS).get(userId)
-      const isClosed = user?.staffBlock || user?.isSuspendedByClient || data.reason === 'account_deletion'
-      if (isClosed) withdrawLostStanding(liveOf(platform), null, userId)
+      if ((user && isClosed(user)) || data.reason === 'account_deletion')
+        withdrawLostStanding(liveOf(platform), null, userId)
     })
 
     events.on('account.deleting', ({ ownerId }) => {
