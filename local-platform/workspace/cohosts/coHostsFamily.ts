@@ -10,6 +10,7 @@ import { brandNameOf } from '../../partners/agency/agencies'
 import type { Family, Platform } from '../../platform'
 import { needPermission, needRoom, roomsInReach } from '../rooms/roomAccess'
 import { ROOMS } from '../rooms/roomRecord'
+import { dropLeavers } from './dropLeavers'
 import { countAttribution, countOwnAttribution } from './roomAttribution'
 import { acceptCoHostInvites, addCoHost, listCoHostedRooms, without } from './roomCoHosts'
 
@@ -25,7 +26,7 @@ function needManagedRoom(platform: Platform, request: FastifyRequest, roomId: st
 }
 
 function invite(platform: Platform, request: RoomRequest) {
-  const { records, outbox, origin, faults } = platform
+  const { records, outbox, origin, faults, events } = platform
   const { caller, room } = needManagedRoom(platform, request, request.params.id)
   const email = normalizeEmail(bodyOf(request).text('email'))
   if (!isEmailAddress(email)) throw badRequest('Please enter a valid email address.')
@@ -34,8 +35,10 @@ function invite(platform: Platform, request: RoomRequest) {
     throw new Refusal(409, 'This room cannot have more co-hosts.')
   const user = records.of(USERS).find({ email })
   if (user?.id === room.ownerId) throw new Refusal(409, 'This person owns the room already.')
-  if (user) addCoHost(platform, room, user)
-  else records.of(ROOMS).update(room.id, { coHostInvites: [...without(coHostInvites, email), email] })
+  if (user) {
+    addCoHost(platform, room, user)
+    events.announce('access.changed', room.ownerId ?? '', { userId: user.id })
+  } else records.of(ROOMS).update(room.id, { coHostInvites: [...without(coHostInvites, email), email] })
   outbox.send(
     letter({
       to: email,
@@ -108,6 +111,7 @@ export const coHostsFamily: Family = {
     })
 
     events.on('account.created', ({ ownerId }) => acceptCoHostInvites(platform, ownerId))
+    dropLeavers(platform)
 
     events.on('account.deleting', ({ ownerId: userId }) => {
       for (const { id, coHostIds } of listCoHostedRooms(platform, userId))

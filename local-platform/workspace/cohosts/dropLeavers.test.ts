@@ -1,0 +1,35 @@
+import { expect, it } from 'vitest'
+import { sessionsIn } from '../../events/eventRecords'
+import { startLiveTest } from '../../live/startLiveTest'
+
+const live = startLiveTest()
+
+it('hands the planned sessions of a removed team member over to the owner, and leaves them no way into their rooms', async () => {
+  const { platform } = live
+  const ada = 'ada@example.com'
+  const [host, token] = [await platform.signIn(), await platform.signIn(ada)]
+  const body = {
+    title: 'Weekly show',
+    session_type: 'webinar',
+    scheduled_start: '2037-03-02T14:00:00Z',
+    host_name: 'Ada',
+    host_email: ada,
+    emailReplyTo: ada,
+    co_host_emails: [ada, 'cole@example.com'],
+  }
+  const { id, roomId } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body }))
+    .body
+  const team = (await platform.call('GET', '/api/team/members', { token: host })).body.data
+  const member = team.find(({ email }: { email: string }) => email === ada)
+  await platform.call('DELETE', `/api/team/members/${member.id}`, { token: host })
+
+  expect(sessionsIn(platform).need(id)).toMatchObject({ coHostEmails: ['cole@example.com'], hostName: 'Ada' })
+  const guest = { meetingId: id, email: 'gus@example.com', firstName: 'Gus', lastName: 'Vega' }
+  await platform.call('POST', '/api/auth/pre-register', { body: guest })
+  const mails = (await platform.call('GET', '/local/outbox')).body
+  expect(mails.find(({ to }: { to: string }) => to === guest.email)).toMatchObject({
+    subject: "You're registered: Weekly show",
+    replyTo: 'host@example.com',
+  })
+  expect((await live.page('Ada', { room: roomId, token }).askDoor()).body.code).toBe('ROOM_NOT_STARTED')
+})

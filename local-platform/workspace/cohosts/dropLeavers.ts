@@ -1,0 +1,54 @@
+import { textOf } from '@protocol/fields'
+import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { type EventRecord, sessionsIn } from '../../events/eventRecords'
+import { announceSession } from '../../events/schedule/sessionRoutes'
+import { changeSession, WEBINAR_ROLES } from '../../events/schedule/storeSession'
+import type { Platform } from '../../platform'
+import { ROOMS } from '../rooms/roomRecord'
+import { without } from './roomCoHosts'
+
+/** What changes in a session's settings when somebody has no more part in it. Answers to its mails go to the owner. */
+function settingsWithout(session: EventRecord, email: string, ownerEmail: string) {
+  const { host_email, emailReplyTo, co_host_emails, presenter_emails } = readWebinarSettings(session)
+  return {
+    ...(host_email.toLowerCase() === email && { host_email: ownerEmail }),
+    ...(emailReplyTo.toLowerCase() === email && { emailReplyTo: ownerEmail }),
+    ...(co_host_emails.includes(email) && { co_host_emails: without(co_host_emails, email) }),
+    ...(presenter_emails.includes(email) && { presenter_emails: without(presenter_emails, email) }),
+  }
+}
+
+function dropLeaver(platform: Platform, ownerId: string, userId: string) {
+  const { records } = platform
+  const [owner, leaver] = [records.of(USERS).get(ownerId), records.of(USERS).get(userId)]
+  if (!owner || !leaver) return
+  const { email } = leaver
+  const rooms = records.of(ROOMS)
+  for (const { id, coHostIds } of rooms.list({ ownerId }))
+    if (coHostIds?.includes(userId)) rooms.update(id, { coHostIds: without(coHostIds, userId) })
+  for (const session of sessionsIn(platform).list({ ownerId })) {
+    records.of(WEBINAR_ROLES).removeWhere({ sessionId: session.id, email })
+    // What is over goes on naming those who held it.
+    const isOver = session.endedAt && session.recurringEvent !== true
+    const changes = settingsWithout(session, email, owner.email)
+    if (isOver || Object.keys(changes).length === 0) continue
+    const fields = writeWebinarSettings({}, changes, session)
+    announceSession(platform, session, changeSession(platform, session, fields))
+  }
+}
+
+/** Takes from whoever leaves a team also what its rooms and sessions gave them by name. */
+export function dropLeavers(platform: Platform): void {
+  const { events, records } = platform
+  events.on('access.changed', ({ ownerId, data }) => {
+    const userId = textOf(data.userId)
+    const places = records.of(TEAM_MEMBERS).list({ ownerId, userId })
+    if (places.length > 0 && places.every(({ status }) => status === 'removed'))
+      dropLeaver(platform, ownerId, userId)
+  })
+  events.on('account.deleting', ({ ownerId: userId }) => {
+    for (const place of records.of(TEAM_MEMBERS).list({ userId, status: 'active' }))
+      dropLeaver(platform, place.ownerId ?? '', userId)
+  })
+}
