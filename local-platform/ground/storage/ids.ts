@@ -4,6 +4,9 @@ const ID = /^[0-9a-f]{24}$/
 
 export const isId = (value: unknown): value is string => typeof value === 'string' && ID.test(value)
 
+/** When an id was made, to the second. */
+export const idTimeOf = (id: string): number => parseInt(id.slice(0, 8), 16) * 1000
+
 /**
  * Makes ids that grow with time, so that the newer of two records is the one with the greater id: seconds, a count
  * within the second, chance. A clock that is set back does not make them smaller.

@@ -33,6 +33,18 @@ it('finds a room by any of its names, and says which are none', async () => {
   expect(JSON.stringify(secret)).not.toContain('scrypt')
 })
 
+it('tells a tab that its meeting is over, but not when it comes for the next one a week later', async () => {
+  const hana = await test.host().enter()
+  const { grant } = await test.page('Gus').enter()
+  await hana.ask('meeting-state:end')
+  const headers = { 'X-Halvo-Admission': grant ?? '' }
+  const lookUp = async () =>
+    (await test.platform.call('GET', '/api/element/meeting-by-name?name=demo', { headers })).body.meeting
+  expect(await lookUp()).toMatchObject({ meetingEnded: true, previousSessionEnded: true })
+  await test.moveClock(7 * 86_400_000)
+  expect(await lookUp()).toMatchObject({ meetingEnded: false, previousSessionEnded: true })
+})
+
 it('asks for the password of a room, and takes no other', async () => {
   await test.host({ room: 'secret' }).enter()
   const guest = test.page('Gus', { room: 'secret' })

@@ -13,6 +13,7 @@ import { roleOf } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { grantIn } from './tokenRoutes'
+import { idTimeOf } from '../../ground/storage/ids'
 import { readField } from '../../ground/storage/spellings'
 
 /** All that a visitor learns of a room's record. A setting that their pages need is added here. */
@@ -66,6 +67,9 @@ function hasPart({ state }: LiveRoom, accountUserId: string | undefined): boolea
   return ids.some((id) => canPresentRole(roleOf(state, id)))
 }
 
+/** Whoever opens a room's link this long after they came in means its next meeting. */
+const MEANT_FOR_MS = 12 * 3_600_000
+
 /** Finds a room by the name in a link, and says what a page needs to know before anybody enters. */
 export function lookupRoute(api: FastifyInstance, live: Live) {
   api.get('/element/meeting-by-name', (request) => {
@@ -81,6 +85,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     const grants = readGrants(live, grantIn(request)).filter(({ roomId }) => roomId === room.id)
     const isInside = grants.some(({ sittingId }) => sittingId === room.sittingId)
     const isOver = grants.length > 0 && !isInside
+    const isMeant = grants.some(({ id }) => platform.clock.now() - idTimeOf(id) < MEANT_FOR_MS)
     const authRequired = Boolean(record.privacyMode) && !caller
     // A personal link, or one that names its webinar, says by itself where its owner belongs.
     const isPlainLink = !query.text('webinarId') && !query.text('r')
@@ -99,7 +104,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         kind: record.kind ?? 'room',
         ownerBrand: whiteLabelOf(platform, room.ownerId),
         isNow: room.state !== null,
-        meetingEnded: isOver && room.state === null,
+        meetingEnded: isOver && isMeant && room.state === null,
         previousSessionEnded: isOver,
         role: standing === 'owner' ? 'host' : standing === 'admin' ? 'cohost' : 'guest',
         // Where the host keeps people muted, as by a preset, newcomers start muted too.
