@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { sessionsIn } from '../eventRecords'
 
 const test = startLiveTest()
 const EVENTS = '/entities/scheduled-meeting'
@@ -115,4 +117,21 @@ it('opens no other recording, keeps the link of an expired replay, and stops gue
 
   for (let guess = 0; guess < 10; guess += 1) await event.verify(`guess${guess}`)
   expect((await event.verify('remy')).message).toMatch(/Too many/)
+})
+
+it('offers the longest part of a webinar that was recorded in several, once all are ready', async () => {
+  const event = await eventNamed('Studio basics')
+  const recordings = test.platform.records.of(RECORDINGS)
+  const [whole] = recordings.list({ eventId: event.id })
+  if (!whole?.file) throw new Error('The seeded webinar has no replay.')
+  const encore = recordings.create({ ...whole, file: { ...whole.file, duration: 1 } })
+  for (const [status, replay] of [
+    ['processing', 'processing'],
+    ['completed', 'ready'],
+  ] as const) {
+    recordings.update(encore.id, { status })
+    await event.share({ allowDownload: true })
+    expect(sessionsIn(test.platform).need(event.id).replayStatus).toBe(replay)
+  }
+  expect(sessionsIn(test.platform).need(event.id).replayRecordingId).toBe(whole.id)
 })

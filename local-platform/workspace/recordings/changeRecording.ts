@@ -1,4 +1,5 @@
 import { sessionsIn } from '../../events/eventRecords'
+import { isOfLatestMeeting } from '../../events/registrations/attendance'
 import { deleteOrAlert } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
 import {
@@ -38,16 +39,24 @@ export function removeRecording(platform: Platform, recording: StoredRecording):
   events.announce('record.deleted', ownerId ?? '', { kind: RECORDINGS.name, id })
 }
 
-/** An event's replay is its newest playable recording of what the audience saw. Visitors learn its link only while that is public. */
+/**
+ * An event's replay is the longest recording of what the audience saw, of a series at its latest meeting: the parts before
+ * and after a break may be minutes. It waits for all parts. Visitors learn its link only while that is public.
+ */
 function updateReplay(platform: Platform, { eventId, ownerId }: StoredRecording) {
   const sessions = sessionsIn(platform)
-  if (!eventId || !sessions.get(eventId)) return
+  const session = eventId ? sessions.get(eventId) : null
+  if (!eventId || !session) return
   const recorded = platform.records.of(RECORDINGS).list({ eventId, ownerId }, { descending: true })
-  const all = recorded.filter(({ isBackstage }) => !isBackstage)
-  const ready = all.find(({ status }) => status === 'completed')
-  const isComing = all.some(({ status }) => status !== 'failed')
+  const parts = recorded.filter(
+    ({ isBackstage, startedAt }) => !isBackstage && isOfLatestMeeting(session, Date.parse(startedAt)),
+  )
+  const isComing = parts.some(({ status }) => status === 'recording' || status === 'processing')
+  const [ready] = parts
+    .filter(({ status }) => status === 'completed')
+    .toSorted((one, other) => (other.file?.duration ?? 0) - (one.file?.duration ?? 0))
   sessions.update(eventId, {
-    replayStatus: ready ? 'ready' : isComing ? 'processing' : 'unavailable',
+    replayStatus: isComing ? 'processing' : ready ? 'ready' : 'unavailable',
     replayRecordingId: ready?.id,
     replayShareToken: ready?.share.isPublic ? ready.shareToken : undefined,
   })

@@ -177,3 +177,14 @@ it('keeps a clinic’s handoff address for its owner to change, and takes one ad
   })
   expect((await save(klara, null)).settings).toMatchObject({ email: '', source: 'agency' })
 })
+
+it('offers no room of a webinar that was cancelled', async () => {
+  const host = await as()
+  const names = async () =>
+    (await host.call('GET', '/team/rooms/assignable')).body.data.map(({ name }: { name: string }) => name)
+  const plan = { title: 'Called off', session_type: 'webinar', scheduled_start: '2037-03-02T14:00:00Z' }
+  const { id } = (await host.call('POST', '/entities/scheduled-meeting', plan)).body
+  expect(await names()).toContain('Called off')
+  await host.call('PUT', `/entities/scheduled-meeting/${id}`, { status: 'cancelled' })
+  expect(await names()).not.toContain('Called off')
+})

@@ -11,6 +11,7 @@ import { noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { roomKeyOf } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
+import { entityKind } from '../entities/entityRules'
 import { ROOMS } from '../rooms/roomRecord'
 import { listTeam, showTeamMember } from './showTeam'
 
@@ -54,6 +55,17 @@ function readRooms({ records }: Platform, ownerId: string, body: Fields) {
   if (records.of(ROOMS).count({ id: oneOf(roomIds), ownerId }) < roomIds.length)
     throw badRequest('One of these rooms does not exist any more.')
   return { allRooms: false, roomIds }
+}
+
+/** The rooms of a workspace, without those that were made for a session that was cancelled before anybody met there. */
+function listUsableRooms({ records }: Platform, ownerId: string) {
+  const sessions = records.of(entityKind('scheduled-meeting'))
+  const idle = new Set(sessions.list({ ownerId, status: 'cancelled' }).map((session) => session.ownRoomId))
+  const isNeeded = (id: string) => sessions.count({ ownerId, roomId: id, status: noneOf(['cancelled']) }) > 0
+  return records
+    .of(ROOMS)
+    .list({ ownerId })
+    .filter(({ id, launchCount }) => !idle.has(id) || launchCount || isNeeded(id))
 }
 
 /** Stores a change of somebody's place and lets it take effect wherever they are. */
@@ -129,7 +141,7 @@ export function teamRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.get('/team/rooms/assignable', (request) => {
-    const rooms = records.of(ROOMS).list({ ownerId: needTeamReader(platform, request).accountId })
+    const rooms = listUsableRooms(platform, needTeamReader(platform, request).accountId)
     const data = rooms.map((room) => ({ id: room.id, name: room.name, aliases: [roomKeyOf(room)] }))
     return { success: true, data }
   })
