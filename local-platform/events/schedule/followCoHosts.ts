@@ -28,7 +28,8 @@ function settleCoHosts(platform: Platform, roomId: string) {
   const before = room.sessionCoHosts ?? []
   if (emails.join() === before.join()) return
   records.of(ROOMS).update(roomId, { sessionCoHosts: emails })
-  for (const email of before.filter((one) => !emails.includes(one))) {
+  const isInOne = (email: string) => before.includes(email) !== emails.includes(email)
+  for (const email of new Set([...before, ...emails].filter(isInOne))) {
     const user = records.of(USERS).find({ email })
     if (user) events.announce('access.changed', room.ownerId ?? '', { userId: user.id })
   }

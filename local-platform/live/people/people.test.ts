@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 
 const test = startLiveTest()
@@ -123,6 +124,21 @@ it('mutes whoever comes down from the stage as the attendees are', async () => {
     targetParticipantId: gus.participantId,
     reason: 'host_microphone_locked',
   })
+})
+
+it('gives the controls at once to somebody who is asked to help to run the room', async () => {
+  const hana = await test.host().enter()
+  const nora = await test.page('Nora', { token: await test.platform.signIn('nora@example.com') }).enter()
+  const mute = () => nora.ask('meeting-state:force-mute', { participantId: hana.participantId })
+  expect(await mute()).toMatchObject({ reason: 'not_allowed' })
+  const room = test.platform.records.of(ROOMS).find({ name: 'demo' })
+  const invite = { token: await test.platform.signIn(), body: { email: 'nora@example.com' } }
+  await test.platform.call('POST', `/api/rooms/${room?.id}/cohost-invites`, invite)
+  expect(await hana.next('meeting-state:cohost-changed')).toMatchObject({
+    participantId: nora.participantId,
+    isCohost: true,
+  })
+  expect(await mute()).toMatchObject({ ok: true })
 })
 
 it('numbers the host controls, so that pages know the newest', async () => {

@@ -2,7 +2,7 @@ import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { USERS } from '../../accounts/users/users'
-import { standingOf } from '../rooms/roomRecords'
+import { type Standing, standingOf } from '../rooms/roomRecords'
 import { maySend } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
@@ -11,11 +11,12 @@ import { changeHost } from './changeHost'
 import { idsOf, settle } from './roleHandlers'
 import { tellSendingPermission } from './tellSendingPermission'
 
-function hasStanding({ platform, rooms }: Live, room: LiveRoom, userId: string): boolean {
+/** What an account is in a running room by its present rights. */
+export function presentStandingOf({ platform, rooms }: Live, room: LiveRoom, userId: string): Standing {
   const user = platform.records.of(USERS).get(userId)
   const [signIn] = platform.signIns.listOf(userId)
   const record = rooms.find(room.id)?.record
-  return Boolean(user && signIn && record && standingOf(platform.callers.describe(user, signIn), record))
+  return user && signIn && record ? standingOf(platform.callers.describe(user, signIn), record) : null
 }
 
 function dropRole(state: RoomState, participantId: string) {
@@ -44,7 +45,8 @@ function demote(live: Live, room: LiveRoom, state: RoomState, place: Place) {
 export function withdrawLostStanding(live: Live, ownerId: string | null, userId: string) {
   for (const room of live.rooms.all()) {
     const { state } = room
-    if (!state || (ownerId !== null && room.ownerId !== ownerId) || hasStanding(live, room, userId)) continue
+    if (!state || (ownerId !== null && room.ownerId !== ownerId) || presentStandingOf(live, room, userId))
+      continue
     for (const { place } of room.audience.seats.values())
       if (place.person.accountUserId === userId) place.standing = null
     // Also what they held on a visit that is over: it would be theirs again when they come back.
