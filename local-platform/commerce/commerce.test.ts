@@ -149,8 +149,11 @@ describe('buying', () => {
     const [first, byCard] = [await shop.order(), await shop.order()]
     const byPayPal = await shop.order('create-paypal-order')
     for (const { checkoutUrl } of [byPayPal, first, byCard]) await shop.press(checkoutUrl, 'pay')
-    expect(await (await fetch(byCard.checkoutUrl)).text()).toContain('Course has sold out in the meantime')
-    expect((await shop.asBuyer('capture-paypal-order', byPayPal)).body.data.status).toBe('failed')
+    expect(await (await fetch(byCard.checkoutUrl)).text()).toContain('Only 1 left of Course')
+    expect(await shop.asBuyer('capture-paypal-order', byPayPal)).toMatchObject({
+      status: 409,
+      body: { message: 'Something in your order has sold out. You have not been charged.' },
+    })
     const figures = await shop.figures()
     expect(figures).toMatchObject({ totalPaidOrders: 1, totalRevenue: 64.94 })
     expect(JSON.stringify(figures)).not.toContain(first.sessionId)

@@ -46,7 +46,10 @@ export function followOrderPayments(platform: Platform): void {
     // An open order reserves nothing, or anybody could empty a shop without paying: who pays first gets the last piece.
     objectTo({ subjectId }) {
       const short = findShortage(platform, orders.need(subjectId).lines)
-      return short && `${short.name} has sold out in the meantime`
+      if (!short) return undefined
+      return short.count > 0
+        ? `Only ${short.count} left of ${short.name}`
+        : `${short.name} has sold out in the meantime`
     },
   })
   platform.events.on('payment.settled', ({ data: { purpose, subjectId, outcome } }) => {
