@@ -120,6 +120,9 @@ describe('webhooks', () => {
     receiver.status = 500
     test.platform.records.of(WEBHOOKS).update(id, { consecutiveFailures: FAILURES_UNTIL_RECONNECT - 1 })
     await call('POST', `/webhooks/${id}/test`)
+    await becomes({ enabled: true, consecutive_failures: FAILURES_UNTIL_RECONNECT })
+    await moveClock(25 * 60)
+    await call('POST', `/webhooks/${id}/test`)
     await becomes({ enabled: false, disabled_reason: 'reconnect_required' })
     expect((await call('PATCH', `/webhooks/${id}`, { enabled: true })).status).toBe(409)
     await call('POST', `/webhooks/${id}/reconnect`, { url: receiver.url, events: [] })

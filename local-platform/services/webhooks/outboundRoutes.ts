@@ -57,7 +57,7 @@ export function outboundRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/webhooks/:id/reconnect', (request: IdRequest, reply) => {
     const { id } = needWebhook(request)
     const { secret, stored } = issueSecret(platform)
-    const fresh = { enabled: false, consecutiveFailures: 0, disabledReason: null }
+    const fresh = { enabled: false, consecutiveFailures: 0, failingSince: undefined, disabledReason: null }
     const changed = webhooks.update(id, { ...readTarget(request), ...stored, ...fresh })
     void reply.header('Cache-Control', 'no-store')
     return { success: true, data: { ...showWebhook(changed), secret } }

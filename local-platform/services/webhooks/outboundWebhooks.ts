@@ -17,6 +17,8 @@ export interface Webhook {
   hiddenSecret: string
   secretEnding: string
   consecutiveFailures: number
+  /** Since the first of those failures, in milliseconds. */
+  failingSince?: number
   disabledReason: OutboundWebhook['disabled_reason']
   /** Of a hook that an automation has subscribed: its grant or API key, and whose that is. Null for the console's. */
   accessId: string | null
@@ -29,8 +31,12 @@ const SECRET_PURPOSE = 'webhook secret'
 const LONGEST_ADDRESS = 2000
 const MOST_WEBHOOKS = 50
 const RETRY_WAITS_MS = [60_000, 10 * 60_000]
-/** An endpoint that has failed this often in a row may have changed hands. */
+/**
+ * An endpoint that has failed this often in a row, and for this long, may have changed hands. A rush of registrations
+ * during a short outage is no such sign.
+ */
 export const FAILURES_UNTIL_RECONNECT = 20
+const FAILING_UNTIL_RECONNECT_MS = 24 * 3_600_000
 
 export function needWebAddress(address: string): string {
   const isWeb = /^https?:$/.test(parseUrl(address)?.protocol ?? '')
@@ -84,15 +90,19 @@ export function addWebhook(
   return { ...showWebhook(webhook), secret }
 }
 
-function countOutcome({ records }: Platform, { id, url }: Stored<Webhook>, isTaken: boolean) {
+function countOutcome({ records, clock }: Platform, { id, url }: Stored<Webhook>, isTaken: boolean) {
   const webhooks = records.of(WEBHOOKS)
   // It may have been deleted or reconnected while the receiver took its time.
   const now = webhooks.find({ id, url })
   if (!now || (isTaken && now.consecutiveFailures === 0)) return
   const consecutiveFailures = isTaken ? 0 : now.consecutiveFailures + 1
-  const isGivenUp = consecutiveFailures >= FAILURES_UNTIL_RECONNECT
+  const failingSince = isTaken ? undefined : (now.failingSince ?? clock.now())
+  const isGivenUp =
+    consecutiveFailures >= FAILURES_UNTIL_RECONNECT &&
+    clock.now() - (failingSince ?? clock.now()) >= FAILING_UNTIL_RECONNECT_MS
   webhooks.update(id, {
     consecutiveFailures,
+    failingSince,
     ...(isGivenUp && { enabled: false, disabledReason: 'reconnect_required' }),
   })
 }
