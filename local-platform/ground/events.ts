@@ -22,7 +22,7 @@ const EVENT_NAMES = [
   /** An account (`ownerId`, `data.email`) is about to go with all that it owns: its records can still be read. */
   'account.deleting',
   'account.deleted',
-  /** What `data.userId` may do in the workspace, or in one of its rooms, has changed. */
+  /** What `data.userId` may do in the workspace, or in one of its rooms, has changed; `data.hasLeft` if they left its team. */
   'access.changed',
   'sign-in.started',
   'sign-in.ended',

@@ -126,16 +126,16 @@ it('mutes whoever comes down from the stage as the attendees are', async () => {
   })
 })
 
-it('gives the controls at once to somebody who is asked to help to run the room', async () => {
+it('gives the controls at once to a former member of the team who is asked to help to run the room', async () => {
   const hana = await test.host().enter()
-  const nora = await test.page('Nora', { token: await test.platform.signIn('nora@example.com') }).enter()
-  const mute = () => nora.ask('meeting-state:force-mute', { participantId: hana.participantId })
+  const remy = await test.page('Remy', { token: await test.platform.signIn('remy@example.com') }).enter()
+  const mute = () => remy.ask('meeting-state:force-mute', { participantId: hana.participantId })
   expect(await mute()).toMatchObject({ reason: 'not_allowed' })
   const room = test.platform.records.of(ROOMS).find({ name: 'demo' })
-  const invite = { token: await test.platform.signIn(), body: { email: 'nora@example.com' } }
+  const invite = { token: await test.platform.signIn(), body: { email: 'remy@example.com' } }
   await test.platform.call('POST', `/api/rooms/${room?.id}/cohost-invites`, invite)
   expect(await hana.next('meeting-state:cohost-changed')).toMatchObject({
-    participantId: nora.participantId,
+    participantId: remy.participantId,
     isCohost: true,
   })
   expect(await mute()).toMatchObject({ ok: true })

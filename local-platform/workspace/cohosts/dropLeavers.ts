@@ -42,10 +42,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
 export function dropLeavers(platform: Platform): void {
   const { events, records } = platform
   events.on('access.changed', ({ ownerId, data }) => {
-    const userId = textOf(data.userId)
-    const places = records.of(TEAM_MEMBERS).list({ ownerId, userId })
-    if (places.length > 0 && places.every(({ status }) => status === 'removed'))
-      dropLeaver(platform, ownerId, userId)
+    if (data.hasLeft) dropLeaver(platform, ownerId, textOf(data.userId))
   })
   events.on('account.deleting', ({ ownerId: userId }) => {
     for (const place of records.of(TEAM_MEMBERS).list({ userId, status: 'active' }))

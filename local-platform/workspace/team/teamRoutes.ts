@@ -71,8 +71,9 @@ function listUsableRooms({ records }: Platform, ownerId: string) {
 /** Stores a change of somebody's place and lets it take effect wherever they are. */
 function changeMember(platform: Platform, { id }: Stored<TeamMember>, changes: Partial<TeamMember>) {
   const member = platform.records.of(TEAM_MEMBERS).update(id, changes)
-  if (member.userId)
-    platform.events.announce('access.changed', member.ownerId ?? '', { userId: member.userId })
+  const { ownerId = '', userId } = member
+  const hasLeft = changes.status === 'removed'
+  if (userId) platform.events.announce('access.changed', ownerId, { userId, hasLeft })
   return { success: true, data: showTeamMember(platform, member) }
 }
 
