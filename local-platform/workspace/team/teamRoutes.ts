@@ -71,9 +71,9 @@ function listUsableRooms({ records }: Platform, ownerId: string) {
 /** Stores a change of somebody's place and lets it take effect wherever they are. */
 function changeMember(platform: Platform, { id }: Stored<TeamMember>, changes: Partial<TeamMember>) {
   const member = platform.records.of(TEAM_MEMBERS).update(id, changes)
-  const { ownerId = '', userId } = member
+  const { ownerId, userId } = member
   const hasLeft = changes.status === 'removed'
-  if (userId) platform.events.announce('access.changed', ownerId, { userId, hasLeft })
+  if (userId) platform.events.announce('access.changed', ownerId ?? '', { userId, hasLeft })
   return { success: true, data: showTeamMember(platform, member) }
 }
 
