@@ -1,5 +1,7 @@
 import { readFile } from 'node:fs/promises'
+import type { Locator } from '@playwright/test'
 import { sendTestContract, signAsTestHost } from '../local-platform/contracts/testing/sendTestContract'
+import { SCREENS } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
 test('a client signs on a phone although an answer is lost, and takes the signed PDF', async ({
@@ -13,6 +15,15 @@ test('a client signs on a phone although an answer is lost, and takes the signed
   await ada.opensContract(signers[0])
   await ada.reads('Your turn to sign')
   expect(ada.page.url()).not.toContain(signers[0].token)
+
+  // Turned, the phone still shows more document than headers.
+  await ada.page.setViewportSize({ width: 844, height: 390 })
+  const topOf = async (thing: Locator) => (await thing.boundingBox())?.y ?? 0
+  const preview = ada.page.getByRole('region', { name: 'Contract preview' })
+  await expect
+    .poll(async () => (await topOf(ada.button('Sign'))) - (await topOf(preview)))
+    .toBeGreaterThan(195)
+  await ada.page.setViewportSize(SCREENS.phone)
 
   await ada.presses('Sign')
   const dialog = ada.page.getByRole('dialog')

@@ -5,7 +5,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 
 const PANEL_CLASSES = [
-  'm-auto max-h-[90dvh] w-[calc(100%-1.5rem)] max-w-lg flex-col overflow-hidden open:flex',
+  'm-auto max-h-[90dvh] squat:max-h-dvh w-[calc(100%-1.5rem)] max-w-lg flex-col overflow-hidden open:flex',
   'rounded-2xl border bg-popover text-sm text-popover-foreground shadow-float outline-none',
   'pointer-events-auto backdrop:bg-slate-950/60 motion-safe:animate-rise',
 ].join(' ')
@@ -78,7 +78,7 @@ export function ContractDialog(props: ContractDialogProps) {
     <>
       <div className="min-h-0 overflow-y-auto overscroll-contain px-5 py-5 sm:px-6">{props.children}</div>
       {footer && (
-        <footer className="flex flex-wrap items-center justify-end gap-x-2 gap-y-3 border-t px-5 py-4 sm:px-6">
+        <footer className="flex flex-wrap items-center justify-end gap-x-2 gap-y-3 border-t px-5 py-4 sm:px-6 sideways:py-2 squat:py-1">
           {footer}
         </footer>
       )}
@@ -93,12 +93,14 @@ export function ContractDialog(props: ContractDialogProps) {
       style={props.style}
       onKeyDown={(event) => event.stopPropagation()}
     >
-      <header className="flex items-start gap-3 border-b py-4 pr-3 pl-5 sm:pl-6">
+      <header className="flex items-start gap-3 border-b py-4 pr-3 pl-5 sm:pl-6 sideways:py-1 squat:hidden">
         <div className="min-w-0 flex-1 self-center">
           <h2 id={titleId} tabIndex={-1} className="text-lg font-semibold wrap-anywhere outline-none">
             {title}
           </h2>
-          {description && <p className="line-clamp-3 wrap-anywhere text-muted-foreground">{description}</p>}
+          {description && (
+            <p className="line-clamp-3 wrap-anywhere sideways:hidden text-muted-foreground">{description}</p>
+          )}
         </div>
         <Button
           type="button"

@@ -46,7 +46,7 @@ export function ViewerToolbar({ page, pageCount, onPage, zoom, zoomSteps, onZoom
   const previous = page > 0 ? page - 1 : undefined
   const next = page < pageCount - 1 ? page + 1 : undefined
   return (
-    <div className="flex min-h-12 shrink-0 flex-wrap items-center justify-center border-b bg-card text-sm @md:gap-x-4 @md:pr-4 @md:pl-6">
+    <div className="flex min-h-12 shrink-0 sideways:min-h-9 flex-wrap items-center justify-center border-b bg-card text-sm @md:gap-x-4 @md:pr-4 @md:pl-6">
       <p className="mr-auto font-medium @max-md:sr-only">{t('Contract preview')}</p>
       {pageCount > 0 && (
         <div className="flex items-center gap-2 text-muted-foreground tabular-nums">

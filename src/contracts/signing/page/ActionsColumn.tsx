@@ -72,7 +72,7 @@ function Turn({ visit, facts: { view, isLive }, onShowPage }: ActionsColumnProps
         )}
       </Block>
       {canSignNow(state) && (
-        <Block className="z-10 @max-4xl:sticky @max-4xl:bottom-0 @max-4xl:order-last @max-4xl:py-3 @max-4xl:shadow-float @4xl:border-t-0 @4xl:pt-0 @4xl:pb-2">
+        <Block className="z-10 @max-4xl:sticky @max-4xl:bottom-0 @max-4xl:order-last @max-4xl:py-3 @max-4xl:shadow-float @max-4xl:sideways:py-1 @4xl:border-t-0 @4xl:pt-0 @4xl:pb-2">
           <Button data-focus="sign" size="lg" disabled={state.isBusy} onClick={() => visit.openDialog()}>
             <PenLine aria-hidden />
             {t('Sign')}

@@ -51,7 +51,7 @@ export default function CopyScreen({ visit, copy, facts, redirect, followView }:
             copy={copy}
             followView={followView}
             zoom={followView?.zoom}
-            className="@max-4xl:h-[max(20rem,100dvh_-_18.25rem)]"
+            className="@max-4xl:h-[max(20rem,100dvh_-_18.25rem)] @max-4xl:sideways:h-[max(10rem,100dvh_-_8.5rem)]"
           />
         ) : (
           <p

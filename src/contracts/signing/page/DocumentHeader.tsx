@@ -15,8 +15,10 @@ const TONES = {
   idle: 'bg-secondary text-muted-foreground',
 }
 
-/** In a narrow window the header's buttons show only their signs. */
-export const HEADER_BUTTON_CLASSES = 'text-muted-foreground @max-2xl:w-11 @max-2xl:px-0'
+/** In a narrow or low window the header's buttons show only their signs. */
+export const HEADER_BUTTON_CLASSES =
+  'text-muted-foreground @max-2xl:w-11 @max-2xl:px-0 sideways:w-11 sideways:px-0'
+export const HEADER_BUTTON_TEXT_CLASSES = '@max-2xl:sr-only sideways:sr-only'
 
 function StatusLine({ facts }: { facts: CopyFacts }) {
   const t = useTranslation()
@@ -24,7 +26,7 @@ function StatusLine({ facts }: { facts: CopyFacts }) {
   const { expiresAt, status } = facts.view
   const showsExpiry = expiresAt && (facts.isLive || status !== 'completed')
   return (
-    <output className="flex flex-wrap items-center gap-x-3 gap-y-1.5 text-muted-foreground">
+    <output className="flex flex-wrap items-center gap-x-3 gap-y-1.5 text-muted-foreground sideways:order-first">
       <strong
         className={cn(
           'flex items-center gap-1.5 rounded-full px-2.5 py-1 text-xs font-semibold',
@@ -34,7 +36,7 @@ function StatusLine({ facts }: { facts: CopyFacts }) {
         <span className="size-1.5 rounded-full bg-current" />
         {title}
       </strong>
-      {detail && <span className="min-w-0 wrap-anywhere">{detail}</span>}
+      {detail && <span className="min-w-0 wrap-anywhere sideways:hidden">{detail}</span>}
       {showsExpiry && (
         <span className="flex items-center gap-1.5">
           <CalendarClock aria-hidden className="size-4" />
@@ -60,13 +62,16 @@ export function DocumentHeader({ state, facts, onRefresh, closeButton }: Documen
   const { intro } = state
   const title = facts?.view.name || intro?.contractName || t('Your contract')
   return (
-    <div className="grid grid-cols-1 gap-2.5 border-b bg-card px-4 py-3 @2xl:px-6 @2xl:py-4">
-      <div className="flex items-center">
+    <div className="grid grid-cols-1 gap-2.5 border-b bg-card px-4 py-3 @2xl:px-6 @2xl:py-4 sideways:flex sideways:flex-wrap sideways:items-center sideways:gap-x-4 sideways:gap-y-1 sideways:py-0">
+      <div className="flex items-center sideways:min-w-0 sideways:flex-1">
         <div className="mr-2 min-w-0 flex-1">
-          <p className="truncate text-xs font-medium text-muted-foreground">
+          <p className="truncate text-xs font-medium text-muted-foreground sideways:hidden">
             {intro?.senderName ? t('From {name}', { name: intro.senderName }) : t('Private contract signing')}
           </p>
-          <h1 title={title} className="line-clamp-2 text-lg font-semibold wrap-anywhere @2xl:text-2xl">
+          <h1
+            title={title}
+            className="line-clamp-2 text-lg font-semibold wrap-anywhere @2xl:text-2xl sideways:line-clamp-1 sideways:text-base"
+          >
             {title}
           </h1>
         </div>
@@ -78,11 +83,13 @@ export function DocumentHeader({ state, facts, onRefresh, closeButton }: Documen
           onClick={onRefresh}
         >
           <RefreshCw aria-hidden />
-          <span className="@max-2xl:sr-only">{t('Refresh status')}</span>
+          <span className={HEADER_BUTTON_TEXT_CLASSES}>{t('Refresh status')}</span>
         </Button>
         {closeButton}
       </div>
-      {facts && <NoticeLine notice={state.notice} />}
+      {facts && (
+        <NoticeLine notice={state.notice} className="sideways:order-last sideways:my-1 sideways:w-full" />
+      )}
       {facts && <StatusLine facts={facts} />}
     </div>
   )

@@ -11,7 +11,7 @@ import { LinkRecoveryScreen } from '../email-code/LinkRecoveryScreen'
 import type { RecipientVisit, VisitSetup } from '../visit/RecipientVisit'
 import { useRecipientVisit, useVisitFocus } from '../visit/useRecipientVisit'
 import { copyOf, type Notice } from '../visit/visitState'
-import { DocumentHeader, HEADER_BUTTON_CLASSES } from './DocumentHeader'
+import { DocumentHeader, HEADER_BUTTON_CLASSES, HEADER_BUTTON_TEXT_CLASSES } from './DocumentHeader'
 import { EmailCapture } from './EmailCapture'
 import { CopyScreen } from './lazyCopyScreen'
 import { useSignerRedirect } from './signerRedirect'
@@ -87,7 +87,7 @@ function VisitScreen({ visit, followView, onClose }: VisitScreenProps) {
       onClick={close}
     >
       <X aria-hidden />
-      <span className="@max-2xl:sr-only">{t('Close page')}</span>
+      <span className={HEADER_BUTTON_TEXT_CLASSES}>{t('Close page')}</span>
     </Button>
   )
 

@@ -25,10 +25,10 @@ export function SigningShell({ sender, hasShield = true, ref, children }: Signin
     <div ref={ref} style={colors} className="light @container size-full bg-muted text-sm text-foreground">
       <div className="flex h-full flex-col overflow-y-auto">
         <header
-          className="flex h-14 shrink-0 items-center justify-between gap-4 border-b px-4 @2xl:px-6"
+          className="flex h-14 shrink-0 sideways:h-8 items-center justify-between gap-4 border-b px-4 @2xl:px-6"
           style={{ background: brand, color: brandText }}
         >
-          <p className="truncate text-base font-semibold tracking-tight">
+          <p className="line-clamp-2 text-base/5 font-semibold tracking-tight wrap-anywhere sideways:line-clamp-1">
             {sender?.senderCompany || sender?.senderName || t('Contract signing')}
           </p>
           <p className="flex shrink-0 items-center gap-1.5 text-xs font-medium">
