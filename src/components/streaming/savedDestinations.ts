@@ -30,7 +30,8 @@ const readDestination = (saved: AnyRecord): RtmpDestination => ({
 export const isUsableDestination = ({ enabled, hasStreamKey }: RtmpDestination): boolean =>
   enabled && hasStreamKey
 
-async function loadDestinations() {
+/** The workspace's destinations, and what the server says of all of them. */
+export async function loadDestinations() {
   try {
     const { destinations, notice } = await streamingDestinationsApi.list()
     return { destinations: listOf(destinations).map(recordOf).map(readDestination), notice: textOf(notice) }
@@ -40,7 +41,7 @@ async function loadDestinations() {
   }
 }
 
-/** The workspace's destinations, and what the server says of all of them. Read anew whenever they come into view. */
+/** The same for a screen, read anew whenever they come into view. */
 export const useRtmpDestinations = (isShown = true) =>
   useQuery({
     queryKey: ['streaming-destinations', 'with-notice'],

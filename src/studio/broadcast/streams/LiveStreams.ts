@@ -54,6 +54,25 @@ class LiveStreams implements Live<StreamsState> {
     this.#state.patch({ pending: readPrelaunchStreams(roomKeyOf(studio)) })
   }
 
+  /** Has the next Go Live start what was planned, unless its host has picked something else or the room is live. */
+  async plan(load: () => Promise<readonly StreamStartRequest[]>): Promise<void> {
+    const isOpen = () => this.get().pending.length === 0 && !this.#studio.room.get().isLiveStreaming
+    if (!isOpen()) return
+    await this.#alone(async () => {
+      try {
+        const planned = await load()
+        if (isOpen()) this.#setPending(planned)
+      } catch (error) {
+        logger.error('[Studio] Failed to load the planned streaming destinations:', error)
+        showToast({
+          title: translate('The planned streaming destinations could not be loaded'),
+          description: translate('Add them under Streams before you go live.'),
+          variant: 'destructive',
+        })
+      }
+    })
+  }
+
   /** For the dialog, which shows the failure that this throws. */
   async startStreamDestination(request: StreamStartRequest): Promise<void> {
     if (this.get().isBusy) throw new Error(text('Another stream action is still in progress.'))

@@ -11,6 +11,7 @@ import type { Studio } from '../../state/Studio'
 import { watch, watchAll } from '../../state/watch'
 import { askAsManager, refusalIn, roomKeyOf } from '../roomRequests'
 import { streamsOf } from './LiveStreams'
+import { loadPlannedStreams } from './plannedStreams'
 import { isOwnStream } from './streamDestination'
 import { compositionOf, ownStreamPath } from './streamRequests'
 
@@ -78,6 +79,7 @@ export function followWebinarEnd(studio: Studio, signal: AbortSignal) {
 export default service((studio, signal) => {
   streamLayoutRefresh(studio, signal)
   followWebinarEnd(studio, signal)
+  void streamsOf(studio).plan(() => loadPlannedStreams(studio))
   const run = () => streamsOf(studio).stopOnLeave()
   signal.addEventListener('abort', onLeave(studio, { stage: 'streams', failure: 'stop streams failed', run }))
 })

@@ -4,10 +4,12 @@ import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'
 import * as toasts from '@/lib/toasts/showToast'
 import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
 import { EMPTY_SNAPSHOT, type RoomSnapshot } from '@/realtime/room/client/state/RoomState'
+import { readStudioRoom } from '../../gate/lookups/lookUpRoom'
 import { startStudioWebinar } from '../../session/webinar/startWebinar'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { streamsOf } from './LiveStreams'
 import { matchRunningConverters, reconcileConverterStates } from './matchConverters'
+import { loadPlannedStreams } from './plannedStreams'
 import { persistPrelaunchStreams, readPrelaunchStreams } from './prelaunchStreams'
 import { connectingEntry, type StreamStartRequest } from './streamDestination'
 import { followWebinarEnd, streamLayoutRefresh } from './StreamsService'
@@ -36,7 +38,7 @@ afterEach(() => {
 })
 
 /** A host's page, and a server on which every destination runs that is not named in `broken`. */
-function openStudio(routes: Record<string, () => object> = {}) {
+function openStudio(routes: Record<string, () => object> = {}, webinarId = '') {
   vi.spyOn(logger, 'error').mockImplementation(() => {})
   const broken = new Set<string>()
   const converter = (name: string) => ({ converterId: name, state: broken.has(name) ? 'failed' : 'running' })
@@ -52,6 +54,7 @@ function openStudio(routes: Record<string, () => object> = {}) {
   const emitSessionUpdate = vi.fn(async () => ({ ok: true }))
   const { studio, room, media } = createTestStudio({
     as: 'host',
+    entry: { webinarId, room: { ...readStudioRoom('demo'), standing: 'owner' } },
     room: { emitLivestreamUpdate, emitSessionUpdate },
   })
   const streams = streamsOf(studio)
@@ -109,6 +112,31 @@ it('adds a destination beside the others, replaces one of the same platform, and
   await expect(streams.startStreamDestination(typed('twitch'))).rejects.toMatchObject({
     code: 'RTMP_DESTINATION_NOT_LIVE',
   })
+})
+
+it('goes live to the destinations that were chosen when the stream was scheduled', async () => {
+  const destination = { provider: 'youtube', enabled: true, hasStreamKey: true }
+  const destinations = [
+    { ...destination, id: 'a', label: 'Channel' },
+    { ...destination, id: 'b', label: 'Not for this one' },
+    { ...destination, id: 'c', label: 'Switched off since', enabled: false },
+  ]
+  const sessionId = 'a'.repeat(24)
+  const routes = {
+    [`GET /entities/scheduled-meeting/${sessionId}`]: () => ({
+      streaming_settings: { selected_destination_ids: ['c', 'a', 'deleted'] },
+    }),
+    'GET /streaming/destinations': () => ({ destinations }),
+  }
+  const { studio, streams, room, listed } = openStudio(routes, sessionId)
+  const plan = () => streams.plan(() => loadPlannedStreams(studio))
+  await plan()
+  await streams.goLive()
+  expect(listed()).toEqual(['Channel active'])
+  // A page that is loaded anew while the room is live plans nothing more.
+  room.patch({ isLiveStreaming: true })
+  await plan()
+  expect(streams.get().pending).toEqual([])
 })
 
 it('takes a failed destination away, or tries it again, without a word to those that are live', async () => {

@@ -12,6 +12,7 @@ import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { streamPlatformOf } from '@/lib/streamPlatforms'
+import { savedStreamRequest } from '../plannedStreams'
 import type { StreamStartRequest } from '../streamDestination'
 import { ManageKeysLink, SavedDestinationsState } from './SavedDestinations'
 
@@ -27,17 +28,6 @@ interface PreLaunchStreamingSetupProps {
   onContinue: (choice: { streams: StreamStartRequest[] }) => void
   onBack: () => void
 }
-
-const nameOf = ({ label, provider }: RtmpDestination) => label || streamPlatformOf(provider).name
-
-const requestFor = (destination: RtmpDestination): StreamStartRequest => ({
-  platform: destination.provider,
-  destinationId: destination.id,
-  name: nameOf(destination),
-  streamUrl: '',
-  streamKey: '',
-  savedDestination: true,
-})
 
 function continueLabel(t: Translate, count: number): string {
   if (count === 0) return t('Continue without streaming')
@@ -105,7 +95,7 @@ function DestinationOption({
     >
       <StreamPlatformTile platform={destination.provider} />
       <span className="min-w-0 flex-1">
-        <span className="block truncate text-sm font-medium">{nameOf(destination)}</span>
+        <span className="block truncate text-sm font-medium">{savedStreamRequest(destination).name}</span>
         <span className="block truncate text-xs text-muted-foreground">
           {t(streamPlatformOf(destination.provider).name)} · {host}
         </span>
@@ -162,7 +152,10 @@ function DestinationChoice({ onContinue }: Pick<PreLaunchStreamingSetupProps, 'o
         <Button variant="ghost" onClick={() => onContinue({ streams: [] })}>
           {t('Skip for this session')}
         </Button>
-        <Button disabled={saved.isLoading} onClick={() => onContinue({ streams: selected.map(requestFor) })}>
+        <Button
+          disabled={saved.isLoading}
+          onClick={() => onContinue({ streams: selected.map(savedStreamRequest) })}
+        >
           {continueLabel(t, selected.length)}
           <ArrowRight aria-hidden />
         </Button>

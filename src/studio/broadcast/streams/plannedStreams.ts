@@ -1,0 +1,33 @@
+import { idText, listOf, recordOf } from '@protocol/fields'
+import {
+  isUsableDestination,
+  loadDestinations,
+  type RtmpDestination,
+} from '@/components/streaming/savedDestinations'
+import { apiClient } from '@/lib/api/apiClient'
+import { streamPlatformOf } from '@/lib/streamPlatforms'
+import type { Studio } from '../../state/Studio'
+import type { StreamStartRequest } from './streamDestination'
+
+/** What goes live to a saved destination. */
+export const savedStreamRequest = ({ id, provider, label }: RtmpDestination): StreamStartRequest => ({
+  platform: provider,
+  destinationId: id,
+  name: label || streamPlatformOf(provider).name,
+  streamUrl: '',
+  streamKey: '',
+  savedDestination: true,
+})
+
+/** The saved destinations that were chosen when this session was scheduled, as far as they can still be used. */
+export async function loadPlannedStreams(studio: Studio): Promise<StreamStartRequest[]> {
+  const { webinarId, room } = studio.entry.get()
+  if (!webinarId || !room.standing) return []
+  const session = recordOf(await apiClient.entities.ScheduledMeeting.get(webinarId))
+  const chosen = listOf(recordOf(session.streaming_settings).selected_destination_ids).map(idText)
+  if (chosen.length === 0) return []
+  const { destinations } = await loadDestinations()
+  return destinations
+    .filter((one) => isUsableDestination(one) && chosen.includes(one.id))
+    .map(savedStreamRequest)
+}
