@@ -1,12 +1,12 @@
 import type { Live } from '../live'
-import { entersAsCohost, maySend } from '../rooms/rights'
+import { maySend } from '../rooms/rights'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { changeHost } from './changeHost'
 import { idsOf, settle } from './roleHandlers'
 import { tellSendingPermission } from './tellSendingPermission'
 import { presentStandingOf } from './withdrawLostStanding'
 
-/** Gives an account the controls of the running rooms that it helps to run from now on, as if it entered anew. */
+/** Gives an account the controls of the running rooms that it helps to run from now on, whatever it was there before. */
 export function grantNewStanding(live: Live, ownerId: string, userId: string) {
   for (const room of live.rooms.all()) {
     const { state } = room
@@ -16,10 +16,11 @@ export function grantNewStanding(live: Live, ownerId: string, userId: string) {
       const { participantId, accountUserId } = place.person
       if (accountUserId !== userId || place.standing) continue
       place.standing = standing
-      if (!entersAsCohost(state, participantId, standing)) continue
+      if (participantId === state.hostId) continue
       const couldSend = maySend(state, participantId)
       if (!state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
       delete state.roleAssignments[participantId]
+      delete state.shareBlocks[participantId]
       room.tell('meeting-state:cohost-changed', {
         ...idsOf(place),
         isCohost: true,

@@ -131,6 +131,8 @@ it('gives the controls at once to a former member of the team who is asked to he
   const remy = await test.page('Remy', { token: await test.platform.signIn('remy@example.com') }).enter()
   const mute = () => remy.ask('meeting-state:force-mute', { participantId: hana.participantId })
   expect(await mute()).toMatchObject({ reason: 'not_allowed' })
+  for (const role of ['presenter', 'attendee'])
+    await hana.ask('meeting-state:role-assign', { participantId: remy.participantId, role })
   const room = test.platform.records.of(ROOMS).find({ name: 'demo' })
   const invite = { token: await test.platform.signIn(), body: { email: 'remy@example.com' } }
   await test.platform.call('POST', `/api/rooms/${room?.id}/cohost-invites`, invite)
