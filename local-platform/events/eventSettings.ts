@@ -32,12 +32,14 @@ export const hasWaitingRoom = (session: AnyRecord): boolean =>
 
 /** What a session's settings say of its live room. They only tighten: a room's own waiting room stays on. */
 export function readStartingControls(session: AnyRecord): Partial<HostControls> {
-  const { chat_enabled, reactions_enabled, show_attendee_list } = readWebinarSettings(session)
+  const { chat_enabled, reactions_enabled, show_attendee_list, allow_q_and_a } = readWebinarSettings(session)
+  const isOffInStream = (name: string) => readSetting(session, `streaming_settings.${name}`) === false
   return {
     ...(hasWaitingRoom(session) && { waitingRoomEnabled: true }),
-    ...(!chat_enabled && { chatDisabledForAll: true }),
-    ...(!reactions_enabled && { allowGuestReactions: false }),
+    ...((!chat_enabled || isOffInStream('enable_chat')) && { chatDisabledForAll: true }),
+    ...((!reactions_enabled || isOffInStream('enable_reactions')) && { allowGuestReactions: false }),
     ...(!show_attendee_list && { peopleListHidden: true }),
+    ...(!allow_q_and_a && { questionsOff: true }),
   }
 }
 
@@ -126,11 +128,12 @@ export function readSchedule(session: AnyRecord): Schedule {
   }
 }
 
-/** The start that people wait for: of a series the next one. Null when there is none. */
+/** The start that people wait for: of a series the next one that was not held yet. Null when there is none. */
 export function nextStartOf(session: AnyRecord, now: number): number | null {
   const { startMs, durationMs, zone, series } = readSchedule(session)
-  const facts = { ...series, scheduled_start: startMs, duration_minutes: durationMs / 60_000, timezone: zone }
-  const next = nextRecurringOccurrence(facts, now)
+  const times = { scheduled_start: startMs, duration_minutes: durationMs / 60_000, timezone: zone }
+  const [started_at, ended_at] = ['started_at', 'ended_at'].map((name) => readFirst(session, name))
+  const next = nextRecurringOccurrence({ ...series, ...times, started_at, ended_at }, now)
   if (!next) return startMs
   return next.exhausted ? null : Number(next.start)
 }

@@ -84,29 +84,24 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
   expect(data).toMatchObject([{ duration: 7, attendedCount: 1, registrantCount: 1 }])
 })
 
-it.each(['webinar', 'meeting'])(
-  'opens a %s without the chat, reactions and list that its host left out',
-  async (type) => {
-    const token = await live.platform.signIn()
-    const body = {
-      title: 'Quiet',
-      session_type: type,
-      scheduled_start: new Date(),
-      chat_enabled: false,
-      reactions_enabled: false,
-      show_attendee_list: false,
-      ...(type === 'meeting' && { room_id: 'demo' }),
-    }
-    const path = '/api/entities/scheduled-meeting'
-    const session = (await live.platform.call('POST', path, { token, body })).body
-    const room: string = session.roomId
-    const hana = await live.host({ room, join: { scheduledMeetingId: session.id } }).enter()
-    const { hostControls } = (await hana.snapshot()).body.snapshot
-    expect(hostControls).toMatchObject({
-      chatDisabledForAll: true,
-      allowGuestReactions: false,
-      peopleListHidden: true,
-      allowGuestScreenShare: true,
-    })
-  },
-)
+const QUIET = { chat_enabled: false, reactions_enabled: false }
+
+it.each([
+  ['webinar', QUIET],
+  ['meeting', { ...QUIET, room_id: 'demo' }],
+  ['live_stream', { streaming_settings: { enable_chat: false, enable_reactions: false } }],
+])('opens a %s without the chat, reactions and list that its host left out', async (type, settings) => {
+  const token = await live.platform.signIn()
+  const plan = { title: 'Quiet', session_type: type, scheduled_start: new Date() }
+  const body = { ...plan, ...settings, show_attendee_list: false }
+  const path = '/api/entities/scheduled-meeting'
+  const session = (await live.platform.call('POST', path, { token, body })).body
+  const room: string = session.roomId
+  const hana = await live.host({ room, join: { scheduledMeetingId: session.id } }).enter()
+  expect((await hana.snapshot()).body.snapshot.hostControls).toMatchObject({
+    chatDisabledForAll: true,
+    allowGuestReactions: false,
+    peopleListHidden: true,
+    allowGuestScreenShare: true,
+  })
+})

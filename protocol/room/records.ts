@@ -44,6 +44,8 @@ export interface HostControls {
   transcriptionOff?: boolean
   /** Only those who run the room have the list of people. */
   peopleListHidden?: boolean
+  /** The session takes no questions from its attendees. */
+  questionsOff?: boolean
   /** How many people fit into the room; without it, any number. */
   maxParticipants?: number
   /** The versions grow with each such mute within a session. */

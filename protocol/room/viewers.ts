@@ -25,7 +25,10 @@ export interface ViewerState {
   spotlight: Pick<MeetingSnapshot, 'spotlightedParticipants'>
   /** Those who may be seen on stage. */
   people: Pick<Roster, 'participants' | 'hostId' | 'hostAgoraUid' | 'cohostIds'>
-  session: { name: string; isChatDisabled: boolean } & Pick<RecordingState, 'isRecording' | 'recordingStatus'>
+  session: { name: string; isChatDisabled: boolean; takesQuestions: boolean } & Pick<
+    RecordingState,
+    'isRecording' | 'recordingStatus'
+  >
 }
 
 export interface ViewerJoinPayload {

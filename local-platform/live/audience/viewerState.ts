@@ -17,7 +17,7 @@ function peopleOnStage(room: LiveRoom, state: RoomState): ViewerState['people'] 
 /** The running session as every attendee sees it. */
 export function viewerStateOf(room: LiveRoom, state: RoomState): ViewerState {
   const shown = stageOf(state, '').elements.map(publicElement)
-  const { chatDisabledForAll, allowGuestChat } = state.hostControls
+  const { chatDisabledForAll, allowGuestChat, questionsOff } = state.hostControls
   return {
     polls: shown.filter(({ type }) => type === 'poll'),
     elements: shown.filter(({ type }) => type !== 'poll'),
@@ -28,6 +28,7 @@ export function viewerStateOf(room: LiveRoom, state: RoomState): ViewerState {
     session: {
       name: state.sessionName,
       isChatDisabled: chatDisabledForAll || !allowGuestChat,
+      takesQuestions: !questionsOff,
       isRecording: state.recording.isRecording,
       recordingStatus: state.recording.recordingStatus,
     },

@@ -65,7 +65,8 @@ const listAnswer = ({ state }: LiveRoom, questions: QaQuestion[]) => ({
 
 function ask(live: Live, request: FastifyRequest, limit: TryLimit): QaQuestion {
   const body = bodyOf(request)
-  const { room, participantId, identity } = needVisitor(live, request, body.text('folderId'))
+  const { room, participantId, identity, manages } = needVisitor(live, request, body.text('folderId'))
+  if (room.state?.hostControls.questionsOff && !manages) throw forbidden('This session takes no questions.')
   const wait = limit.waitSeconds(identity)
   if (wait > 0)
     throw tooManyTries(wait, 'You are asking very quickly. Please wait a moment.', 'TOO_MANY_QUESTIONS')

@@ -68,3 +68,15 @@ it('delivers a host’s private answer once, to the asker alone', async () => {
   ])
   expect(await nia.all('meeting-state:chat-message-broadcast')).toEqual([])
 })
+
+it('takes questions of nobody but the team in a session that was planned without', async () => {
+  const token = await test.platform.signIn()
+  const plan = { title: 'Sync', room_id: 'demo', scheduled_start: new Date(), allow_q_and_a: false }
+  const path = '/api/entities/scheduled-meeting'
+  const { id } = (await test.platform.call('POST', path, { token, body: plan })).body
+  const hana = await test.host({ join: { scheduledMeetingId: id } }).enter()
+  const gus = await test.page('Gus').enter()
+  const question = { folder_id: 'demo', question: 'Why?', asker_name: 'Gus' }
+  expect((await call(gus, 'POST', '', question)).status).toBe(403)
+  expect((await call(hana, 'POST', '', question)).status).toBe(201)
+})

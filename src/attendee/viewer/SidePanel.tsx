@@ -46,7 +46,8 @@ function Chat() {
 /** Chat and questions. What was typed outlives a change of tab and a closed panel. */
 export function SidePanel({ panel, onPanel }: PanelChoice) {
   const t = useTranslation()
-  const { attendee, state } = useVisit()
+  const { attendee, state, room } = useVisit()
+  const hasQuestions = useLive(room.mirror.session, (session) => session?.takesQuestions !== false)
   const hasGrant = useLive(state, ({ mediaToken }) => mediaToken !== null)
   // Under the stage, the chat makes room for something to answer.
   const hasCards = useMeetingState(({ activeElements }) =>
@@ -65,14 +66,14 @@ export function SidePanel({ panel, onPanel }: PanelChoice) {
       )}
     >
       <Tabs
-        value={panel ?? 'chat'}
+        value={hasQuestions ? (panel ?? 'chat') : 'chat'}
         onValueChange={(name) => onPanel(name as PanelName)}
         className="flex min-h-0 flex-1 flex-col"
       >
         <div className="flex items-center gap-2 border-b p-2 squat:hidden">
           <TabsList className="flex-1 *:flex-1">
             <TabsTrigger value="chat">{t('Chat')}</TabsTrigger>
-            <TabsTrigger value="qa">{t('Q&A')}</TabsTrigger>
+            {hasQuestions && <TabsTrigger value="qa">{t('Q&A')}</TabsTrigger>}
           </TabsList>
           <Button variant="ghost" size="icon" aria-label={t('Close')} onClick={() => onPanel(null)}>
             <X aria-hidden />

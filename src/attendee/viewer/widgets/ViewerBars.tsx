@@ -74,7 +74,8 @@ export function ViewerHeader({ owner, title }: { owner: OwnerBrand; title: strin
 /** What an attendee can do, under the stage. */
 export function ViewerToolbar({ audioOnly, panel, onPanel }: PanelChoice & { audioOnly: AudioOnlyChoice }) {
   const t = useTranslation()
-  const { attendee, state } = useVisit()
+  const { attendee, state, room } = useVisit()
+  const hasQuestions = useLive(room.mirror.session, (session) => session?.takesQuestions !== false)
   const isStream = useLive(state, ({ seat }) => !!seat?.playbackUrl)
   const toggles = (name: PanelName) => ({
     'aria-pressed': panel === name,
@@ -104,7 +105,7 @@ export function ViewerToolbar({ audioOnly, panel, onPanel }: PanelChoice & { aud
       <ReactionButtons />
       <div className="flex justify-end gap-1">
         <BarButton Icon={MessageSquare} label={t('Chat')} {...toggles('chat')} />
-        <BarButton Icon={MessageCircleQuestion} label={t('Q&A')} {...toggles('qa')} />
+        {hasQuestions && <BarButton Icon={MessageCircleQuestion} label={t('Q&A')} {...toggles('qa')} />}
       </div>
     </div>
   )

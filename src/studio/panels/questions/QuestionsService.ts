@@ -5,7 +5,7 @@ import { useWebinarQuestionsQuery } from '@/audience/questions/useWebinarQuestio
 import { useLive } from '@/lib/live/useLive'
 import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
-import { questionsTabStateOf } from './questionsOf'
+import { unreadQuestionsOf } from './questionsOf'
 import { questionStageOf } from './questionStageOf'
 
 function useUnreadCount(studio: Studio, questions: readonly QaQuestion[] = []) {
@@ -13,7 +13,7 @@ function useUnreadCount(studio: Studio, questions: readonly QaQuestion[] = []) {
   const seen = useRef(new Set<string>())
   useEffect(() => {
     if (isTabOpen) seen.current = new Set(questions.map(({ id }) => id))
-    const { patch } = questionsTabStateOf(studio)
+    const { patch } = unreadQuestionsOf(studio)
     patch({
       unread: questions.filter(({ id, status }) => status === 'pending' && !seen.current.has(id)).length,
     })
