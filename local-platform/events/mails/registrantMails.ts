@@ -1,8 +1,9 @@
+import { isoToZonedLocal } from '@/lib/time/wallClock'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
 import { noneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
-import { nextStartOf, nounOf, readMailSettings, titleOf } from '../eventSettings'
+import { nextStartOf, nounOf, readMailSettings, readSchedule, titleOf } from '../eventSettings'
 import { personalLinkOf } from '../registrations/personalLinks'
 import {
   hasSeat,
@@ -31,12 +32,28 @@ function describeWait(session: EventRecord, now: number): string {
   return minutes < 90 ? 'in one hour' : `in ${Math.round(minutes / 60)} hours`
 }
 
+const describeDay = (day: string) =>
+  new Date(`${day}T12:00:00Z`).toLocaleDateString('en-US', { dateStyle: 'full', timeZone: 'UTC' })
+
+/** Which dates of a series do not take place, and when it ends. */
+function describeDates(session: EventRecord, now: number): string[] {
+  const { zone, series } = readSchedule(session)
+  if (!series.recurringEvent) return []
+  const today = isoToZonedLocal(now, zone).slice(0, 10)
+  const cancelled = series.excludedDates.filter((day) => day >= today).map(describeDay)
+  return [
+    ...(cancelled.length > 0 ? [`There is no ${nounOf(session)} on:\n${cancelled.join('\n')}`] : []),
+    ...(series.recurrenceEndDate ? [`The series ends on ${describeDay(series.recurrenceEndDate)}.`] : []),
+  ]
+}
+
 /** All that the platform writes to registered people by itself. */
 function wordingsOf({ clock }: Platform, session: EventRecord) {
   const [title, noun, settings] = [titleOf(session), nounOf(session), readMailSettings(session)]
   const joinLine = `Your personal link below takes you into the ${noun}.`
   const newLinkLine =
     'Your registration stays as it is, but your earlier link no longer works. Please use the one below.'
+  const dates = describeDates(session, clock.now())
   const wait = describeWait(session, clock.now())
   const reminder: Wording = {
     subject: `Starting ${wait}: ${title}`,
@@ -91,21 +108,28 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
     eventChanged: {
       subject: `New time: ${title}`,
       heading: `The ${noun} has a new time`,
-      lines: ['Your registration stays as it is, and so does your personal link.'],
+      lines: ['Your registration stays as it is, and so does your personal link.', ...dates],
+      button: 'join',
+      calendar: 'add',
+    },
+    datesChanged: {
+      subject: `Changed dates: ${title}`,
+      heading: `The dates of the ${noun} have changed`,
+      lines: [...dates, 'Your registration stays as it is, and so does your personal link.'],
       button: 'join',
       calendar: 'add',
     },
     eventMoved: {
       subject: `New link: ${title}`,
       heading: `The ${noun} has a new link`,
-      lines: [newLinkLine],
+      lines: [newLinkLine, ...dates],
       button: 'join',
       calendar: 'add',
     },
     eventChangedAndMoved: {
       subject: `New time and link: ${title}`,
       heading: `The ${noun} has a new time and a new link`,
-      lines: [newLinkLine],
+      lines: [newLinkLine, ...dates],
       button: 'join',
       calendar: 'add',
     },
@@ -181,7 +205,7 @@ const hasCalendarEntry = (kind: RegistrantMail, registration: StoredRegistration
 export function mailAllRegistrants(
   platform: Platform,
   session: EventRecord,
-  kind: 'eventChanged' | 'eventMoved' | 'eventChangedAndMoved' | 'eventCancelled',
+  kind: 'eventChanged' | 'datesChanged' | 'eventMoved' | 'eventChangedAndMoved' | 'eventCancelled',
 ) {
   const listed = registrationsIn(platform).list({
     webinarId: session.id,

@@ -67,7 +67,13 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   await asHost('PATCH', `/rooms/webinars/${series.id}/registrants/bob@example.com/attendance`, {
     attended: true,
   })
+  // This week's meeting is over, though its hour is not.
   await register('cid')
+  const nextDay = new Date(startsAt + 7 * 24 * HOUR_MS).toLocaleDateString('en-US', {
+    dateStyle: 'full',
+    timeZone: 'UTC',
+  })
+  expect((await readMessages(platform, 'cid@example.com'))[0]?.text).toContain(`When: ${nextDay}`)
 
   await hold(1, ['bob'])
   expect(await attendance()).toEqual({ ann: missed, bob: came, cid: missed })
@@ -81,7 +87,7 @@ it('keeps the attendance of each meeting of a series apart', async () => {
     await asHost('POST', '/functions/analytics.getWebinarStats', { webinarId: series.id }),
   ).toMatchObject({
     totalAttendees: 2,
-    totalWatchSeconds: 3_600,
+    avgWatchMin: 30,
     attendanceBreakdown: { attended: 2, no_show: 1 },
   })
   expect(await countAll()).toBe(before + 5)

@@ -80,6 +80,18 @@ describe('sessions', () => {
     expect(await removeRoom(`/rooms/${room.id}`)).toBe(200)
   })
 
+  it.each([
+    [{ excludedDates: ['2037-03-09'] }, 'Changed dates: Sync', 'no webinar on:\nMonday, March 9, 2037'],
+    [{ recurrenceEndDate: '2037-04-01' }, 'Changed dates: Sync', 'ends on Wednesday, April 1, 2037'],
+    [{ scheduled_start: '2037-03-03T14:00:00Z' }, 'New time: Sync', 'When: Tuesday, March 3, 2037'],
+  ])('tells the registrants of a series what %j means', async (fields, subject, words) => {
+    const { id } = await plan({ session_type: 'webinar', recurringEvent: true, frequency: 'weekly' })
+    const email = `${id}@x.io`
+    await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email })
+    await change(id, fields)
+    expect((await mailsTo(email)).at(-1)).toMatchObject({ subject, text: expect.stringContaining(words) })
+  })
+
   it('invites to one series, and tells each person only what changes for them', async () => {
     const series = {
       recurringEvent: true,

@@ -59,8 +59,11 @@ function readStatusChange(
 /** Personal links name the room, so another room makes new ones. */
 function newsForRegistrants(before: EventRecord, after: EventRecord) {
   const hasMoved = firstText(before, 'room_id') !== firstText(after, 'room_id')
-  if (hasNewTimes(before, after)) return hasMoved ? 'eventChangedAndMoved' : 'eventChanged'
-  return hasMoved ? 'eventMoved' : null
+  const { excludedDates, recurrenceEndDate } = after
+  if (hasNewTimes({ ...before, excludedDates, recurrenceEndDate }, after))
+    return hasMoved ? 'eventChangedAndMoved' : 'eventChanged'
+  if (hasMoved) return 'eventMoved'
+  return hasNewTimes(before, after) ? 'datesChanged' : null
 }
 
 /** Tells everybody whom a save concerns, and answers the session with the fate of its invitations. */
