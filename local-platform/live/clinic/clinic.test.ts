@@ -131,6 +131,22 @@ it('opens to a patient by the mail about their appointment, from before the visi
   expect(await knock()).toBe('visit_ended')
 })
 
+it('puts a doctor out of a running visit who is taken off the team, and keeps the patient in it', async () => {
+  const { call, signIn } = test.platform
+  const { doctor, letIn, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  const token = await signIn('klara@example.com')
+  const team = (await call('GET', '/api/team/members', { token })).body.data
+  const { id } = team.find(({ email }: { email: string }) => email === 'dorian@example.com')
+  await call('DELETE', `/api/team/members/${id}`, { token })
+  await doctor.next('meeting-state:force-disconnect')
+  expect(await pia.next('meeting-state:participant-left')).toMatchObject({
+    participantId: doctor.participantId,
+  })
+  expect((await pia.ask('meeting-state:stage-sync')).ok).not.toBe(false)
+  expect((await doctor.askDoor()).status).toBe(403)
+})
+
 it('asks once, lets one specialist claim, and only by the link of the mail', async () => {
   const { letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))

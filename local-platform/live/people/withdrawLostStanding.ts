@@ -1,4 +1,5 @@
 import type { Live } from '../live'
+import { endMedia } from '../mediaRules'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { USERS } from '../../accounts/users/users'
@@ -8,6 +9,7 @@ import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { changeHost } from './changeHost'
+import { leaveRoom } from './leaveRoom'
 import { idsOf, settle } from './roleHandlers'
 import { tellSendingPermission } from './tellSendingPermission'
 
@@ -41,6 +43,15 @@ function demote(live: Live, room: LiveRoom, state: RoomState, place: Place) {
   tellHostPresence(room)
 }
 
+/** A patient's visit is no meeting to stay in: its door would not let them in any more either. */
+function putOutOfVisit(live: Live, room: LiveRoom, state: RoomState, place: Place) {
+  const { participantId: targetParticipantId, agoraUid } = place.person
+  state.admittedIds = state.admittedIds.filter((id) => id !== targetParticipantId)
+  room.tellOne(place, 'meeting-state:force-disconnect', { reason: 'removed_by_host', targetParticipantId })
+  leaveRoom(live, room, place, 'removed_by_host')
+  endMedia(live, room, agoraUid)
+}
+
 /** Takes the host's controls from an account in the running rooms, of one workspace or of all, that it no longer helps to run. */
 export function withdrawLostStanding(live: Live, ownerId: string | null, userId: string) {
   for (const room of live.rooms.all()) {
@@ -54,7 +65,10 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
       if (accountId !== userId) continue
       const place = room.placeOf(participantId)
       if (!place) dropRole(state, participantId)
-      else if (place.standing) demote(live, room, state, place)
+      else if (place.standing) {
+        demote(live, room, state, place)
+        if (live.rooms.find(room.id)?.record.kind === 'visit') putOutOfVisit(live, room, state, place)
+      }
     }
     room.changed()
   }
