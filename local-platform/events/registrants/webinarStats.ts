@@ -10,6 +10,7 @@ import { entityKind } from '../../workspace/entities/entityRules'
 import { LEADS } from '../../workspace/leads/leads'
 import { type EventRecord, firstText, readFirst } from '../eventRecords'
 import { readSchedule } from '../eventSettings'
+import { isOfLatestMeeting } from '../registrations/attendance'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { countRegistrations } from '../registrations/seats'
 import { countPageVisitors } from '../visitors/landingViews'
@@ -78,7 +79,7 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
   }
 }
 
-/** The numbers of a webinar, counted from its records. Bookings, devices and regions are not recorded. */
+/** The numbers of a webinar, of a series those of its latest meeting, counted from its records. Bookings, devices and regions are not recorded. */
 export function countWebinarStats(platform: Platform, session: EventRecord) {
   const { records } = platform
   const { id, ownerId } = session
@@ -93,8 +94,13 @@ export function countWebinarStats(platform: Platform, session: EventRecord) {
   const run = findRun(platform, session)
   const joinedNotRegistered = Math.max(0, (run?.audience ?? 0) - countTeam(session) - attendees.length)
   const totalAttendees = attendees.length + joinedNotRegistered
-  const engagements = records.of(ENGAGEMENTS).list({ eventId: id })
-  const questions = records.of(entityKind('webinar-question')).list({ ownerId, folderId: id })
+  const isOfMeeting = ({ createdAt }: { createdAt: string }) =>
+    isOfLatestMeeting(session, Date.parse(createdAt))
+  const engagements = records.of(ENGAGEMENTS).list({ eventId: id }).filter(isOfMeeting)
+  const questions = records
+    .of(entityKind('webinar-question'))
+    .list({ ownerId, folderId: id })
+    .filter(isOfMeeting)
   const answered = questions.filter(({ status }) => status === 'answered').length
   const engaged =
     attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart).length +

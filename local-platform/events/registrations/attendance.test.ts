@@ -62,6 +62,9 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   const before = await countAll()
 
   for (const name of ['ann', 'bob']) await register(name)
+  const react = (reactionsGiven: number) =>
+    asHost('POST', '/functions/trackEngagement', { eventId: series.id, reactionsGiven })
+  await react(3)
   await hold(0, ['ann'])
   expect(await attendance()).toEqual({ ann: came, bob: missed })
   await asHost('PATCH', `/rooms/webinars/${series.id}/registrants/bob@example.com/attendance`, {
@@ -82,12 +85,14 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   expect(await attendance()).toEqual({ ann: missed, bob: came, cid: came })
 
   await hold(2, ['ann', 'bob'])
+  await react(2)
   expect(await attendance()).toEqual({ ann: came, bob: came, cid: missed })
   expect(
     await asHost('POST', '/functions/analytics.getWebinarStats', { webinarId: series.id }),
   ).toMatchObject({
     totalAttendees: 2,
     avgWatchMin: 30,
+    totalReactions: 2,
     attendanceBreakdown: { attended: 2, no_show: 1 },
   })
   expect(await countAll()).toBe(before + 5)

@@ -1,4 +1,5 @@
 import { eventPagesIn, sessionsIn } from '../../events/eventRecords'
+import { isOfLatestMeeting } from '../../events/registrations/attendance'
 import { badRequest } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
 import type { Family, Platform } from '../../platform'
@@ -6,7 +7,7 @@ import { isId } from '../../ground/storage/ids'
 import { recordKind } from '../../ground/storage/records'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 
-/** How much one person took part in one event, added up from what their page reports now and then. */
+/** How much one person took part in one event, or one meeting of a series, added up from what their page reports now and then. */
 export interface Engagement {
   eventId: string
   userId: string
@@ -33,7 +34,9 @@ export const engagementFamily: Family = {
       const eventId = body.text('eventId')
       if (!isId(eventId)) throw badRequest('This is not the id of an event.')
       const ownerId = ownerOf(platform, eventId) ?? accountId
-      const known = engagements.find({ eventId, userId: user.id })
+      const session = sessionsIn(platform).get(eventId)
+      const last = engagements.find({ eventId, userId: user.id }, { descending: true })
+      const known = last && (!session || isOfLatestMeeting(session, Date.parse(last.createdAt))) ? last : null
       const counts = Object.fromEntries(
         COUNTS.map((name) => [name, (known?.[name] ?? 0) + Math.max(0, Math.round(body.number(name) ?? 0))]),
       ) as Pick<Engagement, (typeof COUNTS)[number]>
