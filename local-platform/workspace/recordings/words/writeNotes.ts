@@ -4,16 +4,38 @@ import type { Notes, SpokenLine } from '../recordingRecords'
 const FEWEST_WORDS = 30
 const MOST_ITEMS = 6
 const MOST_KEY_POINTS = 4
-const DECISION = /\b(we (have )?(decided|agreed)|we('ll| will) go with|decision is|let's go with|agreed)\b/i
-const PROMISE = /\b(I('ll| will)|I'm going to|let me)\s+(?<task>.+)/i
-const NEXT_STEP = /\b(next (step|week|time|month)|follow up|tomorrow)\b/i
+
+/** Whole words, in the languages of the interface. The usual word boundary takes accented letters for the end of a word. */
+const saying = (english: string, spanish: string, portuguese: string) =>
+  new RegExp(`(?<!\\p{L})(?:${english}|${spanish}|${portuguese})(?!\\p{L})`, 'iu')
+
+const DECISION = saying(
+  "we (?:have )?(?:decided|agreed)|we(?:'ll| will) go with|decision is|let's go with|agreed",
+  'decidimos|hemos decidido|acordamos|quedamos en|nos quedamos con',
+  'ficou decidido|combinamos|fechamos|vamos ficar com',
+)
+const PROMISE = saying(
+  "(?:I'll|I will|I'm going to|let me)\\s+(?<english>.+)",
+  '(?:voy a|me encargo de|me ocupo de)\\s+(?<spanish>.+)',
+  '(?:eu vou|vou|eu fico de|fico de)\\s+(?<portuguese>.+)',
+)
+const NEXT_STEP = saying(
+  'next (?:step|week|time|month)|follow up|tomorrow',
+  'siguientes? pasos?|próximos? pasos?|próxima semana|semana que viene|mañana',
+  'próximos? passos?|semana que vem|amanhã',
+)
 /** Words of five letters and more that say nothing about a subject. */
 const FILLERS = new Set(
   `about after again agreed already always because before being between could decided every everybody everyone first
   going great least little maybe might never other really right should since something still thank thanks their there
-  these thing things think those three through today until welcome where which while without would`.split(
-    /\s+/,
-  ),
+  these thing things think those three through today until welcome where which while without would
+  ahora antes aunque aquel bueno buenos buenas cosas creemos cuando cuándo desde después donde entonces entre estaba
+  estamos están estos estas gracias hacemos hacer hasta luego mejor mismo mucha mucho muchas muchos nosotros nuestra
+  nuestro nunca podemos porque puede pueden quiero quién siempre sobre somos también tenemos tengo tiene tienen todas
+  todos todavía ustedes vamos
+  agora ainda aqui assim aquele coisa coisas comigo depois então entre essas esses estava estou estão fazemos fazer
+  gente muita muito muitas muitos nossa nosso obrigada obrigado podem preciso quando quero sempre temos tinha todas
+  todos também vocês você`.split(/\s+/),
 )
 
 interface Sentence {
@@ -25,14 +47,17 @@ interface Sentence {
 export function writeNotes(lines: readonly Pick<SpokenLine, 'text' | 'speakerName'>[]): Notes | null {
   const sentences = lines
     .flatMap(({ text, speakerName: speaker }) =>
-      text.split(/(?<=[.!?])\s+/).map((one) => ({ text: one.trim().replaceAll('’', "'"), speaker })),
+      text
+        .split(/(?<=[.!?])\s+|(?<=[。！？])/)
+        .map((one) => ({ text: one.trim().replaceAll('’', "'"), speaker })),
     )
     // What was asked of the assistant is not what the meeting was about.
     .filter(({ text }) => wordsToOxa(text) === null)
-  if (sentences.reduce((sum, { text }) => sum + text.split(/\s+/).length, 0) < FEWEST_WORDS) return null
+  if (countWords(sentences.map(({ text }) => text).join(' ')) < FEWEST_WORDS) return null
   const counts = countSubjects(sentences)
-  const questions = sentences.filter(({ text }) => text.endsWith('?'))
-  const statements = sentences.filter(({ text }) => !text.endsWith('?'))
+  const isQuestion = ({ text }: Sentence) => /[?？]$/.test(text)
+  const questions = sentences.filter(isQuestion)
+  const statements = sentences.filter((sentence) => !isQuestion(sentence))
   const matching = (rule: RegExp) => statements.filter(({ text }) => rule.test(text))
   const facts = statements.filter(
     ({ text }) => ![DECISION, PROMISE, NEXT_STEP].some((rule) => rule.test(text)),
@@ -47,7 +72,7 @@ export function writeNotes(lines: readonly Pick<SpokenLine, 'text' | 'speakerNam
     actionItems: matching(PROMISE)
       .slice(0, MOST_ITEMS)
       .map(({ text, speaker }) => ({
-        task: capitalize(PROMISE.exec(text)?.groups?.task ?? text),
+        task: capitalize(Object.values(PROMISE.exec(text)?.groups ?? {}).find(Boolean) ?? text),
         assignee: speaker,
       })),
     decisions: textsOf(matching(DECISION)),
@@ -55,6 +80,11 @@ export function writeNotes(lines: readonly Pick<SpokenLine, 'text' | 'speakerNam
     openQuestions: textsOf(questions),
   }
 }
+
+/** Also of languages that are written without blanks. */
+const countWords = (text: string) =>
+  [...new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text)].filter((one) => one.isWordLike)
+    .length
 
 /** The words of a text that say what it is about. */
 export const subjectsOf = (text: string) =>
