@@ -39,6 +39,7 @@ export const TOP_BAR_CONTROLS: readonly ControlEntry[] = [
     id: 'go-live',
     Part: lazyExtra(() => import('../broadcast/streams/screens/GoLiveControl')),
     isShown: (role) => forStreamers(role) && role.sessionType === 'livestream',
+    staysOnPhone: true,
   },
   {
     id: 'webinar',
