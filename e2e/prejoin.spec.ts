@@ -55,10 +55,12 @@ const lookAt = (video: Locator, place = CORNER) =>
 test('somebody whose devices are blocked is told what to do, and gets in all the same', async ({
   person,
 }) => {
-  const hana = await person('Hana', { signedIn: true })
+  // The smallest window of the desktop shell.
+  const hana = await person('Hana', { signedIn: true, viewport: { width: 800, height: 530 } })
   await hana.page.addInitScript(watchCaptures, true)
   await hana.opens('/demo')
   await hana.reads('Your camera and microphone are blocked')
+  await expect(hana.button('Join')).toBeInViewport({ ratio: 1 })
 
   await hana.page.evaluate(() => (window.refusesDevices = false))
   await hana.presses('Try again')

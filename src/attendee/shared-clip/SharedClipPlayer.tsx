@@ -80,7 +80,7 @@ export function SharedClipPlayer({ token, clip }: { token: string; clip: OpenedC
           />
         )}
         <div hidden={hasFailed}>
-          <div className="relative aspect-video bg-black">
+          <div className="relative aspect-video w-full bg-black sideways:max-h-[calc(100dvh-7.5rem)]">
             {/* oxlint-disable-next-line jsx-a11y/media-has-caption -- a clip has no transcript */}
             <video
               ref={core.attach}

@@ -37,7 +37,7 @@ export function RoomPasswordGate({ roomName, onVerified, brandName = PRODUCT_NAM
 
   return (
     <StatusPage className="px-4">
-      <div className="flex w-full max-w-md flex-col items-center gap-6 rounded-2xl border bg-card p-6 shadow-float sm:p-8">
+      <div className="flex w-full max-w-md flex-col items-center gap-6 rounded-2xl border bg-card p-6 shadow-float sm:p-8 sideways:gap-4 sideways:p-4">
         <BrandLine>{brandName}</BrandLine>
         <StatusBadge>
           <KeyRound />

@@ -13,7 +13,7 @@ function JoinLink({ folderId }: { folderId: string }) {
   const t = useTranslation()
   const link = toPublicAppUrl(encodeURIComponent(folderId))
   return (
-    <div className="flex shrink-0 flex-col gap-2 border-b p-3">
+    <div className="flex shrink-0 flex-col gap-2 border-b p-3 sideways:hidden">
       <p className="px-1 text-xs text-muted-foreground">
         {t(
           'Attendees can submit and upvote questions from their viewer panel. Share the join link so they can drop in and ask.',

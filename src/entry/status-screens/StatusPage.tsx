@@ -6,7 +6,7 @@ export function StatusPage({ className, ...props }: ComponentProps<'main'>) {
   return (
     <main
       className={cn(
-        'flex min-h-dvh flex-col items-center justify-center gap-6 bg-background px-6 py-12 text-center',
+        'flex min-h-dvh flex-col items-center justify-center gap-6 bg-background px-6 py-12 text-center sideways:gap-4 sideways:py-3',
         'bg-[radial-gradient(ellipse_90%_62%_at_50%_0,hsl(var(--primary)/0.16),transparent_72%)]',
         className,
       )}

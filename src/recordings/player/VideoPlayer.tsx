@@ -79,7 +79,10 @@ function Playback({
           onReportIssue={owner.onReportIssue}
         />
       )}
-      <div hidden={hasFailed} className="relative aspect-video min-h-0 w-full grow bg-black">
+      <div
+        hidden={hasFailed}
+        className="relative aspect-video min-h-0 w-full grow bg-black sideways:not-in-[:fullscreen]:max-h-[calc(100dvh-7rem)]"
+      >
         {loudness !== 'probing' && (
           // oxlint-disable-next-line jsx-a11y/media-has-caption -- the track is added when subtitles are switched on
           <video

@@ -70,8 +70,8 @@ export function MessageCard({ icon, title, notice, takesFocus, after, children }
     if (takesFocus) heading.current?.focus()
   }, [takesFocus])
   return (
-    <main className="mx-auto flex w-full max-w-lg flex-1 flex-col items-center justify-center gap-4 px-4 pt-8 pb-[12vh] text-center">
-      <div className="flex w-full flex-col items-center gap-5 rounded-2xl border bg-card px-6 py-9 shadow-sm motion-safe:animate-rise @lg:p-10">
+    <main className="mx-auto flex w-full max-w-lg flex-1 flex-col items-center justify-center gap-4 px-4 pt-8 pb-[12vh] text-center sideways:py-3">
+      <div className="flex w-full flex-col items-center gap-5 rounded-2xl border bg-card px-6 py-9 shadow-sm motion-safe:animate-rise @lg:p-10 sideways:gap-4 sideways:py-4">
         <BrandMark icon={icon} />
         {notice}
         <h1
