@@ -1,4 +1,6 @@
 import type { RecordingState } from '@protocol/room/records'
+import { text } from '@/lib/language/text'
+import { isDiskFull } from '../../ground/storage/database'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { speechOf } from '../../live/speech/speech'
 import type { Platform } from '../../platform'
@@ -22,6 +24,9 @@ type Phase =
   | { at: 'saving'; saved: Promise<void> }
 
 const LOST_MESSAGE = 'The recording stopped by itself. Start it again to record what follows.'
+const FULL_MESSAGE = text(
+  'The recording stopped because the server has no space left. What was recorded until then is kept.',
+)
 
 /** Tells a room that it is not recorded, and its hosts why, if that was not their wish. */
 export function showNoRecording({ clock }: Platform, room: LiveRoom, failure?: string): void {
@@ -138,7 +143,11 @@ export class RoomRecording {
 
   #begin(format: CaptureFormat) {
     const { id } = openRecording(this.#platform, this.room, { ...this.#facts, orderedAt: this.startedAt })
-    const file = new RecordingFile(takePath(this.#platform, id), format, () => void this.stop(LOST_MESSAGE))
+    const file = new RecordingFile(
+      takePath(this.#platform, id),
+      format,
+      (error) => void this.stop(isDiskFull(error) ? FULL_MESSAGE : LOST_MESSAGE),
+    )
     this.startedAt = this.#platform.clock.now()
     this.#phase = { at: 'recording', id, file }
     this.#show()

@@ -6,6 +6,7 @@ import { sessionsIn } from '../../events/eventRecords'
 import { startLiveTest } from '../../live/startLiveTest'
 import { RECORDING_WORDS, RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { openCapturingBrowser } from './capture/openCapturingBrowser'
+import * as recordingFiles from './RecordingFile'
 import { fakeBrowsers } from './testing/fakeBrowsers'
 
 const test = startLiveTest()
@@ -237,6 +238,25 @@ it('keeps what a crash has left of a meeting: its video and chat, and its length
   const token = await test.platform.signIn()
   const history = await test.platform.call('GET', '/api/rooms/get-saved-session?search=demo', { token })
   expect(history.body.data[0]).toMatchObject({ roomName: 'demo', duration: 20 })
+})
+
+it('keeps the footage while the disk has no room to finish it, and finishes it once there is some', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const full = Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
+  const disk = vi.spyOn(recordingFiles, 'makeSeekable').mockRejectedValue(full)
+  const { ask, browser, sid, saved } = await startRecording()
+  browser.captures(3)
+  await ask('stop', { sid })
+  const find = () =>
+    test.platform.records
+      .of(RECORDINGS)
+      .list({})
+      .find((one) => one.sid === sid)
+  await vi.waitUntil(() => disk.mock.calls.length > 0, PATIENCE)
+  expect(find()).toMatchObject({ status: 'processing' })
+  disk.mockRestore()
+  await test.moveClock(6 * 60_000)
+  expect((await saved(sid)).file?.duration).toBeCloseTo(3, 1)
 })
 
 it('says what to install where there is no browser', async () => {

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { isDiskFull } from '../../ground/storage/database'
 import type { Platform } from '../../platform'
 import { liveOf } from '../../live/live'
 import {
@@ -10,6 +11,8 @@ import {
 } from '../../workspace/recordings/capture/recordingLife'
 import { makeSeekable } from './RecordingFile'
 
+/** Somebody may have made room on the disk by then. */
+const RETRY_AFTER_MS = 5 * 60_000
 const CUT_SHORT = 'The server stopped during this recording, so its end is missing.'
 
 /** Where the file of a recording grows until the library takes it. */
@@ -19,7 +22,10 @@ export function takePath({ files }: Platform, recordingId: string): string {
   return join(folder, `${recordingId}.part`)
 }
 
-/** Hands what was captured to the library, which marks the recording as failed where that is nothing. */
+/**
+ * Hands what was captured to the library, which marks the recording as failed where that is nothing. On a full disk the
+ * capture stays where it is until there is room again.
+ */
 export async function saveTake(
   platform: Platform,
   recordingId: string,
@@ -27,11 +33,16 @@ export async function saveTake(
 ): Promise<void> {
   const fragments = takePath(platform, recordingId)
   const finished = `${fragments}.mp4`
-  await makeSeekable(fragments, finished).catch((error: unknown) =>
-    console.error('A recording could not be finished:', String(error)),
+  const hadRoom = await makeSeekable(fragments, finished).then(
+    () => true,
+    (error: unknown) => {
+      console.error('A recording could not be finished:', String(error))
+      return !isDiskFull(error)
+    },
   )
-  await finishRecording(platform, recordingId, finished, { partialReason })
-  await Promise.allSettled([rm(fragments), rm(finished)])
+  const isDone = hadRoom && (await finishRecording(platform, recordingId, finished, { partialReason }))
+  await Promise.allSettled([rm(finished), isDone && rm(fragments)])
+  if (!isDone) platform.clock.after(RETRY_AFTER_MS, () => void saveTake(platform, recordingId, partialReason))
 }
 
 /** Saves what a crash has left of the recordings that ran. */

@@ -3,6 +3,7 @@ import { extname } from 'node:path'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
+import { isDiskFull } from '../../../ground/storage/database'
 import { readableMessages } from '../../../live/chat/readableMessages'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { RoomState } from '../../../live/rooms/roomState'
@@ -70,14 +71,15 @@ export function stopRecording(
 
 /**
  * Copies a finished, seekable video file into the store and makes the recording playable; the caller removes its own
- * copy afterwards. Never rejects: a file without a picture fails the recording.
+ * copy afterwards. Never rejects: a file without a picture fails the recording. False while the disk has no room for it:
+ * the recording stays in processing, to be tried again.
  */
 export async function finishRecording(
   platform: Platform,
   id: string,
   path: string,
   { partialReason }: { partialReason?: string } = {},
-): Promise<void> {
+): Promise<boolean> {
   const { records, files, events, clock } = platform
   try {
     const facts = await runApart<typeof measureMedia>(MEASURING, path)
@@ -86,7 +88,10 @@ export async function finishRecording(
       isGuarded: true,
     })
     // It may have been deleted while its file was copied.
-    if (!records.of(RECORDINGS).get(id)) return files.remove(saved)
+    if (!records.of(RECORDINGS).get(id)) {
+      files.remove(saved)
+      return true
+    }
     const file = { ...facts, key: saved.key, size: saved.size }
     const changes = { file, stoppedAt, partialReason, failureReason: undefined }
     settleTranscript(platform, changeRecording(platform, id, { ...changes, status: 'completed' }))
@@ -95,9 +100,11 @@ export async function finishRecording(
       roomId,
       duration: file.duration,
     })
-  } catch {
+  } catch (error) {
+    if (isDiskFull(error)) return false
     failRecording(platform, id)
   }
+  return true
 }
 
 /** No video will come of this capture. */
