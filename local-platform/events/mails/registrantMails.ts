@@ -53,6 +53,7 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
   const joinLine = `Your personal link below takes you into the ${noun}.`
   const newLinkLine =
     'Your registration stays as it is, but your earlier link no longer works. Please use the one below.'
+  const minutes = Math.round(readSchedule(session).durationMs / 60_000)
   const dates = describeDates(session, clock.now())
   const wait = describeWait(session, clock.now())
   const reminder: Wording = {
@@ -109,6 +110,13 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
       subject: `New time: ${title}`,
       heading: `The ${noun} has a new time`,
       lines: ['Your registration stays as it is, and so does your personal link.', ...dates],
+      button: 'join',
+      calendar: 'add',
+    },
+    lengthChanged: {
+      subject: `New length: ${title}`,
+      heading: `The ${noun} has a new length`,
+      lines: [`It now takes ${minutes} minutes, and starts as planned.`, ...dates],
       button: 'join',
       calendar: 'add',
     },
@@ -202,11 +210,7 @@ const hasCalendarEntry = (kind: RegistrantMail, registration: StoredRegistration
   kind === 'cancelled' || hasSeat(registration)
 
 /** Tells everybody with a seat of a new time or room; of a cancellation also those who wait for one. */
-export function mailAllRegistrants(
-  platform: Platform,
-  session: EventRecord,
-  kind: 'eventChanged' | 'datesChanged' | 'eventMoved' | 'eventChangedAndMoved' | 'eventCancelled',
-) {
+export function mailAllRegistrants(platform: Platform, session: EventRecord, kind: RegistrantMail) {
   const listed = registrationsIn(platform).list({
     webinarId: session.id,
     status: noneOf(TURNED_AWAY_STATUSES),

@@ -83,6 +83,7 @@ describe('sessions', () => {
   it.each([
     [{ excludedDates: ['2037-03-09'] }, 'Changed dates: Sync', 'no webinar on:\nMonday, March 9, 2037'],
     [{ recurrenceEndDate: '2037-04-01' }, 'Changed dates: Sync', 'ends on Wednesday, April 1, 2037'],
+    [{ duration_minutes: 90 }, 'New length: Sync', 'now takes 90 minutes'],
     [{ scheduled_start: '2037-03-03T14:00:00Z' }, 'New time: Sync', 'When: Tuesday, March 3, 2037'],
   ])('tells the registrants of a series what %j means', async (fields, subject, words) => {
     const { id } = await plan({ session_type: 'webinar', recurringEvent: true, frequency: 'weekly' })

@@ -56,13 +56,16 @@ function readStatusChange(
   return wanted === 'draft' && now === 'published' ? statusFields('draft') : {}
 }
 
-/** Personal links name the room, so another room makes new ones. */
+/** What a save means for those who have registered. Personal links name the room, so another room makes new ones. */
 function newsForRegistrants(before: EventRecord, after: EventRecord) {
+  const startOf = (session: EventRecord) => {
+    const { startMs, zone, series } = readSchedule(session)
+    return [startMs, zone, series.recurringEvent, series.frequency].join()
+  }
   const hasMoved = firstText(before, 'room_id') !== firstText(after, 'room_id')
-  const { excludedDates, recurrenceEndDate } = after
-  if (hasNewTimes({ ...before, excludedDates, recurrenceEndDate }, after))
-    return hasMoved ? 'eventChangedAndMoved' : 'eventChanged'
+  if (startOf(before) !== startOf(after)) return hasMoved ? 'eventChangedAndMoved' : 'eventChanged'
   if (hasMoved) return 'eventMoved'
+  if (readSchedule(before).durationMs !== readSchedule(after).durationMs) return 'lengthChanged'
   return hasNewTimes(before, after) ? 'datesChanged' : null
 }
 
