@@ -1,4 +1,4 @@
-import { render } from '@testing-library/react'
+import { act, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import * as toasts from '@/lib/toasts/showToast'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
@@ -145,4 +145,34 @@ it('a page that cannot join says why instead of connecting for ever', () => {
     </StudioContext>,
   )
   expect(getByRole('alert').textContent).toBe(`Connection problem${error}`)
+})
+
+it.each([
+  ['joins again where the seat is still its own', true, 'Others cannot see or hear you right now.', [1, 0]],
+  [
+    'joins again while nobody can say who has the seat',
+    null,
+    'Others cannot see or hear you right now.',
+    [1, 0],
+  ],
+  ['goes through the door for a seat that is taken', false, 'Your seat is in use on another device.', [0, 1]],
+])('a press on Reconnect %s', async (_case, holder, reason, [rejoins, reloads]) => {
+  const rejoinFromTerminal = vi.fn(async () => true)
+  const reload = vi.spyOn(window.location, 'reload').mockImplementation(() => {})
+  const { studio } = createTestStudio({
+    media: { joined: false, mediaConnectionLost: true, rejoinFromTerminal },
+    room: { confirmMediaSeat: async () => ({ holder }) },
+  })
+  const { getByText, unmount } = render(
+    <StudioContext value={studio}>
+      <ConnectionNotice />
+    </StudioContext>,
+  )
+  await act(() => vi.advanceTimersByTimeAsync(0))
+  getByText(reason)
+  getByText('Reconnect').click()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([rejoinFromTerminal.mock.calls.length, reload.mock.calls.length]).toEqual([rejoins, reloads])
+  reload.mockRestore()
+  unmount()
 })

@@ -1,14 +1,49 @@
 import { ShieldAlert, WifiOff } from 'lucide-react'
+import { useEffect, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { useHasLasted } from '@/lib/time/useHasLasted'
 import { StudioNotice } from '../controls/StudioNotice'
 import { useSettledValue } from '../runtime/useSettledValue'
+import type { Studio } from '../state/Studio'
 import { useStudio } from '../state/useStudio'
 
 /** Most cuts heal sooner, and a notice would only make them look worse. */
 const WORTH_A_WORD_MS = 2_000
+
+/** Brings sound and picture back. Whoever lost their place in the room gets another one only at its door. */
+async function reconnect({ room, media }: Studio) {
+  const { holder } = await room.get().confirmMediaSeat()
+  if (holder === false) window.location.reload()
+  else await media.get().rejoinFromTerminal()
+}
+
+function LostMediaNotice() {
+  const t = useTranslation()
+  const studio = useStudio()
+  const [isTaken, setTaken] = useState(false)
+  useEffect(() => {
+    void studio.room
+      .get()
+      .confirmMediaSeat()
+      .then(({ holder }) => setTaken(holder === false))
+  }, [studio])
+  return (
+    <StudioNotice
+      icon={WifiOff}
+      severity="error"
+      title={t('Sound and picture are disconnected')}
+      message={
+        isTaken ? t('Your seat is in use on another device.') : t('Others cannot see or hear you right now.')
+      }
+    >
+      <Button size="sm" onClick={() => void reconnect(studio)}>
+        {t('Reconnect')}
+      </Button>
+    </StudioNotice>
+  )
+}
 
 /** Says when the page has lost its room or its media, and what is being done about it. */
 export function ConnectionNotice() {
@@ -48,19 +83,7 @@ export function ConnectionNotice() {
         </Button>
       </StudioNotice>
     )
-  if (session.isLost)
-    return (
-      <StudioNotice
-        icon={WifiOff}
-        severity="error"
-        title={t('Sound and picture are disconnected')}
-        message={t('Others cannot see or hear you right now.')}
-      >
-        <Button size="sm" onClick={() => void media.get().rejoinFromTerminal()}>
-          {t('Reconnect')}
-        </Button>
-      </StudioNotice>
-    )
+  if (session.isLost) return <LostMediaNotice />
   if (session.obstacle)
     return (
       <StudioNotice

@@ -5,8 +5,10 @@ export class EngineLife {
   isJoined = false
   /** Disconnects and failures are expected now and start no recovery. */
   isLeaving = false
-  /** For good: no join or recovery starts any more. */
+  /** No join or recovery starts any more by itself. It is for good, unless it was the server's doing. */
   isTornDown = false
+  /** What was on when the server ended the session: whoever asks to come back gets it back. */
+  endedByServer: { microphone: boolean; camera: boolean } | null = null
   /** The devices are closed; only a terminal rejoin brings media back. */
   isTerminal = false
   /** A network rejoin runs. */

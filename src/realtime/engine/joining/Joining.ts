@@ -79,12 +79,20 @@ export class Joining {
     }
   }
 
-  /** Opens the devices and joins again after the engine had given up. */
+  /** Opens the devices and joins again after the engine had given up, or the server had ended the session. */
   rejoinFromTerminal = async (): Promise<boolean> => {
     const engine = this.#engine
     const { life, state } = engine
-    if (!life.isMounted || life.isTornDown || life.isJoining || !engine.client) return false
-    this.#leaveTerminalState(engine.client)
+    if (!life.isMounted || life.isJoining || (life.isTornDown && !life.endedByServer)) return false
+    this.#leaveTerminalState()
+    state.patch({ isConnectionRecovering: true })
+    const signal = this.#loop.begin()
+    if (!engine.client && !(await this.#prepareClient(signal))) {
+      if (signal.aborted) return false
+      life.isTerminal = true
+      state.patch({ isConnectionRecovering: false, mediaConnectionLost: true })
+      return false
+    }
     const isCurrent = engine.guard()
     try {
       engine.token = (await fetchFreshToken(engine)) ?? engine.token
@@ -99,7 +107,7 @@ export class Joining {
     const outcome = await this.joinChannel()
     if (outcome === 'joined') return true
     if (life.generation > ownGeneration) return false
-    state.patch({ mediaConnectionLost: true })
+    state.patch({ mediaConnectionLost: true, isConnectionRecovering: outcome !== undefined })
     if (outcome === 'timed-out') this.start(1)
     else life.isTerminal = true
     return false
@@ -252,17 +260,22 @@ export class Joining {
     this.#engine.state.patch({ joined: false })
   }
 
-  #leaveTerminalState(client: MediaClient) {
+  #leaveTerminalState() {
     const engine = this.#engine
-    const { life } = engine
+    const { life, client } = engine
     this.stop()
     life.beginLeaving()
     this.#showNotJoined()
-    life.isTerminal = life.isLeaving = false
+    life.isTerminal = life.isLeaving = life.isTornDown = false
     engine.microphone.release()
     engine.camera.release()
+    if (life.endedByServer) {
+      engine.microphone.setWish(life.endedByServer.microphone)
+      engine.camera.setWish(life.endedByServer.camera)
+      life.endedByServer = null
+    }
     // A client that came back too late is still in the channel, and would refuse to join.
-    if (client.connectionState !== 'DISCONNECTED') void life.trackLeave(bestEffortLeave(client))
+    if (client && client.connectionState !== 'DISCONNECTED') void life.trackLeave(bestEffortLeave(client))
     engine.events.terminalRejoin.emit()
     if (engine.thermalLevel.get() === 0) return
     showToast({

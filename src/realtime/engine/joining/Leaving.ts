@@ -63,15 +63,17 @@ export class Leaving {
     if (client) void life.trackLeave(life.leaveInFlight ?? bestEffortLeave(client))
   }
 
-  /** The media network or the room has ended this page's media for good. */
+  /** The media network or the room has ended this page's media. Only the user can bring them back. */
   endMediaSessionFromServer({ removed }: { removed: boolean }) {
     const engine = this.#engine
     if (engine.life.isTornDown) return
+    const wishes = { microphone: engine.microphone.isWanted(), camera: engine.camera.isWanted() }
     logger.warn('[Agora] Server ended this media session; stopping without token renewal.')
     this.#endAtOnce('server')
     engine.microphone.setWish(false)
     engine.camera.setWish(false)
     engine.life.isTerminal = true
+    engine.life.endedByServer = wishes
     engine.state.patch({
       mediaConnectionLost: true,
       ...(removed && { error: text('You were disconnected from the room.') }),
@@ -108,6 +110,7 @@ export class Leaving {
     this.#joining.stop()
     life.beginLeaving()
     life.isJoined = life.isTerminal = false
+    life.endedByServer = null
     const pending: Promise<unknown>[] = []
     events.sessionEnded.emit(cause, (work) => pending.push(work))
     microphone.release()

@@ -67,6 +67,36 @@ it.each([
   expect([anna.calls('join').length, anna.openDevices()]).toEqual(answer?.holder ? [2, 2] : [1, 0])
 })
 
+it('stays out after the server has ended the session, until the user asks to come back', async () => {
+  let holder = false
+  const anna = await meeting({ confirmMediaSeat: () => ({ holder, reason: 'gone' }) })
+  await anna.session().toggleMute()
+  anna.client().moveTo('DISCONNECTED', 'UID_BANNED')
+  await anna.waits(40_000)
+  holder = true
+  await anna.regainsNetwork()
+  expect([anna.session().joined, anna.openDevices()]).toEqual([false, 0])
+
+  const isBack = anna.session().rejoinFromTerminal()
+  expect(anna.session().isConnectionRecovering).toBe(true)
+  await anna.waits()
+  expect(await isBack).toBe(true)
+  expect(anna.session()).toMatchObject({
+    joined: true,
+    mediaConnectionLost: false,
+    error: null,
+    isMuted: true,
+  })
+  expect([anna.sends(), anna.sees(), anna.hears()]).toEqual([['video'], [BEN], [BEN]])
+
+  // Back for good: the next cut heals by itself, and a leave stays a leave.
+  await anna.losesNetwork()
+  await anna.regainsNetwork()
+  expect(anna.sees()).toEqual([BEN])
+  await anna.session().leaveChannel()
+  expect(await anna.session().rejoinFromTerminal()).toBe(false)
+})
+
 it('renews a token without a break, and rejoins when renewing fails four times', async () => {
   const onTokenExpiring = vi.fn<() => string | null>().mockReturnValueOnce(null).mockReturnValue('second')
   const anna = await meeting({ onTokenExpiring })
