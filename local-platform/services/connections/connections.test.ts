@@ -114,6 +114,7 @@ describe('webhooks', () => {
     await scheduleWebinar('Launch')
     await becomes({ consecutive_failures: 1 })
     receiver.status = 200
+    await test.platform.restart()
     await moveClock(2)
     await becomes({ consecutive_failures: 0 })
 

@@ -27,6 +27,17 @@ export interface Webhook {
 
 export const WEBHOOKS = recordKind<Webhook>('webhook', ['accessId'])
 
+/** A delivery that was not taken, until its next try. It is stored, so that a restart costs no receiver an event. */
+interface Retry {
+  webhookId: string
+  payload: object
+  dueAt: number
+  /** Before the tries after this one. */
+  laterWaitsMs: readonly number[]
+}
+
+const RETRIES = recordKind<Retry>('webhook-retry')
+
 const SECRET_PURPOSE = 'webhook secret'
 const LONGEST_ADDRESS = 2000
 const MOST_WEBHOOKS = 50
@@ -121,7 +132,19 @@ async function attempt(
   if (isTaken || !isRetry) countOutcome(platform, webhook, isTaken)
   const [waitMs, ...laterWaitsMs] = waitsMs
   if (isTaken || waitMs === undefined) return
-  platform.clock.after(waitMs, () => void attempt(platform, id, payload, laterWaitsMs, true).catch(report))
+  const { records, clock } = platform
+  const { ownerId } = webhook
+  const retry = { ownerId, webhookId: id, payload, dueAt: clock.now() + waitMs, laterWaitsMs }
+  retryWhenDue(platform, records.of(RETRIES).create(retry))
+}
+
+function retryWhenDue(platform: Platform, { id, webhookId, payload, dueAt, laterWaitsMs }: Stored<Retry>) {
+  const { clock, records } = platform
+  clock.after(dueAt - clock.now(), () => {
+    // Gone with its workspace, perhaps.
+    if (records.of(RETRIES).remove(id))
+      attempt(platform, webhookId, payload, laterWaitsMs, true).catch(report)
+  })
 }
 
 const report = (error: unknown) => console.error('A webhook failed:', error)
@@ -139,6 +162,7 @@ export function sendToWebhook(
 
 /** Sends each event to the webhooks of its workspace that have subscribed to it. */
 export function followEventsForWebhooks(platform: Platform) {
+  for (const retry of platform.records.of(RETRIES).list()) retryWhenDue(platform, retry)
   for (const name of WEBHOOK_EVENT_IDS) {
     platform.events.on(name, (event) => {
       const { ownerId } = event
