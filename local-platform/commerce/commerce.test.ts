@@ -336,6 +336,7 @@ describe('refunding', () => {
         paymentStatus: 'paid',
       })
     }
+    await live.platform.restart()
     await live.moveClock(HOUR_MS + 1)
     // The buyer hears of it before the host looks.
     await expect.poll(subjects).toContainEqual(expect.stringContaining('Refund of $10.00'))

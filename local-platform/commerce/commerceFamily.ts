@@ -1,5 +1,6 @@
 import type { Family } from '../platform'
 import { accountRoutes } from './account/accountRoutes'
+import { awaitRefunds } from './orders/orderRefunds'
 import { followOrdersInRooms } from './orders/ordersInRooms'
 import { followOrderPayments } from './orders/payOrder'
 import { paymentPages } from './payments/paymentPages'
@@ -17,6 +18,7 @@ export const commerceFamily: Family = {
     sellerRoutes(api, platform)
     paymentPages(api, platform)
     followOrderPayments(platform)
+    awaitRefunds(platform)
     followOrdersInRooms(platform)
   },
   seed: seedCommerce,

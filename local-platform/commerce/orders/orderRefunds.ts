@@ -1,7 +1,7 @@
 import { isOrderPaid, type OrderRefund, REFUND_RETRY_LIMIT_MS } from '@/elements/records/selling/commerce'
 import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
-import type { Stored } from '../../ground/storage/records'
+import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needPaymentAccount } from '../account/paymentAccount'
 import { readPaymentRefunds, refundedMinorOf, refundPayment } from '../payments/paymentRefunds'
@@ -88,16 +88,35 @@ export function checkRefunds(platform: Platform, order: StoredOrder): StoredOrde
   })
 }
 
+/** A refund that the service has accepted and not made yet. */
+interface ComingRefund {
+  orderId: string
+  dueAt: number
+}
+
+const COMING_REFUNDS = recordKind<ComingRefund>('coming-refund')
+
+/** The buyer and every report hear of it then, whether or not the host looks at the order. */
+function checkWhenDue(platform: Platform, { id, orderId, dueAt }: Stored<ComingRefund>) {
+  const { clock, records } = platform
+  clock.after(dueAt - clock.now(), () => {
+    records.of(COMING_REFUNDS).remove(id)
+    const latest = records.of(ORDERS).get(orderId)
+    if (latest) checkRefunds(platform, latest)
+  })
+}
+
+/** Goes on waiting for the refunds that were coming when the platform stopped. */
+export function awaitRefunds(platform: Platform): void {
+  for (const coming of platform.records.of(COMING_REFUNDS).list()) checkWhenDue(platform, coming)
+}
+
 /** Sends a stored attempt to the payment service. Without an answer the order stays "pending", unconfirmed. */
 function sendAttempt(platform: Platform, order: StoredOrder, paymentId: string, attempt: RefundAttempt) {
-  const { clock, records } = platform
   const answer = refundPayment(platform, paymentId, { key: attempt.id, amountMinor: attempt.amountMinor })
   if (answer?.status === 'pending' && answer.dueMs) {
-    // The buyer and every report hear of it then, whether or not the host looks at the order.
-    clock.after(answer.dueMs - clock.now(), () => {
-      const latest = records.of(ORDERS).get(order.id)
-      if (latest) checkRefunds(platform, latest)
-    })
+    const coming = { ownerId: order.ownerId, orderId: order.id, dueAt: answer.dueMs }
+    checkWhenDue(platform, platform.records.of(COMING_REFUNDS).create(coming))
   }
   return answer ? checkRefunds(platform, order) : order
 }
