@@ -13,7 +13,7 @@ export default function DigitalRewardsPanel({ isOpen, onClose }: { isOpen: boole
     <Dialog modal={false} open={isOpen} onOpenChange={onClose}>
       <SideSheetContent
         closeButton={false}
-        className="top-14 h-[calc(100dvh-3.5rem)] w-full max-w-105 gap-0 overflow-hidden p-0"
+        className="top-14 h-[calc(100dvh-3.5rem)] w-full upright:top-12 upright:h-[calc(100dvh-3rem)] sideways:top-12 sideways:h-[calc(100dvh-3rem)] max-w-105 gap-0 overflow-hidden p-0"
         onInteractOutside={(event) => event.preventDefault()}
       >
         <header className="flex items-center gap-3 border-b p-4">
