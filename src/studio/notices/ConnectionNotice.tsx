@@ -12,23 +12,20 @@ import { useStudio } from '../state/useStudio'
 /** Most cuts heal sooner, and a notice would only make them look worse. */
 const WORTH_A_WORD_MS = 2_000
 
-/** Brings sound and picture back. Whoever lost their place in the room gets another one only at its door. */
-async function reconnect({ room, media }: Studio) {
-  const { holder } = await room.get().confirmMediaSeat()
-  if (holder === false) window.location.reload()
-  else await media.get().rejoinFromTerminal()
+/** Whether the room has given this page's seat to another one, or to nobody. */
+const hasLostSeat = async ({ room }: Studio) => (await room.get().confirmMediaSeat?.())?.holder === false
+
+/** Brings sound and picture back. Whoever lost their seat gets another one only at the room's door. */
+async function reconnect(studio: Studio) {
+  if (await hasLostSeat(studio)) window.location.reload()
+  else await studio.media.get().rejoinFromTerminal()
 }
 
 function LostMediaNotice() {
   const t = useTranslation()
   const studio = useStudio()
   const [isTaken, setTaken] = useState(false)
-  useEffect(() => {
-    void studio.room
-      .get()
-      .confirmMediaSeat()
-      .then(({ holder }) => setTaken(holder === false))
-  }, [studio])
+  useEffect(() => void hasLostSeat(studio).then(setTaken), [studio])
   return (
     <StudioNotice
       icon={WifiOff}
