@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
+import { readMessages } from '../../testMailbox'
 import { PAYMENT_ACCOUNTS } from '../account/paymentAccount'
 import { PAYMENTS } from '../payments/payments'
 import { BIDS } from './auctionRecords'
@@ -160,9 +161,8 @@ describe('buying and paying', () => {
     gus.close()
     await live.moveClock(3 * 24 * 60 * MINUTE_MS)
     await press(page, 'fail')
-    await ask(hana, 'remind')
-    const reminder = JSON.stringify((await call('GET', '/local/outbox')).body[0])
-    await press(/http[^"\s]*\/pay\/\w+/.exec(reminder)?.[0] ?? '', 'pay')
+    const [reminder] = await readMessages(live.platform, WINNER.email)
+    await press(/http\S*\/pay\/\S+/.exec(reminder?.text ?? '')?.[0] ?? '', 'pay')
 
     const [order, ...older] = await orders()
     expect(older).toHaveLength(known)
@@ -172,7 +172,7 @@ describe('buying and paying', () => {
       items: [{ name: 'Print', price: 118.5 }],
       answers: [{ value: 'Gus Green\n1 Quay\nPorto 4000' }],
     })
-    const [receipt] = (await call('GET', '/local/outbox')).body
+    const [receipt] = await readMessages(live.platform, WINNER.email)
     expect(receipt).toMatchObject({
       to: WINNER.email,
       subject: `Order Confirmation #${order.orderNumber}`,

@@ -1,11 +1,13 @@
 import { readAuction } from '@/elements/records/auction/auction'
+import { bidderIdOf } from '@/elements/records/auction/bidding'
 import { liveOf } from '../../live/live'
 import type { Family, Platform, Seed } from '../../platform'
 import { drawPicture } from '../../services/integrations/drawPicture'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { ORDERS } from '../orders/orders'
+import { remindWinner } from './auctionBills'
 import { BILLS, dollarsOf, RUNS } from './auctionRecords'
-import { endOnTime, tellOfStanding } from './auctionsInRooms'
+import { endOnTime, participantOf, tellOfStanding } from './auctionsInRooms'
 
 /** Tells the winner and the room's hosts what has become of an order, if it is over an auction's item. */
 function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
@@ -17,6 +19,17 @@ function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
   const { customerName: customer, lines, totalMinor } = platform.records.of(ORDERS).need(orderId)
   const notice = { type: 'purchase', customer, product: lines[0]?.name, total: dollarsOf(totalMinor) }
   liveOf(platform).rooms.byId(roomId)?.tell('checkout:host-notice', notice, { to: 'managers' })
+}
+
+/** A payment page that has ended cannot be used again, and whoever has left the room finds no other there. */
+function sendNewPayPage(platform: Platform, orderId: string) {
+  const { records } = platform
+  const bill = records.of(BILLS).find({ orderId })
+  const run = bill && records.of(RUNS).get(bill.sessionId)
+  if (!run) return
+  const places = liveOf(platform).rooms.byId(bill.roomId)?.places.values() ?? []
+  const isInRoom = [...places].some((place) => bidderIdOf(participantOf(place)) === bill.winnerId)
+  if (!isInRoom) remindWinner(platform, run, records.of(ORDERS).need(orderId))
 }
 
 const SAMPLES = [
@@ -48,6 +61,9 @@ export const auctionsFamily: Family = {
   routes(_api, platform) {
     const { records, events } = platform
     events.on('order.paid', ({ data }) => tellOfSale(platform, String(data.orderId), true))
+    events.on('payment.settled', ({ data: { purpose, outcome, subjectId } }) => {
+      if (purpose === 'order' && outcome !== 'paid') sendNewPayPage(platform, String(subjectId))
+    })
     events.on('order.refunded', ({ data }) => tellOfSale(platform, String(data.orderId), false))
     for (const run of records.of(RUNS).list({ status: 'active' })) endOnTime(platform, run)
   },
