@@ -125,10 +125,17 @@ export class RoomRecording {
   }
 
   async #save({ id, file }: { id: string; file: RecordingFile }) {
-    stopRecording(this.#platform, id, this.room)
+    const stoppedAt = this.#platform.clock.now()
+    const stop = () => stopRecording(this.#platform, id, this.room, stoppedAt)
+    try {
+      // At once, while the session has its chat. What a full disk refuses is tried again with the file.
+      stop()
+    } catch (error) {
+      console.error('The end of a recording could not be stored yet:', String(error))
+    }
     // The fragments before a failed write are still worth saving.
     await file.finish().catch((error: unknown) => console.error('A recording was cut short:', error))
-    await saveTake(this.#platform, id)
+    await saveTake(this.#platform, id, { stop })
   }
 
   #take(packet: CapturedPacket, format: CaptureFormat) {

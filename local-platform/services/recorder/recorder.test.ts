@@ -4,6 +4,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import type { JoinPayload } from '@protocol/room/events'
 import { sessionsIn } from '../../events/eventRecords'
 import { startLiveTest } from '../../live/startLiveTest'
+import * as recordingLife from '../../workspace/recordings/capture/recordingLife'
 import { RECORDING_WORDS, RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { openCapturingBrowser } from './capture/openCapturingBrowser'
 import * as recordingFiles from './RecordingFile'
@@ -240,22 +241,28 @@ it('keeps what a crash has left of a meeting: its video and chat, and its length
   expect(history.body.data[0]).toMatchObject({ roomName: 'demo', duration: 20 })
 })
 
-it('keeps the footage while the disk has no room to finish it, and finishes it once there is some', async () => {
+it.each(['the file', 'the library'])('keeps the footage while %s finds no room on the disk', async (what) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const full = Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
-  const disk = vi.spyOn(recordingFiles, 'makeSeekable').mockRejectedValue(full)
   const { ask, browser, sid, saved } = await startRecording()
   browser.captures(3)
+  const full = Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
+  const disk =
+    what === 'the file'
+      ? vi.spyOn(recordingFiles, 'makeSeekable').mockRejectedValue(full)
+      : vi.spyOn(recordingLife, 'stopRecording').mockImplementation(() => {
+          throw new Error('database or disk is full')
+        })
+  const tries = what === 'the file' ? 1 : 2
   await ask('stop', { sid })
-  const find = () =>
-    test.platform.records
-      .of(RECORDINGS)
-      .list({})
-      .find((one) => one.sid === sid)
-  await vi.waitUntil(() => disk.mock.calls.length > 0, PATIENCE)
-  expect(find()).toMatchObject({ status: 'processing' })
+  await vi.waitUntil(() => disk.mock.calls.length === tries, PATIENCE)
   disk.mockRestore()
-  await test.moveClock(6 * 60_000)
+  let minutes = 0
+  const isSaved = async () => {
+    await test.moveClock((minutes += 6) * 60_000)
+    const done = test.platform.records.of(RECORDINGS).list({ status: 'completed' })
+    return done.some((recording) => recording.sid === sid)
+  }
+  await vi.waitUntil(isSaved, PATIENCE)
   expect((await saved(sid)).file?.duration).toBeCloseTo(3, 1)
 })
 

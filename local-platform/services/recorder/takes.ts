@@ -9,6 +9,7 @@ import {
   listUnfinished,
   stopRecording,
 } from '../../workspace/recordings/capture/recordingLife'
+import type { StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { makeSeekable } from './RecordingFile'
 
 /** Somebody may have made room on the disk by then. */
@@ -22,27 +23,30 @@ export function takePath({ files }: Platform, recordingId: string): string {
   return join(folder, `${recordingId}.part`)
 }
 
+interface TakeEnd {
+  /** Notes in the library that the capture is over; once is enough. */
+  stop: () => void
+  partialReason?: string
+}
+
 /**
  * Hands what was captured to the library, which marks the recording as failed where that is nothing. On a full disk the
  * capture stays where it is until there is room again.
  */
-export async function saveTake(
-  platform: Platform,
-  recordingId: string,
-  partialReason?: string,
-): Promise<void> {
+export async function saveTake(platform: Platform, recordingId: string, end: TakeEnd): Promise<void> {
   const fragments = takePath(platform, recordingId)
   const finished = `${fragments}.mp4`
-  const hadRoom = await makeSeekable(fragments, finished).then(
-    () => true,
-    (error: unknown) => {
-      console.error('A recording could not be finished:', String(error))
-      return !isDiskFull(error)
-    },
-  )
-  const isDone = hadRoom && (await finishRecording(platform, recordingId, finished, { partialReason }))
+  let isDone = true
+  try {
+    end.stop()
+    await makeSeekable(fragments, finished)
+  } catch (error) {
+    console.error('A recording could not be finished:', String(error))
+    isDone = !isDiskFull(error)
+  }
+  isDone &&= await finishRecording(platform, recordingId, finished, end)
   await Promise.allSettled([rm(finished), isDone && rm(fragments)])
-  if (!isDone) platform.clock.after(RETRY_AFTER_MS, () => void saveTake(platform, recordingId, partialReason))
+  if (!isDone) platform.clock.after(RETRY_AFTER_MS, () => void saveTake(platform, recordingId, end))
 }
 
 /** Saves what a crash has left of the recordings that ran. */
@@ -51,10 +55,13 @@ export async function saveLeftTakes(platform: Platform): Promise<void> {
     ({ id, status }) => status === 'recording' || existsSync(takePath(platform, id)),
   )
   // All at once, and before the first file is done: a restored session may soon be over, and its chat gone.
-  for (const { id, roomId } of left) {
+  const stop = ({ id, roomId }: StoredRecording) => {
     const room = liveOf(platform).rooms.byId(roomId)
     if (room) stopRecording(platform, id, room, room.state?.storedAt)
   }
-  for (const { id, status } of left)
-    await saveTake(platform, id, status === 'recording' ? CUT_SHORT : undefined)
+  left.forEach(stop)
+  for (const recording of left) {
+    const partialReason = recording.status === 'recording' ? CUT_SHORT : undefined
+    await saveTake(platform, recording.id, { stop: () => stop(recording), partialReason })
+  }
 }
