@@ -91,6 +91,7 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
   const look = EVENT_TYPES.get(type) ?? UNKNOWN_TYPE
   const cover = textOf(entry.raw.cover_image_url)
   const [failedCover, setFailedCover] = useState('')
+  const isOver = !isAhead(entry)
   return (
     <Card className="relative flex flex-wrap items-center gap-x-4 gap-y-2 overflow-hidden p-4">
       {entry.liveStatus === 'live' && (
@@ -99,14 +100,13 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
           className="absolute inset-x-0 top-0 h-0.5 bg-destructive motion-safe:animate-pulse"
         />
       )}
-      <div
-        className={cn('flex min-w-0 flex-1 basis-80 gap-4 sm:items-center', !isAhead(entry) && 'opacity-85')}
-      >
+      <div className="flex min-w-0 flex-1 basis-80 gap-4 sm:items-center">
         <span
           aria-hidden
           className={cn(
             'grid size-14 shrink-0 place-items-center overflow-hidden rounded-xl border text-2xl',
             TINTS[look.tint],
+            isOver && 'opacity-60',
           )}
         >
           {cover && cover !== failedCover ? (
@@ -122,7 +122,14 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
           )}
         </span>
         <div className="min-w-0">
-          <h4 className="line-clamp-2 font-semibold tracking-tight wrap-anywhere">{entry.title}</h4>
+          <h4
+            className={cn(
+              'line-clamp-2 font-semibold tracking-tight wrap-anywhere',
+              isOver && 'text-muted-foreground',
+            )}
+          >
+            {entry.title}
+          </h4>
           <p className="text-sm text-muted-foreground tabular-nums">{when}</p>
           <div className="mt-2 flex flex-wrap gap-1.5">
             <Pill {...look} />
