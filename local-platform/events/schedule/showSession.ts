@@ -32,9 +32,16 @@ export function linksOf(platform: Platform, session: EventRecord) {
   }
 }
 
+/** The link that a host's form has stored, as it opens a clinic's room to whoever it is sent to. */
+function sharedLinkOf(platform: Platform, session: EventRecord) {
+  const link = firstText(session, 'meeting_link')
+  return link && !link.includes('#') && { meetingLink: link + appointmentHashOf(platform, session) }
+}
+
 /** A session for those who manage it, with its links and the numbers of its registrations. */
 export function showSession(platform: Platform, session: EventRecord): AnyRecord {
-  const { undeliveredTo: _, ...shown } = session
+  const { undeliveredTo: _, ...stored } = session
+  const shown = { ...stored, ...sharedLinkOf(platform, session) }
   if (typeOf(session) !== 'webinar' && !needsRegistration(session)) return shown
   const registration = countRegistrations(platform, session)
   const links = linksOf(platform, session)

@@ -109,11 +109,15 @@ it('opens to a patient by the mail about their appointment, from before the visi
     scheduled_start: inHours(24),
     duration_minutes: 30,
     invitees: [{ email: 'pia@example.com' }],
+    meeting_link: `/Studio?room=${room}`,
   }
-  const { id } = (await call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const { id, meetingLink } = (await call('POST', '/api/entities/scheduled-meeting', { token, body: plan }))
+    .body
   const [mail] = await readMessages(test.platform, 'pia@example.com')
   const link = new URL(/http\S+/.exec(mail?.text ?? '')?.[0] ?? '')
   const invite = new URLSearchParams(link.hash.slice(1)).get('visitInvite') ?? ''
+  // What the doctor copies from their list.
+  expect(meetingLink).toBe(`/Studio?room=${room}${link.hash}`)
   const knock = async () =>
     (await test.page('Pia', { room, doorHeaders: { 'X-Halvo-Visit-Invite': invite } }).askDoor()).body.code
 
