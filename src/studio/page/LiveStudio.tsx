@@ -11,6 +11,7 @@ import { StudioToolbar } from '../toolbar/StudioToolbar'
 import { StudioTopBar } from '../top-bar/StudioTopBar'
 import { useStudioLayoutKind } from './studioLayout'
 import { StudioModals } from './StudioModals'
+import { useRootMark } from './useRootMark'
 import './studio.css'
 
 /** The column of notices under the top bar: over the stage where there is room, else above it. */
@@ -39,6 +40,7 @@ export function LiveStudio() {
     useLive(panels, ({ isPanelOpen }) => isPanelOpen) && layout !== 'desk' && PANELS.length > 0
   const isInRoom = useLive(room, ({ isRoomJoinConfirmed }) => isRoomJoinConfirmed)
   const isInChannel = useLive(media, ({ joined }) => joined)
+  useRootMark('data-studio-page', isRecorder ? null : layout)
   if (isRecorder)
     return (
       <div className="fixed inset-0 grid [grid-template:'stage'_100%/100%]">

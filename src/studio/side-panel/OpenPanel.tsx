@@ -10,6 +10,7 @@ import { TooltipProvider } from '@/components/ui/Tooltip'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { CountBadge } from '../controls/CountBadge'
+import { useRootMark } from '../page/useRootMark'
 import { TOP_NOTICES } from '../places/notices'
 import type { PanelId } from '../places/Place'
 import { PlaceParts } from '../places/PlaceParts'
@@ -129,6 +130,7 @@ const takeFocus = (panel: HTMLElement | null) => panel?.focus({ preventScroll: t
 export default function OpenPanel({ tabs, chosen, isPhone }: OpenPanelProps) {
   const t = useTranslation()
   const { panels } = useStudio()
+  useRootMark('data-studio-panel', isPhone ? null : 'desk')
   const closeOnEscape = ({ key, defaultPrevented, target, currentTarget }: KeyboardEvent) => {
     if (key === 'Escape' && !defaultPrevented && currentTarget.contains(target as Node)) panels.closePanel()
   }

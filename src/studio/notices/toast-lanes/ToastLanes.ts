@@ -13,13 +13,17 @@ function createInsetProbe(): HTMLElement {
   return document.body.appendChild(probe)
 }
 
+/** A text that changes, as in a field at each key press, moves none of the watched elements unless their size changes. */
+const concernsElements = ({ type, addedNodes, removedNodes }: MutationRecord) =>
+  type === 'attributes' || [...addedNodes, ...removedNodes].some((node) => node instanceof Element)
+
 function followToastLanes(signal: AbortSignal): void {
   const probe = createInsetProbe()
   let watched = new Set<Element>()
   let frame = 0
   const schedule = () => void (frame ||= requestAnimationFrame(measure))
   const sizes = new ResizeObserver(schedule)
-  const tree = new MutationObserver(schedule)
+  const tree = new MutationObserver((changes) => changes.some(concernsElements) && schedule())
 
   function measure() {
     frame = 0
