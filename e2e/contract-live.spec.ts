@@ -30,4 +30,9 @@ test('two guests sign together on stage, although one of them came after the lau
   )
   await hana.reads(/2 of 2 participants signed/)
   await hana.reads(/2 copies need your signature/)
+
+  // As low as a phone on its side, the frame still gives the document its better half.
+  await hana.page.setViewportSize({ width: 844, height: 390 })
+  const preview = hana.page.getByRole('region', { name: 'Contract preview' })
+  await expect.poll(async () => (await preview.boundingBox())?.height).toBeGreaterThan(165)
 })

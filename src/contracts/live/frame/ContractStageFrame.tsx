@@ -42,8 +42,8 @@ export interface ContractStageFrameProps extends ViewControlsProps {
 function Heading({ title, live, meetingName, revision }: ContractStageFrameProps) {
   const t = useTranslation()
   return (
-    <div className="flex min-w-0 flex-1 basis-56 items-center gap-3">
-      <span className="grid size-10 shrink-0 place-items-center rounded-xl bg-primary text-primary-foreground @max-[640px]:hidden">
+    <div className="flex min-w-0 flex-1 basis-56 items-center gap-3 sideways:basis-28">
+      <span className="grid size-10 shrink-0 place-items-center rounded-xl bg-primary text-primary-foreground @max-[640px]:hidden sideways:hidden">
         <FileSignature aria-hidden className="size-5" />
       </span>
       <div className="min-w-0">
@@ -51,7 +51,7 @@ function Heading({ title, live, meetingName, revision }: ContractStageFrameProps
           {title}
         </h2>
         {meetingName && (
-          <p className="truncate text-xs text-muted-foreground @max-[640px]:hidden">
+          <p className="truncate text-xs text-muted-foreground @max-[640px]:hidden sideways:hidden">
             {t('Meeting: {name}', { name: meetingName })}
             {revision && ` · ${t('Revision {revision}', { revision })}`}
           </p>
@@ -119,7 +119,7 @@ export function ContractStageFrame({ ref, ...props }: ContractStageFrameProps) {
           : undefined
       }
     >
-      <header className="flex flex-wrap items-center gap-x-4 gap-y-2 border-b px-4 py-2.5 @max-[640px]:px-3">
+      <header className="flex flex-wrap items-center gap-x-4 gap-y-2 border-b px-4 py-2.5 @max-[640px]:px-3 sideways:py-1">
         <Heading {...props} />
         <div className="flex flex-wrap items-center gap-2 empty:hidden @max-[640px]:w-full @max-[640px]:*:grow">
           <ViewControls {...props} />
@@ -140,7 +140,7 @@ export function ContractStageFrame({ ref, ...props }: ContractStageFrameProps) {
       </header>
       {banner && <div className="max-h-[55%] shrink-0 overflow-y-auto">{banner}</div>}
       {scrollLabel && (
-        <p className="flex items-center justify-center gap-1.5 bg-secondary px-4 py-1.5 text-xs text-muted-foreground">
+        <p className="flex items-center justify-center gap-1.5 bg-secondary px-4 py-1.5 text-xs text-muted-foreground sideways:hidden">
           <MoveVertical aria-hidden className="size-3.5 shrink-0" />
           <span className="truncate">{scrollLabel}</span>
         </p>
@@ -150,7 +150,7 @@ export function ContractStageFrame({ ref, ...props }: ContractStageFrameProps) {
         {Boolean(props.pages) && <ScrollRail position={props.position ?? 0} />}
       </div>
       {(notice || status || actions) && (
-        <footer className="flex flex-wrap items-center gap-x-4 gap-y-2 border-t px-4 py-2.5 @max-[640px]:px-3">
+        <footer className="flex flex-wrap items-center gap-x-4 gap-y-2 border-t px-4 py-2.5 @max-[640px]:px-3 sideways:py-1">
           <output
             data-focus={notice && 'notice'}
             tabIndex={-1}
