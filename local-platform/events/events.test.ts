@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { readLandingContent } from '@/public/model/landing/landingContent'
+import { webinarToLandingEvent } from '@/public/model/landing/landingEvent'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 
 let platform: TestPlatform
@@ -34,6 +36,27 @@ describe('the public state of an event', () => {
     const id = await idOf(title)
     const state = await call('GET', `/api/auth/webinar/${id}/public?state_only=true`)
     expect(state).toMatchObject({ title, registration_target_id: id, ...expected })
+  })
+
+  it('shows the picture that the host has chosen for a live stream, or for an event', async () => {
+    const start = '2037-03-02T14:00:00.000Z'
+    const stream = await call(
+      'POST',
+      '/api/entities/scheduled-meeting',
+      {
+        title: 'Drop',
+        session_type: 'live_stream',
+        scheduled_start: start,
+        streaming_settings: { thumbnail_url: '/drop.png' },
+      },
+      host,
+    )
+    const { webinar } = await call('GET', `/api/auth/webinar/${stream.id}/public`)
+    expect(webinarToLandingEvent(webinar)).toMatchObject({ hero_image_url: '/drop.png' })
+
+    const yoga = { name: 'Yoga', status: 'scheduled', date_time_start: start, cover_image_url: '/yoga.png' }
+    const { id } = await call('POST', '/api/entities/event', yoga, host)
+    expect(readLandingContent(await call('GET', `/api/entities/event/${id}`)).image).toBe('/yoga.png')
   })
 
   it('tells strangers nothing that the host keeps for the team, and 404 of what does not exist', async () => {

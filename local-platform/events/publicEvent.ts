@@ -1,4 +1,4 @@
-import { type AnyRecord, listOf, recordOf } from '@protocol/fields'
+import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { readZonedInstant } from '@/lib/time/wallClock'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { findLinkedSession, mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
@@ -55,7 +55,6 @@ const PAGE_FIELDS = {
   room_id: ['room_id'],
   layout_type: ['layout_type'],
   access_type: ['access_type'],
-  registration_hero_image_url: ['registration_hero_image_url', 'registrationHeroImage'],
   updated_at: ['updated_at'],
 } as const
 
@@ -238,7 +237,11 @@ export function findPublicEvent(platform: Platform, id: string): PublicEvent | n
   const state = session ? stateOfSession(platform, session) : stateOfPage(platform, record)
   const more = session && { ...showRegistration(platform, session), ...showLandingPage(platform, session) }
   const brand_name = whiteLabelOf(platform, record.ownerId ?? '')?.appName
-  const shown = { ...state, ...pick(record, PAGE_FIELDS), ...more, ...(brand_name && { brand_name }), id }
+  const registration_hero_image_url =
+    firstText(record, 'registration_hero_image_url', 'registrationHeroImage') ||
+    textOf(readSetting(record, 'streaming_settings.thumbnail_url'))
+  const page = { ...pick(record, PAGE_FIELDS), registration_hero_image_url }
+  const shown = { ...state, ...page, ...more, ...(brand_name && { brand_name }), id }
   return { state, webinar: { ...shown, meeting_link: liveViewerPath(shown) } }
 }
 

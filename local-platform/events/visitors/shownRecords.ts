@@ -10,7 +10,7 @@ import { eventPagesIn, readFirst } from '../eventRecords'
 import { isPublished, pickNamed, showBrandKit } from '../publicEvent'
 
 const PAGE_FIELDS = `id status name title description type format layout_type date_time_start date_time_end duration_minutes
-  timezone hero_headline hero_subheadline hero_bullets hero_image_url logo_url cta_text form_title host_name host_title
+  timezone hero_headline hero_subheadline hero_bullets hero_image_url cover_image_url logo_url cta_text form_title host_name host_title
   organizer_name organizer_title speakers agenda_items social_proof_elements faq evergreen_cta_type evergreen_times
   capacity_total capacity_remaining show_countdown show_limited_seats seats_threshold_warning brand_kit_id brand_primary_color primary_color
   brand_accent_color accent_color custom_registration_fields linked_meeting_id`

@@ -61,7 +61,7 @@ export function readLandingContent(event: LandingEvent) {
     minutes: numberOrNull(event.duration_minutes),
     seats: numberOrNull(event.capacity_total),
     seatsLeft: numberOrNull(event.capacity_remaining),
-    image: firstText(event, 'hero_image_url'),
+    image: firstText(event, 'hero_image_url', 'cover_image_url'),
     logo: firstText(event, 'logo_url') || firstText(recordOf(event.settings), 'logo_url'),
     bullets: textsOf(event.hero_bullets),
     agenda: textsOf(event.agenda_items),
