@@ -131,6 +131,14 @@ function readSeries(sent: AnyRecord): AnyRecord {
   }
 }
 
+/** Who wants to watch a private live stream registers, and waits until the host approves. */
+function readPrivacy(sent: AnyRecord, stored: AnyRecord) {
+  const privacyOf = (session: AnyRecord) => textOf(recordOf(session.streamingSettings).privacy)
+  if (!('streamingSettings' in sent) || typeOf({ ...stored, ...sent }) !== 'live_stream') return {}
+  if (privacyOf(sent) === 'private') return { require_registration: true, approval_mode: 'manual' as const }
+  return privacyOf(stored) === 'private' ? { approval_mode: 'auto' as const } : {}
+}
+
 /** Stream keys belong to streaming destinations: co-hosts load this record. */
 function withoutStreamKeys(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutStreamKeys)
@@ -146,8 +154,9 @@ export function readSessionChanges(content: AnyRecord, stored: AnyRecord = {}): 
     fields.filter(([name]) => !KEPT_BY_PLATFORM.has(toCamelCase(toSnakeCase(name)))),
   )
   const blocks = typeOf({ ...stored, ...sent }) === 'webinar' ? 'all' : 'stale'
+  const settings = { ...readSettings(sent), ...readPrivacy(sent, stored) }
   const changes = {
-    ...writeWebinarSettings({ ...sent }, readSettings(sent), stored, { blocks }),
+    ...writeWebinarSettings({ ...sent }, settings, stored, { blocks }),
     ...readInvitees(sent),
     ...readSeries(sent),
     ...readTimes(sent, stored),

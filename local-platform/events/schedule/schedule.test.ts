@@ -178,6 +178,24 @@ describe('sessions', () => {
     expect(await hosted()).toEqual([])
   })
 
+  it('shows a private live stream to those whom the host approves, until it is public again', async () => {
+    const { id } = await plan({
+      session_type: 'live_stream',
+      require_registration: false,
+      streaming_settings: { privacy: 'private' },
+    })
+    const register = async (email: string) =>
+      (
+        await platform.call('POST', '/api/auth/pre-register', {
+          body: { meetingId: id, email, firstName: 'Gus', lastName: 'Vega' },
+        })
+      ).body
+    expect((await ask('GET', `${SESSIONS}/${id}`)).body.requireRegistration).toBe(true)
+    expect(await register('gus@x.io')).toMatchObject({ registered: false, pending: true })
+    await change(id, { streaming_settings: { privacy: 'public' } })
+    expect(await register('eve@x.io')).toMatchObject({ registered: true, pending: false })
+  })
+
   it('keeps stream keys unreadable, and out of every answer', async () => {
     const data = { provider: 'custom', rtmpUrl: 'rtmp://example.com/app', streamKey: 'very-secret' }
     const { destination } = (await ask('POST', '/api/streaming/destinations', data)).body

@@ -40,6 +40,12 @@ export const isLiveStreamType = (type: string): boolean =>
 export const isBroadcastSessionType = (type: string): boolean =>
   normalizeSessionTypeKey(type) === 'webinar' || isLiveStreamType(type)
 
+/** Whether people can register for a session: for a live stream, once its host asks for it. */
+export function hasRegistrants(session: SessionRecord): boolean {
+  const type = scheduledSessionType(session)
+  return ['webinar', 'meeting'].includes(type) || session.require_registration === true
+}
+
 /** A type as Studio links spell it. */
 export const studioSessionType = (type: string): string => (type === 'live_stream' ? 'livestream' : type)
 

@@ -40,6 +40,13 @@ export function MeetingEditForm({ values, set, form, streaming, rooms, isNew }: 
   const t = useTranslation()
   const fields = { values, set, form }
   const type = values.session_type
+  const isPrivate = type === 'live_stream' && streaming.values.privacy === 'private'
+  const seats = (
+    <Fields.CapacityField
+      value={values.capacity_limit}
+      onChange={(capacity_limit) => set({ capacity_limit })}
+    />
+  )
   const destinationCount = streaming.values.selected_destination_ids.length + streaming.values.entered.length
   return (
     <div className="flex flex-col gap-5">
@@ -80,17 +87,18 @@ export function MeetingEditForm({ values, set, form, streaming, rooms, isNew }: 
         <CollapsibleSection title={t('Recording and attendees')} icon={SlidersHorizontal}>
           <Fields.AttendeeViewFields {...fields} />
           {type === 'webinar' && <Fields.QuestionsAndPollsFields {...fields} />}
-          <SettingToggleRow
-            label={t('Require registration')}
-            hint={t('People register first and get a personal link.')}
-            checked={values.require_registration}
-            onChange={(require_registration) => set({ require_registration })}
-          >
-            <Fields.CapacityField
-              value={values.capacity_limit}
-              onChange={(capacity_limit) => set({ capacity_limit })}
-            />
-          </SettingToggleRow>
+          {isPrivate ? (
+            seats
+          ) : (
+            <SettingToggleRow
+              label={t('Require registration')}
+              hint={t('People register first and get a personal link.')}
+              checked={values.require_registration}
+              onChange={(require_registration) => set({ require_registration })}
+            >
+              {seats}
+            </SettingToggleRow>
+          )}
         </CollapsibleSection>
       </div>
     </div>

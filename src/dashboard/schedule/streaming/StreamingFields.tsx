@@ -48,6 +48,7 @@ export function WatchPageFields({ values, set }: FieldsProps<StreamingSettings>)
       <div className="grid gap-4 sm:grid-cols-2">
         <ChoiceField
           label={t('Visibility')}
+          help={values.privacy === 'private' && t('People register first, and you approve who may watch.')}
           value={values.privacy}
           choices={[
             ['public', t('Public')],

@@ -86,7 +86,7 @@ function Actions(props: ScheduledEventCardProps & { readOnly: boolean; registere
   const t = useTranslation()
   const [type, status] = [read.scheduledSessionType(session), read.scheduledSessionStatus(session)]
   const isWebinar = type === 'webinar'
-  const hasAudience = isWebinar || type === 'meeting'
+  const hasAudience = read.hasRegistrants(session)
   const hasFigures = hasAudience && status !== 'draft'
   const startLink = computeEventPageState(session).can_start
     ? firstText(session, 'start_link', 'meeting_link')

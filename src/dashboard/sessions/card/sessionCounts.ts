@@ -14,7 +14,7 @@ export function useSessionCounts(session: read.SessionRecord): Record<'registere
   const registered = counts?.registered ?? exactly(read.scheduledSessionRegistrantCount(session))
   const needApproval = counts?.needApproval ?? exactly(read.scheduledSessionAwaitingApproval(session))
   return {
-    registered: type === 'webinar' || type === 'meeting' ? registered : exactly(0),
-    needApproval: type === 'webinar' ? needApproval : exactly(0),
+    registered: read.hasRegistrants(session) ? registered : exactly(0),
+    needApproval: type === 'meeting' ? exactly(0) : needApproval,
   }
 }
