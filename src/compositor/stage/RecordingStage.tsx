@@ -2,6 +2,7 @@ import { idText, recordOf } from '@protocol/fields'
 import { useStageDockRef } from '@/components/stage-docks/stageDocks'
 import { useLive } from '@/lib/live/useLive'
 import { useGoogleFonts } from '@/lib/look/webFonts'
+import { BrandWatermark } from '@/stage/overlays/BrandWatermark'
 import { ReactionEffectLayer } from '@/stage/overlays/effects/ReactionEffectLayer'
 import { readLiveBranding } from '@/stage/rules/branding/liveBranding'
 import {
@@ -66,6 +67,7 @@ function People({
           />
         ))}
       </div>
+      <BrandWatermark branding={brand} />
       {noteBand && offscreen > 0 && <OffscreenSpeakersNote count={offscreen} band={noteBand} />}
     </StageSurroundingsContext>
   )

@@ -18,6 +18,7 @@ loadAhead(() => import('@/elements/live/DesignedLayer'))
  * featured comment. A part places itself absolutely and takes pointer events only where it draws.
  */
 export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
+  { id: 'watermark', Part: afterJoining(() => import('@/stage/overlays/BrandWatermark')) },
   { id: 'assistant', Part: StudioOxaStage },
   {
     id: 'stream-overlays',

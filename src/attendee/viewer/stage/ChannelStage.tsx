@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { computeLive } from '@/lib/live/computeLive'
 import type { Live } from '@/lib/live/Live'
@@ -24,6 +25,8 @@ import { ViewerConnectionBanner } from './ViewerConnectionBanner'
 const JoinIntroOverlay = lazyExtra(async () => ({
   default: (await import('@/audience/intro/JoinIntroOverlay')).JoinIntroOverlay,
 }))
+
+const LiveWatermark = lazyExtra(() => import('@/stage/overlays/BrandWatermark'))
 
 const shareLayers = () => <RoomShareLayers />
 
@@ -110,6 +113,7 @@ export default function ChannelStage({ loader }: { loader: ReactNode }) {
       ) : (
         loader
       )}
+      <LoadBoundary>{hasJoined && <LiveWatermark />}</LoadBoundary>
       <FeaturedCommentOverlay comment={comment} branding={branding} />
       <ViewerConnectionBanner />
       {showsIntro && (

@@ -12,6 +12,7 @@ it.each([
   [{ lower_third: { background_color: '' } }, { showLowerThird: true, lowerThirdBackground: false }],
   [{ fonts: { body: 'Lato' } }, { font: 'Inter', captionFont: 'Lato' }],
   [{ overlay_defaults: { watermark_opacity: 0 } }, { watermarkOpacity: 0 }],
+  [{ overlay_defaults: { name_tag: { enabled: false } } }, { hideParticipantNames: true }],
 ])('a kit with %j goes live', (kit, live) => expect(brandKitToLiveBranding(kit)).toMatchObject(live))
 
 it('leaves the logo the size that the room gave it when another kit is chosen', () => {

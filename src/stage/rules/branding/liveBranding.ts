@@ -69,7 +69,10 @@ function lowerThirdOf(group: unknown, primaryColor: string) {
 
 function overlaysOf(group: unknown) {
   const overlays = recordOf(group)
+  const hasNoNameTags = recordOf(overlays.name_tag).enabled === false
   return {
+    // Without the field the panel's own switch has the word.
+    ...(hasNoNameTags && { hideParticipantNames: true }),
     watermarkEnabled: !!(overlays.watermark_enabled ?? true),
     watermarkPosition: textOf(overlays.watermark_position ?? 'bottom-right'),
     watermarkOpacity: numberOrNull(overlays.watermark_opacity) ?? 0.7,

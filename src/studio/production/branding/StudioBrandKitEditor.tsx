@@ -149,6 +149,7 @@ function LogoSection(props: BrandingProps) {
           <SettingSliderRow {...tied('logoSize', t('Size'))} min={24} max={120} step={4} unit=" px" />
         </>
       )}
+      {branding.watermarkUrl && toggle('watermarkEnabled', t('Watermark'))}
     </>
   )
 }

@@ -1,0 +1,35 @@
+import type { CSSProperties } from 'react'
+import { safeLink } from '@/lib/safety/safeLink'
+import { useMeetingState } from '@/realtime/room/useMeetingState'
+import { readLiveBranding } from '../rules/branding/liveBranding'
+
+const TOP = 'calc(1rem + var(--hv-stage-ui-top, 0px))'
+const BOTTOM = 'calc(1rem + var(--hv-stage-ui-bottom, 0px))'
+
+/** An unknown corner is the lower right. */
+const cornerOf = (position: string): CSSProperties => ({
+  ...(position.startsWith('top-') ? { top: TOP } : { bottom: BOTTOM }),
+  [position.endsWith('-left') ? 'left' : 'right']: '1rem',
+})
+
+/** The brand's watermark in its corner of the stage. */
+export function BrandWatermark({ branding }: { branding: unknown }) {
+  const { watermarkEnabled, watermarkUrl, watermarkPosition, watermarkOpacity } = readLiveBranding(branding)
+  const src = safeLink(watermarkUrl)
+  if (!watermarkEnabled || !src) return null
+  return (
+    <img
+      src={src}
+      alt=""
+      referrerPolicy="no-referrer"
+      data-brand-watermark=""
+      className="pointer-events-none absolute h-[8%] min-h-6 max-w-1/4 object-contain"
+      style={{ ...cornerOf(watermarkPosition), opacity: watermarkOpacity }}
+    />
+  )
+}
+
+/** The watermark of the room that the page is in. */
+export default function LiveWatermark() {
+  return <BrandWatermark branding={useMeetingState(({ liveBrandKit }) => liveBrandKit)} />
+}
