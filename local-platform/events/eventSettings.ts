@@ -4,7 +4,11 @@ import { normalizeZoneName } from '@/lib/time/wallClock'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
 import { toInstant } from '@/public/model/eventFields'
 import { isSetFlag } from '@/public/model/join/isOpenAccessWebinar'
-import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
+import {
+  hasWebinarSetting,
+  readWebinarSetting,
+  readWebinarSettings,
+} from '@/public/model/webinar/settingCopies'
 import { registrationEmailsEnabled } from '@/public/model/page/registrationEmails'
 import { readQuestions, type RegistrationQuestion } from '@/public/model/page/registrationQuestions'
 import { firstText, readFirst } from './eventRecords'
@@ -30,16 +34,28 @@ export const hasWaitingRoom = (session: AnyRecord): boolean =>
     readSetting(session, 'waiting_room_enabled', 'waitingRoom', 'webinar_settings.waiting_room_enabled'),
   )
 
+/** Meetings don't offer it, and sessions that say nothing of it open as they always did. */
+const followsSpeaker = (session: AnyRecord) =>
+  nounOf(session) === 'webinar' &&
+  hasWebinarSetting(session, 'auto_spotlight') &&
+  readWebinarSetting(session, 'auto_spotlight')
+
 /** What a session's settings say of its live room. They only tighten: a room's own waiting room stays on. */
 export function readStartingControls(session: AnyRecord): Partial<HostControls> {
-  const { chat_enabled, reactions_enabled, show_attendee_list, allow_q_and_a } = readWebinarSettings(session)
+  const settings = readWebinarSettings(session)
+  const { chat_enabled, reactions_enabled } = settings
   const isOffInStream = (name: string) => readSetting(session, `streaming_settings.${name}`) === false
   return {
     ...(hasWaitingRoom(session) && { waitingRoomEnabled: true }),
     ...((!chat_enabled || isOffInStream('enable_chat')) && { chatDisabledForAll: true }),
     ...((!reactions_enabled || isOffInStream('enable_reactions')) && { allowGuestReactions: false }),
-    ...(!show_attendee_list && { peopleListHidden: true }),
-    ...(!allow_q_and_a && { questionsOff: true }),
+    ...(!settings.show_attendee_list && { peopleListHidden: true }),
+    ...(!settings.show_attendee_count && { headCountHidden: true }),
+    ...(!settings.allow_q_and_a && { questionsOff: true }),
+    ...(!settings.allow_polls && { pollsOff: true }),
+    ...(!settings.co_host_manage_stage && { cohostStageOff: true }),
+    ...(!settings.allow_stage_access && { stageAccessOff: true, allowGuestRaiseHand: false }),
+    ...(followsSpeaker(session) && { speakerLayout: true }),
   }
 }
 

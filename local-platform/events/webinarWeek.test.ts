@@ -84,6 +84,15 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
   expect(data).toMatchObject([{ duration: 7, attendedCount: 1, registrantCount: 1 }])
 })
 
+/** Plans a session and enters it as its host. */
+async function openPlanned(settings: object) {
+  const token = await live.platform.signIn()
+  const body = { title: 'Planned', scheduled_start: new Date(), ...settings }
+  const path = '/api/entities/scheduled-meeting'
+  const { id, roomId: room } = (await live.platform.call('POST', path, { token, body })).body
+  return live.host({ room, join: { scheduledMeetingId: id } }).enter()
+}
+
 const QUIET = { chat_enabled: false, reactions_enabled: false }
 
 it.each([
@@ -91,17 +100,53 @@ it.each([
   ['meeting', { ...QUIET, room_id: 'demo' }],
   ['live_stream', { streaming_settings: { enable_chat: false, enable_reactions: false } }],
 ])('opens a %s without the chat, reactions and list that its host left out', async (type, settings) => {
-  const token = await live.platform.signIn()
-  const plan = { title: 'Quiet', session_type: type, scheduled_start: new Date() }
-  const body = { ...plan, ...settings, show_attendee_list: false }
-  const path = '/api/entities/scheduled-meeting'
-  const session = (await live.platform.call('POST', path, { token, body })).body
-  const room: string = session.roomId
-  const hana = await live.host({ room, join: { scheduledMeetingId: session.id } }).enter()
+  const hana = await openPlanned({ session_type: type, ...settings, show_attendee_list: false })
   expect((await hana.snapshot()).body.snapshot.hostControls).toMatchObject({
     chatDisabledForAll: true,
     allowGuestReactions: false,
     peopleListHidden: true,
     allowGuestScreenShare: true,
   })
+})
+
+const POLL = { element: { id: 'tea', type: 'poll', data: { question: 'Tea?' } }, stageScope: '' }
+
+/** What each switch allows: who asks the room for what, and whom it is about. */
+const ALLOWED = [
+  ['allow_polls', 'Hana', 'element-add', POLL],
+  ['co_host_manage_stage', 'Coco', 'spotlight', { action: 'spotlight' }, 'Pia'],
+  ['co_host_manage_stage', 'Coco', 'green-room', { inGreenRoom: true }, 'Pia'],
+  ['co_host_manage_stage', 'Coco', 'role-assign', { role: 'attendee' }, 'Pia'],
+  ['co_host_manage_stage', 'Coco', 'role-assign', { role: 'presenter' }, 'Gus'],
+  ['allow_stage_access', 'Hana', 'role-assign', { role: 'presenter' }, 'Gus'],
+  ['allow_stage_access', 'Gus', 'hand-raise', {}],
+] as const
+
+it.each(
+  ALLOWED.flatMap(([name, asker, event, payload, about]) =>
+    [undefined, false].map((isOn) => ({ name, isOn, asker, event, payload, about })),
+  ),
+)('with $name $isOn, $asker asks for $event $about', async ({ name, isOn, asker, event, payload, about }) => {
+  const hana = await openPlanned({ session_type: 'meeting', room_id: 'demo', [name]: isOn })
+  const [coco, pia, gus] = [live.page('Coco'), live.page('Pia'), live.page('Gus')]
+  for (const page of [coco, pia, gus]) await page.enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: coco.participantId, isCohost: true })
+  await hana.ask('meeting-state:role-assign', { participantId: pia.participantId, role: 'presenter' })
+  const pages = { Hana: hana, Coco: coco, Pia: pia, Gus: gus }
+  const asked = { ...payload, ...(about && { participantId: pages[about].participantId }) }
+  expect(await pages[asker].ask(`meeting-state:${event}`, asked)).toMatchObject({ ok: isOn !== false })
+})
+
+it.each([
+  [{ session_type: 'webinar', auto_spotlight: true }, 'speaker_top'],
+  [{ session_type: 'webinar', auto_spotlight: false }, null],
+  [{ session_type: 'webinar' }, null],
+  [{ session_type: 'meeting', room_id: 'demo', auto_spotlight: true }, null],
+])('a session planned with %j opens in the layout %s', async (settings, layoutId) => {
+  const hana = await openPlanned(settings)
+  const { stageLayout, hostControls } = (await hana.snapshot()).body.snapshot
+  expect(stageLayout).toMatchObject({ layoutId, version: 0 })
+  // Whatever was not switched off is on.
+  for (const name of ['pollsOff', 'headCountHidden', 'cohostStageOff', 'stageAccessOff'])
+    expect(hostControls[name]).toBeUndefined()
 })

@@ -46,6 +46,16 @@ export interface HostControls {
   peopleListHidden?: boolean
   /** The session takes no questions from its attendees. */
   questionsOff?: boolean
+  /** Nobody puts a poll on stage. */
+  pollsOff?: boolean
+  /** Only those who run the room see how many people are there. */
+  headCountHidden?: boolean
+  /** The host alone brings people on and off the stage, and decides on the spotlights. */
+  cohostStageOff?: boolean
+  /** Nobody of the audience comes on stage. */
+  stageAccessOff?: boolean
+  /** The stage opens in the layout that follows whoever speaks. */
+  speakerLayout?: boolean
   /** How many people fit into the room; without it, any number. */
   maxParticipants?: number
   /** The versions grow with each such mute within a session. */

@@ -2,6 +2,7 @@ import { type AnyRecord, numberOf, numberOrNull, recordOf } from '@protocol/fiel
 import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
 import { assistantOf } from '../assistant/RoomAssistant'
+import { maySend } from '../rooms/rights'
 import { roleOf } from '../rooms/roles'
 import { Denied, notThere } from '../socket/denied'
 import { type Handlers, needManager, type Seat } from '../socket/seat'
@@ -9,6 +10,7 @@ import { speechOf } from '../speech/speech'
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { muteReason, muteUntilLifted } from './forceMutes'
+import { needStageAccess } from './stageRights'
 
 const CONTROLS = [
   ...(Object.keys(DEFAULT_HOST_CONTROLS) as (keyof HostControlChanges)[]),
@@ -132,6 +134,8 @@ export const controlHandlers: Handlers = {
 
   'meeting-state:grant-unmute': (person, seat) => {
     const { target, named } = needTarget(seat, person)
+    const { participantId } = target.person
+    if (!maySend(seat.state, participantId)) needStageAccess(seat, participantId)
     target.forceMuteVersion = null
     seat.room.tellOne(target, 'meeting-state:unmute-granted', named)
     seat.room.changed()

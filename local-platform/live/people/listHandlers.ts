@@ -4,6 +4,7 @@ import { roleOf, runsRoom } from '../rooms/roles'
 import { refreshMedia } from '../mediaRules'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { needStageManager } from './stageRights'
 
 type PeopleList = 'lockedParticipants' | 'greenRoomParticipants' | 'shadowBannedParticipants'
 
@@ -78,7 +79,7 @@ export const listHandlers: Handlers = {
   },
 
   'meeting-state:spotlight': ({ participantId, action }, seat) => {
-    needManager(seat)
+    needStageManager(seat)
     const { state, room } = seat
     const target = room.placeOf(shortText(participantId, 128))
     if (!target) throw notThere()
@@ -92,6 +93,7 @@ export const listHandlers: Handlers = {
   },
 
   'meeting-state:green-room': ({ participantId, inGreenRoom }, seat) => {
+    needStageManager(seat)
     const answer = setListed(seat, 'greenRoomParticipants', participantId, inGreenRoom === true)
     refreshMedia(seat.live, seat.room)
     return answer

@@ -11,6 +11,7 @@ import { refreshMedia } from '../mediaRules'
 import { endForbiddenShares } from '../stage/screenShares'
 import { changeHost } from './changeHost'
 import { muteReason, muteUntilLifted } from './forceMutes'
+import { needStageAccess, needStageManager } from './stageRights'
 import { tellSendingPermission } from './tellSendingPermission'
 
 /** Who comes down from the stage is muted as the other attendees are. */
@@ -87,6 +88,8 @@ export const roleHandlers: Handlers = {
     if (wanted === 'owner')
       throw new Denied('not_allowed', 'Hand the meeting over to make somebody the host.')
     if (wanted === before) return { ok: true, unchanged: true }
+    if (wanted === 'presenter' && !canPresentRole(before)) needStageAccess(seat, id)
+    else needStageManager(seat)
 
     const couldSend = maySend(state, id)
     state.cohostIds = state.cohostIds.filter((one) => one !== id)

@@ -193,7 +193,12 @@ export function newRoomState(start: SessionStart): RoomState {
     activeLayout: start.sessionType === 'webinar' ? 'webinar' : 'gallery',
     activeSceneCanvasItems: [],
     activeSceneBackgroundUrl: '',
-    stageLayout: { layoutId: null, version: 0, setByParticipantId: null, setAt: null },
+    stageLayout: {
+      layoutId: start.hostControls?.speakerLayout ? 'speaker_top' : null,
+      version: 0,
+      setByParticipantId: null,
+      setAt: null,
+    },
     stages: {},
     shareReservations: {},
     messages: [],

@@ -5,6 +5,7 @@ import {
   PRESENTER_KEY_ELEMENT_TYPES,
   putStageElement,
 } from '@/realtime/room/records/elements/stageElements'
+import { text } from '@/lib/language/text'
 import { publicElement, publicFields } from '@protocol/elementViews'
 import type { StageElement } from '@protocol/room/records'
 import { auctionSlotsOf, ensureAuctionSession } from '../../commerce/auctions/auctionRuns'
@@ -83,6 +84,8 @@ export const elementHandlers: Handlers = {
     const { scope, stage } = needStage(seat, payload)
     const sent = readElement(payload)
     const shown = stage.elements.find(({ id }) => id === sent.id)
+    if (sent.type === 'poll' && seat.state.hostControls.pollsOff)
+      throw new Denied('disabled_by_host', text('This session has no polls.'))
     let element = renewElement(shown, sent)
     if (PRESENTER_KEY_ELEMENT_TYPES.includes(element.type)) {
       element._presenterKey = presenterKeyFor(seat, shown, takeOver === true)

@@ -28,7 +28,7 @@ function PresenterCard({
   ...props
 }: PresenterProps & { isSelected: boolean; onSelect: () => void }) {
   const t = useTranslation()
-  const { name, role, isBackstage, isCameraOn, isMuted } = props.row
+  const { name, role, isBackstage, isCameraOn, isMuted, canBeStaged } = props.row
   const [Camera, Microphone] = [isCameraOn ? Video : VideoOff, isMuted ? MicOff : Mic]
   const roleWord = STAGE_ROLE_WORDS[role]
   return (
@@ -65,9 +65,11 @@ function PresenterCard({
           </span>
         </span>
       </button>
-      <Button size="sm" variant={isBackstage ? 'default' : 'outline'} onClick={() => move(props)}>
-        {isBackstage ? t('Send Live') : t('Backstage')}
-      </Button>
+      {canBeStaged && (
+        <Button size="sm" variant={isBackstage ? 'default' : 'outline'} onClick={() => move(props)}>
+          {isBackstage ? t('Send Live') : t('Backstage')}
+        </Button>
+      )}
     </li>
   )
 }
@@ -96,9 +98,11 @@ function PresenterDetails({ row, people }: PresenterProps) {
           <Badge variant={isOn ? 'success' : 'destructive'}>{isOn ? t('On') : t('Off')}</Badge>
         </p>
       ))}
-      <Button className="mt-2" onClick={() => move({ row, people })}>
-        {row.isBackstage ? t('Send to Stage') : t('Send to Backstage')}
-      </Button>
+      {row.canBeStaged && (
+        <Button className="mt-2" onClick={() => move({ row, people })}>
+          {row.isBackstage ? t('Send to Stage') : t('Send to Backstage')}
+        </Button>
+      )}
       <Button variant="ghost" className="text-destructive" onClick={() => void people.choose(row, REMOVE)}>
         {t('Remove from meeting')}
       </Button>

@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest'
-import type { RoomParticipant } from '@protocol/room/records'
+import type { PermissionRole } from '@protocol/roles'
+import { DEFAULT_HOST_CONTROLS, type RoomParticipant } from '@protocol/room/records'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
 import { toast } from '@/lib/toasts/toast'
 import { DEFAULT_SESSION } from '@/realtime/engine/session/defaultSession'
 import { DISCONNECTED, type MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
+import { offeredActions } from './actions/offeredActions'
 import { PARTICIPANT_ACTIONS } from './actions/participantActions'
 import { People } from './People'
 
@@ -21,12 +23,12 @@ function snapshotOf(count: number) {
   return { ...EMPTY_SNAPSHOT, participants: Object.fromEntries(people.map((one) => [one.agoraUid, one])) }
 }
 
-function openRoom(given: Partial<MeetingStateValue> = {}) {
+function openRoom(given: Partial<MeetingStateValue> = {}, role: PermissionRole = 'owner') {
   const room = createLiveRecord({ ...DISCONNECTED.get(), snapshot: snapshotOf(300), ...given })
   const people = new People({
     room,
     media: createLive({ ...DEFAULT_SESSION, joined: true }),
-    role: createLive({ role: 'owner' as const }),
+    role: createLive({ role }),
   })
   return { room, people, first: () => people.rows.get()[0]! }
 }
@@ -64,4 +66,22 @@ test('an action on somebody who has just left says so', async () => {
   room.patch({ snapshot: snapshotOf(0) })
   await people.run(row, PARTICIPANT_ACTIONS.mute(row))
   expect(info).toHaveBeenCalledWith('Guest 0 has already left the meeting.')
+})
+
+const STAGE_ACTIONS = ['Spotlight', 'Move to stage', 'Remove from stage', 'Invite to speak']
+
+test.each([
+  ['owner', {}, {}, ['Invite to speak', 'Move to stage']],
+  ['admin', {}, {}, ['Invite to speak', 'Move to stage']],
+  ['admin', { cohostStageOff: true }, {}, []],
+  ['admin', { cohostStageOff: true }, { p0: 'presenter' }, []],
+  ['owner', { cohostStageOff: true }, { p0: 'presenter' }, ['Spotlight', 'Remove from stage']],
+  ['owner', { stageAccessOff: true }, {}, []],
+  ['owner', { stageAccessOff: true }, { p0: 'viewer' }, ['Invite to speak', 'Move to stage']],
+] as const)('to a person an %s with %j and the roles %j offers %j', (role, controls, assigned, expected) => {
+  const hostControls = { ...DEFAULT_HOST_CONTROLS, ...controls }
+  const room = { hostControls, roleAssignments: { ...assigned }, sessionType: 'webinar' }
+  const { first } = openRoom(room, role)
+  const titles = Object.values(offeredActions(first(), role)).flatMap((all) => all.map(({ title }) => title))
+  expect(titles.filter((title) => STAGE_ACTIONS.includes(title))).toEqual(expected)
 })

@@ -57,10 +57,16 @@ function offerEditors(studio: Studio, signal: AbortSignal): void {
   })
 }
 
-/** A session whose preset has polls switched off offers no new ones. */
-async function followPreset(studio: Studio): Promise<void> {
-  const preset = await startingPresetOf(studio).catch(() => null)
-  if (preset && !preset.core_features.polls) librarySurfaceOf(studio).withheldKinds.set(['poll'])
+/** A session whose preset or plan has polls switched off offers no new ones. */
+function withholdPolls(studio: Studio, signal: AbortSignal): void {
+  const withhold = (isOff: boolean | undefined) =>
+    isOff && librarySurfaceOf(studio).withheldKinds.set(['poll'])
+  watch(studio.room, ({ hostControls }) => hostControls.pollsOff, withhold, signal)
+  if (!startingPresetId(studio)) return
+  startingPresetOf(studio).then(
+    (preset) => withhold(preset?.core_features.polls === false),
+    () => undefined,
+  )
 }
 
 export default service((studio, signal) => {
@@ -69,5 +75,5 @@ export default service((studio, signal) => {
   const { user, room } = studio.entry.get()
   if (!user || !room.standing) return
   offerEditors(studio, signal)
-  if (startingPresetId(studio)) void followPreset(studio)
+  withholdPolls(studio, signal)
 })

@@ -19,10 +19,13 @@ export const attendeesTabStateOf = studioPart((studio) => {
       .participants.filter(isPersonParticipant)
       .map(({ rawUid }) => rawUid)
     const inRoom = Object.keys(room.get().snapshot?.participants ?? {}).filter((uid) => !isServiceUid(uid))
+    const { peopleListHidden, headCountHidden } = room.get().hostControls
+    const { canManage } = role.get()
+    const isCounted = canManage || !headCountHidden
     return {
-      headCount: new Set([...inChannel, ...inRoom]).size + viewers.get().length,
+      headCount: isCounted ? new Set([...inChannel, ...inRoom]).size + viewers.get().length : 0,
       unread: store.get().waitingParticipants.filter(isWaitingGuestPending).length,
-      isHidden: room.get().hostControls.peopleListHidden === true && !role.get().canManage,
+      isHidden: peopleListHidden === true && !canManage,
     }
   })
 })

@@ -76,8 +76,8 @@ const MAKE_HOST: OfferedAction = {
   },
 }
 
-function mediaActions({ isMuted, isAudience, isCameraOn }: PeopleListRow): OfferedAction[] {
-  if (isAudience) return [offer(text('Invite to speak'), Mic, ACTIONS.requestUnmute)]
+function mediaActions({ isMuted, isAudience, isCameraOn, canBeStaged }: PeopleListRow): OfferedAction[] {
+  if (isAudience) return canBeStaged ? [offer(text('Invite to speak'), Mic, ACTIONS.requestUnmute)] : []
   return [
     isMuted
       ? offer(text('Ask to unmute'), Mic, ACTIONS.requestUnmute)
@@ -90,6 +90,7 @@ function mediaActions({ isMuted, isAudience, isCameraOn }: PeopleListRow): Offer
 
 function attentionActions({
   isAudience,
+  canBeStaged,
   isSpotlighted,
   raisedHandParticipantId,
 }: PeopleListRow): OfferedAction[] {
@@ -97,12 +98,12 @@ function attentionActions({
     ? offer(text('Remove spotlight'), StarOff, ACTIONS.toggleSpotlight)
     : offer(text('Spotlight'), Star, ACTIONS.toggleSpotlight)
   return [
-    ...(isAudience ? [] : [spotlight]),
+    ...(isAudience || !canBeStaged ? [] : [spotlight]),
     ...(raisedHandParticipantId ? [offer(text('Lower hand'), Hand, ACTIONS.lowerHand)] : []),
   ]
 }
 
-function roleActions({ role }: PeopleListRow, assignsRoles: boolean): OfferedAction[] {
+function roleActions({ role, canBeStaged }: PeopleListRow, assignsRoles: boolean): OfferedAction[] {
   if (role === 'admin') {
     return [
       offer(text('Make presenter'), MonitorUp, ACTIONS.makePresenter),
@@ -110,10 +111,12 @@ function roleActions({ role }: PeopleListRow, assignsRoles: boolean): OfferedAct
       MAKE_HOST,
     ]
   }
-  return [
+  const move =
     role === 'presenter'
       ? offer(text('Remove from stage'), MonitorDown, ACTIONS.removeFromStage)
-      : offer(text('Move to stage'), MonitorUp, ACTIONS.moveToStage),
+      : offer(text('Move to stage'), MonitorUp, ACTIONS.moveToStage)
+  return [
+    ...(canBeStaged ? [move] : []),
     ...(assignsRoles ? [offer(text('Make co-host'), ShieldCheck, ACTIONS.makeCohost), MAKE_HOST] : []),
   ]
 }

@@ -32,13 +32,15 @@ function PeopleSection({
 }: ListProps & { sectionKey: SectionKey; title: string; rows: readonly PeopleListRow[] }) {
   const t = useTranslation()
   const { expandedSections, listExpanded } = useLive(people.view)
+  const isCounted = useLive(people.sources.room, ({ hostControls }) => !hostControls.headCountHidden)
+  const runsRoom = useLive(people.sources.role, ({ role }) => isManagerRole(role))
   const isOpen = expandedSections.includes(sectionKey)
   const others = expandedSections.filter((key) => key !== sectionKey)
   const shown = listExpanded ? rows : rows.slice(0, SHORT_LIST_ROWS)
   return (
     <section aria-label={t(title)}>
       <SectionHeader
-        title={`${t(title)} (${rows.length})`}
+        title={isCounted || runsRoom ? `${t(title)} (${rows.length})` : t(title)}
         isOpen={isOpen}
         onToggle={() => people.view.patch({ expandedSections: isOpen ? others : [...others, sectionKey] })}
       />
@@ -56,7 +58,7 @@ function PeopleSection({
           className="w-full text-highlight"
           onClick={() => people.view.patch({ listExpanded: true })}
         >
-          {t('Show all {count}', { count: rows.length })}
+          {isCounted || runsRoom ? t('Show all {count}', { count: rows.length }) : t('Show everyone')}
         </Button>
       )}
     </section>

@@ -44,7 +44,7 @@ export function RaisedHandsList({
             <span className="grow truncate text-sm">
               {isPlaceholderParticipantName(row.name) ? t('Participant') : row.name}
             </span>
-            {onBringOnStage && !row.isOnStage && (
+            {onBringOnStage && !row.isOnStage && row.canBeStaged && (
               <Button
                 variant="outline"
                 size="sm"

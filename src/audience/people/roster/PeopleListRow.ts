@@ -18,6 +18,8 @@ export interface PeopleListRow {
   isAudience: boolean
   isOnStage: boolean
   isBackstage: boolean
+  /** This page's person may bring them on or off the stage, and put them in its spotlight. */
+  canBeStaged: boolean
   mediaConnectionState: 'connected' | 'connecting' | 'failed'
   networkQuality: NetworkQualityWord
   isMuted: boolean

@@ -1,4 +1,5 @@
 import type { PermissionRole } from '@protocol/roles'
+import { mayManageStage } from '@protocol/room/stageRights'
 import { createLive, createLiveRecord, type Live, type LiveRecord } from '@/lib/live/Live'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
@@ -53,6 +54,8 @@ function readFacts({
     bannedParticipants: room.bannedParticipants,
     spotlightedParticipants: room.spotlightedParticipants,
     tiles: media.participants,
+    managesStage: mayManageStage(role.get().role, room.hostControls),
+    stageAccessOff: room.hostControls.stageAccessOff === true,
     joined: media.joined,
     activeSpeakerId: media.activeSpeakerId,
     networkQualities: media.networkQualities,

@@ -14,6 +14,7 @@ export interface RowFacts
     Pick<
       MeetingStateValue,
       | 'sessionType'
+      | 'roleAssignments'
       | 'raisedHands'
       | 'brbParticipants'
       | 'categoryAssignments'
@@ -25,6 +26,10 @@ export interface RowFacts
       | 'spotlightedParticipants'
     >,
     Pick<RealtimeSession, 'joined' | 'activeSpeakerId' | 'networkQualities' | 'participantPlaybackVolumes'> {
+  /** This page's person decides who is on stage. */
+  managesStage: boolean
+  /** Nobody of the audience comes on stage, but for speakers who were there before. */
+  stageAccessOff: boolean
   /** The breakout room that this page is in or visits. */
   ownBreakoutRoomId: string | null
   webinarViewers: readonly WebinarViewerEntry[]
@@ -63,6 +68,7 @@ function viewerRow({ sessionId, viewerSessionId, name, email = '' }: WebinarView
       isAudience: true,
       isOnStage: false,
       isBackstage: false,
+      canBeStaged: false,
       mediaConnectionState: 'connected',
       networkQuality: 'good',
       isMuted: true,
@@ -118,6 +124,8 @@ export function buildPeopleListRows(
       isAudience,
       isOnStage: canPresentRole(role),
       isBackstage: isBackstage(entry),
+      canBeStaged:
+        facts.managesStage && (!facts.stageAccessOff || canPresentRole(role) || id in facts.roleAssignments),
       mediaConnectionState: isAwaited ? awaitedState : 'connected',
       networkQuality: isAwaited ? 'connecting' : networkQualityWord(facts.networkQualities.get(uid)),
       isMuted: !entry.micOn,

@@ -88,7 +88,7 @@ export async function pressRoomControl<Name extends PressName>(
 function describeFailure({ uncertain, error }: PressOutcome): string {
   if (uncertain)
     return translate("Couldn't confirm that reached the room. Your screen shows what the room has.")
-  return error || translate("That didn't go through. Press again.")
+  return translate(error || "That didn't go through. Press again.")
 }
 
 /** Acts on one person; the room decides, and the answer says what became of it. */

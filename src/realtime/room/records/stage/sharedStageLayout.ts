@@ -30,12 +30,16 @@ function normalizeSharedStageLayout(value: unknown): Readonly<SharedStageLayout>
   }
 }
 
-/** The later choice wins; the held record keeps its identity when nothing is newer. */
+/**
+ * The later choice wins; the held record keeps its identity when nothing is newer. The layout that a session opens in
+ * has no version yet.
+ */
 export function mergeSharedStageLayout(
   current: Readonly<SharedStageLayout> | null | undefined,
   incoming: unknown,
 ): Readonly<SharedStageLayout> {
   const next = normalizeSharedStageLayout(incoming)
   const held = normalizeSharedStageLayout(current)
-  return next.version > held.version ? next : (current ?? held)
+  const isOpening = held.version === 0 && held.layoutId === null && next.layoutId !== null
+  return next.version > held.version || isOpening ? next : (current ?? held)
 }

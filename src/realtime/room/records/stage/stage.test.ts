@@ -81,6 +81,13 @@ describe('shared layout', () => {
     expect(mergeSharedStageLayout(current, incoming).layoutId).toBe(expected)
   })
 
+  it('opens in the layout that was planned, until somebody chooses', () => {
+    const planned = mergeSharedStageLayout(EMPTY_SHARED_STAGE_LAYOUT, { layoutId: 'speaker_top', version: 0 })
+    expect(planned.layoutId).toBe('speaker_top')
+    expect(mergeSharedStageLayout(planned, { ...planned })).toBe(planned)
+    expect(mergeSharedStageLayout(planned, { layoutId: null, version: 1 }).layoutId).toBeNull()
+  })
+
   it('starts without a choice', () => {
     expect(mergeSharedStageLayout(null, 'x')).toBe(EMPTY_SHARED_STAGE_LAYOUT)
   })
