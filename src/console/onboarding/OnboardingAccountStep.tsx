@@ -13,6 +13,7 @@ import { refreshInterfaceLocale } from '@/lib/language/refreshInterfaceLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { ACCOUNT_QUERY } from '../data/account'
+import { helpForLanguage } from '../settings/account/accountForm'
 import { findBlankField, ONBOARDING_LOCALES, startingAccountValues, type AccountValues } from './accountForm'
 
 const TEXT_FIELDS = [
@@ -52,7 +53,7 @@ function LanguageField({ value, onChange }: { value: string; onChange: (locale: 
   const isOffered = ONBOARDING_LOCALES.some((locale) => locale.value === value)
   const choices = isOffered ? ONBOARDING_LOCALES : [...ONBOARDING_LOCALES, { value, label: value }]
   return (
-    <Field label={t('Language')}>
+    <Field label={t('Language')} help={t(helpForLanguage(value))}>
       {(field) => (
         <ChoiceSelect
           {...field}

@@ -6,7 +6,7 @@ test('the browser’s language chooses the nearest offered one', () => {
     'en-GB',
     'es-ES',
     'en-US',
-    'en-US',
+    'pt-BR',
     'zh-CN',
   ])
 })

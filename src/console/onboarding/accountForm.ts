@@ -8,6 +8,7 @@ export const ONBOARDING_LOCALES = [
   { value: 'en-US', label: text('English (US)') },
   { value: 'en-GB', label: text('English (UK)') },
   { value: 'es-ES', label: text('Spanish') },
+  { value: 'pt-BR', label: 'Português (Brasil)' },
   { value: 'fr-FR', label: text('French') },
   { value: 'de-DE', label: text('German') },
   { value: 'ja-JP', label: text('Japanese') },

@@ -6,12 +6,14 @@ import { Checkbox } from '@/components/ui/Checkbox'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
-import { text, useTranslation } from '@/lib/language/translate'
+import { useTranslation } from '@/lib/language/translate'
 import { INTERFACE_LOCALES_ENABLED } from '@/lib/settings/buildEnv'
 import { SettingsCard } from '../SettingsCard'
 import {
   ACCOUNT_FIELD_LIMITS,
   type AccountFormValues,
+  helpForLanguage,
+  isOfferedLocale,
   isValidPhone,
   limitTyping,
   SAVED_LOCALE_NAMES,
@@ -68,17 +70,6 @@ export function OrganizationCard({
       </div>
     </SettingsCard>
   )
-}
-
-const isOffered = (locale: string) => SUPPORTED_INTERFACE_LOCALES.some(({ value }) => value === locale)
-
-function helpForLanguage(saved: string): string {
-  if (!INTERFACE_LOCALES_ENABLED) return text('The interface is currently available in English only.')
-  return isOffered(saved) || saved.startsWith('en-')
-    ? text('Changes the interface language for this workspace.')
-    : text(
-        'This saved language is unavailable. The interface uses English until you select a supported language.',
-      )
 }
 
 export function RegionalCard({
@@ -140,7 +131,7 @@ export function RegionalCard({
                   {t(label)}
                 </SelectItem>
               ))}
-              {!isOffered(saved.locale) && (
+              {!isOfferedLocale(saved.locale) && (
                 <SelectItem disabled value={saved.locale}>
                   {t(SAVED_LOCALE_NAMES.get(saved.locale) ?? saved.locale)}
                 </SelectItem>

@@ -1,4 +1,5 @@
 import { text } from '@/lib/language/translate'
+import { INTERFACE_LOCALES_ENABLED } from '@/lib/settings/buildEnv'
 import { normalizeTimezoneName } from '@/lib/time/zonePreference'
 import type { WorkspaceAccount } from '../../data/account'
 
@@ -7,6 +8,19 @@ export const SUPPORTED_INTERFACE_LOCALES = [
   { value: 'es-ES', label: 'Español' },
   { value: 'pt-BR', label: 'Português (Brasil)' },
 ]
+
+export const isOfferedLocale = (locale: string): boolean =>
+  SUPPORTED_INTERFACE_LOCALES.some(({ value }) => value === locale)
+
+/** What choosing a language does to the interface, to be translated. */
+export function helpForLanguage(saved: string): string {
+  if (!INTERFACE_LOCALES_ENABLED) return text('The interface is currently available in English only.')
+  return isOfferedLocale(saved) || saved.startsWith('en-')
+    ? text('Changes the interface language for this workspace.')
+    : text(
+        'This saved language is unavailable. The interface uses English until you select a supported language.',
+      )
+}
 
 /** Languages that an account may have saved, though the interface does not offer them. */
 export const SAVED_LOCALE_NAMES: ReadonlyMap<string, string> = new Map([
