@@ -47,7 +47,7 @@ export function PresetSettings({ draft, change, capacityField }: PresetSettingsP
         icon={ToggleRight}
         title={t('Features')}
         blurb={t(
-          'A session starts this way. Breakout rooms, polls, Q&A and background blur stay at hand in every session; here they show what the preset is for.',
+          'A session starts this way. Without polls, hosts cannot add any. Breakout rooms, Q&A and background blur stay at hand in every session; here they show what the preset is for.',
         )}
       >
         <div className={SWITCHES}>
