@@ -1,4 +1,4 @@
-import { listOf, numberOf, recordOf } from '@protocol/fields'
+import { firstText, listOf, numberOf, recordOf } from '@protocol/fields'
 import {
   Armchair,
   CalendarDays,
@@ -6,6 +6,7 @@ import {
   DoorOpen,
   Hourglass,
   Mail,
+  Tag,
   Users,
   type LucideIcon,
 } from 'lucide-react'
@@ -70,12 +71,18 @@ export function SessionFacts({ session, room, registered, now }: SessionFactsPro
   const isWebinar = scheduledSessionType(session) === 'webinar'
   const invited = listOf(session.invitees).length
   const count = registered.value
+  const internalName = firstText(session, 'internal_name', 'internalName')
   return (
     <ul className="mt-2 flex flex-wrap gap-x-4 gap-y-1 text-xs text-muted-foreground tabular-nums">
       <Fact icon={CalendarDays}>{start ? dayText(t, start, zone, now) : t('No date set')}</Fact>
       {start && (
         <Fact icon={Clock}>
           {formatTimeInZone(start, zone)} {formatTimeZoneAbbreviation(start, zone)}
+        </Fact>
+      )}
+      {internalName && (
+        <Fact icon={Tag} title={t('Internal name')}>
+          {internalName}
         </Fact>
       )}
       {room && <Fact icon={DoorOpen}>{getRoomName(room, t('Untitled Room'))}</Fact>}

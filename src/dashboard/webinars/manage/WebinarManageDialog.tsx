@@ -20,7 +20,8 @@ import { FollowUpCampaignsPanel } from '@/dashboard/events/follow-ups/FollowUpCa
 import { LOWER_BOUND_HINT } from '@/dashboard/registrants/model/registrationCounts'
 import { RegistrantsPanel } from '@/dashboard/registrants/RegistrantsPanel'
 import { confirmDiscard } from '@/dashboard/schedule/form/EditorDialog'
-import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
+import { scheduledSessionType, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
+import { themeOfSessionType } from '@/dashboard/sessions/sessionTypeThemes'
 import type { StartAccess } from '@/dashboard/sessions/start/sessionStartAccess'
 import { getUiLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -140,7 +141,7 @@ function ManageHeader({ session, onClose, webinar: { title, state, pending, star
           <DialogTitle className="line-clamp-2 text-lg tracking-tight">
             {title || t('Untitled webinar')}
           </DialogTitle>
-          <Badge variant="secondary">{t('Webinar')}</Badge>
+          <Badge variant="secondary">{t(themeOfSessionType(scheduledSessionType(session)).label)}</Badge>
           <Badge variant={state.is_live ? 'success' : stillTone}>{t(state.label)}</Badge>
           {pending && (
             <Badge variant="warning" title={pending.floor ? t(LOWER_BOUND_HINT) : undefined}>
