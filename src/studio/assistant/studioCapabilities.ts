@@ -23,7 +23,7 @@ import { scenesOf } from '../production/scenes/StudioScenes'
 import { setMeetingLocked, setWaitingRoom } from '../session/admission/admission'
 import { endMeetingForAll } from '../session/ending/endMeetingForAll'
 import { endWebinar } from '../session/ending/endWebinar'
-import { startStudioWebinar } from '../session/webinar/startWebinar'
+import { goLive, startStudioWebinar } from '../session/webinar/startWebinar'
 import { selectLayout } from '../stage/selectLayout'
 import { ownViewOf, peopleLayout } from '../stage/shownLayout'
 import type { Studio } from '../state/Studio'
@@ -134,7 +134,7 @@ function broadcastControls(studio: Studio) {
     isLive: isLiveStreaming,
     streamsActive: isBusy || destinations.some(isStreamActive),
     canGoLive: studio.role.get().sessionType === 'livestream',
-    goLive: () => streams.goLive(),
+    goLive: () => goLive(studio),
     stopLive: () => streams.stopLive(),
     webinarStarted: !!snapshot?.webinarLaunchedAt,
     startWebinar: () => startStudioWebinar(studio),

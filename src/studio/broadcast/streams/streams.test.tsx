@@ -5,7 +5,7 @@ import * as toasts from '@/lib/toasts/showToast'
 import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
 import { EMPTY_SNAPSHOT, type RoomSnapshot } from '@/realtime/room/client/state/RoomState'
 import { readStudioRoom } from '../../gate/lookups/lookUpRoom'
-import { startStudioWebinar } from '../../session/webinar/startWebinar'
+import { goLive, startStudioWebinar } from '../../session/webinar/startWebinar'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { streamsOf } from './LiveStreams'
 import { matchRunningConverters, reconcileConverterStates } from './matchConverters'
@@ -253,3 +253,20 @@ it('starts no second broadcast for a webinar that a co-host has just launched', 
   await startStudioWebinar(studio)
   expect([sent, emitSessionUpdate.mock.calls, toast.mock.calls]).toEqual([[], [], []])
 })
+
+it.each([
+  ['', 0, ['POST /agora/streaming/start']],
+  ['event', 1, ['POST /webinar-broadcast/demo/start', 'POST /agora/streaming/start']],
+])(
+  'goes live with the event %j for %i waiting audience, and to the planned destination',
+  async (...given) => {
+    const [webinarId, launches, expected] = given
+    persistPrelaunchStreams('demo', [saved('yt')])
+    const { studio, room, sent, emitSessionUpdate } = openStudio({}, webinarId)
+    room.patch({ sessionType: 'livestream' })
+    await goLive(studio)
+    await vi.waitFor(() => expect(streamsOf(studio).get().pending).toEqual([]))
+    expect(emitSessionUpdate).toHaveBeenCalledTimes(launches)
+    expect(sent.map(({ method, path }) => `${method} ${path}`)).toEqual(expected)
+  },
+)

@@ -46,6 +46,8 @@ export async function startStudioWebinar(studio: Studio): Promise<void> {
 
 async function launchWebinar(studio: Studio): Promise<void> {
   const { room, panels } = studio
+  // The room calls it a webinar from its launch on.
+  const isStream = studio.role.get().sessionType === 'livestream'
   // A co-host may have launched it in the same moment.
   const running = await room.get().requestLiveSessionState()
   if (running?.webinarLaunchedAt) return
@@ -57,12 +59,23 @@ async function launchWebinar(studio: Studio): Promise<void> {
     return tellTrouble(translate('Webinar could not start'), description, 'destructive')
   }
   broadcast.show?.()
+  if (isStream) void startPlannedStreams(studio)
   const names = listOf(notSwitchedOff).map(
     (one) => textOf(one) || textOf(recordOf(one).name) || translate('A guest'),
   )
   if (names.length > 0) panels.openDialog('stillOnAir', { names })
   if (room.get().hostControls.waitingRoomEnabled) panels.openPanel('participants')
-  else showToast({ title: translate('Webinar is live'), duration: 3_000 })
+  else
+    showToast({
+      title: isStream ? translate('🔴 You are live') : translate('Webinar is live'),
+      duration: 3_000,
+    })
+}
+
+async function startPlannedStreams(studio: Studio): Promise<void> {
+  const { streamsOf } = await import('../../broadcast/streams/LiveStreams')
+  const streams = streamsOf(studio)
+  if (streams.get().pending.length > 0) await streams.startPrelaunchDestinations()
 }
 
 /** The press on "Start Webinar". People who are in the meeting still would become its audience, so that is asked first. */
@@ -73,6 +86,16 @@ export function askToStartWebinar(studio: Studio): void {
     .map(({ displayName }) => displayName)
   if (guests.length > 0) studio.panels.openDialog('startWithGuests', { guests })
   else void startStudioWebinar(studio)
+}
+
+/**
+ * The press on "Go Live". The audience of a planned stream waits for its start, as that of a webinar does. Any other
+ * stream only goes on air, or off it.
+ */
+export async function goLive(studio: Studio): Promise<void> {
+  if (studio.entry.get().webinarId) return askToStartWebinar(studio)
+  const { streamsOf } = await import('../../broadcast/streams/LiveStreams')
+  await streamsOf(studio).goLive()
 }
 
 /** Lets in everybody who waits for a webinar that runs. */

@@ -36,8 +36,8 @@ export default function WebinarControl() {
     })),
   })
   const { icon, tone, run } = DEEDS[does]
-  // A live stream without an event has nobody waiting for a start: its button is "Go Live".
-  if (sessionType === 'livestream' && !studio.entry.get().webinarId) return null
+  // A live stream starts with "Go Live".
+  if (sessionType === 'livestream') return null
   return (
     <StudioControl
       {...{ icon, tone }}

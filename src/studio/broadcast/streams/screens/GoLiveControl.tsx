@@ -2,6 +2,7 @@ import { RadioTower } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { StudioControl } from '../../../controls/StudioControl'
+import { goLive } from '../../../session/webinar/startWebinar'
 import { useStudio } from '../../../state/useStudio'
 import { streamsOf } from '../LiveStreams'
 
@@ -9,16 +10,19 @@ import { streamsOf } from '../LiveStreams'
 export default function GoLiveControl() {
   const t = useTranslation()
   const studio = useStudio()
-  const list = streamsOf(studio)
-  const { streams, isBusy } = useLive(list)
-  const isLive = useLive(studio.room, ({ isLiveStreaming }) => isLiveStreaming) || streams.length > 0
+  const { streams, isBusy } = useLive(streamsOf(studio))
+  const isStarting = useLive(studio.session, ({ webinarChange }) => webinarChange !== null)
+  // Once a planned stream has started, the webinar's button takes over. Until then its audience waits.
+  const isPlanned = studio.entry.get().webinarId !== ''
+  const isOnAir = useLive(studio.room, ({ isLiveStreaming }) => isLiveStreaming) || streams.length > 0
+  const isLive = isOnAir && !isPlanned
   return (
     <StudioControl
       icon={RadioTower}
       caption={isLive ? t('End Stream') : t('Go Live')}
       tone={isLive ? 'danger' : 'on'}
-      isBusy={isBusy}
-      onClick={() => void list.goLive()}
+      isBusy={isBusy || isStarting}
+      onClick={() => void goLive(studio)}
     />
   )
 }
