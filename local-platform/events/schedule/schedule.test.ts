@@ -178,6 +178,15 @@ describe('sessions', () => {
     expect(await hosted()).toEqual([])
   })
 
+  it('tells its host’s page to record a meeting from the start, and no other meeting of that room', async () => {
+    const records = async (fields: object) => {
+      const { id } = await plan({ room_id: 'demo', ...fields })
+      const { body } = await ask('GET', `/api/element/meeting-by-name?name=demo&webinarId=${id}`)
+      return body.meeting.autoRecordWebinar === true
+    }
+    expect([await records({ auto_record: true }), await records({})]).toEqual([true, false])
+  })
+
   it('shows a private live stream to those whom the host approves, until it is public again', async () => {
     const { id } = await plan({
       session_type: 'live_stream',

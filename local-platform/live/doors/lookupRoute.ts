@@ -1,7 +1,8 @@
 import { recordOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import type { FastifyInstance } from 'fastify'
-import { firstText, sessionsIn } from '../../events/eventRecords'
+import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
+import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
 import { badRequest } from '../../ground/refusal'
 import { type Fields, queryOf } from '../../ground/http/fields'
@@ -60,6 +61,14 @@ function leadAudienceOn({ platform }: Live, { key, state }: LiveRoom) {
   return { forward: { roomId: key, webinarId, onNow, title: firstText(event ?? {}, 'title') } }
 }
 
+/** Whether the session that runs here, or that the host's link names, is to be recorded from its start. */
+function recordsFromStart({ platform }: Live, room: LiveRoom, askedId: string): boolean {
+  const session = sessionsIn(platform).get(room.state?.eventId ?? askedId)
+  return (
+    session !== null && isSessionOf(platform, session, room.id) && readWebinarSetting(session, 'auto_record')
+  )
+}
+
 /** Whether somebody has a part of their own in the running session, given to them when they were in before. */
 function hasPart({ state }: LiveRoom, accountUserId: string | undefined): boolean {
   if (!state || !accountUserId) return false
@@ -94,6 +103,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
       ...(isOfAudience && !authRequired && leadAudienceOn(live, room)),
       meeting: {
         ...pickFields(record, standing ? [...SHOWN_TO_VISITORS, ...SHOWN_TO_HOSTS] : SHOWN_TO_VISITORS),
+        ...(standing && recordsFromStart(live, room, query.text('webinarId')) && { autoRecordWebinar: true }),
         id: record.id,
         _id: record.id,
         roomId: key,
