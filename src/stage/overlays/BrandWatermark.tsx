@@ -3,14 +3,16 @@ import { safeLink } from '@/lib/safety/safeLink'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { readLiveBranding } from '../rules/branding/liveBranding'
 
-const TOP = 'calc(1rem + var(--hv-stage-ui-top, 0px))'
-const BOTTOM = 'calc(1rem + var(--hv-stage-ui-bottom, 0px))'
-
-/** An unknown corner is the lower right. */
-const cornerOf = (position: string): CSSProperties => ({
-  ...(position.startsWith('top-') ? { top: TOP } : { bottom: BOTTOM }),
-  [position.endsWith('-left') ? 'left' : 'right']: '1rem',
-})
+/** An unknown corner is the lower right. The lower left one stands above the name tag of a tile that fills the stage. */
+function cornerOf(position: string): CSSProperties {
+  const isLeft = position.endsWith('-left')
+  return {
+    ...(position.startsWith('top-')
+      ? { top: 'calc(1rem + var(--hv-stage-ui-top, 0px))' }
+      : { bottom: `calc(${isLeft ? 3.5 : 1}rem + var(--hv-stage-ui-bottom, 0px))` }),
+    [isLeft ? 'left' : 'right']: '1rem',
+  }
+}
 
 /** The brand's watermark in its corner of the stage. */
 export function BrandWatermark({ branding }: { branding: unknown }) {

@@ -1,6 +1,8 @@
 import { createContext, type CSSProperties, type ReactNode, use } from 'react'
+import { textOf } from '@protocol/fields'
 import type { Live } from '@/lib/live/Live'
 import type { PlayableVideo } from '../players/NativeVideoHost'
+import { BRAND_KIT_DEFAULTS } from '../rules/branding/brandKit'
 import { readLiveBranding, type StageBranding } from '../rules/branding/liveBranding'
 import type { HostIdentity } from '../rules/tiles/hostTile'
 import type { TileFacts } from '../rules/tiles/TileFacts'
@@ -45,12 +47,27 @@ export const StageSurroundingsContext = createContext<StageSurroundings>({
 
 export const useStageSurroundings = () => use(StageSurroundingsContext)
 
+const USUAL_TAG = BRAND_KIT_DEFAULTS.overlay_defaults.name_tag
+const TAG_SIZES: Readonly<Record<string, string>> = { small: '0.85em', large: '1.2em' }
+
+/** What the kit changes about name tags. An untouched one leaves them in the brand's gradient. */
+function tagVariables({ style, background_color, text_color, font_size }: StageBranding['nameTag']) {
+  const plate = style === 'minimal' ? 'transparent' : textOf(background_color)
+  return {
+    '--hv-name-tag-bg':
+      plate && plate !== USUAL_TAG.background_color ? `linear-gradient(${plate} 0 0)` : undefined,
+    '--hv-name-tag-color': textOf(text_color) || undefined,
+    '--hv-name-tag-size': TAG_SIZES[textOf(font_size)],
+  }
+}
+
 /** Hands the brand's colours and font to the covers and name tags inside an element. */
-export const brandVariables = ({ primaryColor, accentColor, font }: StageBranding) =>
+export const brandVariables = ({ primaryColor, accentColor, font, nameTag }: StageBranding) =>
   ({
     '--hv-brand-primary': primaryColor,
     '--hv-brand-accent': accentColor,
     '--hv-brand-font': font,
+    ...tagVariables(nameTag),
   }) as CSSProperties
 
 /** What the host has put behind the tiles; nothing for the stage's own colour. */

@@ -1,8 +1,11 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { PlayableVideo } from '../players/NativeVideoHost'
+import { normalizeBrandKit } from '../rules/branding/brandKit'
+import { brandKitToLiveBranding, readLiveBranding } from '../rules/branding/liveBranding'
 import { ParticipantNameTag } from './ParticipantNameTag'
 import { StageErrorBoundary } from './StageErrorBoundary'
+import { brandVariables } from './StageSurroundings'
 import { StageTile } from './StageTile'
 
 afterEach(() => void vi.useRealTimers())
@@ -52,4 +55,16 @@ it('recovers from a failure by itself', () => {
   isBroken = false
   act(() => void vi.advanceTimersByTime(5000))
   expect(screen.queryByText('the stage')).not.toBeNull()
+})
+
+it.each([
+  [{}, undefined, undefined],
+  [{ background_color: '#aa0000', font_size: 'large' }, 'linear-gradient(#aa0000 0 0)', '1.2em'],
+  [{ style: 'minimal' }, 'linear-gradient(transparent 0 0)', undefined],
+])('name tags with %j in the brand kit', (name_tag, plate, size) => {
+  const kit = normalizeBrandKit({ overlay_defaults: { name_tag } })
+  expect(brandVariables(readLiveBranding(brandKitToLiveBranding(kit)))).toMatchObject({
+    '--hv-name-tag-bg': plate,
+    '--hv-name-tag-size': size,
+  })
 })
