@@ -124,7 +124,8 @@ function OverlayRow({ overlay, handle, isUnfolded, onToggle }: OverlayRowProps) 
 /** The production panel's tab of overlays. The list is the room's, so it outlives this tab. */
 export function StageOverlaysManager() {
   const t = useTranslation()
-  const overlays = overlaysOf(useStudio())
+  const studio = useStudio()
+  const overlays = overlaysOf(studio)
   const list = useLive(overlays)
   const [menu, setMenu] = useState<'packs' | 'kinds' | null>(null)
   const [unfoldedId, setUnfoldedId] = useState<string>()
@@ -155,7 +156,9 @@ export function StageOverlaysManager() {
         </Button>
       </header>
       {menu === 'packs' && <Packs onChoose={(pack) => append(copyOverlayPack(pack, list))} />}
-      {menu === 'kinds' && <Kinds onChoose={(kind) => append([createOverlay(kind, list)])} />}
+      {menu === 'kinds' && (
+        <Kinds onChoose={(kind) => append([createOverlay(kind, list, studio.room.get().liveBrandKit)])} />
+      )}
       {list.length === 0 && !menu && (
         <EmptyState
           icon={Layers}

@@ -12,6 +12,14 @@ it('puts what is added in front of what is there', () => {
   expect([logo, ...copies].map(({ zIndex }) => zIndex)).toEqual([13, 28, 25, 21, 18])
 })
 
+it('gives a new ticker the look of the brand kit, once that has one switched on', () => {
+  const look = { background_color: '#0f766e', text_color: '#f0fdfa', scroll_speed: 'fast' }
+  const settingsIn = (enabled: boolean) =>
+    createOverlay('ticker', [], { ticker: { ...look, enabled } }).settings
+  expect(settingsIn(true)).toMatchObject({ bgColor: '#0f766e', textColor: '#f0fdfa', speed: 30 })
+  expect(settingsIn(false)).toEqual(createOverlay('ticker', []).settings)
+})
+
 it('gathers quick edits into few sends, and keeps those that the room refused', async () => {
   const told = vi.spyOn(toast, 'error')
   const { studio, room } = await createTestShow({})
