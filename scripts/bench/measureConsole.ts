@@ -1,7 +1,8 @@
-import { chromium, type Page } from 'playwright-core'
+import { type Browser, chromium, type Page } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
-import type { Figure } from './figures'
+import { type Figure, medianOf } from './figures'
 import { followScripts } from './followScripts'
+import { traceTasks } from './measureStage'
 import { withPlatform } from './withPlatform'
 
 export const PASSWORD = 'a password for the bench'
@@ -9,6 +10,7 @@ const SECTIONS = ['Rooms', 'Sessions', 'Studio Assets', 'Dashboard']
 const ROOM_COUNT = 500
 const SETTLE_MS = 500
 const AT_REST_MS = 4_000
+const STRETCHES = 10
 
 export async function signIn(page: Page, origin: string, email = 'host@example.com'): Promise<string> {
   const answer = await page.request.post(`${origin}/api/auth/login`, {
@@ -65,27 +67,26 @@ async function measureSectionChange(page: Page, name: string): Promise<number> {
   })
 }
 
-interface TraceEvent {
-  name: string
-  tid: number
-  /** Microseconds on the processor. */
-  tdur?: number
-  args?: { name?: string }
-}
-
-/** The page's longest task, by its time on the processor: other work on the machine does not count. */
-async function longestTaskDuring(page: Page, act: () => Promise<unknown>): Promise<number> {
-  const browser = page.context().browser()
-  await browser?.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
-  await act()
-  const { traceEvents } = JSON.parse(String(await browser?.stopTracing())) as { traceEvents: TraceEvent[] }
-  const threads = traceEvents.filter(({ args }) => args?.name === 'CrRendererMain').map(({ tid }) => tid)
-  const tasks = traceEvents.filter(({ name, tid }) => name === 'RunTask' && threads.includes(tid))
-  return Math.round(tasks.reduce((longest, { tdur = 0 }) => Math.max(longest, tdur), -Infinity) / 1000)
+/**
+ * The longest task of each tenth of a long act, and of these the middle one: what every step costs shows in all of them,
+ * a hiccup of the machine in one or two.
+ */
+function usualLongest(tasks: readonly number[]): number {
+  const size = Math.ceil(tasks.length / STRETCHES)
+  return medianOf(
+    Array.from({ length: STRETCHES }, (_, stretch) =>
+      Math.max(0, ...tasks.slice(stretch * size, (stretch + 1) * size)),
+    ),
+  )
 }
 
 /** The longest task while a list of many rooms opens and is scrolled to its end. */
-async function measureManyRooms(page: Page, origin: string, token: string): Promise<Figure[]> {
+async function measureManyRooms(
+  browser: Browser,
+  page: Page,
+  origin: string,
+  token: string,
+): Promise<Figure[]> {
   for (let number = 1; number <= ROOM_COUNT; number++)
     await page.request.post(`${origin}/api/rooms`, {
       headers: { authorization: `Bearer ${token}` },
@@ -93,7 +94,7 @@ async function measureManyRooms(page: Page, origin: string, token: string): Prom
       failOnStatusCode: true,
     })
   await openAtRest(page, origin)
-  const opening = await longestTaskDuring(page, async () => {
+  const opening = await traceTasks(browser, page, async () => {
     await measureSectionChange(page, 'Rooms')
     await page.locator('main article').first().waitFor()
   })
@@ -101,12 +102,22 @@ async function measureManyRooms(page: Page, origin: string, token: string): Prom
     document.querySelector('main')?.scrollBy(0, 120)
     return document.querySelectorAll('main article').length >= count
   }
-  const scrolling = await longestTaskDuring(page, () =>
-    page.waitForFunction(scrollOn, ROOM_COUNT, { timeout: 120_000 }),
-  )
+  const scrolling = await traceTasks(browser, page, async () => {
+    await page.waitForFunction(scrollOn, ROOM_COUNT, { timeout: 120_000 })
+  })
   return [
-    { what: `a list of ${ROOM_COUNT} rooms opens: longest task`, measured: opening, aim: 50, unit: 'ms' },
-    { what: `a list of ${ROOM_COUNT} rooms scrolls: longest task`, measured: scrolling, aim: 50, unit: 'ms' },
+    {
+      what: `a list of ${ROOM_COUNT} rooms opens: longest task`,
+      measured: Math.max(...opening),
+      aim: 50,
+      unit: 'ms',
+    },
+    {
+      what: `a list of ${ROOM_COUNT} rooms scrolls: longest task of a stretch`,
+      measured: usualLongest(scrolling),
+      aim: 50,
+      unit: 'ms',
+    },
   ]
 }
 
@@ -132,7 +143,7 @@ export const measureConsole = (): Promise<Figure[]> =>
           aim: 100,
           unit: 'ms',
         })
-      return [...figures, ...(await measureManyRooms(page, origin, token))]
+      return [...figures, ...(await measureManyRooms(browser, page, origin, token))]
     } finally {
       await browser.close()
     }

@@ -40,11 +40,12 @@ interface TaskEvent {
   name: string
   pid: number
   tid: number
+  ts: number
   /** The thread's own processor time, in microseconds: a busy machine does not add to it. */
   tdur?: number
 }
 
-/** The processor time of each task of the page's main thread while `during` runs, in milliseconds. */
+/** The processor time of each task of the page's main thread while `during` runs, in milliseconds and in their order. */
 export async function traceTasks(
   browser: Browser,
   page: Page,
@@ -59,6 +60,7 @@ export async function traceTasks(
   const main = traceEvents.find(({ name }) => name === 'TimeStamp')
   return traceEvents
     .filter(({ name, pid, tid }) => name === 'RunTask' && pid === main?.pid && tid === main.tid)
+    .toSorted((one, other) => one.ts - other.ts)
     .map(({ tdur = 0 }) => tdur / 1000)
 }
 
