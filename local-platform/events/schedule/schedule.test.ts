@@ -178,13 +178,20 @@ describe('sessions', () => {
     expect(await hosted()).toEqual([])
   })
 
-  it('tells its host’s page to record a meeting from the start, and no other meeting of that room', async () => {
-    const records = async (fields: object) => {
-      const { id } = await plan({ room_id: 'demo', ...fields })
-      const { body } = await ask('GET', `/api/element/meeting-by-name?name=demo&webinarId=${id}`)
-      return body.meeting.autoRecordWebinar === true
+  it('brings its recording and its background to a shared room, for itself alone', async () => {
+    const settingsOf = async (fields: object) => {
+      const { id } = await plan({ session_type: 'webinar', room_id: 'demo', ...fields })
+      const { meeting } = (await ask('GET', `/api/element/meeting-by-name?name=demo&webinarId=${id}`)).body
+      return [
+        meeting.autoRecordWebinar === true,
+        meeting.customBackgroundEnabled && meeting.meetingBackgroundImage,
+      ]
     }
-    expect([await records({ auto_record: true }), await records({})]).toEqual([true, false])
+    expect(await settingsOf({ auto_record: true, custom_background_url: '/sea.webp' })).toEqual([
+      true,
+      '/sea.webp',
+    ])
+    expect((await settingsOf({})).some(Boolean)).toBe(false)
   })
 
   it('shows a private live stream to those whom the host approves, until it is public again', async () => {

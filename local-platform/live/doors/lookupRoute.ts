@@ -1,7 +1,7 @@
 import { recordOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import type { FastifyInstance } from 'fastify'
-import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
+import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
 import { badRequest } from '../../ground/refusal'
@@ -61,12 +61,20 @@ function leadAudienceOn({ platform }: Live, { key, state }: LiveRoom) {
   return { forward: { roomId: key, webinarId, onNow, title: firstText(event ?? {}, 'title') } }
 }
 
-/** Whether the session that runs here, or that the host's link names, is to be recorded from its start. */
-function recordsFromStart({ platform }: Live, room: LiveRoom, askedId: string): boolean {
+/** What the session that runs here, or that the link names, asks of its room: its own background, and a recording. */
+function settingsOfSession({ platform }: Live, room: LiveRoom, askedId: string) {
   const session = sessionsIn(platform).get(room.state?.eventId ?? askedId)
-  return (
-    session !== null && isSessionOf(platform, session, room.id) && readWebinarSetting(session, 'auto_record')
-  )
+  if (!session || !isSessionOf(platform, session, room.id)) return {}
+  const { auto_record, allow_custom_background, custom_background_url } = readWebinarSettings(session)
+  return {
+    ...(auto_record && { autoRecordWebinar: true }),
+    ...(allow_custom_background &&
+      custom_background_url && {
+        customBackgroundEnabled: true,
+        meetingBackgroundType: 'image',
+        meetingBackgroundImage: custom_background_url,
+      }),
+  }
 }
 
 /** Whether somebody has a part of their own in the running session, given to them when they were in before. */
@@ -102,8 +110,10 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     return {
       ...(isOfAudience && !authRequired && leadAudienceOn(live, room)),
       meeting: {
-        ...pickFields(record, standing ? [...SHOWN_TO_VISITORS, ...SHOWN_TO_HOSTS] : SHOWN_TO_VISITORS),
-        ...(standing && recordsFromStart(live, room, query.text('webinarId')) && { autoRecordWebinar: true }),
+        ...pickFields(
+          { ...record, ...settingsOfSession(live, room, query.text('webinarId')) },
+          standing ? [...SHOWN_TO_VISITORS, ...SHOWN_TO_HOSTS] : SHOWN_TO_VISITORS,
+        ),
         id: record.id,
         _id: record.id,
         roomId: key,
