@@ -42,6 +42,10 @@ export interface HostControls {
   muteAttendees?: boolean
   camerasOff?: boolean
   transcriptionOff?: boolean
+  /** Nobody records this session. */
+  recordingOff?: boolean
+  /** The host records, and no co-host does. */
+  recordingByHostOnly?: boolean
   /** Only those who run the room have the list of people. */
   peopleListHidden?: boolean
   /** The session takes no questions from its attendees. */

@@ -18,6 +18,8 @@ const CONTROLS = [
   'camerasOff',
   'transcriptionOff',
   'peopleListHidden',
+  'recordingOff',
+  'recordingByHostOnly',
 ] as const
 const OF_WAITING_ROOM: readonly string[] = ['waitingRoomEnabled', 'autoAdmitRegistered', 'meetingLocked']
 

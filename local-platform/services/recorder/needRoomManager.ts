@@ -24,7 +24,10 @@ export function needRoomManager(
   const { room, record } = found
   const standing = standingOf(caller, record)
   const isOfThisSitting = grant?.roomId === room.id && grant.sittingId === room.sittingId
-  const isCohost = room.state && isOfThisSitting && isManagerRole(roleOf(room.state, grant.participantId))
-  if (!standing && !isCohost) throw new Refusal(403, 'Only a host can do this.', { code: codes.forbidden })
-  return found
+  const role = room.state && isOfThisSitting ? roleOf(room.state, grant.participantId) : null
+  if (!standing && !isManagerRole(role))
+    throw new Refusal(403, 'Only a host can do this.', { code: codes.forbidden })
+  /** The present host or the room's owner, and no co-host. */
+  const isHost = standing === 'owner' || role === 'owner'
+  return { ...found, isHost }
 }

@@ -2,6 +2,7 @@ import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { JoinPayload } from '@protocol/room/events'
+import type { HostControlChanges } from '@protocol/room/records'
 import { sessionsIn } from '../../events/eventRecords'
 import { startLiveTest } from '../../live/startLiveTest'
 import * as recordingLife from '../../workspace/recordings/capture/recordingLife'
@@ -191,6 +192,29 @@ it('obeys hosts and the holder of the stop grant, and shows the recorder no more
   expect(await asGus('stop', { 'X-Recording-Stop-Grant': stopGrant })).toBe(200)
   await hana.ask('meeting-state:end')
   expect((await readAsRecorder()).status).toBe(403)
+})
+
+it('starts no recording for those from whom the session keeps it', async () => {
+  fakeBrowsers()
+  const hana = await test.host().enter()
+  const gus = test.page('Gus')
+  await gus.enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  const token = await test.platform.signIn()
+  const { admissionGrant } = gus.joinPayload()
+  const start = async (asker: { token: string } | { admissionGrant: unknown }) => {
+    const call = 'token' in asker ? { token: asker.token, body: {} } : { body: asker }
+    const body = { meetingId: 'demo', ...call.body }
+    return (await test.platform.call('POST', '/api/recording/start', { ...call, body })).status
+  }
+  const set = (controls: HostControlChanges) => hana.ask('meeting-state:host-controls-update', { controls })
+
+  await set({ recordingOff: true })
+  expect([await start({ token }), await start({ admissionGrant })]).toEqual([403, 403])
+  await set({ recordingOff: false, recordingByHostOnly: true })
+  expect([await start({ admissionGrant }), await start({ token })]).toEqual([403, 200])
+  await set({ recordingByHostOnly: false })
+  expect(await start({ admissionGrant })).toBe(200)
 })
 
 it.each(['the meeting ends', 'its browser crashes', 'the platform stops'])(

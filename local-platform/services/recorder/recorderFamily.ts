@@ -39,10 +39,13 @@ function statusOf(recording: RoomRecording | undefined) {
 
 function controlRoutes(api: FastifyInstance, platform: Platform, recorder: Recorder) {
   api.post('/recording/start', async (request) => {
-    const { room, record } = roomInBody(platform, request)
+    const { room, record, isHost } = roomInBody(platform, request)
     const body = bodyOf(request)
     if (record.allowRecording === false) throw forbidden('Recording is disabled for this room.')
     if (!room.state) throw new Refusal(409, 'Join the room before you record it.')
+    const { recordingOff, recordingByHostOnly } = room.state.hostControls
+    if (recordingOff) throw forbidden('Recording is disabled for this session.')
+    if (recordingByHostOnly && !isHost) throw forbidden('Only the host can record in this room.')
     const recording = await recorder.start(room, {
       sessionGroupId: cutText(body.text('sessionGroupId'), 200),
       mutesNotificationSounds: body.flag('muteNotificationSounds'),

@@ -1,34 +1,43 @@
 import { permissionLevelOf, type RoomPreset } from '@protocol/presets/roomPreset'
+import type { HostControls } from '@protocol/room/records'
+import { computeLive } from '@/lib/live/computeLive'
 import { createLive } from '@/lib/live/Live'
 import { startingPresetOf } from '../../session/preset/startingPreset'
 import type { StudioRoom } from '../../state/StudioEntry'
 import { studioPart } from '../../state/studioPart'
 
-/** What the room and its preset say about recording. */
+/** What the room, its session and its preset say about recording. */
 export interface RecordingPolicy {
   isAllowed: boolean
   isForHostOnly: boolean
   startsByItself: boolean
 }
 
-function readPolicy({ record }: StudioRoom, preset?: RoomPreset | null): RecordingPolicy {
-  const isAllowed = record.allowRecording !== false && preset?.core_features.recording !== false
+function readPolicy(
+  { record }: StudioRoom,
+  { recordingOff, recordingByHostOnly }: HostControls,
+  preset?: RoomPreset,
+): RecordingPolicy {
+  const isAllowed =
+    record.allowRecording !== false && !recordingOff && preset?.core_features.recording !== false
+  const isHostsByPreset =
+    !!preset && permissionLevelOf(preset.permissions.recording_permissions) === 'host_only'
   return {
     isAllowed,
-    isForHostOnly: !!preset && permissionLevelOf(preset.permissions.recording_permissions) === 'host_only',
+    isForHostOnly: !!recordingByHostOnly || isHostsByPreset,
     startsByItself:
       isAllowed && (record.autoRecordWebinar === true || !!preset?.advanced_settings.auto_record_on_start),
   }
 }
 
-/** The room's word holds at once, the preset's when that is loaded. */
+/** The preset's word holds once that is loaded. Co-hosts can't load it: they have it from the session. */
 export const recordingPolicyOf = studioPart((studio) => {
-  const { room } = studio.entry.get()
-  const policy = createLive(readPolicy(room))
+  const preset = createLive<RoomPreset | undefined>(undefined)
   // Whoever applies the preset tells of a failure to load it.
-  startingPresetOf(studio).then(
-    (preset) => policy.set(readPolicy(room, preset)),
-    () => {},
+  startingPresetOf(studio).then(preset.set, () => {})
+  return computeLive(
+    [preset, studio.room],
+    () => [studio.entry.get().room, studio.room.get().hostControls, preset.get()],
+    (facts) => readPolicy(...facts),
   )
-  return policy
 })

@@ -9,7 +9,7 @@ const PRESETS = [
   {
     id: 'own',
     layout: 'focus',
-    core_features: { live_captions: false },
+    core_features: { live_captions: false, recording: true },
     permissions: { chat_permissions: 'hosts_only', who_can_see_participants: 'host_only' },
     advanced_settings: { max_participants: 4 },
   },
@@ -17,6 +17,7 @@ const PRESETS = [
     id: 'launched',
     layout: 'speaker_filmstrip',
     core_features: { waiting_room: true },
+    permissions: { recording_permissions: 'host_and_cohosts' },
     advanced_settings: { mute_on_entry: true },
   },
 ]
@@ -41,9 +42,19 @@ it.each([
   [
     '',
     'focus',
-    { allowGuestChat: false, peopleListHidden: true, transcriptionOff: true, maxParticipants: 4 },
+    {
+      allowGuestChat: false,
+      peopleListHidden: true,
+      recordingByHostOnly: true,
+      transcriptionOff: true,
+      maxParticipants: 4,
+    },
   ],
-  ['?template=launched', 'speaker_top', { waitingRoomEnabled: true, muteAll: true, maxParticipants: 100 }],
+  [
+    '?template=launched',
+    'speaker_top',
+    { waitingRoomEnabled: true, muteAll: true, recordingOff: true, maxParticipants: 100 },
+  ],
 ])('sets a new session up by its preset (address "%s")', async (search, layout, controls) => {
   const { emitStageLayout, emitHostControlsUpdate } = start(search)
   await vi.waitFor(() => expect(emitStageLayout.mock.calls).toEqual([[layout]]))

@@ -38,6 +38,10 @@ function hostControlsOf({
     ...(isLimited(permissions.who_can_unmute) && { muteAttendees: true }),
     ...(advanced_settings.mute_on_entry && { muteAll: true }),
     ...(isLimited(permissions.who_can_see_participants) && { peopleListHidden: true }),
+    ...(!has.recording && { recordingOff: true }),
+    ...(permissionLevelOf(permissions.recording_permissions) === 'host_only' && {
+      recordingByHostOnly: true,
+    }),
     // Captions live on the transcription: it ends only where neither is wanted.
     ...(!has.transcription && !has.live_captions && { transcriptionOff: true }),
     maxParticipants: advanced_settings.max_participants,
