@@ -1,6 +1,6 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
-import { type Figure, medianOf } from './figures'
+import type { Figure } from './figures'
 import { followScripts } from './followScripts'
 import { traceTasks } from './measureStage'
 import { withPlatform } from './withPlatform'
@@ -10,7 +10,6 @@ const SECTIONS = ['Rooms', 'Sessions', 'Studio Assets', 'Dashboard']
 const ROOM_COUNT = 500
 const SETTLE_MS = 500
 const AT_REST_MS = 4_000
-const STRETCHES = 10
 
 export async function signIn(page: Page, origin: string, email = 'host@example.com'): Promise<string> {
   const answer = await page.request.post(`${origin}/api/auth/login`, {
@@ -67,19 +66,6 @@ async function measureSectionChange(page: Page, name: string): Promise<number> {
   })
 }
 
-/**
- * The longest task of each tenth of a long act, and of these the middle one: what every step costs shows in all of them,
- * a hiccup of the machine in one or two.
- */
-function usualLongest(tasks: readonly number[]): number {
-  const size = Math.ceil(tasks.length / STRETCHES)
-  return medianOf(
-    Array.from({ length: STRETCHES }, (_, stretch) =>
-      Math.max(0, ...tasks.slice(stretch * size, (stretch + 1) * size)),
-    ),
-  )
-}
-
 /** The longest task while a list of many rooms opens and is scrolled to its end. */
 async function measureManyRooms(
   browser: Browser,
@@ -113,8 +99,8 @@ async function measureManyRooms(
       unit: 'ms',
     },
     {
-      what: `a list of ${ROOM_COUNT} rooms scrolls: longest task of a stretch`,
-      measured: usualLongest(scrolling),
+      what: `a list of ${ROOM_COUNT} rooms scrolls: longest task`,
+      measured: Math.max(...scrolling),
       aim: 50,
       unit: 'ms',
     },
