@@ -10,6 +10,8 @@ const LONGEST_MS = { loadedmetadata: 8000, seeked: 3000, loadeddata: 3000 }
 const LONGEST_PRESENTING_MS = 1000
 /** A picture that is further than this from the target is one from before the jump. */
 const LONGEST_PICTURE_S = 0.5
+/** A video that plays on moves less than this from one frame to the next. */
+const LONGEST_STEP_S = 0.25
 const HAVE_CURRENT_DATA = 2
 
 type MediaEvent = keyof typeof LONGEST_MS
@@ -91,7 +93,12 @@ export class SteppedVideo {
   async #seek(target: number): Promise<boolean> {
     const video = this.#video
     const isAtTarget = () => Math.abs(video.currentTime - target) < TOLERANCE_S
-    if (!isAtTarget() && !(await jumpTo(video, target))) return false
+    if (!isAtTarget()) {
+      const playsOn = Math.abs(video.currentTime - target) < LONGEST_STEP_S
+      // After a rest the browser may take the new picture in and go on showing the old one. Asked again, it shows it.
+      const isThere = (await jumpTo(video, target)) && (playsOn || (await jumpTo(video, target)))
+      if (!isThere) return false
+    }
     if (video.readyState < HAVE_CURRENT_DATA) await this.#awaitOnce('loadeddata')
     if (video.readyState >= HAVE_CURRENT_DATA) this.#awaited.delete('loadeddata')
     return !video.error && !video.seeking && isAtTarget()
