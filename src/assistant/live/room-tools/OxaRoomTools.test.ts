@@ -1,42 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { DISCONNECTED, type MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
-import { OxaRoomTools } from './OxaRoomTools'
-import type { StudioCapabilities } from './StudioCapabilities'
+import { startTestTools as start } from './testing/startTestTools'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
-
-const NO_CONTROLS = { presentation: {}, video: {}, audio: {}, spinWheel: {} }
-
-function start(meeting: object = {}, studio: object = {}) {
-  const context = {
-    meeting: {
-      ...DISCONNECTED.get(),
-      meetingId: '7',
-      currentHostId: 'hana',
-      ...meeting,
-    } as MeetingStateValue,
-    studio: {
-      elements: [],
-      activeElements: {},
-      controls: NO_CONTROLS,
-      ...studio,
-    } as unknown as StudioCapabilities,
-    selfId: 'me',
-  }
-  const tools = new OxaRoomTools(context)
-  async function run(action: string, args: object = {}, requestId?: string) {
-    const answer = tools.execute({ meetingId: 7, action, args, requestId })
-    await vi.runAllTimersAsync()
-    return answer
-  }
-  return {
-    context,
-    tools,
-    run,
-    look: (action: string, args = {}) => tools.look({ meetingId: '7', action, args }),
-  }
-}
 
 const participant = { participantId: 'gus', agoraUid: '22', name: 'Gus' }
 const refuse = async () => ({ ok: false, reason: 'not_allowed' })
