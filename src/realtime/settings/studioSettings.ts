@@ -123,16 +123,13 @@ export const isRawAudio = (settings: StudioSettings): boolean =>
 export const cameraLongEdge = ({ cameraResolution, hdVideo }: StudioSettings): number =>
   Math.min(LONG_EDGES[cameraResolution], hdVideo ? Infinity : LONG_EDGES['720p'])
 
-const AUDIO_PROCESSING_SETTINGS = [
-  'noiseSuppression',
-  'noiseSuppressionLevel',
-  'echoCancellation',
-  'autoAdjustMic',
-  'originalSound',
-  'bluetoothHeadsetMic',
-  'audioProfile',
-] as const
+/** What a microphone is opened with. The strength of noise suppression is not: a running one takes it. */
+function microphoneProcessingOf(settings: StudioSettings): string {
+  const { echoCancellation, bluetoothHeadsetMic, noiseSuppression, autoAdjustMic, audioProfile } = settings
+  const processing = isRawAudio(settings) ? 'raw' : [noiseSuppression, autoAdjustMic, audioProfile]
+  return JSON.stringify([echoCancellation, bluetoothHeadsetMic, processing])
+}
 
 /** Whether a live microphone has to be refreshed to follow the change. */
 export const hasAudioProcessingChanged = (before: StudioSettings, after: StudioSettings): boolean =>
-  AUDIO_PROCESSING_SETTINGS.some((name) => before[name] !== after[name])
+  microphoneProcessingOf(before) !== microphoneProcessingOf(after)

@@ -2,6 +2,8 @@ import { act, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import * as toasts from '@/lib/toasts/showToast'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
+import { DEFAULT_STUDIO_DEVICE_SETTINGS, type StudioSettings } from '@/realtime/settings/studioSettings'
+import { updateStudioSettings } from '@/realtime/settings/studioSettingsStore'
 import { ConnectionNotice } from '../notices/ConnectionNotice'
 import { StudioContext } from '../state/useStudio'
 import { createTestStudio } from '../testing/createTestStudio'
@@ -133,6 +135,21 @@ it('does not call a fix applied when the microphone did not open with it', async
   })
   await fixChoppyAudio(studio)
   expect(told).toEqual(['Could not refresh microphone'])
+})
+
+it.each<[string, Partial<StudioSettings>, Partial<StudioSettings>, string[]]>([
+  ['echo cancellation', {}, { echoCancellation: false }, ['Echo cancellation updated']],
+  // Neither of these refreshes the running microphone.
+  ['the strength of noise suppression', {}, { noiseSuppressionLevel: 'aggressive' }, []],
+  ['the profile of original sound', { originalSound: true }, { audioProfile: 'balanced' }, []],
+])('a change of %s says only what happened', async (_, before, change, said) => {
+  updateStudioSettings({ ...DEFAULT_STUDIO_DEVICE_SETTINGS, ...before })
+  const { studio, media, told } = follow()
+  media.patch({ joined: true, refreshAudioProcessing: async () => true })
+  studio.panels.openDialog('settings')
+  updateStudioSettings(change)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(told).toEqual(said)
 })
 
 it('a page that cannot join says why instead of connecting for ever', () => {
