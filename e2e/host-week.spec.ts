@@ -104,7 +104,7 @@ async function sendsContract(hana: Person) {
   await hana.addsSigner('Gus Vega', EMAIL)
   for (let step = 0; step < 2; step += 1) await hana.presses('Continue')
   await hana.presses('Send contract')
-  await hana.reads('Contract sent.')
+  await hana.reads(/Contract sent\. Copy \w{6}, revision 1\./)
 }
 
 async function signsContract(gus: Person) {

@@ -14,7 +14,9 @@ export type Work =
   | { at: 'library' }
   | { at: 'send'; key: string; templateId: string | null; draftId: string | null }
 
-export type SendReceipt = Pick<SendResult, 'created' | 'failed' | 'sharedCopy'>
+/** A launch in a live session names no single copies. */
+export type SendReceipt = Pick<SendResult, 'created' | 'failed' | 'sharedCopy'> &
+  Partial<Pick<SendResult, 'items'>>
 
 interface PanelState {
   /** Of the last check of whether this workspace has contracts. */

@@ -37,14 +37,19 @@ function createLockedSendApi({ session, manager }: ContractsAccount, panel: Mana
 }
 
 function describeReceipt(
-  { created, failed, sharedCopy }: SendReceipt,
+  { created, failed, sharedCopy, items = [] }: SendReceipt,
   isLive: boolean,
   t: Translate,
 ): string {
   if (isLive)
     return t("{created} participant copies created. {failed} couldn't be created.", { created, failed })
   if (sharedCopy && failed === 0) return t('Shared copy sent.')
-  if (created === 1 && failed === 0) return t('Contract sent.')
+  const sent = created === 1 && failed === 0 && items.find((item) => item.ok)
+  if (sent)
+    return t('Contract sent. Copy {copy}, revision {revision}.', {
+      copy: sent.copyId.slice(-6),
+      revision: sent.revision,
+    })
   return t('{created} copies sent. {failed} could not be sent.', { created, failed })
 }
 

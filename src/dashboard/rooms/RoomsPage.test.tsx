@@ -90,3 +90,26 @@ test('what a colleague changes while the editor is open stays, unless the same f
     { description: 'Mine', default_brand_kit_id: 'kit', settings: { exit_url: 'https://a.example' } },
   ])
 })
+
+test('a shared room that may no longer be changed is not reported as saved', async () => {
+  fakeApi({ '*': () => refusal(404) })
+  const cache = new QueryClient({ defaultOptions: { queries: { retry: false } } })
+  const page = (rights: object) => (
+    <QueryClientProvider client={cache}>
+      <MemoryRouter>
+        <RoomsPage
+          view="other-rooms"
+          viewer={viewer}
+          rooms={[sharedAs('admin')]}
+          operations={{ onGetRoomEditPlan: async () => ({}), ...rights }}
+        />
+      </MemoryRouter>
+    </QueryClientProvider>
+  )
+  const { rerender } = render(page({ onUpdateRoom: async () => {} }))
+  fireEvent.click(screen.getByRole('button', { name: 'Edit Room' }))
+  const save = await screen.findByRole('button', { name: 'Save changes' })
+  rerender(page({}))
+  fireEvent.click(save)
+  await screen.findByText('This room cannot be updated. Refresh and try again.')
+})

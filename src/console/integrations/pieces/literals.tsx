@@ -3,6 +3,7 @@ import { CopyButton } from '@/components/clipboard/CopyButton'
 import { useTranslation } from '@/lib/language/translate'
 import { getPublicAppOrigin } from '@/lib/links/publicAppUrl'
 import { API_BASE_URL } from '@/lib/settings/appParams'
+import { toast } from '@/lib/toasts/toast'
 
 /** A path of the API as other systems reach it. */
 export const publicApiAddress = (path: string): string =>
@@ -43,6 +44,10 @@ interface CopyValueCardProps {
 
 /** A value for another system's settings, with a button that copies it. */
 export function CopyValueCard({ label, value, shown = value, copyLabel }: CopyValueCardProps) {
+  const t = useTranslation()
+  const sayHowElse = (isCopied: boolean) => {
+    if (!isCopied) toast.error(t('Could not copy. Select the text and copy it instead.'))
+  }
   return (
     <div className="flex items-center gap-2 rounded-lg border bg-field py-1.5 pr-1.5 pl-3">
       <div className="min-w-0 flex-1">
@@ -51,7 +56,7 @@ export function CopyValueCard({ label, value, shown = value, copyLabel }: CopyVa
           {shown}
         </code>
       </div>
-      <CopyButton variant="ghost" size="icon" value={value} label={copyLabel} />
+      <CopyButton variant="ghost" size="icon" value={value} label={copyLabel} onOutcome={sayHowElse} />
     </div>
   )
 }

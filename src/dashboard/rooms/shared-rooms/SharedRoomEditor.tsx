@@ -1,7 +1,8 @@
-import { isRecord, listOf, numberOf, recordOf } from '@protocol/fields'
+import { type AnyRecord, isRecord, listOf, numberOf, recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { Suspense } from 'react'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
+import { text } from '@/lib/language/translate'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { ListTrouble } from '../ListTrouble'
 import type { Room } from '../room'
@@ -30,6 +31,12 @@ export function SharedRoomEditor({ room, operations, ...editor }: SharedRoomEdit
     gcTime: 0,
     retry: false,
   })
+  // The right to change the room may have gone while the editor was open.
+  async function save(payload: AnyRecord) {
+    if (!operations.onUpdateRoom || !roomId)
+      throw new Error(text('This room cannot be updated. Refresh and try again.'))
+    await operations.onUpdateRoom(roomId, payload)
+  }
   if (plan)
     return (
       <Suspense>
@@ -39,7 +46,7 @@ export function SharedRoomEditor({ room, operations, ...editor }: SharedRoomEdit
           templates={listOf(plan.templates).filter(isRecord)}
           brandKits={listOf(plan.brandKits).filter(isRecord)}
           onCheckPermalink={operations.onCheckRoomPermalink}
-          onSave={async (payload) => operations.onUpdateRoom?.(roomId, payload)}
+          onSave={save}
         />
       </Suspense>
     )
